@@ -1,0 +1,53 @@
+import type { ExpoConfig } from 'expo/config';
+
+const VERSION = '1.35.4';
+const BUILD = 244;
+const BRAND_BLUE = '#4169E1';
+
+const LOCATION_TEXT =
+  'Vesk POS captures your store location during onboarding to help staff devices find the right store.';
+const PHOTOS_TEXT = 'Vesk POS needs access to your photos to upload product images.';
+const CAMERA_TEXT = 'Vesk POS needs camera access to take product photos.';
+
+const config: ExpoConfig = {
+  name: 'Vesk POS',
+  slug: 'vesk-pos',
+  description: 'Offline-first POS System for retail and wholesale businesses',
+  version: VERSION,
+  runtimeVersion: VERSION,
+  scheme: 'qivopos',
+  orientation: 'portrait',
+  userInterfaceStyle: 'automatic',
+  ios: {
+    buildNumber: String(BUILD),
+    supportsTablet: true,
+    infoPlist: {
+      UIBackgroundModes: ['remote-notification', 'fetch'],
+      NSLocationWhenInUseUsageDescription: LOCATION_TEXT,
+      NSPhotoLibraryUsageDescription: PHOTOS_TEXT,
+      NSCameraUsageDescription: CAMERA_TEXT,
+      NSBluetoothAlwaysUsageDescription: 'Vesk POS uses Bluetooth to discover and connect to receipt printers.',
+      NSLocalNetworkUsageDescription:
+        'Local network access lets Vesk POS find printers and peripherals on your Wi-Fi network.',
+    },
+  },
+  android: {
+    package: process.env.VESK_ANDROID_PACKAGE ?? 'com.example.veskpos',
+    versionCode: BUILD,
+    predictiveBackGestureEnabled: false,
+    permissions: [
+      'CAMERA',
+      'RECORD_AUDIO',
+      'ACCESS_FINE_LOCATION',
+      'BLUETOOTH_SCAN',
+      'BLUETOOTH_CONNECT',
+      'REQUEST_INSTALL_PACKAGES',
+    ],
+  },
+  web: { bundler: 'metro', output: 'single', name: 'Vesk POS', shortName: 'Vesk' },
+  plugins: [['expo-router', { root: './routes' }], 'expo-sqlite', 'expo-secure-store'],
+  experiments: { reactCompiler: true },
+  extra: { apiUrl: '', buildNumber: String(BUILD), brandColor: BRAND_BLUE },
+};
+
+export default config;

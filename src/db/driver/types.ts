@@ -1,0 +1,34 @@
+/** What SQLite stores and gives back. */
+export type SqlValue = string | number | null | Uint8Array;
+export type SqlParams = readonly SqlValue[];
+export type SqlRow = Record<string, SqlValue>;
+
+export interface SqlStatement {
+  sql: string;
+  params?: SqlParams;
+}
+
+/**
+ * One open database. All engines (device, browser worker, Node) speak this, so services never know which one
+ * they run on. A statement costs a message or a bridge call: use the `Many` forms for bulk work.
+ */
+export interface LocalDb {
+  /** Statements without bound values; several may stand in one text. */
+  execAsync(sql: string): Promise<void>;
+  runAsync(sql: string, params?: SqlParams): Promise<{ changes: number }>;
+  getFirstAsync<T = SqlRow>(sql: string, params?: SqlParams): Promise<T | null>;
+  getAllAsync<T = SqlRow>(sql: string, params?: SqlParams): Promise<T[]>;
+  /** Runs the statements in order in one call; stops at the first failure. Gives the rows each one changed. */
+  runManyAsync(statements: readonly SqlStatement[]): Promise<number[]>;
+  /** Runs one statement once for each row of values, prepared once, in one call. Gives all changed rows. */
+  runRowsAsync(sql: string, rows: readonly SqlParams[]): Promise<number>;
+  isInTransactionAsync(): Promise<boolean>;
+  closeAsync(): Promise<void>;
+}
+
+/** An SQLite engine of one platform. */
+export interface SqliteDriver {
+  open(fileName: string): Promise<LocalDb>;
+  /** Deletes the file and its journals; a file that doesn't exist is no error. */
+  deleteFile(fileName: string): Promise<void>;
+}
