@@ -1,0 +1,70 @@
+import { isLoaded } from 'expo-font';
+import { Text as PlatformText, type TextProps as PlatformTextProps, StyleSheet, type TextStyle } from 'react-native';
+import { FONT_WEIGHT, type FontWeightName } from '@/theme/font-presets';
+import { scaleAuthoredFontSize, type TypeRole, type TypeScale } from '@/theme/type-scale';
+import { type TypeScalePreview, useTypeScale } from '@/theme/use-type-scale';
+
+/** The operating system's own enlargement stays in force, up to this factor, on top of the application's text size. */
+const MAX_FONT_SIZE_MULTIPLIER = 1.35;
+
+export type TextProps = PlatformTextProps;
+
+function familyForWeight(weight: TextStyle['fontWeight']): string | null {
+  const text = String(weight ?? '');
+  if (text === 'normal') return FONT_WEIGHT.regular;
+  if (text === 'bold') return FONT_WEIGHT.semiBold;
+  const number = Number(text);
+  if (text.trim() === '' || !Number.isFinite(number)) return null;
+  if (number < 500) return FONT_WEIGHT.regular;
+  if (number < 600) return FONT_WEIGHT.medium;
+  if (number < 800) return FONT_WEIGHT.semiBold;
+  return FONT_WEIGHT.bold;
+}
+
+function scaleStyle(style: PlatformTextProps['style'], scale: TypeScale): TextStyle[] {
+  const flat = StyleSheet.flatten(style) ?? {};
+  const layers: TextStyle[] = [flat];
+  if (typeof flat.fontSize === 'number') layers.push({ fontSize: scaleAuthoredFontSize(flat.fontSize, scale) });
+  const family = familyForWeight(flat.fontWeight);
+  if (family && (isLoaded(FONT_WEIGHT.semiBold) || isLoaded(FONT_WEIGHT.bold))) {
+    layers.push({ fontFamily: family, fontWeight: '400' });
+  }
+  return layers;
+}
+
+/** The text of every screen: takes the size and weight a screen wrote and draws them at the user's text size. */
+export function Text({ style, ...props }: TextProps) {
+  const scale = useTypeScale();
+  return <PlatformText maxFontSizeMultiplier={MAX_FONT_SIZE_MULTIPLIER} {...props} style={scaleStyle(style, scale)} />;
+}
+
+export interface AppTextProps extends TextProps, TypeScalePreview {
+  variant?: TypeRole;
+  weight?: FontWeightName;
+  uppercase?: boolean;
+}
+
+/** Text asked for by role and weight. A caller's style may change anything but size, family and weight. */
+export function AppText({
+  variant = 'md',
+  weight = 'regular',
+  uppercase = false,
+  style,
+  previewPreset,
+  previewOverrides,
+  ...props
+}: AppTextProps) {
+  const scale = useTypeScale({ previewPreset, previewOverrides });
+  const fontFamily = FONT_WEIGHT[weight];
+  return (
+    <PlatformText
+      maxFontSizeMultiplier={MAX_FONT_SIZE_MULTIPLIER}
+      {...props}
+      style={[
+        uppercase && { textTransform: 'uppercase', letterSpacing: 0.6 },
+        style,
+        { fontSize: scale[variant], fontFamily, fontWeight: '400' },
+      ]}
+    />
+  );
+}

@@ -1,0 +1,71 @@
+import type { ReactNode } from 'react';
+import { Pressable, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from '@/components/Icon';
+import { Text } from '@/components/Text';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+export interface FilterChipProps {
+  label: string;
+  selected?: boolean;
+  onPress?: () => void;
+  disabled?: boolean;
+  style?: StyleProp<ViewStyle>;
+  icon?: ReactNode;
+  iconName?: IconName;
+}
+
+export function FilterChip({
+  label,
+  selected = false,
+  onPress,
+  disabled = false,
+  style,
+  icon,
+  iconName,
+}: FilterChipProps) {
+  const colors = useThemeColor();
+  const foreground = selected ? colors.primaryOnSurface : colors.neutral;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      accessibilityState={{ selected, disabled }}
+      aria-pressed={selected}
+      disabled={disabled}
+      hitSlop={4}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.chip,
+        {
+          backgroundColor: selected ? colors.primary : colors.surface,
+          borderColor: selected ? colors.primary : colors.surfaceBorder,
+        },
+        pressed && styles.pressed,
+        disabled && styles.disabled,
+        style,
+      ]}
+    >
+      {icon ?? (iconName ? <Icon name={iconName} size={15} color={foreground} /> : null)}
+      <Text style={[styles.label, { color: foreground }]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  chip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 5,
+    minHeight: 36,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderRadius: KIT_RADIUS.pill,
+    borderWidth: 1,
+  },
+  label: { fontSize: FONT_SIZE.sm, fontWeight: '600' },
+  pressed: { opacity: 0.88 },
+  disabled: { opacity: 0.45 },
+});

@@ -1,0 +1,36 @@
+import { create } from 'zustand';
+import { createJSONStorage, persist } from 'zustand/middleware';
+import { keyValueStore } from '@/platform/key-value';
+import { darkColors, lightColors, type Palette, type ThemeMode } from './palettes';
+
+interface ThemeState {
+  mode: ThemeMode;
+  colors: Palette;
+  setMode(mode: ThemeMode): void;
+  toggleTheme(): void;
+}
+
+/** Mode and palette change together, so that no reader ever sees one without the other. */
+const themed = (mode: unknown): Pick<ThemeState, 'mode' | 'colors'> =>
+  mode === 'dark' ? { mode: 'dark', colors: darkColors } : { mode: 'light', colors: lightColors };
+
+export const useThemeStore = create<ThemeState>()(
+  persist(
+    (set, get) => ({
+      ...themed('light'),
+      setMode: (mode) => set(themed(mode)),
+      toggleTheme: () => set(themed(get().mode === 'light' ? 'dark' : 'light')),
+    }),
+    {
+      name: 'theme-storage',
+      storage: createJSONStorage(() => keyValueStore),
+      partialize: ({ mode }) => ({ mode }),
+      merge: (stored, current) => ({ ...current, ...themed((stored as { mode?: unknown } | null)?.mode) }),
+    },
+  ),
+);
+
+/** The active palette; the component redraws when the theme changes. */
+export function useThemeColor(): Palette {
+  return useThemeStore((state) => state.colors);
+}
