@@ -1,0 +1,81 @@
+/**
+ * `npm test`: every check of the project, and a closing line with the tests that passed and failed.
+ * The quick checks run together; the browser tests wait for the bundle and have the machine to themselves.
+ */
+import { spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { findChromium, installChromium } from './chromium';
+
+interface Step {
+  name: string;
+  command: string[];
+  env?: Record<string, string>;
+}
+
+const reports = mkdtempSync(join(tmpdir(), 'vesk-check-'));
+const unitReport = join(reports, 'unit.json');
+const browserReport = join(reports, 'browser.json');
+
+const TYPES: Step = { name: 'types', command: ['tsc', '--noEmit'] };
+const LINT: Step = { name: 'lint', command: ['biome', 'check', '.'] };
+const UNIT: Step = {
+  name: 'unit tests',
+  command: ['vitest', 'run', '--reporter=dot', '--reporter=json', `--outputFile.json=${unitReport}`],
+};
+const WEB: Step = { name: 'web bundle', command: ['tsx', 'scripts/build-web.ts'] };
+const ANDROID: Step = {
+  name: 'Android bundle',
+  command: ['expo', 'export', '--platform', 'android', '--output-dir', join(reports, 'android')],
+  env: { CI: '1', EXPO_NO_TELEMETRY: '1' },
+};
+const BROWSER: Step = {
+  name: 'browser tests',
+  command: ['playwright', 'test', '--reporter=list,json'],
+  env: { PLAYWRIGHT_JSON_OUTPUT_NAME: browserReport },
+};
+
+function run(step: Step): Promise<boolean> {
+  const started = Date.now();
+  return new Promise((resolve) => {
+    const output: Buffer[] = [];
+    const child = spawn('npx', step.command, { env: { ...process.env, ...step.env } });
+    child.stdout.on('data', (chunk: Buffer) => output.push(chunk));
+    child.stderr.on('data', (chunk: Buffer) => output.push(chunk));
+    child.on('close', (code) => {
+      const seconds = ((Date.now() - started) / 1000).toFixed(1);
+      console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${step.name} (${seconds} s)`);
+      if (code !== 0) console.log(Buffer.concat(output).toString());
+      resolve(code === 0);
+    });
+  });
+}
+
+function readReport(file: string): unknown {
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+}
+
+function countTests(): { passed: number; failed: number } {
+  const unit = readReport(unitReport) as { numPassedTests?: number; numFailedTests?: number };
+  const browser = readReport(browserReport) as { stats?: { expected: number; unexpected: number; flaky: number } };
+  return {
+    passed: (unit.numPassedTests ?? 0) + (browser.stats?.expected ?? 0) + (browser.stats?.flaky ?? 0),
+    failed: (unit.numFailedTests ?? 0) + (browser.stats?.unexpected ?? 0),
+  };
+}
+
+const results = await Promise.all([run(TYPES), run(LINT), run(UNIT), run(WEB).then(async (ok) => ok && run(ANDROID))]);
+if (findChromium() ?? installChromium()) {
+  results.push(results.every(Boolean) ? await run(BROWSER) : false);
+} else {
+  console.log('FAILED browser tests: no Chromium on PATH; install one or set CHROMIUM_PATH.');
+  results.push(false);
+}
+
+const { passed, failed } = countTests();
+rmSync(reports, { recursive: true, force: true });
+const checksFailed = results.filter((ok) => !ok).length;
+console.log(checksFailed === 0 ? 'All checks passed.' : `${checksFailed} of ${results.length} checks failed.`);
+console.log(`${passed} passed, ${failed} failed`);
+process.exit(checksFailed === 0 ? 0 : 1);

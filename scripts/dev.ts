@@ -1,0 +1,12 @@
+/** `npm run dev`: the local server on its port, and the web application with live reload beside it. */
+import { spawn } from 'node:child_process';
+import { main } from '../server/main';
+
+const PORT = process.env.PORT ?? '3001';
+await main(['--port', PORT, ...process.argv.slice(2)]);
+
+const metro = spawn('npx', ['expo', 'start', '--web'], {
+  stdio: 'inherit',
+  env: { ...process.env, EXPO_NO_TELEMETRY: '1', EXPO_PUBLIC_API_URL: `http://localhost:${PORT}` },
+});
+metro.on('exit', (code) => process.exit(code ?? 0));
