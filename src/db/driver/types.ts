@@ -11,6 +11,9 @@ export interface SqlStatement {
 /**
  * One open database. All engines (device, browser worker, Node) speak this, so services never know which one
  * they run on. A statement costs a message or a bridge call: use the `Many` forms for bulk work.
+ *
+ * What one call writes is kept as a whole or not at all, also where no transaction is open. A pragma therefore stands in
+ * a call without other statements: most do nothing inside a transaction.
  */
 export interface LocalDb {
   /** Statements without bound values; several may stand in one text. */
@@ -28,7 +31,8 @@ export interface LocalDb {
 
 /** An SQLite engine of one platform. */
 export interface SqliteDriver {
-  open(fileName: string): Promise<LocalDb>;
+  /** `onReplaced` tells that another tab has deleted the file: this handle refuses every call then, open a new one. */
+  open(fileName: string, onReplaced?: () => void): Promise<LocalDb>;
   /** Deletes the file and its journals; a file that doesn't exist is no error. */
   deleteFile(fileName: string): Promise<void>;
 }

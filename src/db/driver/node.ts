@@ -1,0 +1,194 @@
+/// <reference types="@journeyapps/wa-sqlite" />
+import * as fs from 'node:fs';
+import { createRequire } from 'node:module';
+import * as path from 'node:path';
+import openModule from '@journeyapps/wa-sqlite/dist/wa-sqlite.mjs';
+import { asTransaction } from './as-transaction';
+import { type FileStore, FileVfs, type StoredFile } from './file-vfs';
+import { SQLITE_MISUSE, SqliteError } from './sqlite-error';
+import type { LocalDb, SqliteDriver, SqlParams } from './types';
+import { type SqliteWasmModule, WasmConnection } from './wasm-connection';
+
+let wasmBinary: Buffer | null = null;
+
+export async function loadModule(): Promise<SqliteWasmModule> {
+  wasmBinary ??= fs.readFileSync(createRequire(import.meta.url).resolve('@journeyapps/wa-sqlite/dist/wa-sqlite.wasm'));
+  return openModule({ wasmBinary });
+}
+
+export interface MemoryDriver extends SqliteDriver {
+  /** The files as they are now. Close the database first, or the copy is one of a file in use. */
+  copyFiles(): ReadonlyMap<string, Uint8Array>;
+  /** Puts these files in the place of all others. Handles that are still open fail from now on. */
+  replaceFiles(files: ReadonlyMap<string, Uint8Array>): void;
+}
+
+/** SQLite for Node with its files in memory. They last as long as the driver: closing and opening again finds them. */
+export function createMemoryDriver(): MemoryDriver {
+  const files = new Map<string, MemoryFile>();
+  const driver = createDriver(memoryStore(files));
+  return {
+    open: driver.open,
+    deleteFile: driver.deleteFile,
+    copyFiles: () => new Map(Array.from(files, ([name, file]) => [name, file.copy()])),
+    replaceFiles(copies) {
+      driver.closeAll();
+      files.clear();
+      for (const [name, bytes] of copies) files.set(name, new MemoryFile(bytes));
+    },
+  };
+}
+
+export function memoryStore(files: Map<string, MemoryFile>): FileStore {
+  return {
+    open(name) {
+      const file = files.get(name) ?? new MemoryFile();
+      files.set(name, file);
+      return file;
+    },
+    exists: (name) => files.has(name),
+    delete: (name) => files.delete(name),
+  };
+}
+
+/** SQLite for Node with its files in a folder on disk. One process at a time: nothing locks the files. */
+export function createDiskDriver(folder: string): SqliteDriver {
+  return createDriver({
+    open: (name) => new DiskFile(path.join(folder, name)),
+    exists: (name) => fs.existsSync(path.join(folder, name)),
+    delete: (name) => fs.rmSync(path.join(folder, name), { force: true }),
+  });
+}
+
+export class MemoryFile implements StoredFile {
+  #bytes: Uint8Array;
+  #size: number;
+
+  constructor(bytes: Uint8Array = new Uint8Array(0)) {
+    this.#bytes = bytes.slice();
+    this.#size = bytes.length;
+  }
+
+  copy = (): Uint8Array => this.#bytes.slice(0, this.#size);
+
+  read(into: Uint8Array, offset: number): number {
+    const part = this.#bytes.subarray(Math.min(offset, this.#size), Math.min(offset + into.length, this.#size));
+    into.set(part);
+    return part.length;
+  }
+
+  write(from: Uint8Array, offset: number): void {
+    const end = offset + from.length;
+    if (end > this.#bytes.length) {
+      const larger = new Uint8Array(Math.max(end, this.#bytes.length * 2));
+      larger.set(this.#bytes);
+      this.#bytes = larger;
+    }
+    this.#bytes.set(from, offset);
+    this.#size = Math.max(this.#size, end);
+  }
+
+  truncate(size: number): void {
+    this.#bytes.fill(0, size, this.#size);
+    this.#size = Math.min(this.#size, size);
+  }
+
+  size = () => this.#size;
+  sync(): void {}
+  close(): void {}
+}
+
+class DiskFile implements StoredFile {
+  readonly #fd: number;
+
+  constructor(file: string) {
+    this.#fd = fs.openSync(file, fs.constants.O_RDWR | fs.constants.O_CREAT, 0o600);
+  }
+
+  read = (into: Uint8Array, offset: number): number => fs.readSync(this.#fd, into, 0, into.length, offset);
+
+  write(from: Uint8Array, offset: number): void {
+    let done = 0;
+    while (done < from.length) done += fs.writeSync(this.#fd, from, done, from.length - done, offset + done);
+  }
+
+  truncate = (size: number): void => fs.ftruncateSync(this.#fd, size);
+  size = (): number => fs.fstatSync(this.#fd).size;
+  sync = (): void => fs.fsyncSync(this.#fd);
+  close = (): void => fs.closeSync(this.#fd);
+}
+
+interface SharedConnection {
+  connection: WasmConnection;
+  handles: number;
+}
+
+function createDriver(store: FileStore): SqliteDriver & { closeAll(): void } {
+  let module: Promise<SqliteWasmModule> | null = null;
+  const open = new Map<string, SharedConnection>();
+
+  async function start(): Promise<SqliteWasmModule> {
+    const sqlite = await loadModule();
+    sqlite.vfs_register(new FileVfs(sqlite, store), true);
+    return sqlite;
+  }
+
+  return {
+    async open(fileName) {
+      module ??= start();
+      const sqlite = await module;
+      // As on the device, all handles of one file share one connection; the last one closes it.
+      let shared = open.get(fileName);
+      if (!shared) {
+        const connection = new WasmConnection(sqlite, fileName, FileVfs.NAME);
+        // There is no shared memory here, and without it SQLite writes a WAL only for a file it has to itself.
+        connection.exec('PRAGMA locking_mode = EXCLUSIVE');
+        shared = { connection, handles: 0 };
+        open.set(fileName, shared);
+      }
+      shared.handles += 1;
+      const owner = shared;
+      return createHandle(owner.connection, () => {
+        owner.handles -= 1;
+        if (owner.handles > 0) return;
+        if (open.get(fileName) === owner) open.delete(fileName);
+        owner.connection.close();
+      });
+    },
+
+    async deleteFile(fileName) {
+      if (open.has(fileName)) throw new SqliteError(`${fileName} is open and can't be deleted`, SQLITE_MISUSE);
+      for (const suffix of ['', '-journal', '-wal']) store.delete(fileName + suffix);
+    },
+
+    closeAll() {
+      for (const { connection } of open.values()) connection.close();
+      open.clear();
+    },
+  };
+}
+
+function createHandle(connection: WasmConnection, release: () => void): LocalDb {
+  let closed = false;
+  const use = (): WasmConnection => {
+    if (closed) throw new SqliteError('database is closed', SQLITE_MISUSE);
+    return connection;
+  };
+  return {
+    execAsync: async (sql) => asTransaction(use(), sql, () => connection.exec(sql)),
+    runAsync: async (sql, params) => ({ changes: use().run(sql, params) }),
+    getFirstAsync: async <T>(sql: string, params?: SqlParams) =>
+      (use().all(sql, params, 1)[0] as T | undefined) ?? null,
+    // The caller names the shape of its rows; here is the one place where the statement's columns become that shape.
+    getAllAsync: async <T>(sql: string, params?: SqlParams) => use().all(sql, params) as T[],
+    runManyAsync: async (statements) =>
+      asTransaction(use(), statements[0]?.sql ?? '', () => connection.runMany(statements)),
+    runRowsAsync: async (sql, rows) => asTransaction(use(), sql, () => connection.runRows(sql, rows)),
+    isInTransactionAsync: async () => use().inTransaction,
+    async closeAsync() {
+      if (closed) return;
+      closed = true;
+      release();
+    },
+  };
+}

@@ -1,0 +1,113 @@
+import { newId } from '@/lib/ids';
+import { delay } from '@/lib/time';
+import { holdWebLock } from '../web-lock';
+import { DbClient } from './client';
+import { ownerSilent, toError } from './failures';
+import { ownerIsThere, standForOwner } from './owner';
+import { type Answer, clientName, LOBBY, type LobbyMessage, type Operation, type Results } from './protocol';
+
+/** A worker that has said nothing for so long is busy, or asleep. Its page knows: it answers at once or not at all. */
+const QUIET_MS = 6000;
+const PAGE_ANSWER_MS = 4000;
+
+interface Line {
+  client: string;
+  channel: BroadcastChannel;
+  release: () => void;
+}
+
+/** One opened handle's way to the worker, in whichever tab that runs. */
+export class WorkerConnection {
+  readonly #file: string;
+  readonly #client: DbClient;
+  readonly #lobby = new BroadcastChannel(LOBBY);
+  #line: Line | null = null;
+  #connecting = false;
+  #isQuiet = true;
+  #watching = false;
+
+  constructor(file: string, onFileReplaced: () => void) {
+    this.#file = file;
+    this.#client = new DbClient(
+      (call) => this.#line?.channel.postMessage(call),
+      () => {
+        this.#hangUp();
+        onFileReplaced();
+      },
+    );
+    this.#lobby.onmessage = ({ data }: MessageEvent<LobbyMessage>) => {
+      if (data.kind === 'worker-started') this.#greet();
+      else if (data.kind === 'no-worker') this.#giveUp(toError(data.error));
+    };
+  }
+
+  get inTransaction(): boolean {
+    return this.#client.inTransaction;
+  }
+
+  perform<O extends Operation>(operation: O): Promise<Results[O['kind']]> {
+    const result = this.#client.perform(operation);
+    if (this.#client.isIdle) return result;
+    standForOwner();
+    void this.#connect();
+    void this.#watch();
+    return result;
+  }
+
+  async close(): Promise<void> {
+    // Its answer comes after those to all calls under way.
+    const isBusy = this.#client.inTransaction || !this.#client.isIdle;
+    if (isBusy) await this.perform({ kind: 'exec', sql: 'ROLLBACK' }).catch(() => {});
+    this.#hangUp();
+    this.#lobby.close();
+  }
+
+  async #connect(): Promise<void> {
+    if (this.#line || this.#connecting) return;
+    this.#connecting = true;
+    const client = newId();
+    const release = await holdWebLock(clientName(client));
+    const channel = new BroadcastChannel(clientName(client));
+    channel.onmessage = ({ data }: MessageEvent<Answer>) => {
+      this.#isQuiet = false;
+      if (data.kind === 'refused') this.#giveUp(toError(data.error));
+      else this.#client.receive(data);
+    };
+    this.#line = { client, channel, release };
+    this.#connecting = false;
+    this.#greet();
+  }
+
+  #greet(): void {
+    if (!this.#line) return;
+    this.#lobby.postMessage({ kind: 'hello', client: this.#line.client, file: this.#file } satisfies LobbyMessage);
+  }
+
+  /** While calls are under way, makes sure that somebody is there to answer them. */
+  async #watch(): Promise<void> {
+    if (this.#watching) return;
+    this.#watching = true;
+    while (!this.#client.isIdle) {
+      this.#isQuiet = true;
+      await delay(QUIET_MS);
+      if (this.#client.isIdle || !this.#isQuiet) continue;
+      if (!(await ownerIsThere(PAGE_ANSWER_MS)) && this.#isQuiet) this.#giveUp(ownerSilent());
+    }
+    this.#watching = false;
+  }
+
+  /**
+   * Comes back under a new name. A worker that wakes up later finds the old one gone, rolls its transaction back and
+   * leaves its calls alone.
+   */
+  #giveUp(error: Error): void {
+    this.#hangUp();
+    this.#client.disconnect(error);
+  }
+
+  #hangUp(): void {
+    this.#line?.channel.close();
+    this.#line?.release();
+    this.#line = null;
+  }
+}

@@ -1,0 +1,41 @@
+import { SQLITE_BUSY, SQLITE_CANTOPEN, SQLITE_ERROR, SQLITE_FULL, SqliteError } from '../sqlite-error';
+import type { Failure } from './protocol';
+
+export const locked = () => new SqliteError('database is locked', SQLITE_BUSY);
+
+export const transactionLost = () =>
+  new SqliteError('This change was interrupted and nothing of it was saved. Try again.', SQLITE_BUSY);
+
+export const fileReplaced = () =>
+  new SqliteError('The local data was replaced in another window. Try again.', SQLITE_BUSY);
+
+export const ownerSilent = () =>
+  new SqliteError(
+    'Another Vesk POS window keeps the local data and does not answer. Bring that window to the front or close it, then try again.',
+    SQLITE_BUSY,
+  );
+
+export const storageBroken = () =>
+  new SqliteError(
+    "The browser's storage for the local data keeps failing (invalid VFS state). Restart the browser, then try again.",
+    SQLITE_CANTOPEN,
+  );
+
+export const storageUnavailable = (reason: string) =>
+  new SqliteError(
+    `This browser can't keep the shop's data here. Use a current Chrome, Edge, Firefox or Safari in a normal, not a private, window. (${reason})`,
+    SQLITE_CANTOPEN,
+  );
+
+/** What of an error crosses to another thread. */
+export function toFailure(error: unknown): Failure {
+  if (error instanceof SqliteError) {
+    const isFull = (error.code & 0xff) === SQLITE_FULL;
+    return { message: isFull ? `${error.message} (quota exceeded)` : error.message, code: error.code };
+  }
+  return { message: error instanceof Error ? error.message : String(error), code: SQLITE_ERROR };
+}
+
+export function toError(failure: Failure): SqliteError {
+  return new SqliteError(failure.message, failure.code);
+}

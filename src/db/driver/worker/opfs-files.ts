@@ -1,0 +1,127 @@
+import { AccessHandlePoolVFS } from '@journeyapps/wa-sqlite/src/examples/AccessHandlePoolVFS.js';
+import { delay } from '@/lib/time';
+import { SQLITE_FULL } from '../sqlite-error';
+import { type SqliteWasmModule, WasmConnection } from '../wasm-connection';
+import type { FileLayer } from './host';
+
+const DIRECTORY = 'pos-db';
+const SPARE_FILES = 6;
+const HANDLES_PATIENCE_MS = 10_000;
+
+const IOERR_READ = 266;
+const IOERR_WRITE = 778;
+const IOERR_FSYNC = 1034;
+const IOERR_TRUNCATE = 1546;
+const IOERR_DELETE = 2570;
+const POWERSAFE_OVERWRITE = 0x1000;
+
+/** SQLite's files in the browser's private file system, which gives them to one worker at a time. */
+export async function openOpfsFiles(sqlite: SqliteWasmModule): Promise<FileLayer> {
+  await waitForFreeFiles();
+  const vfs = new GuardedVfs(DIRECTORY, sqlite);
+  await vfs.isReady();
+  // Files can't be made while SQLite runs. Each database takes two of these, with its journal.
+  await vfs.addCapacity(Math.max(0, vfs.getSize() + SPARE_FILES - vfs.getCapacity()));
+  sqlite.vfs_register(vfs, true);
+  return {
+    connect: (file) => new WasmConnection(sqlite, file, vfs.name),
+    delete(file) {
+      // The file itself first: a journal without its file is ignored, a file without its journal would lose writes.
+      for (const suffix of ['', '-journal', '-wal']) vfs.jDelete(file + suffix, 1);
+    },
+  };
+}
+
+/** The browser takes a moment to let go of the files of a worker that died. */
+async function waitForFreeFiles(): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  const directory = await root.getDirectoryHandle(DIRECTORY, { create: true });
+  const deadline = Date.now() + HANDLES_PATIENCE_MS;
+  for await (const entry of directory.values()) {
+    if (entry.kind !== 'file') continue;
+    const free = async () => (await entry.createSyncAccessHandle()).close();
+    while (!(await free().then(() => true, refusedForNow(deadline)))) await delay(10);
+  }
+}
+
+function refusedForNow(deadline: number): (error: unknown) => false {
+  return (error) => {
+    const isTaken = error instanceof DOMException && error.name === 'NoModificationAllowedError';
+    if (isTaken && Date.now() < deadline) return false;
+    throw error;
+  };
+}
+
+const BUFFER_BYTES = 512 * 1024;
+
+/**
+ * SQLite knows failures as codes, so no exception may cross its frames. And it writes a large commit as thousands of
+ * small pieces, one after the other: they go to the browser together.
+ */
+class GuardedVfs extends AccessHandlePoolVFS {
+  readonly #buffer = new Uint8Array(BUFFER_BYTES);
+  #bufferedFile = 0;
+  #bufferedAt = 0;
+  #buffered = 0;
+
+  override jWrite(file: number, data: Uint8Array, offset: number): number {
+    const follows = file === this.#bufferedFile && offset === this.#bufferedAt + this.#buffered;
+    if (!follows || this.#buffered + data.byteLength > BUFFER_BYTES) {
+      const code = this.#writeBuffered();
+      if (code) return code;
+      this.#bufferedFile = file;
+      this.#bufferedAt = offset;
+    }
+    this.#buffer.set(data.subarray(), this.#buffered);
+    this.#buffered += data.byteLength;
+    return 0;
+  }
+
+  override jRead(file: number, data: Uint8Array, offset: number): number {
+    return this.#writeBuffered() || attempt(IOERR_READ, () => super.jRead(file, data, offset));
+  }
+
+  override jTruncate(file: number, size: number): number {
+    return this.#writeBuffered() || attempt(IOERR_TRUNCATE, () => super.jTruncate(file, size));
+  }
+
+  override jSync(file: number, flags: number): number {
+    return this.#writeBuffered() || attempt(IOERR_FSYNC, () => super.jSync(file, flags));
+  }
+
+  override jFileSize(file: number, size: DataView): number {
+    return this.#writeBuffered() || super.jFileSize(file, size);
+  }
+
+  override jClose(file: number): number {
+    return this.#writeBuffered() || super.jClose(file);
+  }
+
+  override jDelete(name: string, syncDirectory: number): number {
+    return attempt(IOERR_DELETE, () => super.jDelete(name, syncDirectory));
+  }
+
+  /** As on every desktop system: a write that is cut short harms no bytes beside it. Halves what a small commit writes. */
+  override jDeviceCharacteristics(file: number): number {
+    return super.jDeviceCharacteristics(file) | POWERSAFE_OVERWRITE;
+  }
+
+  #writeBuffered(): number {
+    const length = this.#buffered;
+    if (length === 0) return 0;
+    this.#buffered = 0;
+    return attempt(IOERR_WRITE, () =>
+      super.jWrite(this.#bufferedFile, this.#buffer.subarray(0, length), this.#bufferedAt),
+    );
+  }
+}
+
+function attempt(failureCode: number, work: () => number): number {
+  try {
+    return work();
+  } catch (error) {
+    const isFull = error instanceof DOMException && error.name === 'QuotaExceededError';
+    if (!isFull) console.error('[DB] The storage refused a file operation', error);
+    return isFull ? SQLITE_FULL : failureCode;
+  }
+}

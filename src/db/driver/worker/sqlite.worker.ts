@@ -1,0 +1,64 @@
+import './import-meta';
+import openModule from '@journeyapps/wa-sqlite/dist/wa-sqlite.mjs';
+import wasmUrl from '@journeyapps/wa-sqlite/dist/wa-sqlite.wasm';
+import { newId } from '@/lib/ids';
+import { holdWebLock } from '../web-lock';
+import { storageUnavailable, toFailure } from './failures';
+import { DatabaseHost } from './host';
+import { openOpfsFiles } from './opfs-files';
+import { type Answer, type Call, clientName, clientOfName, LOBBY, type LobbyMessage, WORKER_LOCK } from './protocol';
+
+/** The one worker that holds the database files. It ends itself when the engine or the storage breaks. */
+
+const channels = new Map<string, BroadcastChannel>();
+
+start().then(
+  () => self.postMessage({ kind: 'started' }),
+  (error) => self.postMessage({ kind: 'failed', error: toFailure(error) }),
+);
+
+async function start(): Promise<void> {
+  await holdWebLock(WORKER_LOCK);
+  const files = await openModule({ locateFile: () => wasmUrl })
+    .then(openOpfsFiles)
+    .catch((error) => {
+      throw storageUnavailable(error instanceof DOMException ? error.name : String(error));
+    });
+  const host = new DatabaseHost(newId(), await livingClients(), files, (client, answer: Answer) =>
+    channels.get(client)?.postMessage(answer),
+  );
+  const lobby = new BroadcastChannel(LOBBY);
+  lobby.onmessage = ({ data }: MessageEvent<LobbyMessage>) => {
+    if (data.kind === 'hello') orEnd(() => welcome(host, data.client, data.file));
+  };
+  lobby.postMessage({ kind: 'worker-started' } satisfies LobbyMessage);
+}
+
+async function livingClients(): Promise<string[]> {
+  const { held = [] } = await navigator.locks.query();
+  return held.flatMap(({ name = '' }) => clientOfName(name) ?? []);
+}
+
+function welcome(host: DatabaseHost, client: string, file: string): void {
+  if (!channels.has(client)) {
+    const channel = new BroadcastChannel(clientName(client));
+    channel.onmessage = ({ data }: MessageEvent<Call>) => orEnd(() => host.receive(client, data));
+    channels.set(client, channel);
+    // Granted when the client closes its handle or its tab dies.
+    void navigator.locks.request(clientName(client), () => {
+      channels.delete(client);
+      channel.close();
+      orEnd(() => host.leave(client));
+    });
+  }
+  host.join(client, file);
+}
+
+function orEnd(work: () => void): void {
+  try {
+    work();
+  } catch (error) {
+    console.error('[DB] The database worker ends itself and is started anew', error);
+    self.close();
+  }
+}

@@ -1,0 +1,79 @@
+import {
+  INSTITUTION_COLUMN_ENSURES,
+  LOCAL_SCHEMA_GAP_COLUMN_ENSURES,
+  ORDER_COMMERCE_COLUMN_ENSURES,
+} from './column-ensures';
+
+export interface TableRename {
+  from: string;
+  to: string;
+}
+
+export interface ColumnRename extends TableRename {
+  table: string;
+}
+
+/** A column whose arrival needs more than the column itself. */
+export interface ColumnSpec {
+  table: string;
+  column: string;
+  sql: string;
+  id?: string;
+  description?: string;
+  /** An older name of the column: a table that still has it is left alone. */
+  skipIfColumn?: string;
+  afterSql?: readonly string[];
+}
+
+/** A repair of data, run once for each file. */
+export interface OneOffRepair {
+  id: string;
+  description: string;
+  sql: readonly string[];
+}
+
+// No release has renamed anything or needed its data repaired yet. Renames run before the schema text, which would
+// otherwise create the new table empty beside the old one.
+export const INSTITUTION_TABLE_RENAMES: readonly TableRename[] = [];
+export const INSTITUTION_COLUMN_RENAMES: readonly ColumnRename[] = [];
+export const ONE_OFF_REPAIRS: readonly OneOffRepair[] = [];
+
+export const CRITICAL_COLUMN_REPAIRS: readonly ColumnSpec[] = [
+  {
+    // SQLite refuses CURRENT_TIMESTAMP as the default of a column added to a table with rows, so they are filled after.
+    table: 'global_units',
+    column: 'updated_at',
+    sql: 'ALTER TABLE global_units ADD COLUMN updated_at TEXT',
+    afterSql: [
+      'UPDATE global_units SET updated_at = COALESCE(updated_at, created_at, CURRENT_TIMESTAMP) WHERE updated_at IS NULL',
+    ],
+  },
+  {
+    table: 'product_price_tiers',
+    column: 'store_id',
+    sql: 'ALTER TABLE product_price_tiers ADD COLUMN store_id TEXT',
+    afterSql: [
+      'CREATE INDEX IF NOT EXISTS idx_product_price_tiers_store_product ON product_price_tiers(store_id, product_id)',
+    ],
+  },
+  {
+    table: 'product_images',
+    column: 'media_asset_id',
+    sql: 'ALTER TABLE product_images ADD COLUMN media_asset_id TEXT',
+    afterSql: [
+      'DROP INDEX IF EXISTS idx_local_product_images_file_id',
+      'CREATE INDEX IF NOT EXISTS idx_local_product_images_file_id ON product_images(imagekit_file_id)',
+    ],
+  },
+];
+
+/** All of it counts for the schema revision: a new entry makes the next start of every device run the migrations. */
+export const REPAIR_LISTS = {
+  INSTITUTION_TABLE_RENAMES,
+  INSTITUTION_COLUMN_RENAMES,
+  INSTITUTION_COLUMN_ENSURES,
+  ORDER_COMMERCE_COLUMN_ENSURES,
+  LOCAL_SCHEMA_GAP_COLUMN_ENSURES,
+  CRITICAL_COLUMN_REPAIRS,
+  ONE_OFF_REPAIRS,
+};

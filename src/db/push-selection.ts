@@ -1,0 +1,86 @@
+import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/row-owner';
+import { MAX_PUSH_ATTEMPTS, NO_DISCARD_OUTBOX_TYPES } from './outbox-sql';
+
+/** What the order of sending reads of a queued row. */
+interface QueuedRow {
+  entity_type: string;
+  operation: string;
+}
+
+/** A group of queued changes, written once for code and for SQL. */
+interface RowGroup {
+  types: readonly string[];
+  /** Of these types only new records belong to the group. */
+  createdTypes: readonly string[];
+}
+
+/** A sale may name a customer and a visit that the server doesn't know yet, so these go with the money. */
+const PUSH_FIRST: RowGroup = {
+  types: [...NO_DISCARD_OUTBOX_TYPES, 'agent_visits', 'agent_duty_sessions'],
+  createdTypes: ['customers'],
+};
+
+const QUARANTINE_EXEMPT: RowGroup = {
+  types: [
+    'transactions',
+    'credit_transactions',
+    'payment_allocations',
+    'payment_balance_allocations',
+    'use_credit_allocations',
+    'cash_ups',
+    'agent_visits',
+    'agent_duty_sessions',
+  ],
+  createdTypes: ['customers'],
+};
+
+function isInGroup(group: RowGroup, row: QueuedRow): boolean {
+  return (
+    group.types.includes(row.entity_type) ||
+    (row.operation === 'create' && group.createdTypes.includes(row.entity_type))
+  );
+}
+
+function groupSql(group: RowGroup): string {
+  const list = (types: readonly string[]) => types.map((type) => `'${type}'`).join(', ');
+  return `(entity_type IN (${list(group.types)}) OR (operation = 'create' AND entity_type IN (${list(group.createdTypes)})))`;
+}
+
+/** Money, and what money refers to: when a batch is full, the catalogue waits. */
+export function isPushFirstRow(row: QueuedRow): boolean {
+  return isInGroup(PUSH_FIRST, row);
+}
+
+/** 0 for those rows, 1 for all others. */
+export const PUSH_FIRST_RANK_SQL = `CASE WHEN ${groupSql(PUSH_FIRST)} THEN 0 ELSE 1 END`;
+
+/** Rows that the server takes from a device whose other changes it keeps in quarantine. */
+export function isQuarantineExemptRow(row: QueuedRow): boolean {
+  return isInGroup(QUARANTINE_EXEMPT, row);
+}
+
+/** All of them go first, and the rank is what the index knows. */
+export const QUARANTINE_EXEMPT_SQL = `(${PUSH_FIRST_RANK_SQL}) = 0 AND ${groupSql(QUARANTINE_EXEMPT)}`;
+
+/** Rows that the sync engine sends by itself, once no hold runs. */
+export const SENDABLE_ROW_SQL = `sync_status IN ('pending', 'failed')
+  AND COALESCE(retry_policy_reason, '') NOT IN ('non_retriable', 'needs_review', 'store_session_mismatch')
+  AND COALESCE(push_attempts, 0) < ${MAX_PUSH_ATTEMPTS}`;
+
+/** Unsent rows that wait for a person. */
+export const BLOCKED_ROW_SQL = `(retry_policy_reason IN ('non_retriable', 'needs_review')
+  OR (push_attempts >= ${MAX_PUSH_ATTEMPTS} AND COALESCE(retry_policy_reason, '') <> 'store_session_mismatch'))`;
+
+/** Rows that wait for their own outlet to be the one that syncs. */
+export const HELD_FOR_OUTLET_SQL = `retry_policy_reason = 'store_session_mismatch'`;
+
+/**
+ * With these the next batch is found in the same time whether a hundred or fifty thousand rows wait, and whosever they
+ * are. SQLite uses them only for the very expressions above: when one of those changes, the index needs a new name.
+ */
+export const PUSH_SELECTION_INDEXES = `
+CREATE INDEX IF NOT EXISTS idx_sync_queue_sendable_outlet
+  ON sync_queue(${QUEUE_OWNER_STORE_SQL}, ${PUSH_FIRST_RANK_SQL}, created_at, id, sync_status) WHERE ${SENDABLE_ROW_SQL};
+CREATE INDEX IF NOT EXISTS idx_sync_queue_held_outlet
+  ON sync_queue(${QUEUE_OWNER_STORE_SQL}, created_at) WHERE ${HELD_FOR_OUTLET_SQL};
+`;

@@ -1,0 +1,48 @@
+export {
+  applyIncomingStockAuthority,
+  BALANCES_STOCK_AUTHORITY,
+  LEGACY_STOCK_AUTHORITY,
+  readStockAuthority,
+  resolveIncomingStockAuthority,
+  type StockAuthority,
+  writeStockAuthority,
+} from './authority';
+export {
+  CANONICAL_FLOOR_STOCK_EXPR,
+  countLocalInventoryRows,
+  FLOOR_LOCATION_CODE,
+  findFloorLocationId,
+  floorLocationMatchSql,
+  floorStockJoinsSql,
+  isFloorLocation,
+  outletFloorStockBinds,
+  sumLocalInventoryQuantity,
+  sumProductFloorStockAllOutlets,
+} from './floor';
+export {
+  checkFloorTotals,
+  checkLocationBalances,
+  countLedgerInventoryMismatch,
+  getLatestFloorLedgerSnapshot,
+  type LedgerCheck,
+  type ReconcileResult,
+  reconcileAllFloorInventoryFromLedger,
+  reconcileFloorInventoryFromLedger,
+  reconcileLocationBalancesFromLedger,
+} from './ledger';
+export {
+  hasStockOutboxStillSending,
+  type PendingStock,
+  type PendingStockCache,
+  type PendingStockDelta,
+  readPendingStockDeltas,
+  sumOpenFloorStockDelta,
+  sumPendingStockDelta,
+  sumPendingStockDeltaFor,
+} from './pending-deltas';
+export {
+  clearStockReloadOwed,
+  markStockReloadOwed,
+  noteResentSaleStockReload,
+  readStockReloadOwed,
+} from './reload-owed';

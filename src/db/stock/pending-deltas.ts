@@ -1,0 +1,174 @@
+import { isRecord } from '@/lib/guards';
+import { filledText } from '@/lib/server-row';
+import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import type { LocalDb } from '../driver/types';
+import { sqlStockOutboxStillSending } from '../outbox-sql';
+import type { SyncQueueRow } from '../schema/rows';
+import { findFloorLocationId } from './floor';
+
+/** A stock change that the server hasn't got yet. A quantity it sends must be corrected by it. */
+export interface PendingStockDelta {
+  productId: string;
+  /** Null is the outlet's floor. */
+  locationId: string | null;
+  /** Signed, in base units. */
+  delta: number;
+}
+
+export interface StockTarget {
+  productId: string;
+  locationId?: string | null;
+}
+
+export interface PendingStock {
+  /** How many unsent changes there are; their sum may still be 0. */
+  rows: number;
+  delta: number;
+}
+
+type StockRow = Pick<SyncQueueRow, 'entity_type' | 'entity_id' | 'payload'>;
+
+export async function readPendingStockDeltas(
+  db: LocalDb,
+  storeId: string | null | undefined,
+  productId?: string | null,
+): Promise<PendingStockDelta[]> {
+  if (!storeId) return [];
+  const rows = await readUnsentStockRows(db, storeId, productId);
+  const deltas = rows.flatMap((row) => stockDeltasOf(row, storeId));
+  return productId ? deltas.filter((delta) => delta.productId === productId) : deltas;
+}
+
+/** The products with unsent stock work of any form: their local totals are not to be corrected by older figures. */
+export async function readProductsWithUnsentStock(db: LocalDb, storeId: string): Promise<Set<string>> {
+  const products = new Set<string>();
+  for (const row of await readUnsentStockRows(db, storeId)) {
+    if (row.entity_type === 'inventory') products.add(row.entity_id.slice(storeId.length + 1));
+    for (const { productId } of stockDeltasOf(row, storeId)) products.add(productId);
+  }
+  return products;
+}
+
+async function readUnsentStockRows(db: LocalDb, storeId: string, productId?: string | null): Promise<StockRow[]> {
+  const outlet = outletRange(storeId);
+  const [product, binds] = productId
+    ? [
+        `AND (entity_type = 'inventory' AND entity_id = ? OR entity_type = 'transactions' AND instr(payload, ?) > 0)`,
+        [`${storeId}:${productId}`, productId],
+      ]
+    : ['', []];
+  return db.getAllAsync<StockRow>(
+    `SELECT entity_type, entity_id, payload FROM sync_queue
+     WHERE entity_type IN ('inventory', 'transactions') AND entity_id >= ? AND entity_id < ? ${product}
+       AND ${sqlStockOutboxStillSending()}`,
+    [...outlet, ...binds],
+  );
+}
+
+/** Bounds of the ids "<outlet>:<id>"; unlike LIKE, a range is looked up in the index. ";" follows ":". */
+function outletRange(storeId: string): [string, string] {
+  return [`${storeId}:`, `${storeId};`];
+}
+
+function stockDeltasOf(row: StockRow, storeId: string): PendingStockDelta[] {
+  const payload = parseQueuePayload(row.payload);
+  if (!payload) return [];
+  if (row.entity_type === 'inventory') {
+    if (payload.type && payload.type !== 'inventory_adjustment') return [];
+    const productId = filledText(payload.product_id) ?? row.entity_id.slice(storeId.length + 1);
+    return toDelta(productId, payload.location_id, payload.quantity_change ?? payload.delta);
+  }
+  const adjustments = Array.isArray(payload.adjustments) ? payload.adjustments.filter(isRecord) : [];
+  return adjustments
+    .filter(({ store_id }) => store_id === undefined || store_id === null || store_id === storeId)
+    .flatMap((adjustment) => toDelta(adjustment.product_id, adjustment.location_id, adjustment.quantity_change));
+}
+
+function toDelta(productId: unknown, locationId: unknown, delta: unknown): PendingStockDelta[] {
+  const product = filledText(productId);
+  if (!product || typeof delta !== 'number' || !Number.isFinite(delta)) return [];
+  return [{ productId: product, locationId: filledText(locationId), delta }];
+}
+
+/** Changes on the floor count for a target on the floor, whether they name the floor place or none. */
+export function sumPendingStockDeltaFor(
+  deltas: readonly PendingStockDelta[],
+  target: StockTarget & { floorLocationId?: string | null },
+): PendingStock {
+  const placeOf = (locationId: string | null | undefined) =>
+    locationId && locationId !== target.floorLocationId ? locationId : null;
+  const place = placeOf(target.locationId);
+  const counted = deltas.filter((delta) => delta.productId === target.productId && placeOf(delta.locationId) === place);
+  return { rows: counted.length, delta: sum(counted) };
+}
+
+/** What is unsent at an outlet, read once for all rows of a page. */
+export type PendingStockCache = Map<string, Promise<OutletPendingStock>>;
+
+interface OutletPendingStock {
+  deltas: PendingStockDelta[];
+  floorLocationId: string | null;
+}
+
+export async function sumPendingStockDelta(
+  db: LocalDb,
+  { storeId, ...target }: Partial<StockTarget> & { storeId?: string | null },
+  cache?: PendingStockCache,
+): Promise<PendingStock> {
+  const { productId, locationId } = target;
+  if (!storeId || !productId) return { rows: 0, delta: 0 };
+  const { deltas, floorLocationId } = cache
+    ? await readOnce(cache, storeId, () => readOutletPendingStock(db, storeId))
+    : await readOutletPendingStock(db, storeId, productId);
+  return sumPendingStockDeltaFor(deltas, { productId, locationId, floorLocationId });
+}
+
+async function readOutletPendingStock(
+  db: LocalDb,
+  storeId: string,
+  productId?: string | null,
+): Promise<OutletPendingStock> {
+  const deltas = await readPendingStockDeltas(db, storeId, productId);
+  return { deltas, floorLocationId: deltas.length > 0 ? await findFloorLocationId(db, storeId) : null };
+}
+
+function readOnce(cache: PendingStockCache, storeId: string, read: () => Promise<OutletPendingStock>) {
+  const known = cache.get(storeId);
+  if (known) return known;
+  const reading = read();
+  cache.set(storeId, reading);
+  reading.catch(() => cache.delete(storeId));
+  return reading;
+}
+
+/** What drift checks take off the local floor totals before they compare them with the server's. */
+export async function sumOpenFloorStockDelta(
+  db: LocalDb,
+  storeId: string | null | undefined,
+  loadProducts?: () => Promise<ReadonlySet<string>>,
+): Promise<number> {
+  if (!storeId) return 0;
+  const { deltas, floorLocationId } = await readOutletPendingStock(db, storeId);
+  if (deltas.length === 0) return 0;
+  const products = await loadProducts?.();
+  return sum(
+    deltas.filter(
+      ({ productId, locationId }) =>
+        (locationId === null || locationId === floorLocationId) && (!products || products.has(productId)),
+    ),
+  );
+}
+
+export async function hasStockOutboxStillSending(db: LocalDb, storeId: string): Promise<boolean> {
+  const row = await db.getFirstAsync(
+    `SELECT 1 FROM sync_queue
+     WHERE entity_type IN ('inventory', 'transactions') AND entity_id >= ? AND entity_id < ?
+       AND ${sqlStockOutboxStillSending()} LIMIT 1`,
+    outletRange(storeId),
+  );
+  return row !== null;
+}
+
+function sum(deltas: readonly PendingStockDelta[]): number {
+  return deltas.reduce((total, { delta }) => total + delta, 0);
+}
