@@ -18,10 +18,12 @@ const config: ExpoConfig = {
   scheme: 'qivopos',
   orientation: 'portrait',
   userInterfaceStyle: 'automatic',
+  icon: './assets/icon.png',
   ios: {
     buildNumber: String(BUILD),
     supportsTablet: true,
     infoPlist: {
+      NSAppTransportSecurity: { NSAllowsArbitraryLoads: true },
       UIBackgroundModes: ['remote-notification', 'fetch'],
       NSLocationWhenInUseUsageDescription: LOCATION_TEXT,
       NSPhotoLibraryUsageDescription: PHOTOS_TEXT,
@@ -34,6 +36,7 @@ const config: ExpoConfig = {
   android: {
     package: process.env.VESK_ANDROID_PACKAGE ?? 'com.example.veskpos',
     versionCode: BUILD,
+    adaptiveIcon: { foregroundImage: './assets/adaptive-icon.png', backgroundColor: BRAND_BLUE },
     predictiveBackGestureEnabled: false,
     permissions: [
       'CAMERA',
@@ -44,8 +47,14 @@ const config: ExpoConfig = {
       'REQUEST_INSTALL_PACKAGES',
     ],
   },
-  web: { bundler: 'metro', output: 'single', name: 'Vesk POS', shortName: 'Vesk' },
-  plugins: [['expo-router', { root: './routes' }], 'expo-sqlite', 'expo-secure-store'],
+  web: { bundler: 'metro', output: 'single', name: 'Vesk POS', shortName: 'Vesk', favicon: './assets/favicon.png' },
+  plugins: [
+    ['expo-router', { root: './routes' }],
+    ['expo-splash-screen', { backgroundColor: BRAND_BLUE, image: './assets/splash-icon.png', imageWidth: 200 }],
+    'expo-sqlite',
+    'expo-secure-store',
+    './plugins/with-plain-http.cjs',
+  ],
   experiments: { reactCompiler: true },
   extra: { apiUrl: '', buildNumber: String(BUILD), brandColor: BRAND_BLUE },
 };

@@ -15,5 +15,6 @@ export default defineConfig({
     include: ['{src,server,desktop,test}/**/*.test.{ts,tsx}'],
     setupFiles: ['./test/setup.ts'],
     testTimeout: 15_000,
+    silent: 'passed-only',
   },
 });

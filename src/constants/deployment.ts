@@ -1,0 +1,42 @@
+/**
+ * Where the system is deployed. Every value is fixed when the application is built; whoever builds for an
+ * installation of their own sets these variables. The defaults are reserved names that reach nobody.
+ *
+ * The bundler replaces each `process.env.EXPO_PUBLIC_…` where it stands in full, so none may be read by a computed name.
+ */
+const list = (text: string): string[] =>
+  text
+    .split(',')
+    .map((entry) => entry.trim())
+    .filter(Boolean);
+
+/** The explicit address of the REST server; blank leaves the choice to the environment. */
+export const BUILD_API_URL = process.env.EXPO_PUBLIC_API_URL ?? '';
+/** "production", "staging" or "development". */
+export const BUILD_ENVIRONMENT = process.env.EXPO_PUBLIC_APP_ENV ?? '';
+
+export const PRODUCTION_API_URL = process.env.EXPO_PUBLIC_PRODUCTION_API_URL || 'https://api.vesk.example';
+export const STAGING_API_URL = process.env.EXPO_PUBLIC_STAGING_API_URL || 'https://api.vesk-staging.example';
+export const DEVELOPMENT_API_URL = process.env.EXPO_PUBLIC_DEVELOPMENT_API_URL || STAGING_API_URL;
+
+/** Holds the staging servers and the staging web app. Never a subdomain of a live domain. */
+export const STAGING_DOMAIN = process.env.EXPO_PUBLIC_STAGING_DOMAIN || 'vesk-staging.example';
+/** The maker's domain and the product's. */
+export const LIVE_WEB_DOMAINS = list(process.env.EXPO_PUBLIC_LIVE_WEB_DOMAINS || 'quarvel.example,vesk.example');
+
+/** Origins of the staff console that may hand a session to a framed page. */
+export const STAFF_CONSOLE_ORIGINS = list(
+  process.env.EXPO_PUBLIC_STAFF_CONSOLE_ORIGINS || 'https://console.quarvel.example',
+);
+
+/** Error collector, as `https://<public key>@<host>/errors/1`; without it nothing is reported. */
+export const ERROR_REPORT_URL = (process.env.EXPO_PUBLIC_ERROR_REPORT_URL ?? '').trim();
+
+/** Where a server on the developer's own machine listens. */
+export const LOCAL_SERVER_PORT = 3001;
+
+/** Two public pages that tell whether there is any internet: one answers 204, the other a short text. */
+export const INTERNET_CHECK_URLS = list(
+  process.env.EXPO_PUBLIC_INTERNET_CHECK_URLS ||
+    'https://connectivitycheck.gstatic.com/generate_204,https://1.1.1.1/cdn-cgi/trace',
+);

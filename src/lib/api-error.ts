@@ -1,0 +1,34 @@
+/** The reasons that the REST client itself finds. A refused answer carries the server's own reason text instead. */
+export const API_ERROR_REASON = {
+  DEVICE_OFFLINE: 'device_offline',
+  SERVER_UNREACHABLE: 'server_unreachable',
+  NETWORK_TIMEOUT: 'network_timeout',
+  RATE_LIMITED: 'rate_limited',
+  REQUEST_ABORTED: 'request_aborted',
+} as const;
+
+/** The members of a refusal's body that rules read; the rest belongs to the endpoint. */
+export interface ApiErrorPayload {
+  error?: unknown;
+  message?: unknown;
+  code?: unknown;
+  reason?: unknown;
+  [member: string]: unknown;
+}
+
+/** Every failed call to the server. Its message is fit to show as it stands. */
+export class ApiError extends Error {
+  override name = 'ApiError';
+
+  constructor(
+    message: string,
+    /** Absent when no answer arrived. */
+    readonly statusCode?: number,
+    readonly errors?: unknown,
+    readonly payload?: ApiErrorPayload | null,
+    readonly reason?: string,
+    readonly retryAfterMs?: number,
+  ) {
+    super(message);
+  }
+}

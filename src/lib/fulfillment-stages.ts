@@ -1,0 +1,27 @@
+/** How far an order is on its way, in order. */
+export const STAGE_ORDER = ['placed', 'processing', 'packing', 'packed', 'shipped', 'delivered'] as const;
+export type FulfillmentStage = (typeof STAGE_ORDER)[number];
+
+/** Other words that orders and sales carry for a stage. */
+const STAGE_ALIASES: ReadonlyMap<string, FulfillmentStage> = new Map([
+  ['pending', 'placed'],
+  ['assigned', 'processing'],
+  ['ready', 'packed'],
+  ['ready_for_delivery', 'packed'],
+  ['out_for_delivery', 'shipped'],
+  ['fulfilled', 'delivered'],
+  ['closed', 'delivered'],
+  ['completed', 'delivered'],
+]);
+
+/** Any word that names no stage counts as "placed": whoever must tell cancelled orders apart looks at the word itself. */
+export function parseStage(status: string | null | undefined): FulfillmentStage {
+  const word = (status ?? '').trim().toLowerCase();
+  return STAGE_ALIASES.get(word) ?? STAGE_ORDER.find((stage) => stage === word) ?? 'placed';
+}
+
+/** The place in `STAGE_ORDER`, or -1 for any other word: parse first. */
+export function stageRank(stage: string): number {
+  const stages: readonly string[] = STAGE_ORDER;
+  return stages.indexOf(stage);
+}

@@ -1,0 +1,29 @@
+/**
+ * How far this device's clock is from the server's, as told by the answers that arrive anyway. Somebody may set the
+ * clock at any time; a second clock that can't be set shows that, and the measurement is dropped.
+ */
+let measured: { offsetMs: number; clockStart: number } | null = null;
+
+/** Answers name their time in whole seconds, and took some time themselves. */
+const PRECISION_MS = 1000;
+
+/** When the clock would have stood at the start of the process. Changes only when the clock is set, or after a sleep. */
+const clockStart = () => Date.now() - performance.now();
+
+export function noteServerDate(date: string | null | undefined, sentAtMs: number): void {
+  const serverMs = Date.parse(date ?? '');
+  if (Number.isNaN(serverMs)) return;
+  // In the middle of its second, answered half-way between question and answer.
+  const offsetMs = Math.round((sentAtMs + Date.now()) / 2 - (serverMs + PRECISION_MS / 2));
+  measured = { offsetMs, clockStart: clockStart() };
+}
+
+/** The device's clock less the server's, in milliseconds; null while it isn't known. */
+export function serverClockOffsetMs(): number | null {
+  if (!measured || Math.abs(clockStart() - measured.clockStart) > PRECISION_MS) return null;
+  return measured.offsetMs;
+}
+
+export function forgetServerClock(): void {
+  measured = null;
+}

@@ -1,0 +1,97 @@
+import { compareText } from '../compare-text';
+import { parseStage, stageRank } from '../fulfillment-stages';
+import { withoutLocalQueueKeys } from './payload-keys';
+import type { QueuePayload } from './queue-payload';
+
+/** What the planners see of a queued change. */
+export interface CompactRow {
+  id: string;
+  entityId: string;
+  operation: string;
+  clientTimestamp: string | null;
+  syncStatus: string;
+  retryPolicyReason: string | null;
+  payload?: QueuePayload | null;
+}
+
+export interface CompactPlan {
+  /** Rows that a later change of the same record makes needless. */
+  supersedeIds: string[];
+  /** Kept rows that failed and now deserve another try. */
+  requeueIds: string[];
+  /** Kept rows that take over what only the rows before them said. */
+  rewrites: { id: string; operation: string; payload: QueuePayload }[];
+}
+
+/** A kept row that stopped for one of these reasons isn't sent again by itself. */
+const COMPACT_KEEPER_NO_REQUEUE_REASONS: readonly (string | null)[] = [
+  'non_retriable',
+  'store_session_mismatch',
+  'gate_b_waiting',
+];
+
+const STATUS_KEYS = ['fulfillment_status', 'fulfillmentStatus'] as const;
+
+/** Keeps the latest change of each customer. */
+export function planCustomerQueueCompact(rows: readonly CompactRow[]): CompactPlan {
+  return plan(rows, byTime);
+}
+
+/** Keeps each order's change with the furthest delivery stage, whatever was queued later: an order never goes back. */
+export function planOrderQueueCompact(rows: readonly CompactRow[]): CompactPlan {
+  return plan(rows, (a, b) => payloadStageRank(a.payload) - payloadStageRank(b.payload) || byTime(a, b));
+}
+
+function plan(rows: readonly CompactRow[], order: (a: CompactRow, b: CompactRow) => number): CompactPlan {
+  const result: CompactPlan = { supersedeIds: [], requeueIds: [], rewrites: [] };
+  for (const group of updatesByRecord(rows)) {
+    const superseded = group.sort(order);
+    const keeper = superseded.pop();
+    if (!keeper || superseded.length === 0) continue;
+    result.supersedeIds.push(...superseded.map((row) => row.id));
+    if (keeper.syncStatus === 'failed' && !COMPACT_KEEPER_NO_REQUEUE_REASONS.includes(keeper.retryPolicyReason)) {
+      result.requeueIds.push(keeper.id);
+    }
+    const rewrite = takeOver(keeper, superseded);
+    if (rewrite) result.rewrites.push(rewrite);
+  }
+  return result;
+}
+
+function updatesByRecord(rows: readonly CompactRow[]): Iterable<CompactRow[]> {
+  const groups = new Map<string, CompactRow[]>();
+  for (const row of rows) {
+    const recordId = row.entityId.trim();
+    if (!recordId || (row.operation !== 'update' && row.operation !== 'upsert')) continue;
+    const group = groups.get(recordId);
+    if (group) group.push(row);
+    else groups.set(recordId, [row]);
+  }
+  return groups.values();
+}
+
+function byTime(a: CompactRow, b: CompactRow): number {
+  return compareText(a.clientTimestamp ?? '', b.clientTimestamp ?? '') || compareText(a.id, b.id);
+}
+
+function payloadStageRank(payload: QueuePayload | null | undefined): number {
+  const status = STATUS_KEYS.map((key) => payload?.[key]).find((value) => typeof value === 'string');
+  return typeof status === 'string' ? stageRank(parseStage(status)) : -1;
+}
+
+/**
+ * Each change may carry only some of the record's fields: those that the kept one lacks would otherwise never reach the
+ * server. And a change that could create the record must stay one that can.
+ */
+function takeOver(keeper: CompactRow, superseded: readonly CompactRow[]): CompactPlan['rewrites'][number] | null {
+  if (!keeper.payload) return null;
+  const inherited: QueuePayload = {};
+  for (const row of [...superseded].sort(byTime)) Object.assign(inherited, withoutLocalQueueKeys(row.payload));
+  delete inherited.conflict_hint;
+  if (payloadStageRank(keeper.payload) >= 0) for (const key of STATUS_KEYS) delete inherited[key];
+
+  const payload = { ...inherited, ...keeper.payload };
+  const operation = superseded.some((row) => row.operation === 'upsert') ? 'upsert' : keeper.operation;
+  const isSame = operation === keeper.operation && Object.keys(payload).length === Object.keys(keeper.payload).length;
+  return isSame ? null : { id: keeper.id, operation, payload };
+}

@@ -1,0 +1,84 @@
+import { keyValueStore } from './key-value';
+import { withWebLock } from './web-lock';
+
+/** "documents" stays until the application removes it; the system may empty "cache" when space runs out. */
+export type FileFolder = 'documents' | 'cache';
+
+/** One text file of the application's own. Every call looks at the file afresh. */
+export interface TextFile {
+  /** In bytes; null when there is no such file. */
+  size(): Promise<number | null>;
+  /** Null when there is no such file. */
+  read(): Promise<string | null>;
+  write(text: string): Promise<void>;
+  /** Creates the file when it is missing. */
+  append(text: string): Promise<void>;
+  /** A file that doesn't exist is no error. */
+  remove(): Promise<void>;
+}
+
+const FILES_DIRECTORY = 'app-files';
+
+const isMissing = (error: unknown) => error instanceof DOMException && error.name === 'NotFoundError';
+
+/** A browser's private file system, when pages may write to it; plain-HTTP pages and older browsers have none. */
+function privateFileSystem(): StorageManager | null {
+  const canWrite = typeof FileSystemFileHandle !== 'undefined' && 'createWritable' in FileSystemFileHandle.prototype;
+  return canWrite ? navigator.storage : null;
+}
+
+function browserFile(storage: StorageManager, folder: FileFolder, name: string): TextFile {
+  const fileName = `${folder}-${name}`;
+  const directory = async () => (await storage.getDirectory()).getDirectoryHandle(FILES_DIRECTORY, { create: true });
+  const open = async () => {
+    try {
+      return await (await (await directory()).getFileHandle(fileName)).getFile();
+    } catch (error) {
+      if (isMissing(error)) return null;
+      throw error;
+    }
+  };
+  // A writer works on a copy that replaces the file at its end, so two tabs at once would lose one's text.
+  const put = (text: string, isAppended: boolean) =>
+    withWebLock(`file:${fileName}`, async () => {
+      const handle = await (await directory()).getFileHandle(fileName, { create: true });
+      const end = isAppended ? (await handle.getFile()).size : 0;
+      const writer = await handle.createWritable({ keepExistingData: isAppended });
+      await writer.write({ type: 'write', position: end, data: text });
+      await writer.close();
+    });
+  return {
+    size: async () => (await open())?.size ?? null,
+    read: async () => (await open())?.text() ?? null,
+    write: (text) => put(text, false),
+    append: (text) => put(text, true),
+    remove: async () => {
+      try {
+        await (await directory()).removeEntry(fileName);
+      } catch (error) {
+        if (!isMissing(error)) throw error;
+      }
+    },
+  };
+}
+
+/** Stands in where there is no file system: older browsers, and the memory of a script or a test. */
+function storedFile(folder: FileFolder, name: string): TextFile {
+  const key = `file:${folder}/${name}`;
+  const read = () => keyValueStore.getItem(key);
+  return {
+    size: async () => {
+      const text = await read();
+      return text === null ? null : new TextEncoder().encode(text).length;
+    },
+    read,
+    write: (text) => keyValueStore.setItem(key, text),
+    append: (text) => withWebLock(key, async () => keyValueStore.setItem(key, ((await read()) ?? '') + text)),
+    remove: () => keyValueStore.removeItem(key),
+  };
+}
+
+export function textFile(folder: FileFolder, name: string): TextFile {
+  const storage = privateFileSystem();
+  return storage ? browserFile(storage, folder, name) : storedFile(folder, name);
+}

@@ -1,0 +1,12 @@
+import { ToastAndroid } from 'react-native';
+import type { NativeToastOptions } from './native-toast';
+
+export type { NativeToastOptions } from './native-toast';
+
+const GRAVITY = { top: ToastAndroid.TOP, center: ToastAndroid.CENTER, bottom: ToastAndroid.BOTTOM };
+
+export function showNativeToast(message: string, { duration, position = 'bottom' }: NativeToastOptions): boolean {
+  const shownFor = duration === 'long' ? ToastAndroid.LONG : ToastAndroid.SHORT;
+  ToastAndroid.showWithGravity(message, shownFor, GRAVITY[position]);
+  return true;
+}
