@@ -1,0 +1,51 @@
+import { randomInt } from 'node:crypto';
+import { badRequest } from '../http/errors';
+import type { AttemptLimit } from './attempt-limit';
+import { sameText } from './passcodes';
+import { phoneKey } from './phone';
+
+/** A text that a real server would send by SMS or email. */
+export interface SentMessage {
+  to: string;
+  text: string;
+  code?: string;
+}
+
+const CODE_MINUTES = 10;
+/** Numbers of one repeated digit belong to nobody; they may register as demo accounts with a code that is known. */
+const DEMO_CODE = '807392';
+
+export const isDemoNumber = (phone: string): boolean => {
+  const last = phoneKey(phone).slice(-6);
+  return last.length === 6 && [...last].some((digit) => last.split(digit).length - 1 >= 5);
+};
+
+/** Codes that prove a phone number or an email address. There is no SMS here: whoever runs the server reads them. */
+export class OneTimeCodes {
+  private readonly codes = new Map<string, { code: string; until: number }>();
+
+  constructor(
+    private readonly now: () => Date,
+    private readonly attempts: AttemptLimit,
+    private readonly deliver: (message: SentMessage) => void,
+  ) {}
+
+  send(purpose: string, to: string, options: { isDemo?: boolean } = {}): void {
+    const code = options.isDemo && isDemoNumber(to) ? DEMO_CODE : String(randomInt(0, 1_000_000)).padStart(6, '0');
+    this.codes.set(`${purpose}/${to}`, { code, until: this.now().getTime() + CODE_MINUTES * 60_000 });
+    this.deliver({ to, code, text: `${code} is your Vesk code. It is valid for ${CODE_MINUTES} minutes.` });
+  }
+
+  /** Accepts a code once. */
+  confirm(purpose: string, to: string, given: string): void {
+    const subject = `${purpose}/${to}`;
+    this.attempts.check(subject);
+    const sent = this.codes.get(subject);
+    if (!sent || sent.until < this.now().getTime() || !sameText(sent.code, given)) {
+      this.attempts.failed(subject);
+      throw badRequest('That code is wrong or has expired.', { code: 'invalid_code' });
+    }
+    this.attempts.succeeded(subject);
+    this.codes.delete(subject);
+  }
+}

@@ -1,0 +1,93 @@
+import type { MemberRow } from '../data/rows';
+
+/** What each job may do, as `resource:action`. Owners and organisation administrators may do everything. */
+const JOBS: Record<string, Record<string, string>> = {
+  manager: {
+    products: 'create read update delete import export',
+    product_media: 'create read update delete',
+    inventory: 'read update adjust transfer count',
+    orders: 'create read read_all update cancel refund fulfill',
+    customers: 'create read update delete import',
+    sales: 'create read read_all void discount open_drawer',
+    agents: 'read manage loadout settle',
+    visits: 'create read read_all',
+    reports: 'view_sales view_inventory view_financial view_staff export',
+    staff: 'create read update',
+    roles: 'manage',
+    settings: 'read update',
+    promotions: 'create read update delete activate',
+    warehouse: 'read update transfer_in transfer_out',
+    store_profile: 'read',
+    payments: 'process refund view_history',
+    agreed_prices: 'read approve',
+    devices: 'register manage',
+    partners: 'create read update delete',
+    price_books: 'read update',
+    cash_up: 'confirm',
+    reconciliation: 'review',
+  },
+  supervisor: {
+    products: 'read',
+    inventory: 'read adjust',
+    orders: 'read read_all refund',
+    customers: 'create read update',
+    sales: 'create read read_all void discount open_drawer',
+    reports: 'view_sales view_inventory view_staff',
+    staff: 'read',
+    payments: 'process refund view_history',
+    cash_up: 'confirm',
+  },
+  cashier: {
+    products: 'read',
+    inventory: 'read',
+    orders: 'read',
+    customers: 'read',
+    sales: 'create read open_drawer',
+    payments: 'process',
+  },
+  agent: {
+    products: 'read',
+    inventory: 'read',
+    orders: 'create read update cancel fulfill',
+    customers: 'create read update',
+    sales: 'create read open_drawer',
+    payments: 'process',
+    agents: 'read',
+    visits: 'create read',
+  },
+  storekeeper: {
+    products: 'read',
+    inventory: 'read update adjust count',
+    warehouse: 'read update transfer_in transfer_out',
+  },
+  team_member: {},
+};
+
+export const JOB_KEYS = ['team_member', 'manager', 'supervisor', 'cashier', 'storekeeper', 'agent'];
+
+const hasFullAccess = (member: MemberRow) => member.role === 'owner';
+
+export const isOrgAdmin = (member: MemberRow) => member.org_role === 'admin';
+
+export function permissionsOf(member: MemberRow): string[] {
+  if (hasFullAccess(member)) return ['*'];
+  return Object.entries(JOBS[member.role] ?? {}).flatMap(([resource, actions]) =>
+    actions.split(' ').flatMap((action) => (action ? [`${resource}:${action}`] : [])),
+  );
+}
+
+/** The answer to "what may I do here", as devices keep it. */
+export function grantOf(member: MemberRow) {
+  return {
+    role: member.role,
+    full_access: hasFullAccess(member),
+    permissions: permissionsOf(member),
+    org_role: isOrgAdmin(member) ? 'admin' : null,
+  };
+}
+
+export function may(member: MemberRow, permission: string): boolean {
+  if (hasFullAccess(member)) return true;
+  if (isOrgAdmin(member)) return permission !== 'stores:close';
+  return permissionsOf(member).includes(permission);
+}

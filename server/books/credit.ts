@@ -1,0 +1,25 @@
+import type { Row } from '../data/rows';
+import type { Store, Writer } from '../data/store';
+import { asInput } from '../http/input';
+
+/** What a ledger row does to the customer's balance: a cheque counts once it is cleared. */
+export function balanceEffect(row: Row | undefined): number {
+  if (!row || row.deleted_at) return 0;
+  if (row.type === 'cheque' && chequeStatus(row) !== 'cleared') return 0;
+  return Math.round(Number(row.amount_cents ?? 0));
+}
+
+export const chequeStatus = (row: Row): string => String(asInput(row.cheque_details).status ?? 'pending');
+
+/** The only way a customer's account moves: the ledger row, and the balance that all rows now add up to. */
+export function postCredit(write: Writer, store: Store, row: Row): Row {
+  const before = store.get('credit_transactions', String(row.id));
+  const after = write.put('credit_transactions', row);
+  const change = balanceEffect(after) - balanceEffect(before);
+  const customer = store.get('customers', String(after.customer_id));
+  if (customer && change !== 0) {
+    const balance = Number(customer.credit_balance_cents ?? 0) + change;
+    write.derive('customers', { id: customer.id, credit_balance_cents: balance });
+  }
+  return after;
+}

@@ -1,0 +1,78 @@
+import type { Json, Row } from '../data/rows';
+import type { Store, Writer } from '../data/store';
+import { asInput, type Input } from '../http/input';
+import { moveStock } from './stock';
+
+/** A till sale as it arrives: its header, its lines, and the stock that left with it. */
+export interface SaleRecord {
+  header: Row & { id: string; store_id: string };
+  lines: readonly Row[];
+  movements: readonly Input[];
+  idempotencyKey: string | null;
+}
+
+const UNPAID_METHODS = ['on_account', 'cod', 'cheque'];
+
+/**
+ * Writes a till sale in both of its forms (the till's own, and the commerce record that online sales share), with its
+ * stock movements.
+ */
+export function recordSale(write: Writer, store: Store, { header, lines, movements, idempotencyKey }: SaleRecord): Row {
+  const sale = write.put('transactions', header);
+  const outlet = store.get('stores', header.store_id);
+  const metadata = asInput(header.metadata);
+  const isPaid = header.payment_status === 'completed' && !UNPAID_METHODS.includes(String(header.payment_method));
+  const fulfillment = String(metadata.fulfillment_status ?? metadata.fulfillmentStatus ?? 'not_required');
+  const isOpen = ['placed', 'pending', 'processing', 'packing', 'assigned', 'packed', 'shipped'].includes(fulfillment);
+
+  for (const line of lines) {
+    const own = { ...line, store_id: header.store_id, created_at: line.created_at ?? header.created_at };
+    write.put('transaction_items', { ...own, transaction_id: header.id });
+    write.put('sale_items', { ...own, sale_id: header.id });
+  }
+  write.put('sales', {
+    id: header.id,
+    store_id: header.store_id,
+    merchant_id: outlet?.merchant_id,
+    channel: asInput(metadata.source).channel ?? 'in_store',
+    origin_platform: 'pos',
+    cashier_id: header.cashier_id ?? null,
+    customer_id: header.customer_id ?? null,
+    visit_id: header.visit_id ?? null,
+    subtotal_cents: header.subtotal_cents ?? 0,
+    tax_cents: header.tax_cents ?? 0,
+    discount_cents: header.discount_cents ?? 0,
+    shipping_cents: 0,
+    total_cents: header.total_cents ?? 0,
+    amount_paid_cents: isPaid ? (header.total_cents ?? 0) : 0,
+    paid_at_checkout_cents: isPaid ? (header.total_cents ?? 0) : 0,
+    currency: outlet?.currency_code,
+    payment_method: header.payment_method,
+    buyer_payment_status: isPaid ? 'paid' : 'unpaid',
+    store_funds_status: isPaid ? 'received' : 'not_received',
+    fulfillment_status: fulfillment,
+    lifecycle_status: isOpen ? 'open' : 'completed',
+    tax_breakdown: header.tax_breakdown ?? null,
+    source: (metadata.source ?? {}) as Json,
+    notes: header.notes ?? null,
+    partner_id: header.partner_id ?? null,
+    price_book_id: header.price_book_id ?? null,
+    idempotency_key: idempotencyKey,
+    placed_at: header.created_at,
+    created_at: header.created_at,
+  });
+  for (const movement of movements) {
+    moveStock(write, store, {
+      id: String(movement.adjustment_id),
+      storeId: header.store_id,
+      productId: String(movement.product_id),
+      locationId: typeof movement.location_id === 'string' ? movement.location_id : null,
+      change: Number(movement.quantity_change),
+      type: 'sale',
+      reference: { type: 'sale', id: header.id },
+      by: typeof header.cashier_id === 'string' ? header.cashier_id : null,
+      at: String(header.created_at),
+    });
+  }
+  return sale;
+}

@@ -1,0 +1,85 @@
+import type { Json } from '../data/rows';
+import type { Store, Writer } from '../data/store';
+
+export const FLOOR_CODE = 'floor';
+
+export interface StockMovement {
+  id: string;
+  storeId: string;
+  productId: string;
+  /** Without a place the outlet's floor moves. */
+  locationId?: string | null;
+  /** In base units; below 0 goods leave. */
+  change: number;
+  type: string;
+  reason?: string | null;
+  reference?: { type: string; id: string };
+  by?: string | null;
+  countedBy?: string | null;
+  at?: string;
+}
+
+export function floorOf(store: Store, storeId: string): string | undefined {
+  const floor = store
+    .ofOutlet('inventory_locations', storeId)
+    .find((place) => place.code === FLOOR_CODE && !place.deleted_at);
+  return typeof floor?.id === 'string' ? floor.id : undefined;
+}
+
+export function balanceAt(store: Store, storeId: string, productId: string, locationId: string): number {
+  return Number(store.get('inventory_balances', `${storeId}:${productId}:${locationId}`)?.quantity_base ?? 0);
+}
+
+/**
+ * The only way stock moves: a ledger row, and the balance that the ledger now adds up to. A movement that is in the
+ * ledger already changes nothing. Answers the balance as devices take it over.
+ */
+export function moveStock(write: Writer, store: Store, movement: StockMovement): { [key: string]: Json } {
+  const { storeId, productId, change } = movement;
+  const floor = floorOf(store, storeId);
+  const locationId = movement.locationId ?? floor;
+  if (!locationId) throw new Error(`outlet ${storeId} has no floor`);
+  const known = store.get('inventory_adjustments', movement.id);
+  const before = balanceAt(store, storeId, productId, locationId);
+  if (known) return answer(movement, locationId, Number(known.quantity_before), before, String(known.created_at));
+
+  const at = movement.at ?? store.now().toISOString();
+  const after = roundQuantity(before + change);
+  write.put('inventory_adjustments', {
+    id: movement.id,
+    store_id: storeId,
+    product_id: productId,
+    location_id: locationId,
+    adjustment_type: movement.type,
+    quantity_before: before,
+    quantity_change: change,
+    quantity_after: after,
+    // Devices take the balance from the server; only their own movements set one.
+    applies_balance: false,
+    reason: movement.reason ?? null,
+    reference_type: movement.reference?.type ?? null,
+    reference_id: movement.reference?.id ?? null,
+    adjusted_by: movement.by ?? null,
+    counted_by: movement.countedBy ?? null,
+    created_at: at,
+  });
+  const place = { store_id: storeId, product_id: productId };
+  write.put('inventory_balances', { ...place, location_id: locationId, quantity_base: after });
+  if (locationId === floor) write.put('inventory', { ...place, quantity: after });
+  return answer(movement, locationId, before, after, at);
+}
+
+function answer(movement: StockMovement, locationId: string, before: number, after: number, at: string) {
+  return {
+    adjustment_id: movement.id,
+    store_id: movement.storeId,
+    product_id: movement.productId,
+    location_id: locationId,
+    quantity_before: before,
+    quantity_after: after,
+    updated_at: at,
+  };
+}
+
+/** Keeps fractions of a unit from gathering binary dust. */
+const roundQuantity = (quantity: number) => Math.round(quantity * 1e6) / 1e6;

@@ -1,0 +1,107 @@
+import { atOutlet, callingDevice } from '../auth/access';
+import { cursorText, positionOf } from '../data/cursor';
+import type { Json, Row, StoreRow } from '../data/rows';
+import { conflict } from '../http/errors';
+import type { Call, Router } from '../http/router';
+import type { Services } from '../services';
+
+/** The outlet's tables that a snapshot carries as they are. */
+const OUTLET_TABLES = [
+  'store_products',
+  'store_product_sell_options',
+  'inventory',
+  'inventory_balances',
+  'inventory_adjustments',
+  'customers',
+  'credit_transactions',
+  'payment_allocations',
+  'payment_balance_allocations',
+  'use_credit_allocations',
+  'orders',
+  'order_items',
+  'cash_ups',
+] as const;
+
+const live = (row: Row) => !row.deleted_at;
+
+/** The snapshot with which a device begins its copy of an outlet, and whether it needs a new one. */
+export function bootstrapCalls(routes: Router, services: Services): void {
+  const { store } = services;
+
+  routes.get('/stores/:storeId/bootstrap', (call) => {
+    const { store: outlet, user } = atOutlet(services, call, String(call.params.storeId));
+    callingDevice(services, call, outlet.id, user.id);
+    refuseOldApplication(services, call, outlet.id);
+    return { ...snapshotOf(services, outlet), outbox_author_token: services.tokens.outboxAuthor(outlet.id, user.id) };
+  });
+
+  routes.get('/stores/:storeId/bootstrap/status', (call) => {
+    const { store: outlet, user } = atOutlet(services, call, String(call.params.storeId));
+    callingDevice(services, call, outlet.id, user.id);
+    const cursor = call.query.get('cursor');
+    const position = cursor ? positionOf(cursor) : undefined;
+    const known = position !== undefined && position >= store.feedStart && position <= store.head;
+    return {
+      incremental_ok: known,
+      snapshot_required: !known,
+      reason: known ? null : cursor ? 'cursor_expired' : 'no_cursor',
+    };
+  });
+}
+
+/** An application that doesn't know the outlet's protocol would misread its snapshot. */
+function refuseOldApplication({ store }: Services, { request }: Call, storeId: string): void {
+  const known = request.headers['x-max-store-protocol-version'];
+  const needed = Number(store.get('store_settings', storeId)?.store_protocol_version ?? 0);
+  if (known === undefined || Number(known) >= needed) return;
+  throw conflict('This outlet needs a newer version of the application.', {
+    reason: 'store_protocol_update_required',
+    message: 'This outlet needs a newer version of the application. Update it, then try again.',
+  });
+}
+
+function snapshotOf({ store, now }: Services, outlet: StoreRow): { [key: string]: Json | undefined } {
+  const ofOutlet = (table: string) => store.ofOutlet(table, outlet.id).filter(live);
+  const ofMerchant = (table: string) =>
+    store.all(table).filter((row) => row.merchant_id === outlet.merchant_id && live(row));
+  const products = ofMerchant('products');
+  const productIds = new Set(products.map((row) => row.id));
+  const ofProducts = (table: string) => store.all(table).filter((row) => productIds.has(row.product_id) && live(row));
+  const transactions = ofOutlet('transactions');
+  const customers = ofOutlet('customers');
+  const cursor = cursorText(store.head);
+
+  return {
+    store: outlet,
+    merchant: store.get('merchants', outlet.merchant_id),
+    settings: store.get('store_settings', outlet.id) ?? null,
+    members: store.ofOutlet('store_members', outlet.id).map((member) => ({
+      ...member,
+      user: store.get('users', member.user_id),
+      passcode: store.get('user_passcodes', member.user_id) ?? null,
+    })),
+    devices: ofOutlet('store_devices'),
+    categories: ofOutlet('product_categories'),
+    products,
+    global_units: store.all('global_units'),
+    product_uom_stacks: ofProducts('product_uom_stacks'),
+    product_price_tiers: ofProducts('product_price_tiers'),
+    product_images: ofProducts('product_images'),
+    media: [],
+    inventory_locations: ofMerchant('inventory_locations'),
+    location_assignments: ofMerchant('location_assignments'),
+    customer_profiles: ofMerchant('customer_profiles'),
+    ...Object.fromEntries(OUTLET_TABLES.map((table) => [table, ofOutlet(table)])),
+    transactions,
+    transaction_items: ofOutlet('transaction_items'),
+    sales: ofOutlet('sales'),
+    sale_items: ofOutlet('sale_items'),
+    syncMetadata: [],
+    syncQueue: [],
+    counts: { products: products.length, customers: customers.length, transactions: transactions.length },
+    generatedAt: now().toISOString(),
+    version: cursor,
+    etag: cursor,
+    oplog_watermark: cursor,
+  };
+}

@@ -1,0 +1,208 @@
+import { randomInt, randomUUID } from 'node:crypto';
+import { type AtOutlet, atOutlet } from '../auth/access';
+import { may } from '../auth/roles';
+import { deviceRecord, findDevice, registerDevice } from '../books/devices';
+import type { DeviceRow, Row } from '../data/rows';
+import { badRequest, conflict, forbidden, notFound } from '../http/errors';
+import { asInput, type Input, optionalText, requiredText } from '../http/input';
+import type { Call, Router } from '../http/router';
+import type { Services } from '../services';
+
+const DEFAULT_POLICY = { mode: 'open', unrestricted_role_keys: ['owner'] };
+/** Without letters and digits that look alike. */
+const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
+
+/** The devices of an outlet. */
+export function deviceCalls(routes: Router, services: Services): void {
+  const { store, now } = services;
+  const at = (call: Call) => atOutlet(services, call, String(call.params.storeId));
+
+  function managing(call: Call): AtOutlet {
+    const caller = at(call);
+    if (may(caller.member, 'devices:manage')) return caller;
+    throw forbidden('Your role does not allow this.', { permission: 'devices:manage' });
+  }
+
+  function deviceOf(call: Call, storeId: string): DeviceRow {
+    const device = findDevice(store, storeId, String(call.params.deviceId));
+    if (!device) throw notFound('There is no such device.');
+    return device;
+  }
+
+  const change = (device: DeviceRow, columns: Row) =>
+    store.change({}, (write) => write.put('store_devices', { id: device.id, ...columns }));
+
+  const policyOf = (storeId: string): Row => store.get('device_policies', storeId) ?? DEFAULT_POLICY;
+
+  routes.get('/stores/:storeId/devices', (call) => {
+    const { store: outlet } = at(call);
+    const devices = store.ofOutlet('store_devices', outlet.id).filter((row) => !row.deleted_at);
+    return { devices: devices.map((row) => deviceRecord(store, row)) };
+  });
+
+  routes.post('/stores/:storeId/devices/register', (call) => {
+    const { store: outlet, user } = at(call);
+    const { body } = call;
+    const deviceId = requiredText(body, 'deviceId');
+    const isFirst = !findDevice(store, outlet.id, deviceId);
+    const device = registerDevice(store, outlet.id, deviceId, user.id, { ...identityColumns(body), is_auto: false });
+    const active = store
+      .ofOutlet('store_devices', outlet.id)
+      .filter((row) => row.status === 'active' && !row.deleted_at);
+    return {
+      device: deviceRecord(store, device),
+      firstTrustedActivation: isFirst && active.length === 1,
+      activeTrustedCount: active.length,
+    };
+  });
+
+  routes.get('/stores/:storeId/devices/:deviceId/status', (call) => {
+    const { store: outlet } = at(call);
+    const device = findDevice(store, outlet.id, String(call.params.deviceId));
+    const isBlocked = device?.status === 'blocked';
+    return {
+      status: device?.status ?? 'active',
+      reason: isBlocked ? 'device_blocked' : null,
+      isAuthorized: !isBlocked,
+      isExempt: false,
+      policyActive: policyOf(outlet.id).mode !== DEFAULT_POLICY.mode,
+    };
+  });
+
+  routes.patch('/stores/:storeId/devices/:deviceId', (call) => {
+    const { store: outlet } = managing(call);
+    const device = deviceOf(call, outlet.id);
+    const { status, currentDeviceId, allowed_store_ids: allowed } = call.body;
+    if (status === 'blocked' && device.device_id === currentDeviceId) {
+      throw conflict('You are using this device. Block it from another one.');
+    }
+    const changed = change(device, {
+      ...(typeof status === 'string' && { status }),
+      ...(Array.isArray(allowed) && { allowed_store_ids: allowed }),
+    });
+    return { device: deviceRecord(store, changed), firstTrustedActivation: false };
+  });
+
+  routes.put('/stores/:storeId/devices/:deviceId', (call) => {
+    const { store: outlet } = managing(call);
+    return deviceRecord(
+      store,
+      change(deviceOf(call, outlet.id), { device_name: requiredText(call.body, 'deviceName') }),
+    );
+  });
+
+  routes.delete('/stores/:storeId/devices/:deviceId', (call) => {
+    const { store: outlet } = managing(call);
+    change(deviceOf(call, outlet.id), { deleted_at: now().toISOString() });
+    return { ok: true };
+  });
+
+  routes.get('/stores/:storeId/devices/policy', (call) => policyOf(at(call).store.id));
+  routes.patch('/stores/:storeId/devices/policy', (call) => {
+    const { store: outlet } = managing(call);
+    const { mode, unrestricted_role_keys: roles } = call.body;
+    return store.change({}, (write) =>
+      write.put('device_policies', {
+        ...policyOf(outlet.id),
+        store_id: outlet.id,
+        ...(typeof mode === 'string' && { mode }),
+        ...(Array.isArray(roles) && { unrestricted_role_keys: roles }),
+      }),
+    );
+  });
+
+  routes.post('/stores/:storeId/devices/cleanup-auto', (call) => {
+    const { store: outlet } = managing(call);
+    const auto = store.ofOutlet('store_devices', outlet.id).filter((row) => row.is_auto && !row.deleted_at);
+    for (const device of auto) change(device, { deleted_at: now().toISOString() });
+    return { deleted: auto.length };
+  });
+
+  // A code moves a blocked or replaced device back into the outlet.
+  const makeCode = (storeId: string, hours: number, deviceId?: string) => {
+    const code = Array.from({ length: 8 }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('');
+    const expiresAt = new Date(now().getTime() + hours * 3_600_000).toISOString();
+    store.change({}, (write) =>
+      write.put('device_codes', { id: code, store_id: storeId, device_id: deviceId ?? null, expires_at: expiresAt }),
+    );
+    return { code, expiresAt };
+  };
+  routes.post('/stores/:storeId/devices/generate-code', (call) => {
+    const { store: outlet } = managing(call);
+    const hours = Number(call.body.expiresInHours ?? 24);
+    if (!(hours > 0 && hours <= 168)) throw badRequest('expiresInHours lies between 1 and 168.');
+    return makeCode(outlet.id, hours);
+  });
+  routes.post('/stores/:storeId/devices/:deviceId/generate-code', (call) => {
+    const { store: outlet } = managing(call);
+    return makeCode(outlet.id, 24, deviceOf(call, outlet.id).device_id);
+  });
+
+  routes.post('/stores/:storeId/devices/reclaim', (call) => {
+    const { store: outlet, user } = at(call);
+    const { body } = call;
+    services.attempts.check(`reclaim:${user.id}`);
+    const code = store.get('device_codes', requiredText(body, 'code').toUpperCase());
+    const isGood =
+      code?.store_id === outlet.id && !code.used_at && Date.parse(String(code.expires_at)) > now().getTime();
+    if (!code || !isGood) {
+      services.attempts.failed(`reclaim:${user.id}`);
+      throw badRequest('This code is wrong or has expired.', { code: 'invalid_code' });
+    }
+    const deviceId = typeof code.device_id === 'string' ? code.device_id : requiredText(body, 'deviceId');
+    const device = store.change({ userId: user.id }, (write) => {
+      write.put('device_codes', { id: code.id, used_at: now().toISOString() });
+      return registerDevice(store, outlet.id, deviceId, user.id, { ...identityColumns(body), status: 'active' });
+    });
+    return { identity: { deviceId, fingerprint: device.fingerprint, label: device.label } };
+  });
+
+  routes.post('/stores/:storeId/devices/:deviceId/quarantine-push', (call) => {
+    const { store: outlet } = managing(call);
+    const reason = optionalText(call.body, 'reason') ?? 'manual';
+    change(deviceOf(call, outlet.id), { push_quarantined_at: now().toISOString(), push_quarantine_reason: reason });
+    return { ok: true };
+  });
+  routes.post('/stores/:storeId/devices/:deviceId/release-push', (call) => {
+    const { store: outlet } = managing(call);
+    change(deviceOf(call, outlet.id), { push_quarantined_at: null, push_quarantine_reason: null });
+    return { ok: true };
+  });
+
+  routes.put('/stores/:storeId/devices/:deviceId/push-token', (call) => {
+    change(deviceOf(call, at(call).store.id), { push_token: requiredText(call.body, 'push_token') });
+    return { ok: true };
+  });
+
+  // Unsent work that a device keeps here in case it is lost.
+  routes.get('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
+    const backup = store.get('upload_backups', `${at(call).store.id}:${call.params.deviceId}`);
+    return backup?.pack ? { pack: backup.pack } : {};
+  });
+  routes.put('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
+    const { store: outlet } = at(call);
+    keepBackup('upload_backups', `${outlet.id}:${call.params.deviceId}`, outlet.id, call.body);
+    return { ok: true };
+  });
+  routes.post('/stores/:storeId/devices/:deviceId/server-reset-backup', (call) => {
+    const { store: outlet } = at(call);
+    const id = randomUUID();
+    keepBackup('reset_archives', id, outlet.id, call.body);
+    return { ok: true, archive_id: id };
+  });
+
+  function keepBackup(table: string, id: string, storeId: string, { pack }: Input): void {
+    if (pack === undefined) throw badRequest('pack is required.');
+    store.change({}, (write) => write.put(table, { id, store_id: storeId, pack }));
+  }
+}
+
+function identityColumns(body: Input): Row {
+  const columns = { fingerprint: body.fingerprint, label: body.label, platform_id: body.platformId };
+  const metadata = asInput(body.metadata);
+  return {
+    ...Object.fromEntries(Object.entries(columns).filter(([, value]) => typeof value === 'string')),
+    ...(typeof metadata.platform === 'string' && { platform: metadata.platform }),
+    ...(Object.keys(metadata).length > 0 && { metadata }),
+  };
+}

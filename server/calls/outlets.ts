@@ -1,0 +1,235 @@
+import { randomUUID } from 'node:crypto';
+import { atOutlet, signedIn } from '../auth/access';
+import { checkPasscode, setPasscode } from '../auth/credentials';
+import { may } from '../auth/roles';
+import { outletCard } from '../auth/sessions';
+import { freeStoreCode, joinTeam, openOutlet } from '../books/outlets';
+import { moveStock } from '../books/stock';
+import type { MemberRow, Row, UserRow } from '../data/rows';
+import type { Writer } from '../data/store';
+import { conflict, forbidden, notFound } from '../http/errors';
+import { type Input, optionalText, requiredText, sixDigits } from '../http/input';
+import type { Router } from '../http/router';
+import type { Services } from '../services';
+import { COUNTRIES } from './countries';
+
+const OUTLET_COLUMNS = [
+  'name',
+  'store_code',
+  'currency_code',
+  'country_code',
+  'address_line1',
+  'address_line2',
+  'phone',
+  'city',
+  'state_province',
+  'postal_code',
+  'email',
+  'tax_rate',
+  'timezone',
+  'latitude',
+  'longitude',
+  'town_area',
+  'location_captured_at',
+  'target',
+  'store_type',
+  'store_category',
+  'store_type_scope',
+] as const;
+
+const PROFILE_COLUMNS = [
+  'phone',
+  'email',
+  'address_line1',
+  'platform_channel_id',
+  'store_type_scope',
+  'open_market_id',
+  'fulfill_from_warehouse',
+  'logo_url',
+  'banner_image_url',
+  'placeholder_image_url',
+] as const;
+
+/** Outlets: those a user works in, new ones, and their own record. */
+export function outletCalls(routes: Router, services: Services): void {
+  const { store } = services;
+
+  routes.get('/settings/countries', () => COUNTRIES);
+
+  routes.get('/settings/stores', (call) => {
+    const { user } = signedIn(services, call);
+    return store
+      .all('store_members')
+      .filter((member) => member.user_id === user.id && member.status === 'active' && member.is_active)
+      .flatMap((member) => listed(member));
+  });
+
+  routes.post('/settings/store-codes', (call) => {
+    signedIn(services, call);
+    return { store_code: freeStoreCode(store, optionalText(call.body, 'country_code') ?? 'GH') };
+  });
+
+  routes.post('/settings/stores', (call) => {
+    const { user } = signedIn(services, call);
+    const columns = pick(call.body, OUTLET_COLUMNS);
+    requiredText(call.body, 'name');
+    const code = requiredText(call.body, 'store_code').toUpperCase();
+    if (store.all('stores').some((row) => row.store_code === code)) {
+      throw conflict('This store code is taken.', { errors: { store_code: 'taken' } });
+    }
+    return store.change({ userId: user.id }, (write) => {
+      const { merchantId, catalogId } = organisationOf(write, user, String(columns.name));
+      return openOutlet(write, { columns: { ...columns, store_code: code }, merchantId, catalogId, owner: user }).store;
+    });
+  });
+
+  routes.get('/stores/:storeId', (call) => {
+    const { store: outlet, member } = atOutlet(services, call, String(call.params.storeId));
+    return { ...outlet, role: member.role };
+  });
+
+  routes.put('/stores/:storeId/profile', (call) => {
+    const { store: outlet, member, user } = atOutlet(services, call, String(call.params.storeId));
+    if (!may(member, 'settings:update'))
+      throw forbidden('Your role does not allow this.', { permission: 'settings:update' });
+    const changed = store.change({ userId: user.id }, (write) =>
+      write.put('stores', { id: outlet.id, ...pick(call.body, PROFILE_COLUMNS) }),
+    );
+    return { store: changed };
+  });
+
+  // Whoever knows the code joins without a job; the owner gives them one.
+  routes.post('/stores/join', (call) => {
+    const { user } = signedIn(services, call);
+    const code = requiredText(call.body, 'storeCode').toUpperCase();
+    const passcode = sixDigits(call.body, 'passcode');
+    const outlet = store.all('stores').find((row) => row.store_code === code);
+    if (!outlet) throw notFound('There is no outlet with this code.');
+    const earlier = store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === user.id);
+    if (earlier) refuseEarlierMember(earlier);
+    if (store.get('user_passcodes', user.id)) checkPasscode(services, user, passcode);
+    const membership = store.change({ userId: user.id }, (write) => {
+      if (!store.get('user_passcodes', user.id)) setPasscode(write, services, user.id, passcode, user.id);
+      return joinTeam(write, { storeId: outlet.id, userId: user.id, role: 'team_member' });
+    });
+    return { store: { ...outletCard(outlet), store_code: outlet.store_code }, membership };
+  });
+
+  routes.post('/stores/:storeId/sample-data', (call) => {
+    const { store: outlet, member, user } = atOutlet(services, call, String(call.params.storeId));
+    if (!may(member, 'products:create'))
+      throw forbidden('Your role does not allow this.', { permission: 'products:create' });
+    if (store.all('products').some((row) => row.merchant_id === outlet.merchant_id && row.is_demo && !row.deleted_at)) {
+      return { count: 0 };
+    }
+    store.change({ userId: user.id }, (write) => {
+      const product = write.put('products', {
+        id: randomUUID(),
+        store_id: outlet.id,
+        merchant_id: outlet.merchant_id,
+        catalog_id: outlet.catalog_id ?? null,
+        name: 'Sample product',
+        price_cents: 1000,
+        cost_cents: 700,
+        is_active: true,
+        is_demo: true,
+      });
+      const productId = String(product.id);
+      write.put('store_products', { store_id: outlet.id, product_id: productId, is_active: true });
+      const reference = { type: 'opening', id: randomUUID() };
+      moveStock(write, store, {
+        id: randomUUID(),
+        storeId: outlet.id,
+        productId,
+        change: 10,
+        type: 'received',
+        reference,
+      });
+    });
+    return { count: 1 };
+  });
+
+  routes.delete('/stores/:storeId/sample-data', (call) => {
+    const { store: outlet, member, user } = atOutlet(services, call, String(call.params.storeId));
+    if (!may(member, 'products:delete'))
+      throw forbidden('Your role does not allow this.', { permission: 'products:delete' });
+    const deletedAt = services.now().toISOString();
+    store.change({ userId: user.id }, (write) => {
+      for (const product of store.all('products')) {
+        if (product.merchant_id !== outlet.merchant_id || !product.is_demo || product.deleted_at) continue;
+        write.put('products', { id: product.id, is_active: false, deleted_at: deletedAt });
+      }
+    });
+    return { ok: true };
+  });
+
+  routes.get('/merchants/mine', (call) => {
+    const { user } = signedIn(services, call);
+    const roles = new Map<string, string>();
+    for (const member of store.all('store_members')) {
+      const outlet = member.user_id === user.id && member.is_active ? store.get('stores', member.store_id) : undefined;
+      if (outlet && (member.role === 'owner' || member.org_role === 'admin')) {
+        roles.set(outlet.merchant_id, member.role === 'owner' ? 'owner' : 'admin');
+      }
+    }
+    const merchants = store.all('merchants').flatMap((merchant) => {
+      const isOwner = merchant.owner_user_id === user.id;
+      const role = isOwner ? 'owner' : roles.get(merchant.id);
+      return role ? [{ ...merchant, is_owner: isOwner, member_role_key: role }] : [];
+    });
+    return { merchants };
+  });
+
+  function listed(member: MemberRow): object[] {
+    const outlet = store.get('stores', member.store_id);
+    if (!outlet) return [];
+    return [
+      {
+        id: outlet.id,
+        name: outlet.name,
+        role: member.role,
+        org_role: member.org_role ?? null,
+        membership_id: member.id,
+        store_code: outlet.store_code,
+        logo_url: outlet.logo_url ?? null,
+        permissions: member.permissions ?? {},
+        phone: outlet.phone ?? null,
+        hasDuplicatePhone: false,
+        merchant_id: outlet.merchant_id,
+        platform_channel_id: outlet.platform_channel_id ?? null,
+        platform_channel_source: outlet.platform_channel_id ? 'default' : null,
+        target: outlet.target ?? ['b2c'],
+      },
+    ];
+  }
+
+  /** A first outlet brings its organisation with it. */
+  function organisationOf(write: Writer, user: UserRow, name: string): { merchantId: string; catalogId: string } {
+    const merchant =
+      store.all('merchants').find((row) => row.owner_user_id === user.id) ??
+      write.put('merchants', {
+        id: randomUUID(),
+        name,
+        owner_user_id: user.id,
+        entity_type: 'business',
+        status: 'active',
+      });
+    const catalog =
+      store.all('catalogs').find((row) => row.merchant_id === merchant.id) ??
+      write.put('catalogs', { id: randomUUID(), merchant_id: merchant.id, name: 'Main catalogue' });
+    return { merchantId: merchant.id, catalogId: String(catalog.id) };
+  }
+}
+
+export function refuseEarlierMember(member: MemberRow): never {
+  if (member.status === 'revoked' || !member.is_active) {
+    throw conflict('This person worked here before. Restore their access instead.', {
+      code: 'MEMBERSHIP_RESTORE_REQUIRED',
+      memberId: member.id,
+    });
+  }
+  throw conflict('This person is on the team already.', { code: 'ALREADY_MEMBER', memberId: member.id });
+}
+
+const pick = (body: Input, columns: readonly string[]): Row =>
+  Object.fromEntries(columns.filter((column) => body[column] !== undefined).map((column) => [column, body[column]]));

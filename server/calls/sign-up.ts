@@ -1,0 +1,130 @@
+import { randomUUID } from 'node:crypto';
+import { signedIn } from '../auth/access';
+import { newPassword, setPasscode, setPassword } from '../auth/credentials';
+import { samePhone } from '../auth/phone';
+import { accountOf, endOtherSessions, openSession } from '../auth/sessions';
+import type { UserRow } from '../data/rows';
+import { conflict, forbidden, notFound } from '../http/errors';
+import { type Input, optionalText, requiredText, sixDigits } from '../http/input';
+import type { Router } from '../http/router';
+import type { Services } from '../services';
+
+const PROOF_SECONDS = 30 * 60;
+const RESEND_SECONDS = 60;
+
+/** New accounts, and ways back into old ones. Both begin with a code that proves a phone number or an email address. */
+export function signUpCalls(routes: Router, services: Services): void {
+  const { store, codes, tokens } = services;
+  const userByPhone = (phone: string) => store.all('users').find((row) => samePhone(row.phone, phone));
+
+  routes.post('/auth/check-phone', ({ body }) => ({ available: !userByPhone(requiredText(body, 'phone')) }));
+
+  routes.post('/auth/send-otp', ({ body }) => {
+    codes.send('sign-up', requiredText(body, 'phone'), { isDemo: body.isDemo === true });
+    return { retryAfterSeconds: RESEND_SECONDS };
+  });
+
+  routes.post('/auth/verify-otp', ({ body }) => {
+    const phone = requiredText(body, 'phone');
+    codes.confirm('sign-up', phone, requiredText(body, 'code'));
+    return proof('sign-up', phone);
+  });
+
+  routes.post('/auth/register', ({ body }) => {
+    const phone = requiredText(body, 'phone');
+    requireProof('sign-up', phone, optionalText(body, 'otp_verification_token'));
+    if (userByPhone(phone)) throw conflict('This phone number is already registered. Please sign in instead.');
+    const password = newPassword(body, 'password');
+    const user = store.change({}, (write) => {
+      const made = write.put('users', {
+        id: randomUUID(),
+        username: requiredText(body, 'username'),
+        phone,
+        email: optionalText(body, 'email')?.toLowerCase() ?? null,
+        first_name: optionalText(body, 'first_name') ?? null,
+        last_name: null,
+        role: 'owner',
+        country_code: optionalText(body, 'country_code') ?? 'GH',
+        account_kind: 'business',
+        is_active: true,
+      });
+      setPassword(write, made.id, password, body.defer_profile_completion === true);
+      return made;
+    });
+    return openSession(services, user);
+  });
+
+  routes.post('/auth/complete-onboarding', (call) => {
+    const { user } = signedIn(services, call);
+    const { body } = call;
+    const passcode = optionalText(body, 'passcode') && sixDigits(body, 'passcode');
+    const changed = store.change({ userId: user.id }, (write) => {
+      if (passcode) setPasscode(write, services, user.id, passcode, user.id);
+      return write.put('users', {
+        id: user.id,
+        first_name: optionalText(body, 'firstName') ?? user.first_name,
+        country_code: optionalText(body, 'countryCode') ?? user.country_code,
+        account_kind: body.accountKind === 'personal' ? 'personal' : 'business',
+      });
+    });
+    return { user: accountOf(services, changed) };
+  });
+
+  routes.get('/auth/identity-summary', (call) => {
+    const { user } = signedIn(services, call);
+    return {
+      account_kind: user.account_kind ?? 'business',
+      has_photo_id: false,
+      can_add_unlimited_products: true,
+      personal_product_limit: null,
+    };
+  });
+
+  // A forgotten password goes by phone or email, a forgotten passcode by phone only.
+  const resets = { password: 'new_password', passcode: 'new_passcode' } as const;
+  for (const [secret, field] of Object.entries(resets)) {
+    const purpose = `reset-${secret}`;
+    const whoForgot = (body: Input): { to: string; user: UserRow | undefined } => {
+      const email = secret === 'password' ? optionalText(body, 'email')?.toLowerCase() : undefined;
+      if (!email) return { to: requiredText(body, 'phone'), user: userByPhone(requiredText(body, 'phone')) };
+      return { to: email, user: store.all('users').find((row) => row.email === email) };
+    };
+
+    routes.post(`/auth/request-${secret}-reset`, ({ body }) => {
+      const { to, user } = whoForgot(body);
+      if (user) codes.send(purpose, to);
+      // The same answer for everybody: it doesn't tell who has an account.
+      return { message: 'If this account exists, a code is on its way.', retryAfterSeconds: RESEND_SECONDS };
+    });
+
+    routes.post(`/auth/verify-${secret}-reset`, ({ body }) => {
+      const { to } = whoForgot(body);
+      codes.confirm(purpose, to, requiredText(body, 'code'));
+      return proof(purpose, to);
+    });
+
+    routes.post(`/auth/reset-${secret}`, ({ body }) => {
+      const { to, user } = whoForgot(body);
+      requireProof(purpose, to, optionalText(body, 'verification_token'));
+      if (!user) throw notFound('There is no such account.');
+      const value = secret === 'password' ? newPassword(body, field) : sixDigits(body, field);
+      store.change({ userId: user.id }, (write) => {
+        if (secret === 'password') setPassword(write, user.id, value);
+        else setPasscode(write, services, user.id, value, user.id);
+      });
+      endOtherSessions(store, user.id);
+      return { ok: true };
+    });
+  }
+
+  function proof(purpose: string, to: string) {
+    const expires = new Date(services.now().getTime() + PROOF_SECONDS * 1000).toISOString();
+    return { verification_token: tokens.proof(purpose, to, PROOF_SECONDS), expires_at: expires };
+  }
+
+  function requireProof(purpose: string, to: string, token: string | undefined): void {
+    if (!token || !tokens.isProof(token, purpose, to)) {
+      throw forbidden('This number has to be verified again.', { code: 'verification_required' });
+    }
+  }
+}

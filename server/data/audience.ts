@@ -1,0 +1,26 @@
+import type { RowTables } from './row-tables';
+import type { Row } from './rows';
+import { tableRule } from './tables';
+
+/** The outlets whose devices hear of a row. */
+export function outletsOf(tables: RowTables, table: string, row: Row): string[] {
+  const { audience } = tableRule(table);
+  if (audience === 'store') return typeof row.store_id === 'string' ? [row.store_id] : [];
+  if (audience === 'everyone') return tables.all('stores').map((store) => store.id);
+  if (audience === 'merchant') return outletsOfMerchant(tables, row);
+  if (audience === 'product') {
+    const product = tables.get('products', String(row.product_id));
+    return product ? outletsOfMerchant(tables, product) : [];
+  }
+  if (audience === 'member') {
+    const jobs = tables.all('store_members').filter((member) => member.user_id === row.id);
+    return jobs.map((member) => member.store_id);
+  }
+  return [];
+}
+
+function outletsOfMerchant(tables: RowTables, row: Row): string[] {
+  const merchantId = row.merchant_id ?? tables.get('stores', String(row.store_id))?.merchant_id;
+  const stores = tables.all('stores').filter((store) => store.merchant_id === merchantId);
+  return stores.map((store) => store.id);
+}

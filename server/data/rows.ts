@@ -1,0 +1,98 @@
+/** The rows the server keeps. Tables that its own rules read have their columns named; the others are free. */
+
+export type Json = string | number | boolean | null | Json[] | { [key: string]: Json | undefined };
+
+export interface Row {
+  [column: string]: Json | undefined;
+}
+
+export type MemberStatus = 'active' | 'suspended' | 'revoked';
+
+export interface UserRow extends Row {
+  id: string;
+  username: string;
+  phone: string | null;
+  email: string | null;
+  first_name: string | null;
+  last_name: string | null;
+  role: string;
+  country_code: string;
+  is_active: boolean;
+  created_at: string;
+}
+
+/** Never leaves the server. */
+export interface UserSecretRow extends Row {
+  id: string;
+  password_hash: string;
+  password_salt: string;
+}
+
+export interface PasscodeRow extends Row {
+  user_id: string;
+  passcode_hash: string;
+  passcode_salt: string;
+  algorithm: string;
+  version: number;
+  requires_rotation: boolean;
+  last_rotated_at: string | null;
+  updated_by: string | null;
+}
+
+/** One signed-in device of one user. `generation` counts the refresh tokens handed out. */
+export interface SessionRow extends Row {
+  id: string;
+  user_id: string;
+  /** The outlet its access tokens are issued for. */
+  context_store_id: string | null;
+  generation: number;
+  created_at: string;
+  revoked_at: string | null;
+}
+
+export interface MerchantRow extends Row {
+  id: string;
+  name: string;
+  owner_user_id: string;
+}
+
+export interface StoreRow extends Row {
+  id: string;
+  name: string;
+  merchant_id: string;
+  owner_id: string;
+  store_code: string;
+  currency_code: string;
+  is_active: boolean;
+}
+
+export interface MemberRow extends Row {
+  id: string;
+  store_id: string;
+  user_id: string;
+  role: string;
+  status: MemberStatus;
+  is_active: boolean;
+  suspended_at?: string | null;
+  revoked_at?: string | null;
+}
+
+export interface DeviceRow extends Row {
+  id: string;
+  store_id: string;
+  device_id: string;
+  status: string;
+}
+
+export interface NamedTables {
+  users: UserRow;
+  user_secrets: UserSecretRow;
+  user_passcodes: PasscodeRow;
+  sessions: SessionRow;
+  merchants: MerchantRow;
+  stores: StoreRow;
+  store_members: MemberRow;
+  store_devices: DeviceRow;
+}
+
+export type RowOf<T extends string> = T extends keyof NamedTables ? NamedTables[T] : Row;

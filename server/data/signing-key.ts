@@ -1,0 +1,17 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+/** The key that signs the server's tokens: made once, and readable by the owner of the data folder only. */
+export function signingKey(folder?: string): Buffer {
+  if (!folder) return randomBytes(32);
+  const path = join(folder, 'signing.key');
+  if (existsSync(path)) {
+    const key = Buffer.from(readFileSync(path, 'utf8').trim(), 'hex');
+    if (key.length === 32) return key;
+  }
+  const key = randomBytes(32);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(path, `${key.toString('hex')}\n`, { mode: 0o600 });
+  return key;
+}

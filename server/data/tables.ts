@@ -1,0 +1,85 @@
+/**
+ * Who a row of a table concerns, and what names it.
+ *
+ * `store`: the outlet in `store_id`. `merchant`: every outlet of the row's merchant. `product`: the outlets of the
+ * merchant whose product it belongs to. `member`: the outlets a user works in. `everyone`: all outlets.
+ * `snapshot`: devices get it with the snapshot or by a call of its own, not from the feed. `server`: nobody.
+ */
+export type Audience = 'store' | 'merchant' | 'product' | 'member' | 'everyone' | 'snapshot' | 'server';
+
+interface TableRule {
+  key: readonly string[];
+  audience: Audience;
+}
+
+const rule = (audience: Audience, ...key: string[]): TableRule => ({ key: key.length > 0 ? key : ['id'], audience });
+
+const TABLES = {
+  merchants: rule('snapshot'),
+  stores: rule('snapshot'),
+  store_settings: rule('store', 'store_id'),
+  users: rule('member'),
+  user_passcodes: rule('snapshot', 'user_id'),
+  store_members: rule('store'),
+  store_devices: rule('snapshot'),
+
+  product_categories: rule('store'),
+  products: rule('merchant'),
+  product_images: rule('product'),
+  product_uom_stacks: rule('product'),
+  product_price_tiers: rule('product'),
+  global_units: rule('everyone'),
+  store_products: rule('store', 'store_id', 'product_id'),
+  store_product_sell_options: rule('store', 'store_id', 'product_id', 'uom_id'),
+
+  inventory: rule('store', 'store_id', 'product_id'),
+  inventory_locations: rule('merchant'),
+  inventory_balances: rule('store', 'store_id', 'product_id', 'location_id'),
+  inventory_adjustments: rule('store'),
+  location_assignments: rule('merchant'),
+
+  customers: rule('store'),
+  customer_profiles: rule('merchant'),
+  credit_transactions: rule('store'),
+  payment_allocations: rule('store'),
+  payment_balance_allocations: rule('store'),
+  use_credit_allocations: rule('store'),
+
+  transactions: rule('store'),
+  // Lines of a till sale travel inside of it.
+  transaction_items: rule('snapshot'),
+  sales: rule('store'),
+  sale_items: rule('store'),
+  orders: rule('store'),
+  order_items: rule('store'),
+  cash_ups: rule('store'),
+
+  catalogs: rule('server'),
+  customer_merges: rule('server'),
+  device_codes: rule('server'),
+  device_policies: rule('server', 'store_id'),
+  diagnostic_attachments: rule('server'),
+  diagnostic_reports: rule('server'),
+  reset_archives: rule('server'),
+  sessions: rule('server'),
+  store_invitations: rule('server'),
+  sync_operations: rule('server'),
+  upload_backups: rule('server'),
+  user_secrets: rule('server'),
+} satisfies Record<string, TableRule>;
+
+const OTHER = rule('store');
+
+export function tableRule(table: string): TableRule {
+  return (TABLES as Record<string, TableRule>)[table] ?? OTHER;
+}
+
+export function keyOf(table: string, row: Record<string, unknown>): string {
+  return tableRule(table)
+    .key.map((column) => {
+      const part = row[column];
+      if (typeof part !== 'string' || part === '') throw new Error(`a row of ${table} needs ${column}`);
+      return part;
+    })
+    .join(':');
+}

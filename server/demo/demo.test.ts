@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest';
+import { balanceEffect } from '../books/credit';
+import type { Row } from '../data/rows';
+import { Store } from '../data/store';
+import { seedDemo } from '.';
+
+const sumBy = (rows: readonly Row[], key: (row: Row) => string, amount: (row: Row) => number) => {
+  const sums = new Map<string, number>();
+  for (const row of rows) sums.set(key(row), (sums.get(key(row)) ?? 0) + amount(row));
+  return sums;
+};
+
+it('gives the demo merchant books that add up', () => {
+  const now = new Date('2026-03-04T13:00:00.000Z');
+  const store = new Store({ now: () => now });
+  seedDemo(store);
+
+  const place = (row: Row) => `${row.store_id}:${row.product_id}:${row.location_id}`;
+  const moved = sumBy(store.all('inventory_adjustments'), place, (row) => Number(row.quantity_change));
+  const balances = store.all('inventory_balances');
+  expect(
+    balances.filter((row) => row.quantity_base !== moved.get(place(row)) || Number(row.quantity_base) < 0),
+  ).toEqual([]);
+  expect(balances).toHaveLength(moved.size);
+
+  const owed = sumBy(store.all('credit_transactions'), (row) => String(row.customer_id), balanceEffect);
+  const customers = store.all('customers');
+  expect(customers.filter((row) => row.credit_balance_cents !== (owed.get(String(row.id)) ?? 0))).toEqual([]);
+  expect(customers.filter((row) => Number(row.credit_balance_cents) > 0).length).toBeGreaterThan(3);
+
+  const lines = sumBy(
+    store.all('sale_items'),
+    (row) => String(row.sale_id),
+    (row) => Number(row.subtotal_cents),
+  );
+  const sales = store.all('sales');
+  expect(sales.filter((row) => row.total_cents !== lines.get(String(row.id)))).toEqual([]);
+  const unpaid = sales.filter((row) => row.buyer_payment_status !== 'paid');
+  const debt = unpaid.reduce((sum, row) => sum + Number(row.total_cents) - Number(row.amount_paid_cents), 0);
+  expect(debt).toBe([...owed.values()].reduce((sum, cents) => sum + cents, 0));
+
+  const times = sales.map((row) => String(row.placed_at)).sort();
+  expect(times[0]?.slice(0, 10)).toBe('2025-12-04');
+  expect(times.at(-1)?.slice(0, 10)).toBe('2026-03-04');
+  expect(times.at(-1)?.localeCompare(now.toISOString())).toBe(-1);
+
+  const barcodes = store.all('products').map((row) => String(row.barcode));
+  const isValid = (code: string) =>
+    /^\d{13}$/.test(code) &&
+    [...code].reduce((sum, digit, index) => sum + Number(digit) * (index % 2 ? 3 : 1), 0) % 10 === 0;
+  expect(new Set(barcodes.filter(isValid)).size).toBe(300);
+});

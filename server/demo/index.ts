@@ -1,0 +1,140 @@
+import { openOutlet } from '../books/outlets';
+import { balanceAt, floorOf, moveStock } from '../books/stock';
+import { assignVan } from '../books/vans';
+import type { MerchantRow, StoreRow, UserRow } from '../data/rows';
+import type { Store } from '../data/store';
+import { addCatalog, listProducts, type Stocked } from './catalog';
+import { addCustomers, addUser, CASHIER, hireTeam, OWNER, SALES_REP } from './people';
+import { Random } from './random';
+import { type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
+
+/** The people whose phones and passcodes the server prints when it starts. */
+export const DEMO_SIGN_INS = [
+  { who: 'Owner', ...OWNER },
+  { who: 'Cashier', ...CASHIER },
+  { who: 'Sales rep', ...SALES_REP },
+];
+
+const DAYS = 90;
+const DAY = 24 * 60 * 60_000;
+
+/** A wholesale shop, a corner shop and a warehouse in Accra, with three months of trade behind them. */
+export function seedDemo(store: Store): void {
+  const now = store.now();
+  const today = new Date(Math.floor(now.getTime() / DAY) * DAY);
+  const random = new Random(1957);
+  store.fill((write, setClock) => {
+    const trade: Trade = { store, write, random, setClock };
+    setClock(new Date(today.getTime() - (DAYS + 1) * DAY));
+    const { owner, merchant, catalogId } = foundMerchant(trade);
+    const open = (columns: { name: string; store_code: string; target: string[] }) =>
+      openOutlet(write, { columns, merchantId: merchant.id, catalogId, owner }, random.id).store;
+    const wholesale = open({ name: 'Adom Wholesale, Makola', store_code: '314-159-GH', target: ['b2b', 'b2c'] });
+    const corner = open({ name: 'Adom Corner Shop, Osu', store_code: '271-828-GH', target: ['b2c'] });
+    const products = addCatalog(write, random, wholesale);
+
+    const shops: Shop[] = [
+      { ...staffed(trade, wholesale, 'wholesale'), products, busy: 15 },
+      { ...staffed(trade, corner, 'corner'), products: products.filter((_, index) => index % 3 !== 2), busy: 9 },
+    ];
+    for (const shop of shops) listProducts(write, shop.outlet, shop.products);
+    fillWarehouse(trade, wholesale, products);
+    for (let day = DAYS; day >= 0; day--) {
+      for (const shop of shops) tradeDay(trade, shop, new Date(today.getTime() - day * DAY), now);
+    }
+    setClock(now);
+    loadVan(trade, shops[0]);
+  });
+}
+
+function foundMerchant({ write, random }: Trade): { owner: UserRow; merchant: MerchantRow; catalogId: string } {
+  const owner = addUser(write, random, OWNER, 'owner');
+  const merchant = write.put('merchants', {
+    id: random.id(),
+    name: 'Adom Trading',
+    legal_name: 'Adom Trading Company Ltd',
+    slug: 'adom-trading',
+    owner_user_id: owner.id,
+    entity_type: 'business',
+    tin: null,
+    kyc_status: 'not_started',
+    status: 'active',
+  });
+  const catalogId = random.id();
+  write.put('catalogs', { id: catalogId, merchant_id: merchant.id, name: 'Main catalogue' });
+  return { owner, merchant, catalogId };
+}
+
+function staffed({ write, random }: Trade, outlet: StoreRow, kind: 'wholesale' | 'corner') {
+  const isWholesale = kind === 'wholesale';
+  const changed = write.put('stores', {
+    id: outlet.id,
+    phone: isWholesale ? '+233302000001' : '+233302000002',
+    address_line1: isWholesale ? '12 Kojo Thompson Road' : '45 Oxford Street',
+    city: 'Accra',
+    state_province: 'Greater Accra',
+    town_area: isWholesale ? 'Makola' : 'Osu',
+    latitude: isWholesale ? 5.5466 : 5.5571,
+    longitude: isWholesale ? -0.2069 : -0.1818,
+    tax_rate: 20,
+    tax_included: true,
+  });
+  write.put('store_settings', {
+    store_id: outlet.id,
+    tax_configuration: TAX_CONFIGURATION,
+    receipt_template: { header: outlet.name, footer: 'Thank you for your business!' },
+    default_credit_limit_cents: 100_000,
+    block_business_credit_limit: 0,
+  });
+  return {
+    outlet: changed,
+    team: hireTeam(write, random, outlet, kind),
+    customers: addCustomers(write, random, outlet, kind),
+  };
+}
+
+function fillWarehouse({ store, write, random }: Trade, outlet: StoreRow, products: readonly Stocked[]): void {
+  const locationId = random.id();
+  write.put('inventory_locations', {
+    id: locationId,
+    store_id: null,
+    merchant_id: outlet.merchant_id,
+    code: 'tema',
+    name: 'Tema Warehouse',
+    location_type: 'warehouse',
+    is_active: true,
+    is_default: true,
+    is_default_floor: false,
+    is_sellable: false,
+  });
+  const reference = { type: 'opening', id: random.id() };
+  for (const product of products) {
+    if (!product.pack) continue;
+    const change = product.pack.size * random.between(5, 40);
+    const what = { storeId: outlet.id, productId: product.id, locationId, change };
+    moveStock(write, store, { ...what, id: random.id(), type: 'received', reason: 'Opening stock', reference });
+  }
+}
+
+/** The sales rep starts the day with a van that is worth a tour. */
+function loadVan({ store, write, random }: Trade, shop: Shop | undefined): void {
+  const member = shop && store.ofOutlet('store_members', shop.outlet.id).find((row) => row.user_id === shop.team.rep);
+  const van = member && assignVan(write, store, member, { action: 'create', name: 'Van GT 2048' });
+  if (!shop || !van) return;
+  const storeId = shop.outlet.id;
+  const floor = floorOf(store, storeId) ?? '';
+  const reference = { type: 'transfer', id: random.id() };
+  for (const product of shop.products.filter((_, index) => index % 12 === 0)) {
+    const units = Math.min(12, balanceAt(store, storeId, product.id, floor));
+    const what = {
+      storeId,
+      productId: product.id,
+      type: 'transfer',
+      reason: 'Van load',
+      reference,
+      by: shop.team.storekeeper,
+    };
+    moveStock(write, store, { ...what, id: random.id(), change: -units });
+    moveStock(write, store, { ...what, id: random.id(), change: units, locationId: String(van.id) });
+  }
+}

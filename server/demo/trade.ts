@@ -1,0 +1,227 @@
+import { settleSale } from '../books/allocations';
+import { postCredit } from '../books/credit';
+import { recordSale } from '../books/sales';
+import { balanceAt, floorOf, moveStock } from '../books/stock';
+import type { Row, StoreRow } from '../data/rows';
+import type { Store, Writer } from '../data/store';
+import type { Stocked } from './catalog';
+import type { Team } from './people';
+import type { Random } from './random';
+
+export interface Trade {
+  store: Store;
+  write: Writer;
+  random: Random;
+  /** Moves the time at which rows are written. */
+  setClock: (time: Date) => void;
+}
+
+export interface Shop {
+  outlet: StoreRow;
+  team: Team;
+  customers: Row[];
+  products: readonly Stocked[];
+  /** Sales on an ordinary day. */
+  busy: number;
+}
+
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+const OPENS_AT = 7.5 * 60 * MINUTE;
+const MINUTES_OPEN = 690;
+const TAXES = [
+  { code: 'VAT', name: 'VAT', rate_percent: 15 },
+  { code: 'NHIL', name: 'NHIL', rate_percent: 2.5 },
+  { code: 'GETFUND', name: 'GETFund', rate_percent: 2.5 },
+];
+
+export const TAX_CONFIGURATION = {
+  taxes_enabled: true,
+  tax_included: true,
+  components: TAXES.map((tax) => ({ ...tax, enabled: true })),
+  jurisdiction: 'GH',
+  default_tax_rate: 20,
+};
+
+/** One day of a shop, up to `until`: goods come in before it opens, then people buy, and some pay what they owed. */
+export function tradeDay(trade: Trade, shop: Shop, day: Date, until: Date): void {
+  const opening = day.getTime() + OPENS_AT;
+  restock(trade, shop, new Date(day.getTime() + 6 * 60 * MINUTE));
+  const isSunday = day.getUTCDay() === 0;
+  const sales = Math.round(shop.busy * (isSunday ? 0.4 : 0.8 + trade.random.next() * 0.5));
+  const times = Array.from({ length: sales }, () => opening + trade.random.between(0, MINUTES_OPEN) * MINUTE);
+  for (const time of times.sort((a, b) => a - b)) {
+    if (time > until.getTime()) return;
+    sell(trade, shop, new Date(time));
+    if (trade.random.chance(0.05)) collectDebt(trade, shop, new Date(time + MINUTE));
+  }
+}
+
+/** Whatever runs low is bought by the pack. */
+function restock({ store, write, random, setClock }: Trade, { outlet, team, products }: Shop, time: Date): void {
+  setClock(time);
+  const floor = floorOf(store, outlet.id) ?? '';
+  const delivery = random.id();
+  for (const product of products) {
+    const size = product.pack?.size ?? 12;
+    const least = Math.max(size, 24);
+    const onFloor = balanceAt(store, outlet.id, product.id, floor);
+    const isNew = store.get('inventory', `${outlet.id}:${product.id}`) === undefined;
+    if (!isNew && onFloor >= least) continue;
+    const packs = Math.ceil((least * 2 - onFloor) / size) + random.between(1, 4);
+    moveStock(write, store, {
+      id: random.id(),
+      storeId: outlet.id,
+      productId: product.id,
+      change: packs * size,
+      type: isNew ? 'received' : 'consignment',
+      reason: isNew ? 'Opening stock' : 'Delivery',
+      reference: { type: isNew ? 'opening' : 'consignment', id: delivery },
+      by: team.storekeeper,
+    });
+  }
+}
+
+function sell(trade: Trade, shop: Shop, time: Date): void {
+  const { store, write, random, setClock } = trade;
+  const { outlet, team, customers } = shop;
+  setClock(time);
+  const at = time.toISOString();
+  const id = random.id();
+  const lines = basket(trade, shop);
+  if (lines.length === 0) return;
+  const total = lines.reduce((sum, line) => sum + line.subtotal_cents, 0);
+  const customer = random.chance(0.45) ? random.pick(customers) : undefined;
+  const isOnAccount = customer?.party_type === 'business' && random.chance(0.5);
+  const subtotal = Math.round(total / 1.2);
+  const cashierId = random.pick(team.cashiers);
+  recordSale(write, store, {
+    header: {
+      id,
+      store_id: outlet.id,
+      cashier_id: cashierId,
+      customer_id: customer?.id ?? null,
+      subtotal_cents: subtotal,
+      tax_cents: total - subtotal,
+      total_cents: total,
+      total_amount_cents: total,
+      payment_method: isOnAccount
+        ? 'on_account'
+        : random.pick(['cash', 'cash', 'cash', 'mobile_money', 'mobile_money', 'card']),
+      payment_status: 'completed',
+      notes: null,
+      metadata: { fulfillment_status: 'not_required', source: { type: 'pos', platform: 'pos', channel: 'in_store' } },
+      tax_breakdown: { pricing_mode: 'inclusive_flat', components: shareTax(total - subtotal) },
+      created_at: at,
+    },
+    lines,
+    movements: lines.map((line) => ({
+      adjustment_id: random.id(),
+      product_id: line.product_id,
+      quantity_change: -line.base_quantity,
+    })),
+    idempotencyKey: random.id(),
+  });
+  if (!customer) return;
+  const known = store.get('customers', String(customer.id)) ?? customer;
+  write.derive('customers', {
+    id: customer.id,
+    total_purchases_cents: Number(known.total_purchases_cents) + total,
+    total_visits: Number(known.total_visits) + 1,
+    last_purchase_at: at,
+  });
+  if (isOnAccount) {
+    const debt = {
+      id: random.id(),
+      customer_id: customer.id,
+      store_id: outlet.id,
+      transaction_id: id,
+      amount_cents: total,
+    };
+    postCredit(write, store, {
+      ...debt,
+      type: 'debit',
+      notes: `On account sale ${id}`,
+      recorded_by: cashierId,
+      created_at: at,
+    });
+  }
+}
+
+function basket({ store, random }: Trade, { outlet, products }: Shop) {
+  const floor = floorOf(store, outlet.id) ?? '';
+  const chosen = new Set(Array.from({ length: random.between(1, 5) }, () => random.pick(products)));
+  return [...chosen].flatMap((product) => {
+    const takesPack = product.pack && product.packId && random.chance(0.25);
+    const factor = takesPack ? (product.pack?.size ?? 1) : 1;
+    const quantity = takesPack ? 1 : random.between(1, 4);
+    // Nobody sells what isn't there.
+    if (balanceAt(store, outlet.id, product.id, floor) < quantity * factor) return [];
+    const price = takesPack ? (product.packPrice ?? product.price) : product.price;
+    const total = price * quantity;
+    return [
+      {
+        id: random.id(),
+        product_id: product.id,
+        product_name: product.name,
+        quantity,
+        selected_quantity: quantity,
+        base_quantity: quantity * factor,
+        conversion_factor: factor,
+        selected_uom_id: (takesPack ? product.packId : product.pieceId) ?? null,
+        selected_uom_name: takesPack ? (product.pack?.unit ?? null) : 'Piece',
+        selected_uom_abbreviation: takesPack ? (product.pack?.unit.toLowerCase() ?? null) : 'pc',
+        unit_price_cents: price,
+        subtotal_cents: total,
+        tax_cents: total - Math.round(total / 1.2),
+        price_source: 'public',
+        metadata: { sku: product.sku, barcode: product.barcode },
+      },
+    ];
+  });
+}
+
+/** The last component takes what rounding left over. */
+function shareTax(tax: number) {
+  let left = tax;
+  return TAXES.map((component, index) => {
+    const cents = index === TAXES.length - 1 ? left : Math.round((tax * component.rate_percent) / 20);
+    left -= cents;
+    return { ...component, cents };
+  });
+}
+
+/** Somebody pays the oldest sale that is still open on their account. */
+function collectDebt({ store, write, random, setClock }: Trade, { outlet, team }: Shop, time: Date): void {
+  const paid = new Set(store.ofOutlet('payment_allocations', outlet.id).map((share) => share.sale_id));
+  const oldest = store
+    .ofOutlet('credit_transactions', outlet.id)
+    .find(
+      (row) =>
+        row.type === 'debit' &&
+        !paid.has(row.transaction_id) &&
+        time.getTime() - Date.parse(String(row.created_at)) > 9 * DAY,
+    );
+  if (!oldest) return;
+  setClock(time);
+  const created_at = time.toISOString();
+  const shared = { customer_id: oldest.customer_id, store_id: outlet.id, recorded_by: team.cashiers[0], created_at };
+  const payment = postCredit(write, store, {
+    ...shared,
+    id: random.id(),
+    transaction_id: null,
+    amount_cents: -Number(oldest.amount_cents),
+    type: random.pick(['payment', 'payment', 'mobile_money']),
+    notes: null,
+  });
+  write.put('payment_allocations', {
+    ...shared,
+    id: random.id(),
+    credit_transaction_id: payment.id,
+    sale_id: oldest.transaction_id,
+    amount_cents: oldest.amount_cents,
+    status: 'applied',
+    server_note: null,
+  });
+  settleSale(write, store, String(oldest.transaction_id));
+}

@@ -1,0 +1,94 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { HttpError } from './errors';
+import type { Faults } from './faults';
+import { asInput, type Input } from './input';
+import type { Method, Router } from './router';
+
+const MAX_BODY_BYTES = 16 * 1024 * 1024;
+
+/** Answers one request of the REST interface. */
+export async function answerApi(
+  request: IncomingMessage,
+  response: ServerResponse,
+  { routes, faults }: { routes: Router; faults: Faults },
+): Promise<void> {
+  const url = new URL(request.url ?? '/', 'http://server');
+  allowOtherOrigins(request, response);
+  if (request.method === 'OPTIONS') return void response.writeHead(204).end();
+
+  const fault = faults.take(url.pathname);
+  if (fault?.kind === 'no-answer') return void request.socket.destroy();
+  if (fault?.kind === 'rate-limited') {
+    response.setHeader('Retry-After', String(fault.waitSeconds));
+    return sendJson(response, 429, { error: 'Too many requests.', code: 'rate_limited' });
+  }
+  if (fault?.kind === 'status') return sendJson(response, fault.status, fault.body ?? { error: 'The server failed.' });
+  if (fault?.kind === 'not-json') {
+    response.writeHead(fault.status ?? 200, { 'Content-Type': 'text/html' });
+    return void response.end('<!doctype html><title>Sign in to the network</title>');
+  }
+
+  const [status, body, headers] = await carryOut(request, url, routes);
+  if (fault?.kind === 'answer-lost') return void request.socket.destroy();
+  if (fault?.kind === 'slow') await new Promise((resolve) => setTimeout(resolve, fault.ms));
+  for (const [name, value] of Object.entries(headers)) response.setHeader(name, value);
+  sendJson(response, status, body);
+}
+
+async function carryOut(
+  request: IncomingMessage,
+  url: URL,
+  routes: Router,
+): Promise<[status: number, body: unknown, headers: Record<string, string>]> {
+  try {
+    const method = request.method ?? 'GET';
+    const found = routes.find(method, url.pathname);
+    const body = await readBody(request);
+    if (!found) throw new HttpError(404, { error: `No such call: ${method} ${url.pathname}`, code: 'route_not_found' });
+    const { handler, params } = found;
+    const answer = await handler({
+      request,
+      method: method as Method,
+      path: url.pathname,
+      params,
+      query: url.searchParams,
+      body,
+    });
+    return [200, answer ?? {}, {}];
+  } catch (error) {
+    if (error instanceof HttpError) return [error.status, error.body, error.headers];
+    console.error(`${request.method} ${url.pathname} failed:`, error);
+    return [500, { error: 'The server failed to answer this.', code: 'internal_error' }, {}];
+  }
+}
+
+async function readBody(request: IncomingMessage): Promise<Input> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request) {
+    size += chunk.length;
+    if (size <= MAX_BODY_BYTES) chunks.push(chunk);
+  }
+  if (size > MAX_BODY_BYTES) throw new HttpError(413, { error: 'Request entity too large.', code: 'entity_too_large' });
+  if (size === 0) return {};
+  try {
+    return asInput(JSON.parse(Buffer.concat(chunks).toString('utf8')));
+  } catch {
+    throw new HttpError(400, { error: 'The request body is not JSON.', code: 'invalid_json' });
+  }
+}
+
+function sendJson(response: ServerResponse, status: number, body: unknown): void {
+  response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' });
+  response.end(JSON.stringify(body));
+}
+
+/** The web application of the development server lives on another port. Nothing here goes by cookies. */
+function allowOtherOrigins(request: IncomingMessage, response: ServerResponse): void {
+  response.setHeader('Access-Control-Allow-Origin', '*');
+  response.setHeader('Access-Control-Expose-Headers', 'Retry-After, Date');
+  if (request.method !== 'OPTIONS') return;
+  response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE');
+  response.setHeader('Access-Control-Allow-Headers', request.headers['access-control-request-headers'] ?? '*');
+  response.setHeader('Access-Control-Max-Age', '600');
+}

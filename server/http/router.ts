@@ -1,0 +1,92 @@
+import type { IncomingMessage } from 'node:http';
+import type { Input } from './input';
+
+export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+
+/** One request on its way to its handler. */
+export interface Call {
+  request: IncomingMessage;
+  method: Method;
+  path: string;
+  params: Readonly<Record<string, string>>;
+  query: URLSearchParams;
+  body: Input;
+}
+
+/** What a handler answers is sent as JSON with status 200; undefined is an empty object. */
+export type Handler = (call: Call) => unknown;
+
+interface Route {
+  method: Method;
+  parts: string[];
+  handler: Handler;
+}
+
+export class Router {
+  private readonly routes: Route[] = [];
+
+  get(pattern: string, handler: Handler): void {
+    this.add('GET', pattern, handler);
+  }
+  post(pattern: string, handler: Handler): void {
+    this.add('POST', pattern, handler);
+  }
+  put(pattern: string, handler: Handler): void {
+    this.add('PUT', pattern, handler);
+  }
+  patch(pattern: string, handler: Handler): void {
+    this.add('PATCH', pattern, handler);
+  }
+  delete(pattern: string, handler: Handler): void {
+    this.add('DELETE', pattern, handler);
+  }
+
+  /** Fixed parts win over parameters, whatever the order of registration. */
+  find(method: string, path: string): { handler: Handler; params: Record<string, string> } | undefined {
+    const parts = path.split('/').slice(1).map(decode);
+    let best: Route | undefined;
+    for (const route of this.routes) {
+      if (route.method === method && matches(route.parts, parts) && (!best || isMoreFixed(route, best))) best = route;
+    }
+    if (!best) return undefined;
+    const params: Record<string, string> = {};
+    best.parts.forEach((part, index) => {
+      if (part.startsWith(':')) params[part.slice(1)] = parts[index] ?? '';
+    });
+    return { handler: best.handler, params };
+  }
+
+  /** Whether any call begins like this path. */
+  hasFamily(path: string): boolean {
+    const family = path.split('/')[1];
+    return this.routes.some((route) => route.parts[0] === family);
+  }
+
+  private add(method: Method, pattern: string, handler: Handler): void {
+    this.routes.push({ method, parts: pattern.split('/').slice(1), handler });
+  }
+}
+
+function matches(pattern: string[], parts: string[]): boolean {
+  return (
+    pattern.length === parts.length &&
+    pattern.every((part, index) => (part.startsWith(':') ? parts[index] !== '' : part === parts[index]))
+  );
+}
+
+function isMoreFixed(a: Route, b: Route): boolean {
+  for (let index = 0; index < a.parts.length; index++) {
+    const fixedA = !a.parts[index]?.startsWith(':');
+    const fixedB = !b.parts[index]?.startsWith(':');
+    if (fixedA !== fixedB) return fixedA;
+  }
+  return false;
+}
+
+function decode(part: string): string {
+  try {
+    return decodeURIComponent(part);
+  } catch {
+    return part;
+  }
+}

@@ -1,0 +1,83 @@
+import { createReadStream, type Stats, statSync } from 'node:fs';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { extname, join, normalize, sep } from 'node:path';
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.map': 'application/json; charset=utf-8',
+  '.webmanifest': 'application/manifest+json; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.ttf': 'font/ttf',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+  '.txt': 'text/plain; charset=utf-8',
+};
+
+/** A name that carries the hash of its content never means another content. */
+const HASHED = /[.-][0-9a-f]{20,}\./;
+
+/** The exported web application: its files, and its one page for every address that is none of them. */
+export class WebFiles {
+  private readonly root: string;
+
+  constructor(folder: string) {
+    this.root = normalize(folder);
+    if (!isFile(join(this.root, 'index.html')))
+      throw new Error(`${folder} holds no index.html. Build the application first.`);
+  }
+
+  /** Answers when the path is a file or an address inside the application; false leaves the request to others. */
+  answer(request: IncomingMessage, response: ServerResponse, path: string): boolean {
+    if (request.method !== 'GET' && request.method !== 'HEAD') return false;
+    const file = this.fileOf(path);
+    if (file) {
+      this.send(request, response, file);
+      return true;
+    }
+    if (extname(path) !== '') return false;
+    this.send(request, response, join(this.root, 'index.html'));
+    return true;
+  }
+
+  private fileOf(path: string): string | undefined {
+    let decoded: string;
+    try {
+      decoded = decodeURIComponent(path);
+    } catch {
+      return undefined;
+    }
+    const file = normalize(join(this.root, decoded));
+    const inside = file.startsWith(this.root.endsWith(sep) ? this.root : this.root + sep);
+    return inside && !decoded.includes('\0') && isFile(file) ? file : undefined;
+  }
+
+  private send(request: IncomingMessage, response: ServerResponse, file: string): void {
+    const { size, mtimeMs } = statSync(file);
+    const etag = `"${size.toString(36)}-${Math.floor(mtimeMs).toString(36)}"`;
+    response.setHeader('Cache-Control', HASHED.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache');
+    response.setHeader('ETag', etag);
+    if (request.headers['if-none-match'] === etag) return void response.writeHead(304).end();
+    response.writeHead(200, {
+      'Content-Type': TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream',
+      'Content-Length': size,
+    });
+    if (request.method === 'HEAD') return void response.end();
+    createReadStream(file)
+      .on('error', () => response.destroy())
+      .pipe(response);
+  }
+}
+
+function isFile(path: string): boolean {
+  const stats: Stats | undefined = statSync(path, { throwIfNoEntry: false });
+  return stats?.isFile() ?? false;
+}

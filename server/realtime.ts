@@ -1,0 +1,134 @@
+import type { Server as HttpServer } from 'node:http';
+import { Server, type Socket } from 'socket.io';
+import { membershipOf, whoHolds } from './auth/access';
+import { cursorText } from './data/cursor';
+import type { FeedEntry } from './data/store';
+import { HttpError } from './http/errors';
+import { asInput } from './http/input';
+import type { Services } from './services';
+import { changeOf } from './sync/pull';
+
+/** The event that tells of a change in a table. Devices hear of the other tables by "sync:start". */
+const EVENTS: Record<string, string> = {
+  products: 'product:update',
+  inventory: 'inventory:update',
+  inventory_balances: 'inventory:update',
+  transactions: 'transaction:created',
+  sales: 'sale:update',
+  customers: 'customer:update',
+  credit_transactions: 'credit:update',
+  store_settings: 'settings:update',
+};
+
+/** Above this a pull is quicker than its events. */
+const MOST_EVENTS = 40;
+const CATCH_UP_PAGE = 200;
+
+const roomOf = (storeId: string) => `outlet:${storeId}`;
+
+/** Wakes the devices of an outlet when another one changed something. */
+export function openRealtime(http: HttpServer, services: Services): Server {
+  const io = new Server(http, { cors: { origin: '*' }, serveClient: false });
+
+  io.use((socket, next) => {
+    try {
+      const { token, storeId } = asInput(socket.handshake.auth);
+      if (typeof token !== 'string' || !token) return next(new Error('Authentication required'));
+      const who = whoHolds(services, token);
+      const outletId = typeof storeId === 'string' ? storeId : who.storeId;
+      if (outletId) membershipOf(services.store, who.user.id, outletId);
+      socket.data = { userId: who.user.id, sessionId: who.session.id, storeId: outletId };
+      next();
+    } catch (error) {
+      next(error instanceof HttpError ? new Error(error.body.error) : new Error('The server failed.'));
+    }
+  });
+
+  io.on('connection', (socket) => {
+    const { storeId } = socket.data;
+    if (!storeId) return;
+    void socket.join(roomOf(storeId));
+    socket.on('sync:request', (request: unknown) => catchUp(services, socket, storeId, asInput(request).since));
+  });
+
+  services.store.onChanged((entries) => {
+    announce(io, services, entries);
+    endAccess(io, entries);
+  });
+  return io;
+}
+
+function announce(io: Server, services: Services, entries: readonly FeedEntry[]): void {
+  const byOutlet = new Map<string, FeedEntry[]>();
+  for (const entry of entries) {
+    for (const storeId of entry.storeIds) byOutlet.set(storeId, [...(byOutlet.get(storeId) ?? []), entry]);
+  }
+  for (const [storeId, changes] of byOutlet) {
+    const room = io.to(roomOf(storeId));
+    const known = changes.filter((entry) => EVENTS[entry.table]);
+    if (known.length < changes.length || known.length > MOST_EVENTS) room.emit('sync:start');
+    if (known.length > MOST_EVENTS) continue;
+    for (const entry of known) room.emit(...eventOf(services, storeId, entry));
+  }
+}
+
+function eventOf({ store }: Services, storeId: string, entry: FeedEntry): [name: string, payload: object] {
+  const { row, table, deviceId } = entry;
+  const change = changeOf(store, entry);
+  const isStock = table === 'inventory' || table === 'inventory_balances';
+  const about = {
+    id: isStock ? row.product_id : (row.id ?? storeId),
+    store_id: storeId,
+    version: row.version,
+    timestamp: entry.time,
+    origin_device_id: deviceId ?? null,
+  };
+  if (table === 'products' && row.deleted_at) {
+    return ['product:delete', { ...about, retired: true, unlisted: false, deleted_at: row.deleted_at }];
+  }
+  if (table === 'inventory_balances') {
+    const changes = { location_quantity: row.quantity_base };
+    return ['inventory:update', { ...about, location_id: row.location_id, changes }];
+  }
+  if (table === 'inventory') return ['inventory:update', { ...about, changes: { stock_quantity: row.quantity } }];
+  return [EVENTS[table] ?? 'sync:start', { ...about, customerId: row.customer_id, changes: change.data }];
+}
+
+/** What happened since a device was last there, for the minutes until its next pull. */
+function catchUp({ store }: Services, socket: Socket, storeId: string, since: unknown): void {
+  const after = typeof since === 'string' ? Date.parse(since) : Number(since);
+  if (!Number.isFinite(after)) return;
+  if (store.historyBegins && after < Date.parse(store.historyBegins)) {
+    const cursor = cursorText(store.head);
+    socket.emit('sync:catchup', { events: [], bootstrap_required: true, code: 'CURSOR_PAST_RETENTION', cursor });
+    return;
+  }
+  const missed = store
+    .changesAfter(store.feedStart, storeId, Number.POSITIVE_INFINITY)
+    .filter((entry) => Date.parse(entry.time) > after);
+  for (let start = 0; start < missed.length; start += CATCH_UP_PAGE) {
+    const shown = missed.slice(start, start + CATCH_UP_PAGE);
+    socket.emit('sync:catchup', {
+      events: shown.map((entry) => {
+        const { table, operation, entity_id: rowId, data, server_timestamp: timestamp } = changeOf(store, entry);
+        return { table, operation, rowId, data, timestamp };
+      }),
+      cursor: cursorText(shown.at(-1)?.position ?? store.head),
+      hasMore: start + CATCH_UP_PAGE < missed.length,
+    });
+  }
+}
+
+/** Whoever was signed out or shut out hears no more. */
+function endAccess(io: Server, entries: readonly FeedEntry[]): void {
+  for (const { table, row } of entries) {
+    const endedSession = table === 'sessions' && row.revoked_at;
+    const endedMember = table === 'store_members' && row.status !== 'active';
+    if (!endedSession && !endedMember) continue;
+    for (const socket of io.sockets.sockets.values()) {
+      const { sessionId, userId, storeId } = socket.data;
+      const isTheirs = endedSession ? sessionId === row.id : userId === row.user_id && storeId === row.store_id;
+      if (isTheirs) socket.disconnect(true);
+    }
+  }
+}

@@ -1,0 +1,126 @@
+import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { io } from 'socket.io-client';
+import { afterEach, describe, expect, it } from 'vitest';
+import { seedTiny } from './fixtures/tiny';
+import { type RunningServer, startServer } from './start-server';
+import { signIn, TestClient } from './test-client';
+import { startTestServer, TINY } from './testing';
+
+const open: { stop(): Promise<void> }[] = [];
+const folders: string[] = [];
+async function kept<T extends { stop(): Promise<void> }>(starting: Promise<T>): Promise<T> {
+  const server = await starting;
+  open.push(server);
+  return server;
+}
+afterEach(async () => {
+  for (const server of open.splice(0)) await server.stop();
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true });
+});
+
+describe('sessions', () => {
+  it('refuses tokens that are forged, old or revoked', async () => {
+    let now = Date.now();
+    const server = await kept(startTestServer({ accessTokenSeconds: 300, now: () => new Date(now) }));
+    const { session } = await signIn(server, TINY.cashier);
+    const profileWith = (token: string) =>
+      new TestClient(server.url, { Authorization: `Bearer ${token}` }).get('/auth/profile');
+    expect(await profileWith(session.token)).toMatchObject({ user: { id: TINY.cashier.id } });
+
+    const [header, payload, signature] = session.token.split('.');
+    const claims = JSON.parse(Buffer.from(payload, 'base64url').toString());
+    const forged = Buffer.from(JSON.stringify({ ...claims, sub: TINY.owner.id })).toString('base64url');
+    const none = Buffer.from('{"alg":"none"}').toString('base64url');
+    for (const token of [`${header}.${forged}.${signature}`, `${none}.${forged}.`, session.refresh_token, 'x']) {
+      await expect(profileWith(token)).rejects.toMatchObject({ status: 401, body: { code: 'invalid_token' } });
+    }
+    now += 301_000;
+    await expect(profileWith(session.token)).rejects.toMatchObject({ body: { code: 'token_expired' } });
+
+    const client = new TestClient(server.url);
+    const renewed = await client.post('/auth/refresh', { refresh_token: session.refresh_token });
+    await client.post('/auth/logout', { refresh_token: renewed.refresh_token });
+    await expect(profileWith(renewed.token)).rejects.toMatchObject({ body: { code: 'session_revoked' } });
+  });
+
+  it('renews with each refresh token once more when its answer was lost, and ends a session whose token was copied', async () => {
+    const server = await kept(startTestServer());
+    const { session } = await signIn(server, TINY.cashier);
+    const refresh = (token: string) => new TestClient(server.url).post('/auth/refresh', { refresh_token: token });
+    server.faults.next('/auth/refresh', { kind: 'answer-lost' });
+    await expect(refresh(session.refresh_token)).rejects.toThrow();
+    const second = await refresh(session.refresh_token);
+    const third = await refresh(second.refresh_token);
+    await expect(refresh(session.refresh_token)).rejects.toMatchObject({ status: 401 });
+    await expect(refresh(third.refresh_token)).rejects.toMatchObject({ status: 401 });
+  });
+
+  it('holds back whoever guesses passcodes, and lets the right one in later', async () => {
+    let now = Date.now();
+    const server = await kept(startTestServer({ now: () => new Date(now) }));
+    const guess = (passcode: string) => signIn(server, { ...TINY.cashier, passcode });
+    for (let tries = 0; tries < 5; tries++) await expect(guess('000001')).rejects.toMatchObject({ status: 401 });
+    await expect(guess(TINY.cashier.passcode)).rejects.toMatchObject({ status: 429 });
+    now += 61_000;
+    await expect(guess(TINY.cashier.passcode)).resolves.toBeDefined();
+  });
+});
+
+describe('the data folder', () => {
+  const start = (folder: string): Promise<RunningServer> =>
+    kept(startServer({ port: 0, dataFolder: folder, seed: seedTiny }));
+
+  it('brings back everything after a restart, also when the last line was cut off by a crash', async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'server-'));
+    folders.push(folder);
+    const first = await start(folder);
+    const owner = await signIn(first, TINY.owner);
+    await owner.patch('/auth/profile', { first_name: 'Abena' });
+    await first.stop();
+    appendFileSync(join(folder, 'merchant.log'), '{"at":99,"rows":[["users",{"id":"cut');
+
+    const second = await start(folder);
+    const again = new TestClient(second.url, owner.headers);
+    expect(await again.patch('/auth/profile', { last_name: 'Mensah' })).toMatchObject({
+      user: { first_name: 'Abena' },
+    });
+    const { head } = second.services.store;
+    second.services.store.compact(2);
+    const recent = second.services.store.changesAfter(head - 2, TINY.storeId, 9);
+    await again.patch('/auth/profile', { username: 'abena' });
+    await second.stop();
+
+    const third = await start(folder);
+    expect(third.services.store.head).toBe(head + 1);
+    expect(third.services.store.changesAfter(head - 2, TINY.storeId, recent.length)).toEqual(recent);
+    expect(third.services.store.get('users', TINY.owner.id)).toMatchObject({ last_name: 'Mensah', username: 'abena' });
+    expect(readFileSync(join(folder, 'merchant.log'), 'utf8')).not.toContain('cut');
+  });
+});
+
+describe('realtime', () => {
+  it('wakes the other devices of the outlet, and nobody without access', async () => {
+    const server = await kept(startTestServer());
+    const owner = await signIn(server, TINY.owner, { deviceId: 'office' });
+    const { session } = await signIn(server, TINY.cashier);
+    const connect = (token: string) =>
+      io(server.url, { auth: { token, storeId: TINY.storeId }, reconnection: false, transports: ['websocket'] });
+
+    const till = connect(session.token);
+    await new Promise((resolve) => till.on('connect', () => resolve(undefined)));
+    const woken = new Promise((resolve) => till.on('product:update', resolve));
+    const id = TINY.products[0].id;
+    const payload = { price_cents: 4600 };
+    await owner.push({ id: 'op-1', entity_type: 'products', entity_id: id, operation: 'update', payload });
+    expect(await woken).toMatchObject({ id, store_id: TINY.storeId, origin_device_id: 'office', changes: payload });
+
+    const closed = new Promise((resolve) => till.on('disconnect', resolve));
+    await owner.post(`/stores/${TINY.storeId}/staff/${TINY.cashier.memberId}/suspend`, { reason: 'till count' });
+    await closed;
+    const refused = connect(session.token);
+    const error = await new Promise<Error>((resolve) => refused.on('connect_error', resolve));
+    expect(error.message).toContain('suspended');
+  });
+});

@@ -1,0 +1,17 @@
+import type { AttemptLimit } from './auth/attempt-limit';
+import type { OneTimeCodes, SentMessage } from './auth/one-time-codes';
+import type { Tokens } from './auth/tokens';
+import type { Store } from './data/store';
+import type { Refusals } from './sync/refusals';
+
+/** What the calls work with. */
+export interface Services {
+  store: Store;
+  tokens: Tokens;
+  attempts: AttemptLimit;
+  codes: OneTimeCodes;
+  /** What would go out by SMS or email. */
+  deliver: (message: SentMessage) => void;
+  refusals: Refusals;
+  now: () => Date;
+}

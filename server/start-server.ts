@@ -1,0 +1,127 @@
+import { rmSync } from 'node:fs';
+import { createServer, type Server as HttpServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { AttemptLimit } from './auth/attempt-limit';
+import { OneTimeCodes, type SentMessage } from './auth/one-time-codes';
+import { Tokens } from './auth/tokens';
+import { authCalls } from './calls/auth';
+import { bootstrapCalls } from './calls/bootstrap';
+import { deviceCalls } from './calls/devices';
+import { invitationCalls } from './calls/invitations';
+import { outletCalls } from './calls/outlets';
+import { serviceCalls } from './calls/service';
+import { signUpCalls } from './calls/sign-up';
+import { staffCalls } from './calls/staff';
+import { syncCalls } from './calls/sync';
+import { lockFolder } from './data/folder-lock';
+import { signingKey } from './data/signing-key';
+import { Store } from './data/store';
+import { Faults } from './http/faults';
+import { answerRequest } from './http/http-handler';
+import { Router } from './http/router';
+import { WebFiles } from './http/web-files';
+import { openRealtime } from './realtime';
+import type { Services } from './services';
+import { Refusals } from './sync/refusals';
+
+const CALLS = [
+  serviceCalls,
+  authCalls,
+  signUpCalls,
+  outletCalls,
+  bootstrapCalls,
+  staffCalls,
+  invitationCalls,
+  deviceCalls,
+  syncCalls,
+];
+
+export interface ServerOptions {
+  /** 0 takes a free one. */
+  port: number;
+  /** Also answer other machines, such as a phone on the same network. */
+  lan?: boolean;
+  /** Without a folder everything is forgotten when the server stops. */
+  dataFolder?: string;
+  /** Forget what the folder holds. */
+  fresh?: boolean;
+  webFolder?: string;
+  accessTokenSeconds?: number;
+  now?: () => Date;
+  /** Hears of every text that a real server would send by SMS or email. */
+  onMessage?: (message: SentMessage) => void;
+  /** Fills an empty store. */
+  seed: (store: Store) => void;
+}
+
+export interface RunningServer {
+  url: string;
+  /** What a real server would have sent by SMS or email. */
+  messages: readonly SentMessage[];
+  services: Services;
+  faults: Faults;
+  stop(): Promise<void>;
+}
+
+export async function startServer(options: ServerOptions): Promise<RunningServer> {
+  const { dataFolder, webFolder, now = () => new Date() } = options;
+  const web = webFolder ? new WebFiles(webFolder) : undefined;
+  const routes = new Router();
+  const faults = new Faults();
+  const http = createServer((request, response) => answerRequest(request, response, { routes, faults, web }));
+  // The port comes first: a second server must not touch the data of the first.
+  await new Promise<void>((resolve, reject) => {
+    http.once('error', reject);
+    http.listen(options.port, options.lan ? undefined : '127.0.0.1', resolve);
+  });
+
+  const { store, release } = openStore(options, now, http);
+  const messages: SentMessage[] = [];
+  const deliver = (message: SentMessage) => {
+    messages.push(message);
+    options.onMessage?.(message);
+  };
+  const attempts = new AttemptLimit(now);
+  const services: Services = {
+    store,
+    now,
+    tokens: new Tokens(signingKey(dataFolder), now, options.accessTokenSeconds ?? 3600),
+    attempts,
+    codes: new OneTimeCodes(now, attempts, deliver),
+    deliver,
+    refusals: new Refusals(),
+  };
+  for (const register of CALLS) register(routes, services);
+  const realtime = openRealtime(http, services);
+
+  const { port } = http.address() as AddressInfo;
+  return {
+    url: `http://127.0.0.1:${port}`,
+    messages,
+    services,
+    faults,
+    async stop() {
+      // This closes the HTTP server too; connections that are kept alive would hold it open.
+      const closed = realtime.close();
+      http.closeAllConnections();
+      await closed;
+      store.close();
+      release();
+    },
+  };
+}
+
+function openStore({ dataFolder, fresh, seed }: ServerOptions, now: () => Date, http: HttpServer) {
+  try {
+    const release = dataFolder ? lockFolder(dataFolder) : () => {};
+    const path = dataFolder && join(dataFolder, 'merchant.log');
+    if (path && fresh) rmSync(path, { force: true });
+    const store = new Store({ path, now });
+    if (store.isEmpty) seed(store);
+    return { store, release };
+  } catch (error) {
+    http.close();
+    throw error;
+  }
+}

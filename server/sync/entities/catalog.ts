@@ -1,0 +1,154 @@
+import type { Row } from '../../data/rows';
+import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { columnsOf, currentRow, putPayload, requireRealId, rowOf, waitFor } from '../rules';
+
+/** Figures and texts that belong to one outlet or to the device, not to the merchant's product. */
+const NOT_OF_THE_PRODUCT = ['stock_quantity', 'changed_fields', 'also_list_at_store_ids'];
+
+const products: Entity = {
+  permission: ({ kind }) => `products:${kind === 'upsert' ? 'update' : kind}`,
+  apply(operation, books) {
+    const { payload, entityId, outlet } = operation;
+    requireRealId(entityId);
+    const before = currentRow({ table: 'products', key: entityId }, operation, books);
+    if (operation.kind === 'delete') return retire(operation, books);
+    if (!before && operation.kind === 'update')
+      throw new Refused('PRODUCT_PATCH_REJECTED', 'There is no such product.');
+
+    const columns = columnsOf(payload, NOT_OF_THE_PRODUCT);
+    const changed = payload.changed_fields;
+    if (before && Array.isArray(changed)) {
+      for (const key of Object.keys(columns)) if (key !== 'id' && !changed.includes(key)) delete columns[key];
+    }
+    if (!before && !columns.name) throw new Refused('23502', 'A product needs a name.');
+    refuseTakenCode('sku', 'SKU_EXISTS', columns, operation, books);
+    refuseTakenCode('barcode', 'BARCODE_EXISTS', columns, operation, books);
+    const row = books.write.put('products', {
+      ...(!before && { catalog_id: outlet.catalog_id ?? null, store_id: outlet.id }),
+      ...columns,
+      id: entityId,
+      merchant_id: outlet.merchant_id,
+    });
+    if (!before) listAt([outlet.id, ...textList(payload.also_list_at_store_ids)], row, books);
+    return { row };
+  },
+};
+
+function retire({ entityId, queuedAt }: Operation, { store, write }: Books) {
+  const row = write.put('products', { id: entityId, is_active: false, deleted_at: queuedAt });
+  for (const listing of store.all('store_products')) {
+    if (listing.product_id === entityId && listing.is_active)
+      write.put('store_products', { ...listing, is_active: false });
+  }
+  return { row };
+}
+
+function listAt(storeIds: string[], product: Row, { store, write }: Books): void {
+  for (const storeId of new Set(storeIds)) {
+    if (store.get('stores', storeId)?.merchant_id !== product.merchant_id) continue;
+    write.put('store_products', { store_id: storeId, product_id: product.id, is_active: true });
+  }
+}
+
+function refuseTakenCode(
+  column: 'sku' | 'barcode',
+  code: string,
+  columns: Row,
+  { entityId, outlet }: Operation,
+  { store }: Books,
+): void {
+  const wanted = plain(columns[column]);
+  if (wanted === '') return;
+  const taken = store
+    .all('products')
+    .find(
+      (row) =>
+        row.id !== entityId &&
+        !row.deleted_at &&
+        row.merchant_id === outlet.merchant_id &&
+        plain(row[column]) === wanted,
+    );
+  if (taken) {
+    throw new Refused(code, `Another product has this ${column === 'sku' ? 'SKU' : 'barcode'}.`, {
+      existing_name: taken.name ?? null,
+      retryable: false,
+    });
+  }
+}
+
+const plain = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '');
+const textList = (value: unknown) =>
+  Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : [];
+
+const categories: Entity = {
+  permission: () => 'products:update',
+  apply: (operation, books) => ({
+    row: putPayload('product_categories', operation, books, {
+      store_id: operation.outlet.id,
+      ...columnsOf(operation.payload),
+      id: operation.entityId,
+    }),
+  }),
+};
+
+/** Rows that hang on a product: its packs, tiers and pictures. */
+const productPart = (table: string, permission = 'products:update'): Entity => ({
+  permission: () => permission,
+  apply(operation, books) {
+    const { payload, entityId } = operation;
+    const dropsAll = table === 'product_images' && payload.delete_all === true;
+    const productId = dropsAll ? payload.id : (payload.product_id ?? books.store.get(table, entityId)?.product_id);
+    if (!rowOf('products', productId, operation, books)) throw waitFor('products', productId);
+    if (dropsAll) {
+      dropImages(productId, operation, books);
+      return undefined;
+    }
+    const keep = payload.keep_tier_ids;
+    const row = putPayload(table, operation, books, { ...columnsOf(payload, ['keep_tier_ids']), id: entityId });
+    if (table === 'product_price_tiers' && Array.isArray(keep)) dropOtherTiers(row, keep, operation, books);
+    return { row };
+  },
+});
+
+function dropImages(productId: unknown, { queuedAt }: Operation, { store, write }: Books): void {
+  for (const image of store.all('product_images')) {
+    if (image.product_id === productId && !image.deleted_at) {
+      write.put('product_images', { ...image, deleted_at: queuedAt });
+    }
+  }
+}
+
+/** A saved set of tiers is complete: what it doesn't name is gone, also a tier that the device never saw. */
+function dropOtherTiers(saved: Row, keep: readonly unknown[], { queuedAt }: Operation, { store, write }: Books): void {
+  const others = store
+    .all('product_price_tiers')
+    .filter((tier) => tier.product_id === saved.product_id && tier.id !== saved.id && !tier.deleted_at)
+    .filter((tier) => (tier.store_id ?? null) === (saved.store_id ?? null) && !keep.includes(tier.id));
+  for (const tier of others) write.put('product_price_tiers', { ...tier, deleted_at: queuedAt });
+}
+
+/** Units are shared by all merchants: everybody may add one, nobody changes it. */
+const globalUnits: Entity = {
+  permission: () => 'products:update',
+  apply: ({ entityId, payload }, { store, write }) => ({
+    row: store.get('global_units', entityId) ?? write.put('global_units', { ...columnsOf(payload), id: entityId }),
+  }),
+};
+
+const listings = (table: string): Entity => ({
+  permission: () => 'products:update',
+  apply: (operation, books) => ({
+    row: putPayload(table, operation, books, { ...columnsOf(operation.payload), store_id: operation.outlet.id }),
+  }),
+});
+
+export const CATALOG: Record<string, Entity> = {
+  products,
+  product_categories: categories,
+  product_uom_stacks: productPart('product_uom_stacks'),
+  product_price_tiers: productPart('product_price_tiers'),
+  product_images: productPart('product_images', 'product_media:update'),
+  global_units: globalUnits,
+  store_products: listings('store_products'),
+  store_product_sell_options: listings('store_product_sell_options'),
+};

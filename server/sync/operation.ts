@@ -1,0 +1,58 @@
+import type { Json, MemberRow, StoreRow, UserRow } from '../data/rows';
+import type { Store, Writer } from '../data/store';
+import type { Input } from '../http/input';
+
+/** One outbox row of a device, and who wrote it. */
+export interface Operation {
+  id: string;
+  entityType: string;
+  entityId: string;
+  kind: 'create' | 'update' | 'upsert' | 'delete';
+  payload: Input;
+  /** When the device queued it. */
+  queuedAt: string;
+  author: UserRow;
+  member: MemberRow;
+  outlet: StoreRow;
+  deviceId: string | undefined;
+}
+
+/** What a device reads of an answered operation, besides its id. */
+export interface Outcome {
+  success: boolean;
+  applied?: boolean;
+  code?: string;
+  reason?: string;
+  error?: string;
+  [detail: string]: Json | undefined;
+}
+
+/** Thrown where a rule says no: the operation leaves nothing behind, and the device learns why. */
+export class Refused extends Error {
+  constructor(
+    readonly code: string | undefined,
+    message: string,
+    readonly details: Omit<Outcome, 'success' | 'code' | 'error'> = {},
+  ) {
+    super(message);
+  }
+
+  get outcome(): Outcome {
+    return { success: false, ...(this.code && { code: this.code }), error: this.message, ...this.details };
+  }
+}
+
+export interface Books {
+  store: Store;
+  write: Writer;
+}
+
+/** Carries out the operations of one kind of record. What it answers is added to the result. */
+export type Apply = (operation: Operation, books: Books) => Omit<Outcome, 'success'> | undefined;
+
+/** A kind of record: who may change it, and how. */
+export interface Entity {
+  /** The permission the author needs; a list means any of them. */
+  permission: (operation: Operation) => string | readonly string[] | undefined;
+  apply: Apply;
+}

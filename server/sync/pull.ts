@@ -1,0 +1,106 @@
+import { atOutlet, callingDevice, signedIn } from '../auth/access';
+import { cursorText, positionOf } from '../data/cursor';
+import type { Json, Row, StoreRow } from '../data/rows';
+import type { FeedEntry, Store } from '../data/store';
+import { badRequest, conflict } from '../http/errors';
+import type { Call } from '../http/router';
+import type { Services } from '../services';
+import { countsOf } from './counts';
+
+const PAGE_SIZE = 500;
+
+/** One page of what an outlet has not seen yet: after a cursor, or after a time for clients without one. */
+export function pull(services: Services, call: Call) {
+  const { body } = call;
+  const { storeId, user } = signedIn(services, call);
+  const named = call.request.headers['x-store-id'];
+  const outletId = typeof named === 'string' ? named : storeId;
+  if (!outletId) throw badRequest('The token names no outlet.');
+  const { store: outlet } = atOutlet(services, call, outletId);
+  callingDevice(services, call, outlet.id, user.id);
+  if (body.hydrate_customer_profiles === true) return profilePage(services.store, outlet, body.profile_snapshot_after);
+  if (body.protocol !== 'oplog') return pullSince(services, outlet, String(body.last_sync ?? ''));
+
+  const cursor = String(body.cursor ?? '0').trim() || '0';
+  const position = positionOf(cursor);
+  if (position === undefined || position < services.store.feedStart || position > services.store.head) {
+    throw conflict('bootstrap_required', {
+      bootstrap_required: true,
+      code: 'CURSOR_PAST_RETENTION',
+      message: 'This device was away for too long and needs a new download.',
+      cursor,
+    });
+  }
+  return page(services, outlet, position);
+}
+
+function page({ store }: Services, outlet: StoreRow, after: number) {
+  const entries = store.changesAfter(after, outlet.id, PAGE_SIZE + 1);
+  const hasMore = entries.length > PAGE_SIZE;
+  const shown = entries.slice(0, PAGE_SIZE);
+  const last = hasMore ? (shown.at(-1)?.position ?? after) : store.head;
+  return {
+    protocol: 'oplog',
+    changes: shown.map((entry) => changeOf(store, entry)),
+    cursor: cursorText(last),
+    hasMore,
+    ...(!hasMore && { server_counts: countsOf(store, outlet), store_catalog: catalogOf(store, outlet) }),
+  };
+}
+
+/** The older form: everything after a time. Its cursor is the time of the last change on the page. */
+function pullSince({ store, now }: Services, outlet: StoreRow, since: string) {
+  const after = Number.isNaN(Date.parse(since)) ? 0 : Date.parse(since);
+  const entries = store
+    .changesAfter(store.feedStart, outlet.id, Number.POSITIVE_INFINITY)
+    .filter((entry) => Date.parse(entry.time) > after);
+  const shown = entries.slice(0, PAGE_SIZE);
+  const hasMore = entries.length > shown.length;
+  const last = hasMore ? String(shown.at(-1)?.time) : now().toISOString();
+  return { changes: shown.map((entry) => changeOf(store, entry)), last_sync: last, hasMore };
+}
+
+export function changeOf(
+  store: Store,
+  { table, key, row, time, deviceId }: FeedEntry,
+): { [key: string]: Json | undefined } {
+  const isNew = row.version === 1;
+  return {
+    table,
+    operation: row.deleted_at ? 'delete' : isNew ? 'create' : 'update',
+    entity_id: typeof row.id === 'string' ? row.id : key,
+    data: table === 'transactions' ? { ...row, items: linesOf(store, row) } : row,
+    version: row.version,
+    server_timestamp: time,
+    origin_device_id: deviceId ?? null,
+  };
+}
+
+const linesOf = (store: Store, sale: Row): Row[] =>
+  store.ofOutlet('transaction_items', String(sale.store_id)).filter((line) => line.transaction_id === sale.id);
+
+function catalogOf(store: Store, outlet: StoreRow): Json {
+  const catalogId = typeof outlet.catalog_id === 'string' ? outlet.catalog_id : null;
+  const name = catalogId && store.get('catalogs', catalogId)?.name;
+  return { store_id: outlet.id, catalog_id: catalogId, catalog_name: name ?? null };
+}
+
+function profilePage(store: Store, outlet: StoreRow, after: unknown) {
+  const isMark = typeof after === 'object' && after !== null && 'updated_at' in after && 'id' in after;
+  const mark = isMark ? `${after.updated_at}/${after.id}` : '';
+  const order = (row: Row) => `${row.updated_at}/${row.id}`;
+  const rows = store
+    .all('customer_profiles')
+    .filter((row) => row.merchant_id === outlet.merchant_id && order(row) > mark)
+    .sort((a, b) => (order(a) < order(b) ? -1 : 1));
+  const shown = rows.slice(0, PAGE_SIZE);
+  const last = shown.at(-1);
+  return {
+    customer_profile_snapshot: {
+      unavailable: false,
+      rows: shown,
+      hasMore: rows.length > shown.length,
+      next: last ? { updated_at: last.updated_at, id: last.id } : null,
+    },
+  };
+}

@@ -1,0 +1,173 @@
+import { createHash } from 'node:crypto';
+import { callingDevice, signedIn } from '../auth/access';
+import { may } from '../auth/roles';
+import type { DeviceRow, Json, MemberRow, Row, StoreRow, UserRow } from '../data/rows';
+import { tableRule } from '../data/tables';
+import { badRequest, forbidden, HttpError } from '../http/errors';
+import { asInput, type Input } from '../http/input';
+import type { Call } from '../http/router';
+import type { Services } from '../services';
+import { CATALOG } from './entities/catalog';
+import { CUSTOMERS } from './entities/customers';
+import { MONEY } from './entities/money';
+import { OTHERS } from './entities/others';
+import { SALES } from './entities/sales';
+import { STOCK } from './entities/stock';
+import { type Entity, type Operation, type Outcome, Refused } from './operation';
+
+const ENTITIES: Record<string, Entity> = { ...SALES, ...MONEY, ...CUSTOMERS, ...STOCK, ...CATALOG, ...OTHERS };
+
+/** Somebody whose access ended may still hand in what was done before, for this long. */
+const DRAIN_DAYS = 7;
+
+interface Sender {
+  user: UserRow;
+  outlet: StoreRow;
+  member: MemberRow;
+  device: DeviceRow | undefined;
+}
+
+/** Takes the outbox of a device, row by row: each stands or falls alone. */
+export function push(services: Services, call: Call) {
+  const sender = whoSends(services, call);
+  const operations = call.body.operations;
+  if (!Array.isArray(operations)) throw badRequest('operations is required.');
+  const cutoff = accessEnd(sender.member);
+  return {
+    results: operations.map((operation) => answer(services, sender, asInput(operation))),
+    push_quarantined: sender.device?.push_quarantined_at != null,
+    ...(cutoff && { drain_only: true, membership_status: sender.member.status, cutoff_at: cutoff }),
+  };
+}
+
+function whoSends(services: Services, call: Call): Sender {
+  const { user, storeId } = signedIn(services, call);
+  const named = call.request.headers['x-store-id'];
+  const outletId = typeof named === 'string' ? named : storeId;
+  const outlet = outletId ? services.store.get('stores', outletId) : undefined;
+  if (!outlet) throw badRequest('X-Store-Id names no outlet.');
+  const member = services.store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === user.id);
+  if (!member) throw forbidden('You are not on the team of this outlet.', { reason: 'not_member' });
+  const cutoff = accessEnd(member);
+  if (cutoff && services.now().getTime() - Date.parse(cutoff) > DRAIN_DAYS * 86_400_000) {
+    throw forbidden('Your access to this outlet has ended.', { reason: member.status, cutoff_at: cutoff });
+  }
+  const device = callingDevice(services, call, outlet.id, user.id);
+  return { user, outlet, member, device };
+}
+
+function accessEnd(member: MemberRow): string | undefined {
+  if (member.status === 'active' && member.is_active) return undefined;
+  const ended = member.status === 'suspended' ? member.suspended_at : member.revoked_at;
+  return String(ended ?? member.updated_at);
+}
+
+function answer(services: Services, sender: Sender, wire: Input): { [key: string]: Json | undefined } {
+  const id = String(wire.id);
+  const { store } = services;
+  const digest = createHash('sha256')
+    .update(JSON.stringify(wire.payload ?? null))
+    .digest('base64url');
+  const done = store.get('sync_operations', id);
+  // The same row with other content was changed on the device after its answer got lost: that is news.
+  if (done?.digest === digest) return { ...asInput(done.outcome), id, idempotent_hit: true };
+
+  const planned = services.refusals.take(String(wire.entity_type));
+  if (planned) return { ...planned, id };
+  try {
+    const { device, user } = sender;
+    const outcome = store.change({ deviceId: device?.device_id, userId: user.id }, (write): Outcome => {
+      const operation = readOperation(services, sender, wire);
+      const entity = entityOf(operation);
+      const details = entity.apply(operation, { store, write });
+      const result: Outcome = { success: true, server_timestamp: services.now().toISOString(), ...details };
+      write.put('sync_operations', { id, digest, outcome: result });
+      return result;
+    });
+    return { ...outcome, id };
+  } catch (error) {
+    if (error instanceof Refused) return { ...error.outcome, id };
+    if (error instanceof HttpError) return { success: false, ...error.body, id };
+    console.error(`push of ${String(wire.entity_type)} ${String(wire.entity_id)} failed:`, error);
+    return { success: false, code: 'PUSH_ABORTED', error: 'The server failed to save this.', id };
+  }
+}
+
+function readOperation(services: Services, sender: Sender, wire: Input): Operation {
+  const kind = wire.operation;
+  if (kind !== 'create' && kind !== 'update' && kind !== 'upsert' && kind !== 'delete') {
+    throw new Refused('INVALID_OPERATION', `"${String(kind)}" is no operation.`, { retryable: false });
+  }
+  const payload = asInput(wire.payload);
+  const entityType = String(wire.entity_type);
+  const entityId = String(wire.entity_id);
+  refuseOtherOutlet(services, sender.outlet, entityType, entityId, payload);
+  return {
+    id: String(wire.id),
+    entityType,
+    entityId,
+    kind,
+    payload,
+    queuedAt: typeof wire.queued_at === 'string' ? wire.queued_at : services.now().toISOString(),
+    outlet: sender.outlet,
+    deviceId: sender.device?.device_id,
+    ...authorOf(services, sender, wire),
+  };
+}
+
+/** Rows of another outlet wait until that one is open; the merchant's shared records may come from any. */
+function refuseOtherOutlet(
+  { store }: Services,
+  outlet: StoreRow,
+  entityType: string,
+  entityId: string,
+  payload: Input,
+): void {
+  const prefix = entityId.includes(':') ? entityId.split(':')[0] : undefined;
+  const owner = payload.store_id ?? payload.tenant_id ?? asInput(payload.transaction).store_id ?? prefix;
+  if (typeof owner !== 'string' || owner.toLowerCase() === outlet.id.toLowerCase()) return;
+  const isShared = tableRule(entityType).audience !== 'store';
+  if (isShared && store.get('stores', owner)?.merchant_id === outlet.merchant_id) return;
+  throw new Refused(undefined, 'This change belongs to another outlet.', {
+    reason: 'store_session_mismatch',
+    retriable: true,
+  });
+}
+
+/** The session's user, or whoever a genuine author token names; both with the access they had at the time. */
+function authorOf({ store, tokens }: Services, sender: Sender, wire: Input): { author: UserRow; member: MemberRow } {
+  const queuedBy = typeof wire.queued_by_user_id === 'string' ? wire.queued_by_user_id : sender.user.id;
+  let { user: author, member }: { user: UserRow; member: MemberRow | undefined } = sender;
+  if (queuedBy.toLowerCase() !== sender.user.id.toLowerCase()) {
+    const named = store.get('users', queuedBy);
+    if (!named || wire.outbox_author_token !== tokens.outboxAuthor(sender.outlet.id, named.id)) {
+      throw new Refused('AUTHOR_UNVERIFIED', 'This change waits for the person who made it to sign in.', {
+        released_by: 'author_sign_in',
+        author_user_id: queuedBy,
+      });
+    }
+    author = named;
+    member = store.ofOutlet('store_members', sender.outlet.id).find((row: Row) => row.user_id === named.id);
+  }
+  const cutoff = member && accessEnd(member);
+  if (!member || (cutoff && Date.parse(String(wire.queued_at)) >= Date.parse(cutoff))) {
+    const reason = member?.status === 'suspended' ? 'after_suspend' : 'after_revoke';
+    throw new Refused(undefined, 'This was done after the access to this outlet had ended.', { reason });
+  }
+  return { author, member };
+}
+
+function entityOf(operation: Operation): Entity {
+  const entity = ENTITIES[operation.entityType];
+  if (!entity) {
+    throw new Refused('UNKNOWN_ENTITY', `The server keeps no "${operation.entityType}".`, { needs_review: true });
+  }
+  const needed = [entity.permission(operation) ?? []].flat();
+  if (needed.length > 0 && !needed.some((permission) => may(operation.member, permission))) {
+    throw new Refused('PERMISSION_DENIED', 'Your role does not allow this change.', {
+      reason: 'permission_denied',
+      permission: needed[0],
+    });
+  }
+  return entity;
+}

@@ -1,0 +1,80 @@
+import type { Row } from '../data/rows';
+import { keyOf, tableRule } from '../data/tables';
+import type { Input } from '../http/input';
+import { type Books, type Operation, Refused } from './operation';
+
+const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
+
+/** Placeholder ids of a device mean nothing here; it gives the record a real one and sends it again. */
+export function requireRealId(id: unknown): void {
+  if (typeof id !== 'string' || !UUID.test(id)) {
+    throw new Refused('INVALID_LOCAL_ID', `"${String(id)}" is no id that the server can keep.`, { retriable: true });
+  }
+}
+
+/** A row that the operation's outlet may see. Other merchants' rows are as good as missing. */
+export function rowOf(table: string, id: unknown, { outlet }: Operation, { store }: Books): Row | undefined {
+  const row: Row | undefined = store.get(table, String(id));
+  if (!row) return undefined;
+  const { audience } = tableRule(table);
+  if (audience === 'store') return row.store_id === outlet.id ? row : undefined;
+  const owner: Row | undefined = audience === 'product' ? store.get('products', String(row.product_id)) : row;
+  return audience === 'everyone' || owner?.merchant_id === outlet.merchant_id ? row : undefined;
+}
+
+/** The record that this one hangs on is still on some device. */
+export function waitFor(type: string, id: unknown): Refused {
+  return new Refused(undefined, 'The record that this belongs to has not arrived yet.', {
+    retriable: true,
+    released_by: 'parent_record',
+    parent_entity_type: type,
+    parent_entity_id: String(id),
+  });
+}
+
+/** The stored row, refused when another device changed or deleted it since this one last saw it. */
+export function currentRow(
+  { table, key }: { table: string; key: string },
+  operation: Operation,
+  books: Books,
+): Row | undefined {
+  const { store } = books;
+  if (!store.get(table, key)) return undefined;
+  const row = rowOf(table, key, operation, books);
+  if (!row)
+    throw new Refused('PERMISSION_DENIED', 'This record belongs to somebody else.', { reason: 'permission_denied' });
+  if (row.deleted_at && operation.kind !== 'create' && !('deleted_at' in operation.payload)) {
+    throw new Refused('DELETED_ON_SERVER', 'This record was deleted.', { server_row: row });
+  }
+  const known = Number(operation.payload.version);
+  if (Number.isFinite(known) && known > 0 && store.changedByOthers(table, key, known, operation.deviceId)) {
+    const message = 'Another device changed this record.';
+    throw new Refused('VERSION_CONFLICT', message, {
+      conflicts: [{ id: operation.id, entity_id: key, server: row, client: { ...operation.payload }, message }],
+    });
+  }
+  return row;
+}
+
+/** Marks of a device, and a version that the server sets itself. */
+const NOT_COLUMNS = ['version', 'synced', 'upload_intent', 'conflict_hint', 'tenant_id'];
+
+/** The payload as columns, without what only makes sense on a device or on the way. */
+export function columnsOf(payload: Input, leaveOut: readonly string[] = []): Row {
+  const kept = Object.entries(payload).filter(([key]) => !NOT_COLUMNS.includes(key) && !leaveOut.includes(key));
+  return Object.fromEntries(kept);
+}
+
+/** Stores the payload over the row it names; a delete leaves the row with its time of deletion. */
+export function putPayload(
+  table: string,
+  operation: Operation,
+  books: Books,
+  columns: Row = columnsOf(operation.payload),
+): Row {
+  const key = keyOf(table, columns);
+  currentRow({ table, key }, operation, books);
+  if (operation.kind !== 'delete') return books.write.put(table, columns);
+  const deletedAt = columns.deleted_at ?? operation.queuedAt;
+  return books.write.put(table, { ...columns, deleted_at: deletedAt });
+}

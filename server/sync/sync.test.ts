@@ -1,0 +1,229 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { signIn, type TestClient } from '../test-client';
+import { startTestServer, type TestServer, TINY } from '../testing';
+
+const COCOA = TINY.products[0];
+let server: TestServer;
+let cashier: TestClient;
+beforeEach(async () => {
+  server = await startTestServer();
+  cashier = await signIn(server, TINY.cashier, { deviceId: 'till-1' });
+});
+afterEach(() => server.stop());
+
+function saleRow(quantity = 2) {
+  const id = randomUUID();
+  const createdAt = new Date().toISOString();
+  const total = COCOA.price * quantity;
+  return {
+    id: randomUUID(),
+    entity_type: 'transactions',
+    entity_id: `${TINY.storeId}:${id}`,
+    operation: 'create',
+    queued_at: createdAt,
+    payload: {
+      type: 'transaction',
+      idempotency_key: randomUUID(),
+      transaction: {
+        id,
+        store_id: TINY.storeId,
+        cashier_id: TINY.cashier.id,
+        total_cents: total,
+        subtotal_cents: total,
+        tax_cents: 0,
+        payment_method: 'cash',
+        payment_status: 'completed',
+        created_at: createdAt,
+      },
+      items: [
+        { id: randomUUID(), product_id: COCOA.id, product_name: COCOA.name, quantity, unit_price_cents: COCOA.price },
+      ],
+      adjustments: [
+        { adjustment_id: randomUUID(), store_id: TINY.storeId, product_id: COCOA.id, quantity_change: -quantity },
+      ],
+    },
+  };
+}
+
+const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString();
+const cocoaStock = () => server.store.get('inventory', `${TINY.storeId}:${COCOA.id}`)?.quantity;
+
+describe('push', () => {
+  it('records a sale once, whatever the network does to the answer', async () => {
+    const sale = saleRow(2);
+    server.faults.next('/sync/push', { kind: 'answer-lost' });
+    await expect(cashier.push(sale)).rejects.toThrow();
+    const repeat = await cashier.push(sale);
+    // The device made a new outbox row for the same sale.
+    const requeued = await cashier.push({ ...sale, id: randomUUID() });
+
+    expect(repeat).toMatchObject({ id: sale.id, success: true, idempotent_hit: true });
+    expect(requeued).toMatchObject({ success: true, idempotent_hit: true });
+    expect(server.store.ofOutlet('sales', TINY.storeId)).toHaveLength(1);
+    expect(cocoaStock()).toBe(COCOA.stock - 2);
+  });
+
+  it('takes a row that was changed on the device after its answer got lost', async () => {
+    const customer = {
+      id: randomUUID(),
+      entity_type: 'customers',
+      entity_id: randomUUID(),
+      operation: 'create',
+      payload: { name: 'Yaw', store_id: TINY.storeId },
+    };
+    await cashier.push(customer);
+    await cashier.push({ ...customer, payload: { ...customer.payload, town: 'Tema' } });
+    expect(server.store.get('customers', customer.entity_id)).toMatchObject({ name: 'Yaw', town: 'Tema' });
+  });
+
+  it('refuses an edit of what another device has changed since, but not a second edit of one device', async () => {
+    const owner = await signIn(server, TINY.owner, { deviceId: 'office' });
+    const edit = (changes: object, version: number) => ({
+      id: randomUUID(),
+      entity_type: 'products',
+      entity_id: COCOA.id,
+      operation: 'update',
+      payload: { id: COCOA.id, ...changes, changed_fields: Object.keys(changes), version },
+    });
+    expect(await owner.push(edit({ price_cents: 4600 }, 1))).toMatchObject({ success: true });
+    expect(await owner.push(edit({ price_cents: 4700 }, 1))).toMatchObject({ success: true });
+
+    const manager = await signIn(server, TINY.owner, { deviceId: 'phone' });
+    const stale = await manager.push(edit({ name: 'Cocoa tin' }, 1));
+    expect(stale).toMatchObject({ success: false, code: 'VERSION_CONFLICT' });
+    expect(stale.conflicts[0].server).toMatchObject({ price_cents: 4700, version: 3 });
+    expect(server.store.get('products', COCOA.id)?.name).toBe(COCOA.name);
+  });
+
+  it('knows who wrote a row that somebody else sends', async () => {
+    const owner = await signIn(server, TINY.owner, { deviceId: 'till-1' });
+    const written = { ...saleRow(1), queued_by_user_id: TINY.cashier.id };
+    expect(await owner.push(written)).toMatchObject({ code: 'AUTHOR_UNVERIFIED', author_user_id: TINY.cashier.id });
+
+    const { outbox_author_token } = await cashier.get(`/stores/${TINY.storeId}/bootstrap`);
+    expect(await owner.push({ ...written, outbox_author_token })).toMatchObject({ success: true });
+  });
+
+  it('lets nobody do more than their job allows, nor after their access ended', async () => {
+    const price = {
+      id: randomUUID(),
+      entity_type: 'products',
+      entity_id: COCOA.id,
+      operation: 'update',
+      payload: { price_cents: 1 },
+    };
+    expect(await cashier.push(price)).toMatchObject({ success: false, code: 'PERMISSION_DENIED' });
+
+    const before = saleRow(1);
+    server.store.change({}, (write) =>
+      write.put('store_members', {
+        id: TINY.cashier.memberId,
+        status: 'revoked',
+        revoked_at: inSeconds(60),
+      }),
+    );
+    const after = { ...saleRow(1), queued_at: inSeconds(61) };
+    const answer = await cashier.post('/sync/push', { device: { id: 'till-1' }, operations: [before, after] });
+    expect(answer).toMatchObject({
+      drain_only: true,
+      membership_status: 'revoked',
+      results: [{ success: true }, { success: false, reason: 'after_revoke' }],
+    });
+  });
+
+  it("doesn't touch what belongs to another merchant", async () => {
+    const merchant = { id: 'm2', name: 'Others', owner_user_id: 'u2' };
+    server.store.change({}, (write) => {
+      write.put('merchants', merchant);
+      write.put('products', { id: randomUUID(), merchant_id: 'm2', name: 'Theirs' });
+      write.put('customers', { id: randomUUID(), store_id: 's2', name: 'Their customer' });
+    });
+    const owner = await signIn(server, TINY.owner, { deviceId: 'office' });
+    for (const table of ['products', 'customers']) {
+      const theirs = server.store.all(table).find((row) => /^Their/.test(String(row.name)));
+      const edit = { entity_type: table, entity_id: theirs?.id, operation: 'update', payload: { name: 'Ours' } };
+      expect(await owner.push({ id: randomUUID(), ...edit })).toMatchObject({ code: 'PERMISSION_DENIED' });
+    }
+  });
+
+  it('leaves nothing of an operation that fails half-way', async () => {
+    const sale = saleRow(1);
+    // The second movement names no place that exists, after the sale and its first movement were written.
+    sale.payload.adjustments.push({
+      ...sale.payload.adjustments[0],
+      adjustment_id: randomUUID(),
+      product_id: '',
+    } as never);
+    expect(await cashier.push(sale)).toMatchObject({ success: false });
+    expect(server.store.ofOutlet('sales', TINY.storeId)).toHaveLength(0);
+    expect(cocoaStock()).toBe(COCOA.stock);
+  });
+});
+
+describe('the customer ledger', () => {
+  it('adds up to the balance, and pays no more than is owed', async () => {
+    const sale = saleRow(2);
+    Object.assign(sale.payload.transaction, { payment_method: 'on_account', customer_id: TINY.customerId });
+    const saleId = sale.payload.transaction.id;
+    const ledger = (amount: number, type: string, more = {}) => ({
+      id: randomUUID(),
+      entity_type: 'credit_transactions',
+      entity_id: randomUUID(),
+      operation: 'create',
+      payload: { customer_id: TINY.customerId, amount_cents: amount, type, store_id: TINY.storeId, ...more },
+    });
+    const debt = ledger(9000, 'debit', { transaction_id: saleId });
+    const cheque = ledger(-1000, 'cheque', { cheque_details: { status: 'pending' } });
+    const payment = ledger(-5000, 'payment');
+    for (const row of [sale, debt, cheque, payment]) expect(await cashier.push(row)).toMatchObject({ success: true });
+    const balance = () => server.store.get('customers', TINY.customerId)?.credit_balance_cents;
+    expect(balance()).toBe(4000);
+
+    const share = (amount: number) => ({
+      id: randomUUID(),
+      entity_type: 'payment_allocations',
+      entity_id: randomUUID(),
+      operation: 'create',
+      payload: {
+        customer_id: TINY.customerId,
+        credit_transaction_id: payment.entity_id,
+        sale_id: saleId,
+        amount_cents: amount,
+      },
+    });
+    expect(await cashier.push(share(5000))).toMatchObject({ success: true });
+    expect(await cashier.push(share(1))).toMatchObject({
+      reason: 'allocation_rejected',
+      code: 'ALLOCATION_OVER_PAYMENT',
+    });
+    expect(server.store.get('sales', saleId)).toMatchObject({
+      amount_paid_cents: 5000,
+      buyer_payment_status: 'partially_paid',
+    });
+
+    cheque.payload = { ...cheque.payload, cheque_details: { status: 'cleared' } } as never;
+    await cashier.push({ ...cheque, id: randomUUID(), operation: 'update' });
+    expect(balance()).toBe(3000);
+  });
+});
+
+describe('pull', () => {
+  it('brings another device everything since its snapshot, page by page, and then only news', async () => {
+    const { oplog_watermark } = await cashier.get(`/stores/${TINY.storeId}/bootstrap`);
+    await cashier.push(saleRow(1));
+    const pull = (cursor: string) => cashier.post('/sync/pull', { protocol: 'oplog', cursor, device_id: 'till-2' });
+
+    const page = await pull(oplog_watermark);
+    expect(BigInt(page.cursor)).toBeGreaterThan(BigInt(oplog_watermark));
+    expect(BigInt(page.cursor)).toBeGreaterThan(BigInt(Number.MAX_SAFE_INTEGER));
+    const sale = page.changes.find((change: { table: string }) => change.table === 'transactions');
+    expect(sale.data.items).toHaveLength(1);
+    expect(page.server_counts).toMatchObject({ products: 3, inventory: 3, inventory_quantity_sum: 88 });
+    expect(await pull(page.cursor)).toMatchObject({ changes: [], cursor: page.cursor, hasMore: false });
+
+    server.store.compact();
+    await cashier.push(saleRow(1));
+    await expect(pull(oplog_watermark)).rejects.toMatchObject({ status: 409, body: { error: 'bootstrap_required' } });
+  });
+});

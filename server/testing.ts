@@ -1,0 +1,28 @@
+import { seedDemo } from './demo';
+import { seedTiny } from './fixtures/tiny';
+import { type RunningServer, startServer } from './start-server';
+
+export { TINY } from './fixtures/tiny';
+
+export interface TestServerOptions {
+  /** `tiny` (the default) starts at once; `demo` has three months of trade and takes about a second. */
+  merchant?: 'tiny' | 'demo';
+  /** How long an access token lives. The application counts one as expired a minute before its end. */
+  accessTokenSeconds?: number;
+  now?: () => Date;
+}
+
+export type TestServer = RunningServer & Pick<RunningServer['services'], 'store' | 'refusals'>;
+
+/** The local server on a free port, in memory only. Stop it when the test ends. */
+export async function startTestServer(options: TestServerOptions = {}): Promise<TestServer> {
+  const { merchant = 'tiny', accessTokenSeconds, now } = options;
+  const server = await startServer({
+    port: 0,
+    accessTokenSeconds,
+    now,
+    seed: merchant === 'demo' ? seedDemo : seedTiny,
+  });
+  const { store, refusals } = server.services;
+  return { ...server, store, refusals };
+}
