@@ -1,0 +1,148 @@
+import { API_BASE_URL } from '@/constants/api';
+import { API_ERROR_REASON, ApiError, type ApiErrorPayload } from '@/lib/api-error';
+import type { RetryOption } from '@/lib/api-retry-policy';
+import { isRecord } from '@/lib/guards';
+import { getCachedNetworkStatus, reportApiResponseReached, reportApiTransportFailure } from '@/lib/network';
+import { recordHttpExchange } from '@/lib/network-usage';
+import { noteServerDate } from '@/lib/server-clock';
+import {
+  getApiRateLimitWaitMs,
+  parseRetryAfterMs,
+  rateLimitedApiError,
+  resolveApiRateLimitGroup,
+  startCooldown,
+  withoutQuery,
+} from './rate-limits';
+
+const DEFAULT_TIMEOUT_MS = 30_000;
+
+export type HttpMethod = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+
+export interface ApiRequestOptions {
+  /** The caller deals with a 401 answer itself: nobody is signed out and no token is renewed because of it. */
+  skipSessionInvalidation?: boolean;
+  /** A refusal (403) shows no access notice. For reads that nobody asked for. */
+  suppressPermissionDenied?: boolean;
+  suppressExpectedNotFoundLog?: boolean;
+  /** Sent without the stored token, so that its answer says nothing about the session. For signing in. */
+  withoutSession?: boolean;
+  signal?: AbortSignal;
+  timeoutMs?: number;
+  retry?: RetryOption;
+}
+
+export interface ApiRequest {
+  method: HttpMethod;
+  /** Below the API's base address, with its query. */
+  path: string;
+  body?: unknown;
+  headers: Readonly<Record<string, string>>;
+  options: ApiRequestOptions;
+}
+
+/** The server's own answer: a refusal, or else the parsed body (undefined for an empty one). */
+export interface ApiAnswer {
+  refusal?: ApiError;
+  body?: unknown;
+}
+
+/** Sends a request once. Fails with an `ApiError` when no answer came, or none that the server wrote itself. */
+export async function sendOnce(request: ApiRequest, headers: Readonly<Record<string, string>>): Promise<ApiAnswer> {
+  const group = resolveApiRateLimitGroup(request.path);
+  const waitMs = group ? getApiRateLimitWaitMs(group) : 0;
+  if (waitMs > 0) throw rateLimitedApiError(waitMs, false);
+
+  const { response, text } = await exchange(request, headers);
+  if (response.status === 429) {
+    const cooldownMs = parseRetryAfterMs(response.headers);
+    if (group) startCooldown(group, cooldownMs);
+    throw rateLimitedApiError(cooldownMs, true);
+  }
+  const body = parseBody(text, response.status);
+  return response.ok ? { body } : { refusal: refusalError(response.status, body) };
+}
+
+async function exchange(
+  { method, path, body, options }: ApiRequest,
+  headers: Readonly<Record<string, string>>,
+): Promise<{ response: Response; text: string }> {
+  const { signal, timeoutMs = DEFAULT_TIMEOUT_MS } = options;
+  if (signal?.aborted) throw createRequestAbortedError();
+
+  const sent = body === undefined || body === null ? undefined : JSON.stringify(body);
+  const abort = new AbortController();
+  const onCallerAbort = () => abort.abort();
+  signal?.addEventListener('abort', onCallerAbort, { once: true });
+  let timedOut = false;
+  const timer = setTimeout(() => {
+    timedOut = true;
+    abort.abort();
+  }, timeoutMs);
+
+  try {
+    const sentAt = Date.now();
+    const response = await fetch(API_BASE_URL + path, {
+      method,
+      headers: {
+        Accept: 'application/json',
+        ...(sent !== undefined && { 'Content-Type': 'application/json' }),
+        ...headers,
+      },
+      body: sent,
+      signal: abort.signal,
+    });
+    noteServerDate(response.headers.get('date'), sentAt);
+    const text = await response.text();
+    reportApiResponseReached(response.status);
+    recordHttpExchange({
+      endpoint: withoutQuery(path),
+      uploadBytes: sent?.length ?? 0,
+      downloadBytes: text.length,
+    });
+    return { response, text };
+  } catch {
+    if (signal?.aborted) throw createRequestAbortedError();
+    const failure = timedOut ? timeoutError() : unreachableError();
+    reportApiTransportFailure();
+    throw failure;
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', onCallerAbort);
+  }
+}
+
+function parseBody(text: string, status: number): unknown {
+  if (text === '') return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    // Whoever asks for a route that the server doesn't have gets a page; the wording tells that case apart.
+    throw new ApiError(`The server sent a non-JSON response (${status}).`, status);
+  }
+}
+
+const textOrNone = (value: unknown) => (typeof value === 'string' && value.trim() !== '' ? value : undefined);
+
+function refusalError(status: number, body: unknown): ApiError {
+  const payload: ApiErrorPayload | undefined = isRecord(body) ? body : undefined;
+  const message = textOrNone(payload?.error) ?? textOrNone(payload?.message) ?? `The server refused this (${status}).`;
+  return new ApiError(message, status, payload?.errors, payload, textOrNone(payload?.reason));
+}
+
+/** Named like every other abort, so that checks by name recognise it. */
+export function createRequestAbortedError(): ApiError {
+  const error = new ApiError('Request aborted.', undefined, undefined, undefined, API_ERROR_REASON.REQUEST_ABORTED);
+  error.name = 'AbortError';
+  return error;
+}
+
+const timeoutError = () =>
+  failure('The request timed out. Check your connection and try again.', API_ERROR_REASON.NETWORK_TIMEOUT);
+
+function unreachableError(): ApiError {
+  return getCachedNetworkStatus().isConnected === false
+    ? failure('This device is offline. Check Wi‑Fi or mobile data.', API_ERROR_REASON.DEVICE_OFFLINE)
+    : failure('Could not reach Vesk. Check your connection and try again.', API_ERROR_REASON.SERVER_UNREACHABLE);
+}
+
+const failure = (message: string, reason: string) => new ApiError(message, undefined, undefined, undefined, reason);

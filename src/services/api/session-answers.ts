@@ -1,0 +1,72 @@
+import type { ApiError } from '@/lib/api-error';
+import { isInfrastructureForbidden, isMembershipLossReason, rbacDeniedNotice } from '@/lib/device-access';
+import { isSalesRepsOutletUnavailable } from '@/lib/permissions/sales-rep-outlet';
+import { secureStorage } from '@/lib/secure-storage';
+import { getSessionTokenUserId } from '@/lib/session-token';
+import { isQvStaffSessionActive } from '@/lib/staff-embed';
+import { invalidateSessionAndPrompt } from '@/services/session/session-expiry';
+import { showPermissionDenied } from '@/stores/permission-denied-store';
+import { flagSalesRepsOutletUnavailableFromApi } from '@/stores/sales-reps-outlet-store';
+import { withoutQuery } from './rate-limits';
+import type { ApiRequest } from './request';
+
+export type SessionRefreshResult = 'refreshed' | 'unavailable' | 'missing';
+
+let renewToken: (() => Promise<SessionRefreshResult>) | null = null;
+
+/** The auth service lends its renewal: it calls the server through this client, so the client can't import it. */
+export function provideTokenRenewal(renew: () => Promise<SessionRefreshResult>): void {
+  renewToken = renew;
+}
+
+/**
+ * A call made with the signed-in session was answered 401. Gives the token to try again with, or null when the answer
+ * stands; a session that can't be renewed ends here, with a notice.
+ */
+export async function tokenAfterUnauthorized(
+  { path, options }: ApiRequest,
+  refusedToken: string,
+  error: ApiError,
+): Promise<string | null> {
+  if (options.skipSessionInvalidation || isQvStaffSessionActive()) return null;
+  // Whoever lost the membership first uploads what was sold before; that flow signs out itself.
+  if (isMembershipLossReason(error.reason)) return null;
+
+  const stored = await secureStorage.getAuthToken();
+  if (stored === refusedToken) {
+    const result = await (renewToken?.() ?? 'missing');
+    if (result === 'missing') await endSession(path);
+    if (result !== 'refreshed') return null;
+  }
+  return currentTokenOfSameUser(refusedToken);
+}
+
+/** Nothing is sent in the name of somebody who signed in meanwhile. */
+async function currentTokenOfSameUser(token: string): Promise<string | null> {
+  const current = await secureStorage.getAuthToken();
+  return current && getSessionTokenUserId(current) === getSessionTokenUserId(token) ? current : null;
+}
+
+async function endSession(path: string): Promise<void> {
+  try {
+    await invalidateSessionAndPrompt({ source: `api:${withoutQuery(path)}` });
+  } catch (error) {
+    console.error('[ApiClient] Failed to end the session:', error);
+  }
+}
+
+/** Tells the person, or the log, about a refusal that the caller did not ask to keep quiet. */
+export function noteRefusal({ method, path, options }: ApiRequest, error: ApiError): void {
+  if (error.statusCode === 404 && !options.suppressExpectedNotFoundLog) {
+    console.error('[ApiClient] Not found:', method, withoutQuery(path));
+  }
+  if (isSalesRepsOutletUnavailable(error)) flagSalesRepsOutletUnavailableFromApi();
+  if (
+    error.statusCode === 403 &&
+    !options.suppressPermissionDenied &&
+    !isMembershipLossReason(error.reason) &&
+    !isInfrastructureForbidden(path, error.payload)
+  ) {
+    showPermissionDenied(rbacDeniedNotice(error.payload));
+  }
+}

@@ -1,0 +1,160 @@
+import { withLocalDb } from '@/db';
+import { writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
+import type { AuthUser } from '@/lib/auth-user';
+import { secureStorage } from '@/lib/secure-storage';
+import { nowIso } from '@/lib/time';
+import { apiClient } from '@/services/api';
+import { upsertLocalUserRow } from '@/services/offline-passcode/people-rows';
+import { bearer, liveToken, replaceToken, requireToken } from './session-tokens';
+
+type ProfileAnswer = { user?: AuthUser } | undefined;
+
+/** Who holds the stored session, as well as the device knows; null without a live one. */
+export async function getCurrentUser(): Promise<AuthUser | null> {
+  if (!(await liveToken())) return null;
+  const [id, username] = await Promise.all([secureStorage.getUserId(), secureStorage.getUsername()]);
+  if (!id || !username) {
+    const user = await profileOrNull('[AuthService] Failed to recover user identity from API:');
+    return user?.id && user.username ? user : null;
+  }
+  return (
+    (await readLocalUser(id)) ??
+    (await profileOrNull('[AuthService] Failed to fetch user from API:')) ?? { id, username, phone: '', role: '' }
+  );
+}
+
+async function profileOrNull(failure: string): Promise<AuthUser | null> {
+  try {
+    return await refreshProfileFromServer();
+  } catch (error) {
+    console.error(failure, error);
+    return null;
+  }
+}
+
+async function readLocalUser(id: string): Promise<AuthUser | null> {
+  try {
+    const row = await withLocalDb((db) =>
+      db.getFirstAsync<Omit<AuthUser, 'phone' | 'role'> & { phone: string | null; role: string | null }>(
+        'SELECT * FROM users WHERE id = ?',
+        [id],
+      ),
+    );
+    return row && { ...row, phone: row.phone ?? '', role: row.role ?? '' };
+  } catch (error) {
+    console.error('[AuthService] Failed to fetch user from local DB:', error);
+    return null;
+  }
+}
+
+/**
+ * Takes the account anew from the server and mirrors it. Null when there is no live session, or when the caller or
+ * the session moved on while the answer was on its way.
+ */
+export async function refreshProfileFromServer({
+  signal,
+  isCurrent = () => true,
+}: {
+  signal?: AbortSignal;
+  isCurrent?: () => boolean;
+} = {}): Promise<AuthUser | null> {
+  const mayApply = () => !signal?.aborted && isCurrent();
+  const token = await liveToken();
+  if (!token || !mayApply()) return null;
+
+  const answer = await apiClient.get<ProfileAnswer>('/auth/profile', undefined, {
+    skipSessionInvalidation: true,
+    signal,
+  });
+  const user = answer?.user;
+  if (!user || !mayApply() || (await secureStorage.getAuthToken()) !== token) return null;
+
+  try {
+    await Promise.all([secureStorage.setUserId(user.id), secureStorage.setUsername(user.username)]);
+  } catch (error) {
+    console.error('[AuthService] Failed to persist recovered user identity:', error);
+  }
+  try {
+    if (mayApply()) await mirrorProfile(user);
+  } catch (error) {
+    console.error('[AuthService] Failed to mirror refreshed profile locally:', error);
+  }
+  return mayApply() ? user : null;
+}
+
+function mirrorProfile(user: AuthUser): Promise<void> {
+  return withDbTransaction(async (db) => {
+    await upsertLocalUserRow(db, {
+      id: user.id,
+      username: user.username,
+      email: user.email || null,
+      phone: user.phone,
+      role: user.role,
+      first_name: user.first_name || null,
+      last_name: user.last_name || null,
+      country_code: user.country_code || null,
+      is_active: user.is_active !== false,
+      updated_at: nowIso(),
+    });
+    if (typeof user.has_password === 'boolean') {
+      await writeAppState(db, `has_password:${user.id}`, user.has_password ? '1' : '0');
+    }
+  }, `mirrorProfile:${user.id}`);
+}
+
+export interface ProfileChange {
+  username?: string;
+  first_name?: string;
+  last_name?: string;
+  email?: string;
+  currentPassword?: string;
+}
+
+/** Unlike a sign-in, a change also takes away what the person cleared. */
+const UPDATE_USER = `
+  INSERT INTO users (id, username, email, phone, role, first_name, last_name, created_at, updated_at)
+  VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
+  ON CONFLICT(id) DO UPDATE SET
+    username = excluded.username, email = excluded.email, phone = excluded.phone, role = excluded.role,
+    first_name = excluded.first_name, last_name = excluded.last_name, updated_at = excluded.updated_at`;
+
+export async function updateProfile(change: ProfileChange): Promise<{ token?: string; user?: AuthUser }> {
+  try {
+    const token = await requireToken();
+    const answer =
+      (await apiClient.patch<{ token?: string; user?: AuthUser } | undefined>('/auth/profile', change, bearer(token), {
+        skipSessionInvalidation: true,
+      })) ?? {};
+    if (answer.token) await replaceToken(token, answer.token);
+    if (change.username) await secureStorage.setUsername(change.username);
+    if (answer.user) await mirrorChangedProfile(answer.user);
+    return answer;
+  } catch (error) {
+    console.error('[AuthService] updateProfile failed:', error);
+    throw error;
+  }
+}
+
+async function mirrorChangedProfile(user: AuthUser): Promise<void> {
+  const now = nowIso();
+  try {
+    await withDbTransaction(
+      (db) =>
+        db.runAsync(UPDATE_USER, [
+          user.id,
+          user.username,
+          user.email || null,
+          user.phone,
+          user.role,
+          user.first_name || null,
+          user.last_name || null,
+          now,
+          now,
+        ]),
+      `updateProfile:${user.id}`,
+    );
+  } catch (error) {
+    console.error('[AuthService] Failed to mirror updated profile locally:', error);
+  }
+}

@@ -1,0 +1,168 @@
+import { writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
+import { ApiError } from '@/lib/api-error';
+import type { AuthUser } from '@/lib/auth-user';
+import { isRecord } from '@/lib/guards';
+import { normalizePhoneDigits } from '@/lib/phone';
+import { secureStorage } from '@/lib/secure-storage';
+import { nowIso } from '@/lib/time';
+import { apiClient } from '@/services/api';
+import { offlineLoginPhoneKey } from '@/services/offline-passcode/login-phones';
+import { upsertLocalUserRow } from '@/services/offline-passcode/people-rows';
+import type { PasscodeMeta } from '@/services/offline-passcode/seed';
+import { rememberOpenStore } from './open-store';
+import { revokeSession, storeRefreshToken } from './session-tokens';
+import { invalidateUserStoresCache } from './user-stores';
+
+/** What every kind of sign-in answers. */
+export interface AuthResponse {
+  token: string;
+  refresh_token?: string;
+  session_id?: string;
+  user: AuthUser;
+  /** The outlet that the session is bound to. */
+  store?: { id: string; name: string; [member: string]: unknown } | null;
+  store_id?: string;
+  membershipId?: string | null;
+  passcode?: PasscodeMeta | null;
+}
+
+export interface PasscodeLogin {
+  phone: string;
+  passcode: string;
+  storeId?: string | null;
+}
+
+/** Sign-in calls go out without the stored session: a wrong passcode must not end it. */
+const SIGN_IN = { withoutSession: true } as const;
+
+/** A sign-in that stores nothing yet. */
+export async function requestLogin({ phone, passcode, storeId }: PasscodeLogin): Promise<AuthResponse> {
+  try {
+    return readAuthResponse(
+      await apiClient.post(
+        '/auth/login-passcode',
+        { phone, passcode, ...(storeId && { storeId }) },
+        undefined,
+        SIGN_IN,
+      ),
+    );
+  } catch (error) {
+    if (error instanceof ApiError && error.statusCode === 409) {
+      console.info('[AuthService] Login requires store selection (409)');
+    } else console.error('Login failed:', error);
+    throw error;
+  }
+}
+
+export async function login(credentials: PasscodeLogin): Promise<AuthResponse> {
+  const answer = await requestLogin(credentials);
+  await storeAuthData(answer, { loginPhone: credentials.phone });
+  return answer;
+}
+
+export async function register(account: Record<string, unknown>): Promise<AuthResponse> {
+  try {
+    const answer = readAuthResponse(await apiClient.post('/auth/register', account, undefined, SIGN_IN));
+    await storeAuthData(answer);
+    return answer;
+  } catch (error) {
+    console.error('Registration failed:', error);
+    throw error;
+  }
+}
+
+/** Signs a member in by an outlet's code and their own passcode. */
+export async function storeLogin(memberId: string, passcode: string): Promise<AuthResponse> {
+  try {
+    const answer: unknown = await apiClient.post(
+      '/auth/store/store-login',
+      { member_id: memberId, passcode },
+      undefined,
+      SIGN_IN,
+    );
+    const { user, store, store_id, ...rest } = readAuthResponse(answer);
+    const completed: AuthResponse = {
+      ...rest,
+      store_id,
+      user: { ...user, username: user.username || `member-${memberId}`, phone: user.phone || '' },
+      store: store ?? (store_id ? { id: store_id, name: '' } : null),
+    };
+    await storeAuthData(completed);
+    if (store_id) await rememberOpenStore(store_id);
+    return completed;
+  } catch (error) {
+    console.error('[AuthService] storeLogin failed:', error);
+    throw error;
+  }
+}
+
+/** Half an answer must not become half a session. */
+function readAuthResponse(answer: unknown): AuthResponse {
+  if (isAuthResponse(answer)) return answer;
+  throw new ApiError('The server sent an incomplete sign-in answer. Please try again.');
+}
+
+const isAuthResponse = (answer: unknown): answer is AuthResponse =>
+  isRecord(answer) && typeof answer.token === 'string' && isRecord(answer.user) && typeof answer.user.id === 'string';
+
+type UserSwitchCleanup = (previousUserId: string, nextUserId: string) => Promise<void>;
+
+let cleanUpForNextUser: UserSwitchCleanup | null = null;
+
+/** The session service lends its clean-up: it reaches into sync and the till, which in turn use this service. */
+export function provideUserSwitchCleanup(cleanup: UserSwitchCleanup): void {
+  cleanUpForNextUser = cleanup;
+}
+
+/** Makes the answer of a sign-in the session of this device. */
+export async function storeAuthData(answer: AuthResponse, { loginPhone }: { loginPhone?: string } = {}): Promise<void> {
+  const { user } = answer;
+  const [previousUserId, previousToken, previousRefreshToken] = await Promise.all([
+    secureStorage.getUserId(),
+    secureStorage.getAuthToken(),
+    secureStorage.getRefreshToken(),
+  ]);
+  if (previousUserId && previousUserId !== user.id) {
+    // Without it, the next user would find the last one's cart and outlet.
+    if (!cleanUpForNextUser) throw new Error('The session service is not loaded');
+    await cleanUpForNextUser(previousUserId, user.id);
+  }
+
+  invalidateUserStoresCache();
+  await secureStorage.clearLegacyGlobalStoreId();
+  const sessionId = answer.session_id?.trim();
+  await Promise.all([
+    secureStorage.setAuthToken(answer.token),
+    storeRefreshToken(answer.refresh_token),
+    sessionId ? secureStorage.setAuthSessionId(sessionId) : secureStorage.clearAuthSessionId(),
+    secureStorage.setUserId(user.id),
+    secureStorage.setUsername(user.username),
+  ]);
+  if (previousRefreshToken && previousRefreshToken !== answer.refresh_token?.trim()) {
+    void revokeSession({ token: previousToken, refreshToken: previousRefreshToken });
+  }
+  await mirrorUser(user, loginPhone);
+}
+
+/** Keeps the person on this device, so that the till can show them and sign them in without the server. */
+async function mirrorUser(user: AuthUser, loginPhone: string | undefined): Promise<void> {
+  const digits = normalizePhoneDigits(loginPhone ?? user.phone);
+  try {
+    await withDbTransaction(async (db) => {
+      await upsertLocalUserRow(db, {
+        id: user.id,
+        username: user.username,
+        email: user.email || null,
+        phone: digits || user.phone || null,
+        role: user.role,
+        first_name: user.first_name || null,
+        last_name: user.last_name || null,
+        updated_at: nowIso(),
+      });
+      if (digits) await writeAppState(db, offlineLoginPhoneKey(user.id), digits);
+    }, `mirrorUser:${user.id}`);
+  } catch (error) {
+    console.error('[AuthService] Failed to save user to local DB:', error);
+  }
+}

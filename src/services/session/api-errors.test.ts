@@ -1,0 +1,84 @@
+import { afterAll, beforeEach, expect, it, vi } from 'vitest';
+import { ApiError } from '@/lib/api-error';
+import { installSyncEngine } from '@/services/background-sync';
+import { syncService } from '@/services/sync-service';
+import { queueRow, readRow } from '@/services/sync-service/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { provideNavigation } from '@/stores/navigation';
+import { answerNotice, useNoticeStore } from '@/stores/notices';
+import { useReportableErrorStore } from '@/stores/reportable-error-store';
+import { TINY } from '../../../server/testing';
+import { handleApiError } from './api-errors';
+import { drainSyncThenLogout } from './membership-loss';
+import { withSignedInCashier } from './testing';
+
+const { cashier, storeId } = TINY;
+
+withSignedInCashier();
+const session = useAuthStore.getState;
+const notices = () => useNoticeStore.getState().notices;
+
+const visited: string[] = [];
+const stopNavigation = provideNavigation((path) => visited.push(path));
+afterAll(stopNavigation);
+
+const upload = vi.fn();
+installSyncEngine(upload);
+beforeEach(() => {
+  visited.length = 0;
+  upload.mockReset().mockImplementation(async () => {
+    expect(session().isAuthenticated).toBe(true);
+    return { status: 'failed', membershipCutoffAt: '2026-01-01T00:00:00.000Z' };
+  });
+});
+
+it('uploads what was sold before it signs somebody out who lost the outlet, once for all calls', async () => {
+  const sale = { entity_type: 'transactions', payload: { store_id: storeId, cashier_id: cashier.id } };
+  const [before, after] = [await queueRow({ ...sale, created_at: '2025-12-31' }), await queueRow(sale)];
+  handleApiError(new ApiError('No access', 403, undefined, null, 'suspended'));
+  handleApiError(new ApiError('No access', 401, undefined, null, 'revoked'));
+  await vi.waitFor(() => expect(notices()).toHaveLength(1));
+  expect(notices()).toMatchObject([
+    { title: 'Access Suspended', message: expect.stringContaining('temporarily suspended') },
+  ]);
+  expect(upload).toHaveBeenCalledOnce();
+  expect(await readRow(before)).toMatchObject({ sync_status: 'pending' });
+  expect(await readRow(after)).toMatchObject({ sync_status: 'failed', retry_policy_reason: 'non_retriable' });
+  expect(session().isAuthenticated).toBe(true);
+
+  const [notice] = notices();
+  if (notice) answerNotice(notice, notice.buttons[0]);
+  await vi.waitFor(() => expect(visited).toEqual(['/auth/login']));
+  expect(session().isAuthenticated).toBe(false);
+});
+
+it('signs out without a word where asked to, whatever fails on the way', async () => {
+  upload.mockRejectedValue(new Error('offline'));
+  vi.spyOn(syncService, 'applyScopedMembershipLossFreeze').mockRejectedValue(new Error('database is locked'));
+  await drainSyncThenLogout({ reason: 'removed', showAlert: false });
+  expect(notices()).toEqual([]);
+  expect(session().isAuthenticated).toBe(false);
+});
+
+it('asks for a new sign-in when the session is over', async () => {
+  handleApiError(new ApiError('', 401));
+  await vi.waitFor(() => expect(notices()).toMatchObject([{ message: 'Your session expired. Please sign in again.' }]));
+});
+
+it.each([
+  ['what the screen says', new ApiError('x', 500), 'Could not assign', 'Could not assign'],
+  ['an order that only this device knows', new ApiError('ORDERS were not found', 404), {}, /not on the server yet/],
+  ['the same by its code', new ApiError('x', 409, undefined, { code: 'sales_not_found' }), {}, /not on the server yet/],
+  [
+    'a shop outlet without sales reps',
+    new ApiError('x', 403, undefined, { code: 'SALES_REPS_OUTLET_UNAVAILABLE' }),
+    {},
+    /does not run on this shop outlet/,
+  ],
+  ['what the server says', new ApiError('Closed for stocktaking', 409), {}, 'Closed for stocktaking'],
+  ['nothing at all', null, {}, 'An unexpected error occurred'],
+])('reports %s', (_what, error, context, message) => {
+  handleApiError(error, context);
+  expect(useReportableErrorStore.getState()).toMatchObject({ visible: true, title: 'Error', error });
+  expect(useReportableErrorStore.getState().message).toMatch(message);
+});

@@ -1,0 +1,130 @@
+import { secureStorage } from '@/lib/secure-storage';
+import type { GateBReleaseEvent } from '@/lib/sync/gate-b-release';
+import { keyValueStore } from '@/platform/key-value';
+import { pauseSync, resumeSync } from '@/services/background-sync';
+import { cancelRegisteredSocketPull, getRealtimeChannel } from '@/services/realtime/channel';
+import { clearLastPullServerCounts, setLastPullServerStoreId } from '@/services/server-counts';
+import { syncService } from '@/services/sync-service';
+import { useAuthStore } from '@/stores/auth-store';
+import { hidePermissionDenied } from '@/stores/permission-denied-store';
+import { NO_OUTLET } from '@/stores/session-state';
+import { CART_STORAGE_KEY, getTill } from '@/stores/till';
+import { resetWorkspaceMode } from '@/stores/workspace-mode-store';
+
+/** Screen state that must not outlive a session. */
+const EPHEMERAL_PREFIXES = ['pos-ui:', 'pos-search:', 'pos-modal:'];
+
+/** After a sign-out nothing of the last user is left on the till. Never fails. */
+export async function clearSessionStateOnLogout(): Promise<void> {
+  try {
+    await withoutSync('[SessionCleanup] Error clearing logout state:', async () => {
+      forgetServerState();
+      disconnectSocketSafely();
+      await clearUserState();
+    });
+  } catch {
+    // Logged. The session has ended all the same.
+  }
+}
+
+/** Before somebody else's session begins on this device. */
+export async function clearSessionStateForUserSwitch(previousUserId: string, nextUserId: string): Promise<void> {
+  console.info('[SessionCleanup] Clearing session state for user switch', { previousUserId, nextUserId });
+  await withoutSync('[SessionCleanup] Error clearing user switch state:', async () => {
+    forgetServerState();
+    disconnectSocketSafely();
+    await secureStorage.clearLegacyGlobalStoreId();
+    await clearUserState();
+    useAuthStore.setState({
+      ...NO_OUTLET,
+      cachedStoreIds: await secureStorage.getStoreIdsForUser(nextUserId),
+      deviceAuthStatus: null,
+      offlineRecoveryMessage: null,
+      lastCriticalConvergenceAt: null,
+      criticalConvergenceWarning: null,
+    });
+    await releaseHeldChanges({ kind: 'author_sign_in', userId: nextUserId, forceAllForUser: true });
+  });
+}
+
+/** After another outlet was downloaded and opened. The till that already belongs to it keeps its sale. */
+export async function clearSessionStateOnStoreSwitch(newStoreId: string): Promise<void> {
+  const previousStoreId = getTill()?.storeId() ?? null;
+  if (previousStoreId === newStoreId) return setLastPullServerStoreId(newStoreId);
+
+  console.info('[SessionCleanup] Clearing session state for store switch', { newStoreId });
+  await withoutSync('[SessionCleanup] Error clearing session state:', async () => {
+    forgetServerState();
+    setLastPullServerStoreId(newStoreId);
+    disconnectSocketSafely(newStoreId);
+    await clearPersistedCartState();
+    getTill()?.setStoreId(newStoreId);
+    await clearEphemeralUiState();
+    await releaseHeldChanges({ kind: 'store_switch', storeId: newStoreId, previousStoreId });
+  });
+}
+
+async function withoutSync(failure: string, work: () => Promise<void>): Promise<void> {
+  pauseSync();
+  try {
+    await work();
+  } catch (error) {
+    console.error(failure, error);
+    throw error;
+  } finally {
+    resumeSync();
+  }
+}
+
+function forgetServerState(): void {
+  cancelRegisteredSocketPull();
+  clearLastPullServerCounts();
+}
+
+/** With an outlet, the connection stays when it serves that outlet already. */
+function disconnectSocketSafely(nextStoreId?: string): void {
+  try {
+    const channel = getRealtimeChannel();
+    const attachedTo = channel?.getStoreId();
+    if (!nextStoreId || (attachedTo && attachedTo !== nextStoreId)) channel?.disconnect();
+  } catch {
+    // A connection that can't be ended is not worth a cart that stays.
+  }
+}
+
+async function clearUserState(): Promise<void> {
+  await clearPersistedCartState();
+  resetWorkspaceMode();
+  await clearEphemeralUiState();
+  hidePermissionDenied();
+}
+
+/** Parked sales stay: each belongs to one user and outlet. */
+async function clearPersistedCartState(): Promise<void> {
+  const till = getTill();
+  till?.clearLiveSale();
+  till?.setStoreId(null);
+  try {
+    // The first flush ends a delayed save of the old cart, which would come back after the removal.
+    await till?.flush();
+    await keyValueStore.removeItem(CART_STORAGE_KEY);
+    await till?.flush();
+  } catch (error) {
+    console.error('[SessionCleanup] Failed to clear persisted cart storage', error);
+  }
+}
+
+async function clearEphemeralUiState(): Promise<void> {
+  try {
+    const keys = await keyValueStore.getAllKeys();
+    const ephemeral = keys.filter((key) => EPHEMERAL_PREFIXES.some((prefix) => key.startsWith(prefix)));
+    if (ephemeral.length > 0) await keyValueStore.multiRemove(ephemeral);
+  } catch (error) {
+    console.error('[SessionCleanup] Failed to clear ephemeral UI keys', error);
+  }
+}
+
+/** Changes that waited for this person or outlet go with the next sync; otherwise when their wait runs out. */
+async function releaseHeldChanges(event: GateBReleaseEvent): Promise<void> {
+  await syncService.releaseGateBWaitingRows(event).catch(() => {});
+}

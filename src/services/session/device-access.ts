@@ -1,0 +1,46 @@
+import type { DeviceAuthStatus } from '@/lib/device-access';
+import { authService } from '@/services/auth';
+import { clearDeviceSyncPause } from '@/services/background-sync/device-pause';
+import { useAuthStore } from '@/stores/auth-store';
+import { actionStarted } from '@/stores/session-state';
+
+export async function checkDeviceAuth(storeId: string): Promise<void> {
+  await run('Failed to check device authorization', async () => {
+    const { isAuthorized, requiresCode, requiresReclaim, isExempt, policyActive, reason, status } =
+      await authService.checkDeviceAuthorization(storeId);
+    if (isAuthorized) clearDeviceSyncPause();
+    const deviceAuthStatus: DeviceAuthStatus = {
+      isAuthorized,
+      requiresCode,
+      requiresReclaim,
+      isExempt,
+      policyActive,
+      reason,
+      status,
+    };
+    useAuthStore.setState({ deviceAuthStatus, isLoading: false });
+  });
+}
+
+export async function authorizeDevice(storeId: string, code: string): Promise<void> {
+  await run('Device authorization failed', async () => {
+    await authService.authorizeDevice(storeId, code);
+    clearDeviceSyncPause();
+    useAuthStore.setState({
+      deviceAuthStatus: { isAuthorized: true, requiresCode: false, requiresReclaim: false },
+      currentStoreId: storeId,
+      isLoading: false,
+    });
+  });
+}
+
+async function run(fallbackMessage: string, action: () => Promise<void>): Promise<void> {
+  useAuthStore.setState(actionStarted);
+  try {
+    await action();
+  } catch (error) {
+    const message = (error instanceof Error && error.message) || fallbackMessage;
+    useAuthStore.setState({ isLoading: false, error: message });
+    throw error;
+  }
+}

@@ -1,0 +1,56 @@
+import { getIdleLogoutReason, getPosIdleLogoutHours, getPosIdleLogoutMs } from '@/lib/session-policy';
+import { subscribeToAppState } from '@/platform/app-state';
+import { useAuthStore } from '@/stores/auth-store';
+import { clearSessionPolicyActivity, readLastActivityMs, recordMeaningfulActivity } from '@/stores/last-activity';
+import { leadToSignIn } from './session-expiry';
+
+const CHECK_INTERVAL_MS = 60_000;
+
+let running: Promise<boolean> | null = null;
+
+/** Signs out whoever has not sold anything for long. True when it did; callers meanwhile share the one sign-out. */
+export function enforceIdleLogoutIfDue(now = Date.now()): Promise<boolean> {
+  running ??= signOutIfIdle(now).finally(() => {
+    running = null;
+  });
+  return running;
+}
+
+async function signOutIfIdle(now: number): Promise<boolean> {
+  if (!useAuthStore.getState().isAuthenticated || !(await isIdle(now))) return false;
+  console.warn('[SessionPolicy] Idle logout due — signing out', { idleHours: getPosIdleLogoutHours() });
+  const reason = getIdleLogoutReason();
+  const { logout, invalidateSession } = useAuthStore.getState();
+  try {
+    await logout();
+  } catch (error) {
+    console.warn('[SessionPolicy] logout() failed; invalidating session locally', error);
+    await invalidateSession(reason);
+  }
+  await clearSessionPolicyActivity();
+  leadToSignIn({ title: 'Signed Out', message: reason });
+  return true;
+}
+
+async function isIdle(now: number): Promise<boolean> {
+  const lastActivityMs = await readLastActivityMs();
+  if (lastActivityMs !== null) return now - lastActivityMs >= getPosIdleLogoutMs();
+  // Nothing was sold in this session yet: its time starts to run here.
+  await recordMeaningfulActivity(now);
+  return false;
+}
+
+/** Checks every minute and whenever somebody comes back to the till, until the returned function is called. */
+export function startIdleLogoutChecks(): () => void {
+  const check = () => {
+    enforceIdleLogoutIfDue().catch((error) => console.warn('[SessionPolicy] Idle check failed', error));
+  };
+  const timer = setInterval(check, CHECK_INTERVAL_MS);
+  const stopWatchingApp = subscribeToAppState((state) => {
+    if (state === 'active') check();
+  });
+  return () => {
+    clearInterval(timer);
+    stopWatchingApp();
+  };
+}

@@ -1,0 +1,71 @@
+import { getLocalDb } from '@/db';
+import type { StoreRow } from '@/db/schema/rows';
+import { secureStorage } from '@/lib/secure-storage';
+import { normalizeStoreTargets } from '@/lib/store-audience';
+import { rememberOpenStore } from '@/services/auth/open-store';
+import { localStoreService } from '@/services/local-store';
+import { useAuthStore } from '@/stores/auth-store';
+import {
+  NO_OUTLET,
+  type OpenOutlet,
+  type SelectedStore,
+  storeChosen,
+  storeIdChosen,
+  withOutletId,
+} from '@/stores/session-state';
+
+export function setCurrentStore(storeId: string | null): void {
+  if (storeId) persistInBackground(storeId, '[AuthStore] Failed to persist current store');
+  useAuthStore.setState((state) => storeIdChosen(state, storeId));
+}
+
+export function setSelectedStore(store: SelectedStore | null): void {
+  useAuthStore.setState((state) => storeChosen(state, store));
+  if (store?.id) persistInBackground(store.id, '[AuthStore] Failed to persist selected store');
+}
+
+function persistInBackground(storeId: string, failure: string): void {
+  persistOpenStoreId(storeId).catch((error) => console.error(failure, error));
+}
+
+/** Remembers the outlet for the next start. True when another one, or none, was remembered before. */
+export async function persistOpenStoreId(storeId: string | null | undefined): Promise<boolean> {
+  if (!storeId) return false;
+  const changed = (await secureStorage.getCurrentStoreId().catch(() => null)) !== storeId;
+  await rememberOpenStore(storeId);
+  try {
+    await localStoreService.markActiveStore(storeId);
+  } catch (error) {
+    console.warn('[AuthStore] Failed to mark the open store for this device', error);
+  }
+  return changed;
+}
+
+/** The outlet that the user had open last, else the first of their outlets on this device. */
+export async function restoreStoreStateForUser(userId: string | null | undefined): Promise<OpenOutlet> {
+  if (!userId) return NO_OUTLET;
+  const [openId, storeIds] = await Promise.all([
+    secureStorage.getCurrentStoreIdForUser(userId),
+    secureStorage.getStoreIdsForUser(userId),
+  ]);
+  const isOwn = openId !== null && storeIds.includes(openId);
+  if (openId !== null && !isOwn) await secureStorage.clearCurrentStoreIdForUser(userId);
+
+  const currentStoreId = isOwn ? openId : (storeIds[0] ?? null);
+  return {
+    currentStoreId,
+    selectedStore: currentStoreId === null ? null : await readLocalStore(currentStoreId),
+    cachedStoreIds: withOutletId(storeIds, currentStoreId),
+  };
+}
+
+async function readLocalStore(storeId: string): Promise<SelectedStore | null> {
+  try {
+    const db = await getLocalDb();
+    const row = await db.getFirstAsync<StoreRow>('SELECT * FROM stores WHERE id = ?', [storeId]);
+    return row && { ...row, target: normalizeStoreTargets(row.target), is_active: row.is_active === 1 };
+  } catch (error) {
+    console.warn('[AuthStore] Failed to read local store while restoring session', error);
+    return null;
+  }
+}

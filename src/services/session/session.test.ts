@@ -1,0 +1,305 @@
+import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { useTestDb } from '@/db/testing';
+import { ApiError } from '@/lib/api-error';
+import { secureStorage } from '@/lib/secure-storage';
+import { keyValueStore } from '@/platform/key-value';
+import { apiClient } from '@/services/api';
+import { resetCooldownsForTests } from '@/services/api/rate-limits';
+import { authService, invalidateUserStoresCache } from '@/services/auth';
+import { installSyncEngine } from '@/services/background-sync';
+import { changePasscodeAndSyncLocal, verifyOfflinePasscode } from '@/services/offline-passcode';
+import { storeService } from '@/services/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { provideNavigation } from '@/stores/navigation';
+import { answerNotice, useNoticeStore } from '@/stores/notices';
+import { INITIAL_SESSION } from '@/stores/session-state';
+import { startTestServer, type TestServer, TINY } from '../../../server/testing';
+import { goOffline, goOnline } from '../../../test/offline';
+import './index';
+import { scheduleSessionCriticalConvergence } from './convergence';
+import { persistOpenStoreId } from './open-outlet';
+import { forgetUncleanShutdownCheckForTests, markCleanShutdown } from './shutdown-marks';
+
+const { owner, cashier, storeId } = TINY;
+const session = useAuthStore.getState;
+
+let server: TestServer;
+const visited: string[] = [];
+const sync = vi.fn(() => Promise.reject(new Error('Nothing to sync with')));
+
+useTestDb();
+installSyncEngine(sync);
+
+beforeEach(async () => {
+  server = await startTestServer();
+  goOnline(server.url);
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  vi.spyOn(storeService, 'ensureCriticalConvergence').mockResolvedValue({
+    status: 'converged',
+    attempts: 1,
+    lastCriticalConvergenceAt: '2026-03-01T12:00:00.000Z',
+  });
+  await restart();
+});
+afterEach(async () => {
+  await server.stop();
+  resetCooldownsForTests();
+  invalidateUserStoresCache();
+  await keyValueStore.multiRemove(await keyValueStore.getAllKeys());
+  useNoticeStore.setState({ notices: [] });
+  visited.length = 0;
+  sync.mockClear();
+  vi.restoreAllMocks();
+});
+
+const stopNavigation = provideNavigation((path) => visited.push(path));
+afterAll(stopNavigation);
+
+/** What a new process finds: nothing in memory, everything in storage. */
+async function restart(): Promise<void> {
+  await markCleanShutdown();
+  forgetUncleanShutdownCheckForTests();
+  useAuthStore.setState(INITIAL_SESSION);
+}
+
+const signIn = (person: { phone: string; passcode: string } = cashier, at?: string) =>
+  session().login(person.phone, person.passcode, at);
+
+const storedToken = () => secureStorage.getAuthToken();
+
+describe('signing in', () => {
+  it('opens the outlet, and opens it again offline after everything was signed out', async () => {
+    await signIn();
+    expect(session()).toMatchObject({
+      isAuthenticated: true,
+      authMode: 'online',
+      isLoading: false,
+      user: { id: cashier.id },
+      currentStoreId: storeId,
+      cachedStoreIds: [storeId],
+    });
+
+    await session().logout();
+    expect(session()).toMatchObject({ isAuthenticated: false, user: null, currentStoreId: null, cachedStoreIds: [] });
+    goOffline();
+    await expect(signIn()).rejects.toBeInstanceOf(ApiError);
+    expect(session()).toMatchObject({ isAuthenticated: false, error: expect.any(String) });
+
+    await session().loginWithOfflinePasscode({ phone: cashier.phone, passcode: cashier.passcode });
+    expect(session()).toMatchObject({
+      isAuthenticated: true,
+      authMode: 'offline',
+      currentStoreId: storeId,
+      selectedStore: { id: storeId, name: 'Tiny Shop' },
+    });
+  });
+
+  it('waits with the account and without an error while the person chooses an outlet', async () => {
+    server.store.change({}, (write) => {
+      write.put('stores', { id: 'second', name: 'Second Shop', currency_code: 'GHS' });
+      const member = { store_id: 'second', user_id: cashier.id, role: 'manager', is_active: true };
+      write.put('store_members', { id: 'member-2', status: 'active', ...member });
+    });
+    await expect(signIn()).rejects.toMatchObject({ statusCode: 409 });
+    expect(session()).toMatchObject({
+      isAuthenticated: false,
+      error: null,
+      user: { id: cashier.id },
+      isLoading: false,
+    });
+    await signIn(cashier, 'second');
+    expect(session()).toMatchObject({ isAuthenticated: true, currentStoreId: 'second' });
+  });
+
+  it('keeps the session closed until a passcode that must change was changed', async () => {
+    server.store.change({}, (write) => write.put('user_passcodes', { user_id: cashier.id, requires_rotation: true }));
+    await signIn();
+    expect(session()).toMatchObject({ isAuthenticated: false, requiresPasscodeRotation: true });
+    session().completeLoginAfterRotation();
+    expect(session()).toMatchObject({ isAuthenticated: true, requiresPasscodeRotation: false });
+  });
+
+  it("never hands the server's tokens to somebody else who signs in offline", async () => {
+    await signIn(owner);
+    await signIn(cashier);
+    const token = await storedToken();
+    goOffline();
+    await session().loginWithOfflinePasscode(cashier);
+    expect(await storedToken()).toBe(token);
+    await session().loginWithOfflinePasscode(owner);
+    expect(await storedToken()).toBeNull();
+    expect(session().user?.id).toBe(owner.id);
+  });
+});
+
+describe('going online again with the passcode', () => {
+  it('turns the offline session into an online one', async () => {
+    await signIn();
+    await session().logout();
+    goOffline();
+    await session().loginWithOfflinePasscode(cashier);
+    await expect(session().reconnectOnlineWithPasscode(cashier.passcode)).rejects.toThrow(/Keep selling/);
+    expect(session().authMode).toBe('offline');
+
+    goOnline(server.url);
+    await session().reconnectOnlineWithPasscode(cashier.passcode);
+    expect(session()).toMatchObject({ authMode: 'online', currentStoreId: storeId });
+    expect(await authService.isAuthenticated()).toBe(true);
+  });
+
+  it("leaves the till's session as it was when the passcode is somebody else's, and gives that session back", async () => {
+    await signIn();
+    const token = await storedToken();
+    // The server meanwhile knows this phone and passcode as another person's.
+    server.store.change({}, (write) => {
+      write.put('users', { id: cashier.id, phone: '+233200000000' });
+      write.put('users', { id: owner.id, phone: cashier.phone });
+      const { passcode_hash, passcode_salt } = server.store.get('user_passcodes', cashier.id) ?? {};
+      write.put('user_passcodes', { user_id: owner.id, passcode_hash, passcode_salt });
+    });
+    await expect(session().reconnectOnlineWithPasscode(cashier.passcode)).rejects.toThrow(/different account/);
+    expect(session()).toMatchObject({ isAuthenticated: true, user: { id: cashier.id }, currentStoreId: storeId });
+    expect(await storedToken()).toBe(token);
+    await vi.waitFor(() => {
+      const theirs = server.store.all('sessions').filter((row) => row.user_id === owner.id);
+      expect(theirs).toMatchObject([{ revoked_at: expect.any(String) }]);
+    });
+  });
+});
+
+describe('at the next start', () => {
+  it('takes up the session with the outlet that was open last', async () => {
+    await signIn();
+    await secureStorage.addStoreIdForUser(cashier.id, 'older');
+    await persistOpenStoreId('latest');
+    await restart();
+    await session().checkAuth();
+    expect(session()).toMatchObject({
+      isAuthenticated: true,
+      authMode: 'online',
+      isLoading: false,
+      user: { id: cashier.id, username: 'kofi' },
+      currentStoreId: 'latest',
+      selectedStore: null,
+      cachedStoreIds: [storeId, 'older', 'latest'],
+    });
+    expect(sync).not.toHaveBeenCalled();
+  });
+
+  it("opens the first of the user's outlets when the one marked open isn't theirs", async () => {
+    await signIn();
+    await secureStorage.setCurrentStoreIdForUser(cashier.id, 'not-theirs');
+    await restart();
+    await session().checkAuth();
+    expect(session().currentStoreId).toBe(storeId);
+    expect(await secureStorage.getCurrentStoreIdForUser(cashier.id)).toBe(storeId);
+    expect(sync).toHaveBeenCalledTimes(1);
+  });
+
+  it('ends signed out without a network, and keeps the tokens for the next sign-in', async () => {
+    await signIn();
+    await secureStorage.setAuthToken('expired');
+    const refresh = await secureStorage.getRefreshToken();
+    goOffline();
+    await restart();
+    await session().checkAuth();
+    expect(session()).toMatchObject({ isAuthenticated: false, user: null, isLoading: false, error: null });
+    expect(await secureStorage.getRefreshToken()).toBe(refresh);
+  });
+
+  it('asks for a new sign-in after a run that nobody ended', async () => {
+    await signIn();
+    forgetUncleanShutdownCheckForTests();
+    useAuthStore.setState(INITIAL_SESSION);
+    await session().checkAuth();
+    expect(session().isAuthenticated).toBe(false);
+    expect(await storedToken()).toBeNull();
+  });
+
+  it("doesn't sign out somebody who signed in while the check still waited", async () => {
+    await signIn();
+    await secureStorage.setAuthToken('expired');
+    await restart();
+    server.faults.next('/auth/refresh', { kind: 'slow', ms: 200 });
+    const check = session().checkAuth();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    await signIn(owner);
+    await check;
+    expect(session()).toMatchObject({ isAuthenticated: true, user: { id: owner.id }, isLoading: false });
+  });
+});
+
+describe('when the server ended the session', () => {
+  const endAtServer = () =>
+    server.store.change({}, (write) => {
+      for (const { id } of server.store.all('sessions')) write.put('sessions', { id, revoked_at: '2026-01-01' });
+    });
+
+  it('says so once for all calls that find out, and leads to the sign-in screen', async () => {
+    await signIn();
+    endAtServer();
+    const calls = [apiClient.get('/auth/profile'), apiClient.get('/settings/stores')];
+    for (const result of await Promise.allSettled(calls)) expect(result.status).toBe('rejected');
+
+    const { notices } = useNoticeStore.getState();
+    expect(notices).toMatchObject([{ title: 'Session Expired', buttons: [{ text: 'OK' }] }]);
+    expect(session()).toMatchObject({ isAuthenticated: false, currentStoreId: storeId, cachedStoreIds: [storeId] });
+    expect(visited).toEqual([]);
+    const [notice] = notices;
+    if (notice) answerNotice(notice, notice.buttons[0]);
+    if (notice) answerNotice(notice);
+    expect(visited).toEqual(['/auth/login']);
+  });
+
+  it('leaves the person in peace when the caller deals with it', async () => {
+    await signIn();
+    endAtServer();
+    await expect(authService.refreshProfileFromServer()).rejects.toMatchObject({ statusCode: 401 });
+    expect(session().isAuthenticated).toBe(true);
+  });
+});
+
+describe('changing the passcode', () => {
+  const opensOffline = (passcode: string) =>
+    verifyOfflinePasscode({ passcode, phone: cashier.phone }).then(
+      () => true,
+      () => false,
+    );
+
+  it('changes the way in on this device only once the server accepted it', async () => {
+    await signIn();
+    const change = { currentPasscode: '000001', newPasscode: '864209' };
+    await expect(changePasscodeAndSyncLocal(change)).rejects.toMatchObject({ statusCode: 401 });
+    expect(session().isAuthenticated).toBe(true);
+    expect([await opensOffline(cashier.passcode), await opensOffline('864209')]).toEqual([true, false]);
+
+    await changePasscodeAndSyncLocal({ ...change, currentPasscode: cashier.passcode });
+    expect([await opensOffline(cashier.passcode), await opensOffline('864209')]).toEqual([false, true]);
+  });
+
+  it("moves an owner's passcode of earlier versions to the server and off the device", async () => {
+    await secureStorage.setItem('offline_passcode_ama', '864209');
+    await signIn(owner);
+    await vi.waitFor(async () => expect(await secureStorage.getItem('offline_passcode_ama')).toBeNull());
+    await signIn({ ...owner, passcode: '864209' });
+    expect(session().user?.id).toBe(owner.id);
+  });
+});
+
+it('shows no warning about an outlet that is no longer open', async () => {
+  await signIn();
+  let finish = () => {};
+  vi.mocked(storeService.ensureCriticalConvergence).mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        finish = () =>
+          resolve({ status: 'error', reason: 'sync_failed', attempts: 2, lastCriticalConvergenceAt: null });
+      }),
+  );
+  scheduleSessionCriticalConvergence(storeId, 'login', cashier.id);
+  await vi.waitFor(() => expect(storeService.ensureCriticalConvergence).toHaveBeenCalledTimes(2));
+  session().setCurrentStore('elsewhere');
+  finish();
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect(session()).toMatchObject({ offlineRecoveryMessage: null, criticalConvergenceWarning: null });
+});

@@ -1,0 +1,100 @@
+import { shouldLockPreservedPwaSession } from '@/lib/reload-lock';
+import { secureStorage } from '@/lib/secure-storage';
+import { subscribeToAppState } from '@/platform/app-state';
+import { keyValueStore } from '@/platform/key-value';
+import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';
+import { useAuthStore } from '@/stores/auth-store';
+import { clearSessionPolicyActivity } from '@/stores/last-activity';
+import { useSessionLockStore } from '@/stores/session-lock-store';
+
+/** "1" after a run that signed out and quit, "0" while one is running: so a crash, too, leaves "0" behind. */
+const CLEAN_SHUTDOWN_KEY = 'session:clean_shutdown_v1';
+
+export async function markCleanShutdown(): Promise<void> {
+  await mark('1', '[SessionShutdown] Failed to mark clean shutdown');
+}
+
+export async function markUncleanShutdown(): Promise<void> {
+  await mark('0', '[SessionShutdown] Failed to mark unclean shutdown');
+}
+
+async function mark(value: '0' | '1', failure: string): Promise<void> {
+  try {
+    await keyValueStore.setItem(CLEAN_SHUTDOWN_KEY, value);
+  } catch (error) {
+    console.warn(failure, error);
+  }
+}
+
+/**
+ * A phone ends applications that nobody looks at without a word, so from the moment this one is left the run counts as
+ * unclean. The returned function ends that.
+ */
+export function installQuitSignOutGuard(): () => void {
+  return subscribeToAppState((state) => {
+    if (state !== 'active') void markUncleanShutdown();
+  });
+}
+
+/** The desktop window closes for good: nobody stays signed in behind it. Never fails. */
+export async function signOutOnAppQuit(): Promise<void> {
+  try {
+    const { isAuthenticated, logout } = useAuthStore.getState();
+    if (isAuthenticated) {
+      console.info('[SessionShutdown] Signing out on app quit');
+      await logout();
+      await clearSessionPolicyActivity();
+    }
+  } catch (error) {
+    console.error('[SessionShutdown] signOutOnAppQuit failed', error);
+  }
+  await markCleanShutdown();
+}
+
+/** In a browser tab a reload is part of the day's work; anywhere else the application was ended. */
+export function shouldPreserveSessionAcrossReload(target: RuntimeTarget): boolean {
+  return target === 'web-browser';
+}
+
+let hasRun = false;
+
+/** On a shared till nobody inherits a session that its owner didn't end. Runs once, before the session is taken up. */
+export async function enforceLoginAfterUncleanShutdown(): Promise<void> {
+  if (hasRun) return;
+  hasRun = true;
+  try {
+    const runtime = getRuntimeTarget();
+    if (shouldPreserveSessionAcrossReload(runtime)) await lockPreservedSession(runtime);
+    else await endSessionAfterUncleanShutdown();
+  } catch (error) {
+    console.error('[SessionShutdown] enforceLoginAfterUncleanShutdown failed', error);
+  }
+}
+
+async function lockPreservedSession(runtime: RuntimeTarget): Promise<void> {
+  const tokens = await Promise.all([secureStorage.getAuthToken(), secureStorage.getRefreshToken()]);
+  const hasStoredCredentials = tokens.some(Boolean) || useAuthStore.getState().isAuthenticated;
+  const { lock, unlock } = useSessionLockStore.getState();
+  if (!shouldLockPreservedPwaSession({ runtime, hasStoredCredentials })) return unlock();
+  console.info('[SessionShutdown] PWA reload — keeping session and requiring passcode lock');
+  lock('reload');
+}
+
+async function endSessionAfterUncleanShutdown(): Promise<void> {
+  if ((await keyValueStore.getItem(CLEAN_SHUTDOWN_KEY)) === '1') return markUncleanShutdown();
+  const { isAuthenticated, logout, invalidateSession } = useAuthStore.getState();
+  if (!isAuthenticated && !(await secureStorage.getAuthToken())) return;
+
+  console.warn('[SessionShutdown] Unclean exit detected — clearing session');
+  try {
+    await logout();
+  } catch (error) {
+    console.warn('[SessionShutdown] logout() failed; invalidating locally', error);
+    await invalidateSession('Please sign in again.');
+  }
+  await clearSessionPolicyActivity();
+}
+
+export function forgetUncleanShutdownCheckForTests(): void {
+  hasRun = false;
+}

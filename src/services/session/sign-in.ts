@@ -1,0 +1,214 @@
+import { getLocalDb } from '@/db';
+import { API_ERROR_REASON, ApiError } from '@/lib/api-error';
+import { type AuthUser, userFromPasscodeStoreChoice } from '@/lib/auth-user';
+import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/offline-passcode';
+import { secureStorage } from '@/lib/secure-storage';
+import { type AuthResponse, authService } from '@/services/auth';
+import { rememberOpenStore } from '@/services/auth/open-store';
+import { clearServerSession, revokeSession } from '@/services/auth/session-tokens';
+import { triggerForegroundSync } from '@/services/background-sync';
+import {
+  seedOfflineMembershipsForUser,
+  seedOfflinePasscodeAfterLogin,
+  verifyOfflinePasscode,
+} from '@/services/offline-passcode';
+import { type Registration, useAuthStore } from '@/stores/auth-store';
+import { recordMeaningfulActivity } from '@/stores/last-activity';
+import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';
+import {
+  actionStarted,
+  NO_OUTLET,
+  type OpenOutlet,
+  registered,
+  signedInOffline,
+  signedInOnline,
+  signInFailed,
+  withOutletId,
+} from '@/stores/session-state';
+import { noteSignInPasscode } from '@/stores/weak-passcode-hint-store';
+import { clearSessionStateForUserSwitch } from './cleanup';
+import { scheduleSessionCriticalConvergence } from './convergence';
+import { migrateLegacyOfflinePasscodes } from './legacy-passcodes';
+import { restoreStoreStateForUser } from './open-outlet';
+import { markUncleanShutdown } from './shutdown-marks';
+
+const messageOr = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback;
+
+export async function login(phone: string, passcode: string, storeId?: string): Promise<void> {
+  useAuthStore.setState(actionStarted);
+  try {
+    const answer = await authService.login({ phone, passcode, storeId });
+    const { user } = answer;
+    await seedOfflineSignIn(answer, phone, passcode);
+    await seedMemberships(user.id);
+    const outlet = await outletAfterLogin(answer, storeId);
+    const mustRotate = Boolean(answer.passcode?.requires_rotation);
+    useAuthStore.setState(signedInOnline(user, mustRotate, outlet));
+    if (!mustRotate) scheduleSessionCriticalConvergence(outlet.currentStoreId, 'login', user.id);
+    migrateLegacyOfflinePasscodes({ username: user.username, userId: user.id }).catch((error) => {
+      console.warn('[AuthStore] Legacy passcode migration failed', error);
+    });
+    noteSignInPasscode(passcode);
+    void recordMeaningfulActivity();
+    void markUncleanShutdown();
+  } catch (error) {
+    // A passcode that opens several outlets is no failure to show: the person chooses one.
+    const isChoice = error instanceof ApiError && error.statusCode === 409;
+    const shown = isChoice ? null : messageOr(error, 'Login failed');
+    useAuthStore.setState(signInFailed(shown, userFromPasscodeStoreChoice(error)));
+    throw error;
+  }
+}
+
+const seedOfflineSignIn = (answer: AuthResponse, loginPhone: string, passcode: string, store = answer.store) =>
+  seedOfflinePasscodeAfterLogin({
+    user: answer.user,
+    passcode,
+    loginPhone,
+    store,
+    membershipId: answer.membershipId,
+    role: answer.user.role,
+    passcodeMeta: answer.passcode,
+  });
+
+/** The outlets that the person can sign in to without the server: as it lists them, else as this device knows them. */
+async function seedMemberships(userId: string): Promise<void> {
+  try {
+    await seedOfflineMembershipsForUser(userId, await authService.getUserStores());
+    return;
+  } catch (error) {
+    console.warn('[AuthStore] Failed to seed offline memberships after login', error);
+  }
+  try {
+    const db = await getLocalDb();
+    const known = await db.getAllAsync<{ id: string; name: string; membershipId: string; role: string }>(
+      `SELECT m.store_id AS id, COALESCE(s.name, 'Store') AS name, m.id AS membershipId, m.role
+       FROM store_members m LEFT JOIN stores s ON s.id = m.store_id
+       WHERE m.user_id = ? AND m.is_active = 1`,
+      [userId],
+    );
+    await seedOfflineMembershipsForUser(userId, known);
+  } catch (error) {
+    console.warn('[AuthStore] Failed to seed offline memberships from local cache', error);
+  }
+}
+
+async function outletAfterLogin({ user, store }: AuthResponse, askedFor: string | undefined): Promise<OpenOutlet> {
+  if (store) await rememberOpenStore(store.id);
+  else if (!askedFor) await secureStorage.clearCurrentStoreId();
+  if (!store && !askedFor) return { ...NO_OUTLET, cachedStoreIds: await secureStorage.getStoreIdsForUser(user.id) };
+
+  const restored = await restoreStoreStateForUser(user.id);
+  if (!store) return restored;
+  return { ...restored, currentStoreId: store.id, cachedStoreIds: withOutletId(restored.cachedStoreIds, store.id) };
+}
+
+export async function loginWithOfflinePasscode(request: OfflinePasscodeRequest): Promise<OfflinePasscodeResult> {
+  useAuthStore.setState(actionStarted);
+  try {
+    const verified = await verifyOfflinePasscode(request);
+    const { user, store, passcode } = verified;
+    const previousUserId = await secureStorage.getUserId();
+    if (!shouldPreserveOfflineServerSession({ previousUserId, nextUserId: user.id })) await clearServerSession();
+    if (previousUserId && previousUserId !== user.id) await clearSessionStateForUserSwitch(previousUserId, user.id);
+    await secureStorage.setUserId(user.id);
+    await secureStorage.setUsername(user.username);
+    await (store ? rememberOpenStore(store.id) : secureStorage.clearCurrentStoreId());
+
+    const outlet: OpenOutlet = {
+      currentStoreId: store?.id ?? null,
+      selectedStore: store,
+      cachedStoreIds: await secureStorage.getStoreIdsForUser(user.id),
+    };
+    useAuthStore.setState(signedInOffline(user, passcode.requires_rotation, outlet));
+    noteSignInPasscode(request.passcode);
+    void recordMeaningfulActivity();
+    return verified;
+  } catch (error) {
+    useAuthStore.setState({ isLoading: false });
+    throw error;
+  }
+}
+
+/** The server's tokens stay only for the person they were given to. */
+export function shouldPreserveOfflineServerSession(ids: {
+  previousUserId: string | null | undefined;
+  nextUserId: string | null | undefined;
+}): boolean {
+  const previous = ids.previousUserId?.trim();
+  return Boolean(previous) && previous === ids.nextUserId?.trim();
+}
+
+export async function register(account: Registration): Promise<void> {
+  useAuthStore.setState(actionStarted);
+  try {
+    const { otpVerificationToken, ...rest } = account;
+    const { user } = await authService.register({ ...rest, otp_verification_token: otpVerificationToken });
+    useAuthStore.setState(registered(user));
+    void recordMeaningfulActivity();
+  } catch (error) {
+    useAuthStore.setState(signInFailed(messageOr(error, 'Registration failed')));
+    throw error;
+  }
+}
+
+/** A till that sold on without the server goes online again once its cashier has entered the passcode. */
+export async function reconnectOnlineWithPasscode(passcode: string): Promise<void> {
+  const { user, selectedStore, currentStoreId } = useAuthStore.getState();
+  const phone = user?.phone.trim();
+  if (!phone) throw new Error('This till does not have a saved phone number. Sign in from the login screen once.');
+  if (!user?.id) throw new Error('Current cashier details are unavailable. Sign in from the login screen.');
+  const storeId = selectedStore?.id ?? currentStoreId;
+
+  await verifyOfflinePasscode({ passcode, phone, username: user.username, storeId });
+  const answer = await requestReconnect({ phone, passcode, storeId });
+  refuseOtherAccount(answer, user);
+
+  await authService.storeAuthData(answer, { loginPhone: phone });
+  const store = selectedStore && { id: selectedStore.id, name: selectedStore.name ?? '' };
+  await seedOfflineSignIn(answer, phone, passcode, answer.store ?? store);
+  if (storeId) await authService.switchStoreContext(storeId, selectedStore?.merchant_id);
+  useAuthStore.setState({
+    user: answer.user,
+    isAuthenticated: true,
+    authMode: 'online',
+    error: null,
+    offlineRecoveryMessage: null,
+    requiresPasscodeRotation: Boolean(answer.passcode?.requires_rotation),
+  });
+  useOnlineReconnectStore.getState().dismiss();
+  triggerForegroundSync('manual').catch((error) => {
+    console.warn('[AuthStore] Sync after online reconnect failed', error);
+  });
+}
+
+const NO_ANSWER: readonly (string | undefined)[] = [
+  API_ERROR_REASON.DEVICE_OFFLINE,
+  API_ERROR_REASON.SERVER_UNREACHABLE,
+  API_ERROR_REASON.NETWORK_TIMEOUT,
+];
+
+async function requestReconnect(credentials: {
+  phone: string;
+  passcode: string;
+  storeId: string | null;
+}): Promise<AuthResponse> {
+  try {
+    return await authService.requestLogin(credentials);
+  } catch (error) {
+    if (!(error instanceof ApiError)) throw error;
+    if (error.statusCode === 401) throw new Error('Incorrect passcode.');
+    if (NO_ANSWER.includes(error.reason)) {
+      throw new Error('Could not reach Vesk yet. Keep selling and try again in a moment.');
+    }
+    throw new Error(error.message || 'Could not sync this till. Try again.');
+  }
+}
+
+/** Phones are shared. The session of somebody else is given back unused, and the till's own stays as it was. */
+function refuseOtherAccount(answer: AuthResponse, user: AuthUser): void {
+  if (answer.user.id === user.id && useAuthStore.getState().user?.id === user.id) return;
+  const { token, refresh_token: refreshToken = '' } = answer;
+  void revokeSession({ token, refreshToken });
+  throw new Error('That passcode belongs to a different account. Ask that person to sign in.');
+}

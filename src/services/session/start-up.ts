@@ -1,0 +1,88 @@
+import { getLocalDb } from '@/db';
+import type { AuthUser } from '@/lib/auth-user';
+import { isOnline } from '@/lib/network';
+import { secureStorage } from '@/lib/secure-storage';
+import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
+import { authService } from '@/services/auth';
+import { triggerForegroundSync } from '@/services/background-sync';
+import { useAuthStore } from '@/stores/auth-store';
+import { NO_OUTLET, type OpenOutlet, type SessionState } from '@/stores/session-state';
+import { scheduleSessionCriticalConvergence } from './convergence';
+import { persistOpenStoreId, restoreStoreStateForUser } from './open-outlet';
+import { enforceLoginAfterUncleanShutdown } from './shutdown-marks';
+
+/** Decides, while the splash screen shows, whether the last session goes on, for whom and at which outlet. */
+export async function checkAuth(): Promise<void> {
+  // The staff console brings its own session.
+  if (isQvStaffEmbedRequest()) return useAuthStore.setState({ isLoading: false });
+
+  console.info('[AuthStore] checkAuth() START');
+  await enforceLoginAfterUncleanShutdown();
+  const { user: userBefore, selectedStore: openBefore } = useAuthStore.getState();
+  const finish = (outcome: Outcome) => {
+    // The splash screen doesn't wait for ever: whoever signed in meanwhile stays signed in.
+    if (useAuthStore.getState().user === userBefore) useAuthStore.setState({ ...outcome, ...SETTLED });
+  };
+  try {
+    useAuthStore.setState({ isLoading: true });
+    const database = getLocalDb().catch(() => null);
+
+    const isLive = await hasLiveSession();
+    const user = isLive ? await authService.getCurrentUser() : null;
+    await database;
+    const restored = isLive ? await restoreOutlet(user?.id ?? (await secureStorage.getUserId())) : NO_OUTLET;
+    const outlet: OpenOutlet = openBefore
+      ? { ...restored, selectedStore: openBefore, currentStoreId: openBefore.id }
+      : restored;
+
+    if (isLive && (await persistOpenStoreId(outlet.currentStoreId))) pullAfterStoreRestored();
+    finish({ isAuthenticated: isLive, authMode: isLive ? 'online' : null, user, ...outlet });
+    if (isLive) scheduleSessionCriticalConvergence(outlet.currentStoreId, 'session-restore', user?.id);
+    logUser(user);
+    console.info('[AuthStore] checkAuth() COMPLETE ✓');
+  } catch (error) {
+    console.error('[AuthStore] checkAuth() FAILED ✗', error);
+    finish({ isAuthenticated: false, authMode: null, user: null, ...NO_OUTLET });
+  }
+}
+
+type Outcome = Pick<SessionState, 'isAuthenticated' | 'authMode' | 'user'> & OpenOutlet;
+
+const SETTLED = {
+  offlineRecoveryMessage: null,
+  lastCriticalConvergenceAt: null,
+  criticalConvergenceWarning: null,
+  isLoading: false,
+} as const;
+
+async function hasLiveSession(): Promise<boolean> {
+  if (await authService.isAuthenticated()) return true;
+  if (!(await isOnline())) return false;
+  const session = await authService.ensureActiveServerSession();
+  return session === 'active' || session === 'refreshed';
+}
+
+async function restoreOutlet(userId: string | null): Promise<OpenOutlet> {
+  try {
+    return await restoreStoreStateForUser(userId);
+  } catch (error) {
+    console.error('[AuthStore] Failed to restore store state:', error);
+    return NO_OUTLET;
+  }
+}
+
+export function pullAfterStoreRestored(): void {
+  triggerForegroundSync('manual', { userRequested: false }).catch((error) => {
+    console.warn('[AuthStore] Store-restore sync failed', error);
+  });
+}
+
+function logUser(user: AuthUser | null): void {
+  console.info('[AuthStore] Session of', {
+    id: user?.id ?? 'none',
+    username: user?.username ?? 'none',
+    email: user?.email || 'none',
+    firstName: user?.first_name || 'none',
+    lastName: user?.last_name || 'none',
+  });
+}

@@ -1,0 +1,83 @@
+import { getLocalDb } from '@/db';
+import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
+import { delay } from '@/lib/time';
+import { keyValueStore } from '@/platform/key-value';
+import { replaceRoute } from '@/stores/navigation';
+import { SIGN_IN_ROUTE } from './session-expiry';
+
+// Where somebody goes who isn't signed in: a device that was used before asks for the passcode, a new one says hello.
+
+const WELCOME_ROUTE = '/auth/welcome';
+const VISITED_KEY = 'auth:has_visited';
+
+/** The database may still be opening when the application starts. */
+const SECOND_LOOK_MS = 150;
+
+type Landing = typeof SIGN_IN_ROUTE | typeof WELCOME_ROUTE;
+
+/** Only the sign-in screen is remembered: a new device may be set up at any moment. */
+let remembered: typeof SIGN_IN_ROUTE | null = null;
+
+export async function resolveUnauthenticatedLanding(): Promise<Landing> {
+  if (remembered) return remembered;
+  if (!(await hasDevicePriorSetup())) {
+    remembered = null;
+    return WELCOME_ROUTE;
+  }
+  await markAppVisited();
+  remembered = SIGN_IN_ROUTE;
+  return remembered;
+}
+
+export async function navigateToUnauthenticatedLanding(): Promise<void> {
+  replaceRoute(await resolveUnauthenticatedLanding());
+}
+
+/** Finds the landing out ahead of time, when the application starts. */
+export function primeUnauthenticatedLanding(): void {
+  void resolveUnauthenticatedLanding();
+}
+
+export function getCachedUnauthenticatedLanding(): Landing {
+  return remembered ?? WELCOME_ROUTE;
+}
+
+/** Before the device's data is wiped. */
+export function resetUnauthenticatedLandingCache(): void {
+  remembered = null;
+}
+
+export async function hasDevicePriorSetup(): Promise<boolean> {
+  if (await secureStorage.getItem(STORAGE_KEYS.CURRENT_STORE_ID)) return true;
+  if (await hasLocalOutletOrUser()) return true;
+  await delay(SECOND_LOOK_MS);
+  return hasLocalOutletOrUser();
+}
+
+async function hasLocalOutletOrUser(): Promise<boolean> {
+  try {
+    const db = await getLocalDb();
+    const found = await db.getFirstAsync<{ any: number }>(
+      'SELECT EXISTS (SELECT 1 FROM stores) OR EXISTS (SELECT 1 FROM users) AS any',
+    );
+    return found?.any === 1;
+  } catch {
+    return false;
+  }
+}
+
+export async function hasReturningWelcomeVisitor(): Promise<boolean> {
+  const visited = await keyValueStore.getItem(VISITED_KEY).catch(() => null);
+  return visited === '1';
+}
+
+export async function markAppVisited(): Promise<void> {
+  await keyValueStore.setItem(VISITED_KEY, '1').catch(() => {});
+}
+
+/** The first welcome screen of a device leads with signing up, every later one with signing in. */
+export async function resolveWelcomeCtaHierarchy(): Promise<'login-primary' | 'signup-primary'> {
+  if (await hasReturningWelcomeVisitor()) return 'login-primary';
+  await markAppVisited();
+  return 'signup-primary';
+}

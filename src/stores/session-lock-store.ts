@@ -1,0 +1,46 @@
+import { create } from 'zustand';
+import { clearPwaReloadLockRequired, markPwaReloadLockRequired, readPwaReloadLockFlag } from '@/lib/reload-lock';
+import { isPosPwaReloadPasscodeLockEnabled } from '@/lib/session-policy';
+import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
+
+/** "reload": the page was loaded anew; "system-lock": the computer's screen was locked. */
+export type SessionLockReason = 'manual' | 'reload' | 'system-lock';
+
+interface SessionLock {
+  isLocked: boolean;
+  reason: SessionLockReason | null;
+  lockedAt: number | null;
+}
+
+interface SessionLockStore extends SessionLock {
+  lock(reason?: SessionLockReason): void;
+  unlock(): void;
+}
+
+const UNLOCKED: SessionLock = { isLocked: false, reason: null, lockedAt: null };
+
+const lockedFor = (reason: SessionLockReason): SessionLock => ({ isLocked: true, reason, lockedAt: Date.now() });
+
+function lockAtStart(): SessionLock {
+  const isRequired = isPosPwaReloadPasscodeLockEnabled() && readPwaReloadLockFlag();
+  return isRequired && !isQvStaffEmbedRequest() ? lockedFor('reload') : UNLOCKED;
+}
+
+/** The passcode screen over a session that goes on. The staff console brings its own session, which never locks. */
+export const useSessionLockStore = create<SessionLockStore>()((set, get) => ({
+  ...lockAtStart(),
+
+  lock(reason = 'manual') {
+    if (isQvStaffEmbedRequest()) return;
+    if (reason === 'reload') {
+      if (!isPosPwaReloadPasscodeLockEnabled()) return;
+      markPwaReloadLockRequired();
+    }
+    if (!get().isLocked) set(lockedFor(reason));
+  },
+
+  unlock() {
+    if (!isQvStaffEmbedRequest()) clearPwaReloadLockRequired();
+    set(UNLOCKED);
+  },
+}));

@@ -1,0 +1,40 @@
+/** Where the cart keeps itself on the device. */
+export const CART_STORAGE_KEY = 'pos-cart-storage';
+
+/** What sign-out, clean-ups, sync and the desktop shell need of the till. */
+export interface Till {
+  /** The outlet that the cart belongs to. */
+  storeId(): string | null;
+  setStoreId(storeId: string | null): void;
+  hasLines(): boolean;
+  /** A payment is running, or the cashier has a cart with lines before them. */
+  isMidSale(): boolean;
+  /** Calls the listener after every change of the cart; the returned function ends that. */
+  subscribe(listener: () => void): () => void;
+  clearLiveSale(): void;
+  /** A customer was merged into another: the open sale and the parked ones follow. */
+  repointCustomer(loserId: string, winnerId: string): void;
+  /** Writes the cart and the parked tills to the device at once. */
+  flush(): Promise<void>;
+}
+
+let till: Till | null = null;
+
+/** The cart hands itself over when it loads: the sign-in screen has to clear it, and need not load all of selling. */
+export function provideTill(loaded: Till | null): void {
+  till = loaded;
+}
+
+/** Null while no cart is loaded; then no sale is open. */
+export function getTill(): Till | null {
+  return till;
+}
+
+/** Nothing may interrupt the cashier by itself now. */
+export function isMidSale(): boolean {
+  try {
+    return till?.isMidSale() ?? false;
+  } catch {
+    return false;
+  }
+}
