@@ -3,7 +3,8 @@ import { spawn } from 'node:child_process';
 import { main } from '../server/main';
 
 const PORT = process.env.PORT ?? '3001';
-await main(['--port', PORT, ...process.argv.slice(2)]);
+// A phone that runs the development build asks this machine, like the bundle it loads.
+await main(['--port', PORT, '--lan', ...process.argv.slice(2)]);
 
 const metro = spawn('npx', ['expo', 'start', '--web'], {
   stdio: 'inherit',

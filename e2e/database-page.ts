@@ -1,0 +1,13 @@
+import { sqliteDriver } from '@/db/driver/open-driver';
+import type { LocalDb, SqliteDriver } from '@/db/driver/types';
+
+/** What the page of the database tests holds ready for their `evaluate` calls. */
+declare global {
+  var driver: SqliteDriver;
+  var db: LocalDb;
+  var closing: boolean | undefined;
+  /** Tells the test at once, so that it is known even if the page dies a moment later. */
+  var report: (value: string) => Promise<void>;
+}
+
+globalThis.driver = sqliteDriver;

@@ -1,0 +1,11 @@
+import { defineConfig } from '@playwright/test';
+import { findChromium } from './scripts/chromium';
+
+export default defineConfig({
+  testDir: './e2e',
+  outputDir: './test-results',
+  workers: 2,
+  timeout: 30_000,
+  reporter: 'list',
+  use: { launchOptions: { executablePath: findChromium() ?? undefined } },
+});

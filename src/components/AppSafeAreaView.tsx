@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+import { SafeAreaView, useSafeAreaInsets } from 'react-native-safe-area-context';
+import { bottomSafePadding, type SafeAreaEdge, SCREEN_SAFE_AREA_EDGES, topSafePadding } from '@/theme/safe-area';
+
+interface AppSafeAreaViewProps {
+  edges?: readonly SafeAreaEdge[];
+  style?: StyleProp<ViewStyle>;
+  children?: ReactNode;
+  mode?: 'padding' | 'margin';
+}
+
+/** The container of every screen: the platform clears the sides, our own rule the top and the bottom. */
+export function AppSafeAreaView({ edges = SCREEN_SAFE_AREA_EDGES, style, children, mode }: AppSafeAreaViewProps) {
+  const insets = useSafeAreaInsets();
+  return (
+    <SafeAreaView
+      edges={edges.filter((edge) => edge === 'left' || edge === 'right')}
+      mode={mode}
+      style={[
+        edges.includes('top') && { paddingTop: topSafePadding(insets.top) },
+        edges.includes('bottom') && { paddingBottom: bottomSafePadding(insets.bottom) },
+        style,
+      ]}
+    >
+      {children}
+    </SafeAreaView>
+  );
+}

@@ -1,0 +1,173 @@
+import { type ReactNode, type RefObject, useRef, useState } from 'react';
+import { Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Icon, type IconName } from '@/components/Icon';
+import { Text } from '@/components/Text';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import {
+  ANCHORED_MENU_ESTIMATED_WIDTH,
+  ANCHORED_MENU_MIN_WIDTH,
+  type AnchorRect,
+  anchoredMenuBottom,
+  anchoredMenuMaxWidth,
+  anchoredMenuPopoverLeft,
+  anchoredMenuTop,
+} from './anchored-menu-geometry';
+
+export interface AnchoredMenuItem {
+  key: string;
+  label: string;
+  icon?: IconName;
+  onPress?: () => void;
+  disabled?: boolean;
+  type?: 'separator';
+}
+
+export interface AnchoredMenuTrigger {
+  /** Goes to the trigger's view, so that the menu can find its place. */
+  triggerRef: RefObject<View | null>;
+  open: boolean;
+  onPress: () => void;
+}
+
+export interface AnchoredMenuProps {
+  items: readonly AnchoredMenuItem[];
+  disabled?: boolean;
+  /** With exactly one entry, the trigger runs it instead of opening the menu. */
+  runSingleItemDirectly?: boolean;
+  onOpen?: () => void;
+  scrollable?: boolean;
+  /** Shown under the entries, a date field for example. */
+  extra?: ReactNode;
+  placement?: 'below' | 'above';
+  children: (trigger: AnchoredMenuTrigger) => ReactNode;
+}
+
+const FIRST_ANCHOR: AnchorRect = { x: 0, y: 0, width: 44, height: 38 };
+
+export function AnchoredMenu({
+  items,
+  disabled = false,
+  runSingleItemDirectly = true,
+  onOpen,
+  scrollable = false,
+  extra,
+  placement = 'below',
+  children,
+}: AnchoredMenuProps) {
+  const colors = useThemeColor();
+  const window = useWindowDimensions();
+  const triggerRef = useRef<View | null>(null);
+  const [open, setOpen] = useState(false);
+  const [anchor, setAnchor] = useState(FIRST_ANCHOR);
+  const [menuWidth, setMenuWidth] = useState(ANCHORED_MENU_ESTIMATED_WIDTH);
+
+  const onPress = () => {
+    if (disabled) return;
+    if (runSingleItemDirectly && items.length === 1) {
+      items[0]?.onPress?.();
+      return;
+    }
+    if (open) {
+      setOpen(false);
+      return;
+    }
+    onOpen?.();
+    const trigger = triggerRef.current;
+    if (!trigger?.measureInWindow) {
+      setOpen(true);
+      return;
+    }
+    trigger.measureInWindow((x, y, width, height) => {
+      setAnchor({ x, y, width: width || FIRST_ANCHOR.width, height: height || FIRST_ANCHOR.height });
+      setOpen(true);
+    });
+  };
+
+  const choose = (item: AnchoredMenuItem) => {
+    setOpen(false);
+    item.onPress?.();
+  };
+
+  const top = anchoredMenuTop(anchor, window.height, scrollable);
+  const entries = items.map((item) => <MenuEntry key={item.key} item={item} onChoose={choose} />);
+  return (
+    <>
+      {children({ triggerRef, open, onPress })}
+      <Modal transparent visible={open} animationType="fade" onRequestClose={() => setOpen(false)}>
+        <Pressable accessibilityLabel="Dismiss menu" style={StyleSheet.absoluteFill} onPress={() => setOpen(false)} />
+        <View
+          role="menu"
+          onLayout={({ nativeEvent: { layout } }) => {
+            if (layout.width > 0 && Math.abs(layout.width - menuWidth) > 0.5) setMenuWidth(layout.width);
+          }}
+          style={[
+            styles.menu,
+            {
+              backgroundColor: colors.surface,
+              borderColor: colors.surfaceBorder,
+              maxWidth: anchoredMenuMaxWidth(window.width),
+              left: anchoredMenuPopoverLeft({
+                screenWidth: window.width,
+                anchorX: anchor.x,
+                anchorWidth: anchor.width,
+                menuWidth,
+              }),
+            },
+            placement === 'above' && !scrollable ? { bottom: anchoredMenuBottom(anchor, window.height) } : { top },
+          ]}
+        >
+          {scrollable ? <ScrollView style={{ maxHeight: window.height - top - 32 }}>{entries}</ScrollView> : entries}
+          {extra ? (
+            <View
+              style={[
+                styles.extra,
+                items.length > 0 && { marginTop: 4, borderTopWidth: 1, borderTopColor: colors.surfaceBorder },
+              ]}
+            >
+              {extra}
+            </View>
+          ) : null}
+        </View>
+      </Modal>
+    </>
+  );
+}
+
+function MenuEntry({ item, onChoose }: { item: AnchoredMenuItem; onChoose: (item: AnchoredMenuItem) => void }) {
+  const colors = useThemeColor();
+  if (item.type === 'separator') return <View style={[styles.separator, { backgroundColor: colors.surfaceBorder }]} />;
+  return (
+    <Pressable
+      role="menuitem"
+      accessibilityLabel={item.label}
+      accessibilityState={{ disabled: item.disabled ?? false }}
+      disabled={item.disabled}
+      onPress={() => onChoose(item)}
+      style={({ pressed }) => [
+        styles.entry,
+        pressed && { backgroundColor: colors.surfaceHighlight },
+        item.disabled && styles.disabled,
+      ]}
+    >
+      {item.icon ? <Icon name={item.icon} size={18} color={colors.neutralStrong} /> : null}
+      <Text style={[styles.label, { color: colors.neutralStrong }]}>{item.label}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  menu: {
+    position: 'absolute',
+    minWidth: ANCHORED_MENU_MIN_WIDTH,
+    borderWidth: 1,
+    borderRadius: 14,
+    paddingVertical: 6,
+    boxShadow: '0 8px 16px rgba(0, 0, 0, 0.16)',
+  },
+  entry: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 14, paddingVertical: 12 },
+  label: { flexShrink: 1, fontSize: FONT_SIZE.sm, fontWeight: '600' },
+  disabled: { opacity: 0.45 },
+  separator: { height: 1, marginVertical: 6, marginHorizontal: 10 },
+  extra: { paddingHorizontal: 10, paddingVertical: 8 },
+});

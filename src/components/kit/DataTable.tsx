@@ -1,0 +1,106 @@
+import type { ReactNode } from 'react';
+import { Pressable, ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Text } from '@/components/Text';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+export interface DataTableColumn<Row> {
+  /** The field it shows. */
+  key: string;
+  label: string;
+  width?: number;
+  /** Its share of the width that fixed columns leave; 1 when neither is given. */
+  flex?: number;
+  align?: 'left' | 'right' | 'center';
+  render?: (row: Row) => ReactNode;
+}
+
+export interface DataTableProps<Row extends object> {
+  columns: readonly DataTableColumn<Row>[];
+  rows: readonly Row[];
+  keyExtractor: (row: Row) => string;
+  onRowPress?: (row: Row) => void;
+  emptyTitle?: string;
+  style?: StyleProp<ViewStyle>;
+}
+
+const ALIGN = { left: 'flex-start', right: 'flex-end', center: 'center' } as const;
+
+function cellStyle<Row>({ width, flex = 1, align = 'left' }: DataTableColumn<Row>): ViewStyle {
+  return { alignItems: ALIGN[align], minWidth: 0, ...(width === undefined ? { flex } : { width }) };
+}
+
+const fieldText = (row: object, key: string) => String(Object.entries(row).find(([name]) => name === key)?.[1] ?? '');
+
+export function DataTable<Row extends object>({
+  columns,
+  rows,
+  keyExtractor,
+  onRowPress,
+  emptyTitle = 'No rows',
+  style,
+}: DataTableProps<Row>) {
+  const colors = useThemeColor();
+  const rule = { borderColor: colors.surfaceBorder };
+  return (
+    <View role="table" style={[styles.frame, rule, { backgroundColor: colors.surface }, style]}>
+      <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.stretch}>
+        <View style={styles.stretch}>
+          <View role="row" style={[styles.headerRow, rule, { backgroundColor: colors.surfaceMuted }]}>
+            {columns.map((column) => (
+              <View role="columnheader" key={column.key} style={cellStyle(column)}>
+                <Text numberOfLines={1} style={[styles.headerText, { color: colors.neutral }]}>
+                  {column.label}
+                </Text>
+              </View>
+            ))}
+          </View>
+          {rows.length === 0 ? (
+            <View style={styles.empty}>
+              <Text style={[styles.emptyText, { color: colors.neutralSubtle }]}>{emptyTitle}</Text>
+            </View>
+          ) : null}
+          {rows.map((row) => {
+            const cells = columns.map((column) => (
+              <View role="cell" key={column.key} style={cellStyle(column)}>
+                {column.render ? (
+                  column.render(row)
+                ) : (
+                  <Text numberOfLines={1} style={[styles.cellText, { color: colors.neutralStrong }]}>
+                    {fieldText(row, column.key)}
+                  </Text>
+                )}
+              </View>
+            ));
+            const key = keyExtractor(row);
+            return onRowPress ? (
+              <Pressable
+                key={key}
+                accessibilityRole="button"
+                onPress={() => onRowPress(row)}
+                style={({ pressed }) => [styles.row, rule, pressed && { backgroundColor: colors.surfaceHighlight }]}
+              >
+                {cells}
+              </Pressable>
+            ) : (
+              <View role="row" key={key} style={[styles.row, rule]}>
+                {cells}
+              </View>
+            );
+          })}
+        </View>
+      </ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  frame: { borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
+  stretch: { flexGrow: 1 },
+  headerRow: { flexDirection: 'row', paddingHorizontal: 12, paddingVertical: 10, borderBottomWidth: 1 },
+  headerText: { fontSize: FONT_SIZE.sm, fontWeight: '700' },
+  row: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 12, paddingVertical: 12, borderBottomWidth: 1 },
+  cellText: { fontSize: FONT_SIZE.md },
+  empty: { padding: 24, alignItems: 'center' },
+  emptyText: { fontSize: FONT_SIZE.sm },
+});

@@ -1,0 +1,126 @@
+import type { ReactNode } from 'react';
+import {
+  KeyboardAvoidingView,
+  Platform,
+  Pressable,
+  ScrollView,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { AppSafeAreaView } from '@/components/AppSafeAreaView';
+import { Icon } from '@/components/Icon';
+import { Text } from '@/components/Text';
+import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
+import type { SafeAreaEdge } from '@/theme/safe-area';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+export interface FormScreenLayoutProps {
+  children?: ReactNode;
+  title?: string;
+  subtitle?: string;
+  onBack?: () => void;
+  maxWidth?: number;
+  /** Only body and footer, for use inside another screen or pane. */
+  embedded?: boolean;
+  scrollable?: boolean;
+  keyboardAvoiding?: boolean;
+  /** Stays in view below the body, typically the submit button. */
+  footer?: ReactNode;
+  /** Replaces the built-in header. */
+  header?: ReactNode;
+  safeAreaEdges?: readonly SafeAreaEdge[];
+  style?: StyleProp<ViewStyle>;
+  contentStyle?: StyleProp<ViewStyle>;
+  contentContainerStyle?: StyleProp<ViewStyle>;
+}
+
+export function FormScreenLayout({
+  children,
+  title,
+  subtitle,
+  onBack,
+  maxWidth = FORM_SCREEN_DEFAULT_MAX_WIDTH,
+  embedded = false,
+  scrollable = true,
+  keyboardAvoiding = true,
+  footer,
+  header,
+  safeAreaEdges,
+  style,
+  contentStyle,
+  contentContainerStyle,
+}: FormScreenLayoutProps) {
+  const colors = useThemeColor();
+  const column = <View style={[styles.column, { maxWidth }, contentStyle]}>{children}</View>;
+  const body = scrollable ? (
+    <ScrollView
+      style={styles.fill}
+      contentContainerStyle={[styles.scrollContent, contentContainerStyle]}
+      keyboardShouldPersistTaps="handled"
+    >
+      {column}
+    </ScrollView>
+  ) : (
+    <View style={styles.fill}>{column}</View>
+  );
+  // Android resizes the window for the keyboard itself: a second adjustment there makes the page jump.
+  const content = keyboardAvoiding ? (
+    <KeyboardAvoidingView style={styles.fill} behavior={Platform.OS === 'ios' ? 'padding' : undefined}>
+      {body}
+      {footer}
+    </KeyboardAvoidingView>
+  ) : (
+    <>
+      {body}
+      {footer}
+    </>
+  );
+  if (embedded) return <View style={[styles.fill, style]}>{content}</View>;
+  return (
+    <AppSafeAreaView edges={safeAreaEdges} style={[styles.fill, { backgroundColor: colors.backgroundSoft }, style]}>
+      {header ?? (title || onBack ? <FormHeader title={title} subtitle={subtitle} onBack={onBack} /> : null)}
+      {content}
+    </AppSafeAreaView>
+  );
+}
+
+function FormHeader({ title, subtitle, onBack }: Pick<FormScreenLayoutProps, 'title' | 'subtitle' | 'onBack'>) {
+  const colors = useThemeColor();
+  return (
+    <View style={styles.header}>
+      {onBack ? (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel="Go back"
+          hitSlop={8}
+          onPress={onBack}
+          style={styles.back}
+        >
+          <Icon name="arrow-back" size={22} color={colors.neutralStrong} />
+        </Pressable>
+      ) : null}
+      <View style={styles.headerTexts}>
+        {title ? (
+          <Text role="heading" style={[styles.title, { color: colors.neutralStrong }]}>
+            {title}
+          </Text>
+        ) : null}
+        {subtitle ? <Text style={[styles.subtitle, { color: colors.neutral }]}>{subtitle}</Text> : null}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  column: { width: '100%', alignSelf: 'center' },
+  scrollContent: { flexGrow: 1, paddingHorizontal: 16, paddingBottom: 32 },
+  header: { flexDirection: 'row', alignItems: 'flex-start', gap: 12, paddingHorizontal: 16, paddingVertical: 12 },
+  back: { padding: 4 },
+  headerTexts: { flex: 1, gap: 4 },
+  title: { fontSize: FONT_SIZE.xl, fontWeight: '700' },
+  subtitle: { fontSize: FONT_SIZE.md, lineHeight: 22 },
+});

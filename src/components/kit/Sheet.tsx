@@ -1,0 +1,129 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import {
+  Dimensions,
+  Keyboard,
+  Modal,
+  Pressable,
+  ScrollView,
+  type StyleProp,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Text } from '@/components/Text';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useResponsive } from '@/theme/responsive';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { keyboardLift, sheetHeights } from './sheet-geometry';
+
+export interface SheetProps {
+  visible: boolean;
+  onClose: () => void;
+  title?: string;
+  children?: ReactNode;
+  style?: StyleProp<ViewStyle>;
+  /** The body scrolls and stays clear of the on-screen keyboard. */
+  scroll?: boolean;
+}
+
+function useKeyboardHeight(follow: boolean): number {
+  const [height, setHeight] = useState(0);
+  useEffect(() => {
+    if (!follow) return;
+    const shown = Keyboard.addListener('keyboardDidShow', (event) => setHeight(event.endCoordinates?.height ?? 0));
+    const hidden = Keyboard.addListener('keyboardDidHide', () => setHeight(0));
+    return () => {
+      shown.remove();
+      hidden.remove();
+      setHeight(0);
+    };
+  }, [follow]);
+  return height;
+}
+
+/** A short form or question: along the bottom edge on phones, a dialog in the middle of wider windows. */
+export function Sheet({ visible, onClose, title, children, style, scroll = false }: SheetProps) {
+  const colors = useThemeColor();
+  const { isMobile } = useResponsive();
+  const window = useWindowDimensions();
+  const insets = useSafeAreaInsets();
+  const keyboard = useKeyboardHeight(visible && scroll);
+  const [contentHeight, setContentHeight] = useState(0);
+  if (!visible) return null;
+
+  const lift = keyboardLift(keyboard, window.height, Dimensions.get('screen').height);
+  const bottomInset = lift > 0 ? 0 : insets.bottom;
+  const heights = sheetHeights({
+    windowHeight: window.height,
+    lift,
+    bottomInset,
+    isMobile,
+    hasTitle: Boolean(title),
+  });
+  return (
+    <Modal transparent visible animationType="fade" onRequestClose={onClose}>
+      <View style={[styles.layer, isMobile ? styles.atBottom : styles.centred, { paddingBottom: lift }]}>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel="Dismiss"
+          onPress={onClose}
+          style={[styles.backdrop, { backgroundColor: colors.backdropOverlay }]}
+        />
+        <View
+          role="dialog"
+          aria-label={title}
+          style={[
+            styles.panel,
+            isMobile ? styles.phonePanel : styles.dialogPanel,
+            {
+              backgroundColor: colors.surface,
+              maxHeight: scroll ? heights.sheet : window.height * 0.8,
+              paddingBottom: 20 + bottomInset,
+            },
+            style,
+          ]}
+        >
+          {title ? <Text style={[styles.title, { color: colors.neutralStrong }]}>{title}</Text> : null}
+          {scroll ? (
+            <ScrollView
+              bounces={false}
+              nestedScrollEnabled
+              keyboardShouldPersistTaps="handled"
+              onContentSizeChange={(_, height) => {
+                const measured = Math.ceil(height);
+                if (measured > 0) setContentHeight(measured);
+              }}
+              style={
+                contentHeight
+                  ? { height: Math.min(contentHeight, heights.body), flexGrow: 0 }
+                  : { maxHeight: heights.body, flexGrow: 0 }
+              }
+            >
+              {children}
+            </ScrollView>
+          ) : (
+            children
+          )}
+        </View>
+      </View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  layer: { flex: 1 },
+  atBottom: { justifyContent: 'flex-end' },
+  centred: { justifyContent: 'center', alignItems: 'center' },
+  backdrop: StyleSheet.absoluteFill,
+  panel: { width: '100%', padding: 20 },
+  phonePanel: {
+    borderTopLeftRadius: KIT_RADIUS.sheet,
+    borderTopRightRadius: KIT_RADIUS.sheet,
+    boxShadow: '0 -4px 24px rgba(0, 0, 0, 0.16)',
+  },
+  dialogPanel: { maxWidth: 480, borderRadius: KIT_RADIUS.sheet, boxShadow: '0 12px 40px rgba(0, 0, 0, 0.24)' },
+  title: { fontSize: FONT_SIZE.lg, fontWeight: '700', marginBottom: 12 },
+});

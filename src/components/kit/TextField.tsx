@@ -1,0 +1,110 @@
+import { type ReactNode, useId, useState } from 'react';
+import {
+  Pressable,
+  type StyleProp,
+  StyleSheet,
+  TextInput,
+  type TextInputProps,
+  type TextStyle,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { Icon } from '@/components/Icon';
+import { Text } from '@/components/Text';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
+  label?: string;
+  error?: string;
+  /** Offers a control that empties the field through `onChangeText`. */
+  clearable?: boolean;
+  /** Placed after the input, inside the box. */
+  trailing?: ReactNode;
+  containerStyle?: StyleProp<ViewStyle>;
+  inputStyle?: StyleProp<TextStyle>;
+}
+
+export function TextField({
+  label,
+  error,
+  clearable = false,
+  trailing,
+  containerStyle,
+  inputStyle,
+  value,
+  onChangeText,
+  editable = true,
+  onFocus,
+  onBlur,
+  ...input
+}: TextFieldProps) {
+  const colors = useThemeColor();
+  const [focused, setFocused] = useState(false);
+  const errorId = useId();
+  const border = error ? colors.danger : focused ? colors.primary : colors.surfaceBorder;
+  return (
+    <View style={containerStyle}>
+      {label ? <Text style={[styles.label, { color: colors.neutralStrong }]}>{label}</Text> : null}
+      <View
+        style={[styles.box, { backgroundColor: colors.surface, borderColor: border }, !editable && styles.readOnly]}
+      >
+        <TextInput
+          accessibilityLabel={label}
+          placeholderTextColor={colors.neutralSubtle}
+          {...input}
+          aria-invalid={Boolean(error)}
+          aria-describedby={error ? errorId : undefined}
+          value={value}
+          onChangeText={onChangeText}
+          editable={editable}
+          onFocus={(event) => {
+            setFocused(true);
+            onFocus?.(event);
+          }}
+          onBlur={(event) => {
+            setFocused(false);
+            onBlur?.(event);
+          }}
+          style={[styles.input, { color: colors.neutralStrong }, inputStyle]}
+        />
+        {trailing}
+        {clearable && value && editable ? (
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel="Clear"
+            hitSlop={8}
+            onPress={() => onChangeText?.('')}
+            style={styles.clear}
+          >
+            <Icon name="close-circle" size={18} color={colors.neutralSubtle} />
+          </Pressable>
+        ) : null}
+      </View>
+      {error ? (
+        <Text nativeID={errorId} role="alert" style={[styles.error, { color: colors.danger }]}>
+          {error}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  label: { fontSize: FONT_SIZE.md, fontWeight: '600', marginBottom: 8 },
+  box: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    width: '100%',
+    minHeight: 48,
+    paddingHorizontal: 14,
+    borderWidth: 1,
+    borderRadius: KIT_RADIUS.control,
+  },
+  readOnly: { opacity: 0.6 },
+  // The box shows the focus; `minWidth` lets the input shrink beside a trailing element on narrow phones.
+  input: { flex: 1, minWidth: 0, paddingVertical: 12, fontSize: FONT_SIZE.md, outlineWidth: 0 },
+  clear: { marginLeft: 6 },
+  error: { fontSize: FONT_SIZE.sm, marginTop: 6 },
+});

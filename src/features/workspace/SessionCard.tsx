@@ -1,0 +1,31 @@
+import { Banner, Button } from '@/components/kit';
+import type { AuthMode } from '@/stores/auth-store';
+import { useAuthStore } from '@/stores/auth-store';
+import { FactList } from './FactList';
+import { SectionCard } from './SectionCard';
+
+const MODE_LABELS: Record<AuthMode, string> = {
+  online: 'Online',
+  offline: 'Offline, with the passcode kept on this device',
+  reauth_required: 'Enter your passcode to go online',
+};
+
+export function SessionCard() {
+  const user = useAuthStore((state) => state.user);
+  const mode = useAuthStore((state) => state.authMode);
+  const notice = useAuthStore((state) => state.offlineRecoveryMessage ?? state.criticalConvergenceWarning);
+  const logout = useAuthStore((state) => state.logout);
+  const name = [user?.first_name, user?.last_name].filter(Boolean).join(' ') || user?.username;
+  return (
+    <SectionCard title="Signed in">
+      <FactList
+        facts={[
+          ['Name', name ?? ''],
+          ['Session', mode ? MODE_LABELS[mode] : 'None'],
+        ]}
+      />
+      {notice ? <Banner tone="warning">{notice}</Banner> : null}
+      <Button title="Sign out" variant="secondary" onPress={() => void logout()} />
+    </SectionCard>
+  );
+}

@@ -1,0 +1,59 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Button, EmptyState, TextField } from '@/components/kit';
+import { showErrorToast } from '@/components/toast';
+import { useLocalData } from '@/features/use-local-data';
+import { listShelfLabels, renameShelfLabel, type ShelfLabel } from '@/services/catalog/shelf-labels';
+import { SectionCard } from './SectionCard';
+
+export function ShelfLabelsCard({ storeId }: { storeId: string }) {
+  const labels = useLocalData(`shelf-labels:${storeId}`, ['product_categories'], () => listShelfLabels(storeId));
+  return (
+    <SectionCard title="Shelf labels">
+      {labels?.length === 0 ? <EmptyState title="No shelf labels yet" icon="pricetags-outline" /> : null}
+      {labels?.map((label) => (
+        <ShelfLabelField key={`${label.id}:${label.name}`} storeId={storeId} label={label} />
+      ))}
+    </SectionCard>
+  );
+}
+
+function ShelfLabelField({ storeId, label }: { storeId: string; label: ShelfLabel }) {
+  const [name, setName] = useState(label.name);
+  const [isSaving, setIsSaving] = useState(false);
+  const trimmed = name.trim();
+
+  const save = async () => {
+    setIsSaving(true);
+    try {
+      await renameShelfLabel(storeId, label.id, trimmed);
+    } catch (error) {
+      showErrorToast(error instanceof Error ? error.message : 'The name could not be saved.');
+    } finally {
+      setIsSaving(false);
+    }
+  };
+
+  return (
+    <View style={styles.row}>
+      <TextField
+        accessibilityLabel={`Name of ${label.name}`}
+        value={name}
+        onChangeText={setName}
+        containerStyle={styles.field}
+      />
+      <Button
+        title="Rename"
+        variant="secondary"
+        disabled={!trimmed || trimmed === label.name}
+        loading={isSaving}
+        onPress={() => void save()}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  field: { flex: 1 },
+});

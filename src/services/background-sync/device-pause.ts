@@ -1,0 +1,45 @@
+// Held in memory only: after a restart the device gets one real attempt.
+
+import type { SyncTrigger } from './types';
+
+/** A person or a waking device may try again; only sync that runs by itself stays away. */
+const TRIGGERS_PAST_A_PAUSE: readonly SyncTrigger[] = [
+  'manual',
+  'desktop-focus',
+  'desktop-wake',
+  'desktop-online',
+  'network-online',
+];
+
+let pauseReason: string | null = null;
+let pushQuarantined = false;
+
+/** The server refused this device: automatic sync stops until somebody acts. */
+export function noteDeviceSyncDenial(reason?: string | null): void {
+  pauseReason = reason || 'device_unknown';
+}
+
+export function isDeviceSyncPaused(): boolean {
+  return pauseReason !== null;
+}
+
+export function deviceSyncPauseReason(): string | null {
+  return pauseReason;
+}
+
+export function clearDeviceSyncPause(): void {
+  pauseReason = null;
+}
+
+export function shouldSkipAutomaticSync(trigger: string): boolean {
+  return isDeviceSyncPaused() && !TRIGGERS_PAST_A_PAUSE.some((passing) => passing === trigger);
+}
+
+/** Takes the server's latest word. In quarantine only money, visits and new customers are sent. */
+export function notePushQuarantine(flag: unknown): void {
+  pushQuarantined = flag === true;
+}
+
+export function isPushQuarantined(): boolean {
+  return pushQuarantined;
+}

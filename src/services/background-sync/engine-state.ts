@@ -1,0 +1,15 @@
+import type { SyncCycleResult } from './types';
+
+/** What the one sync engine of this process is doing. A restart begins anew. */
+export const engineState: {
+  /** The cycle under way. Whoever asks for one meanwhile shares it. */
+  inFlight: Promise<SyncCycleResult> | null;
+  /** When the last cycle began that counts as recent, in milliseconds; 0 when none did. */
+  lastStartMs: number;
+  /** Pauses overlap: a download may run inside a restore. Only the last one to end lets cycles start again. */
+  openPauses: number;
+} = { inFlight: null, lastStartMs: 0, openPauses: 0 };
+
+export function resetEngineStateForTests(): void {
+  Object.assign(engineState, { inFlight: null, lastStartMs: 0, openPauses: 0 });
+}

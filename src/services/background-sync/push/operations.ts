@@ -1,0 +1,75 @@
+import { withLocalDb } from '@/db';
+import { sqliteInPlaceholders } from '@/db/sql-helpers';
+import { institutionLinkFromConflictHint, type PartyLink, withInstitutionPartyLink } from '@/lib/sync/institution-link';
+import { parseQueueTimestampMs } from '@/lib/sync/membership-loss';
+import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import { withoutLocalQueueKeys } from '@/lib/sync/payload-keys';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
+import type { PushOperation } from './types';
+
+/** A clock that is this far off would put changes before or after somebody's access, or in another day. */
+const PUSH_CLOCK_SKEW_THRESHOLD_MS = 60_000;
+
+/** The rows of one request as the server takes them. `clockOffsetMs` is this device's clock less the server's. */
+export async function buildPushOperations(
+  rows: readonly OutboxEntry[],
+  clockOffsetMs: number | null,
+): Promise<PushOperation[]> {
+  const links = await institutionLinksForCustomerPush(rows);
+  return rows.map((row) => {
+    const payload = withoutLocalQueueKeys(parseQueuePayload(row.payload));
+    return {
+      id: row.id,
+      entity_type: row.entity_type,
+      entity_id: resolvePushEntityId(row, payload),
+      operation: row.operation,
+      payload: payload && row.entity_type === 'customers' ? linkCustomer(payload, links.get(row.entity_id)) : payload,
+      client_timestamp: row.client_timestamp,
+      retry_count: row.retry_count,
+      queued_by_user_id: row.created_by_user_id,
+      queued_at: onServerClock(row.created_at, clockOffsetMs),
+      outbox_author_token: row.outbox_author_token,
+    };
+  });
+}
+
+const linkCustomer = (payload: QueuePayload, local: PartyLink | undefined): QueuePayload =>
+  withInstitutionPartyLink(payload, [local, institutionLinkFromConflictHint(payload)]);
+
+/** The institutions that this device knows for the customers being sent. Without them the push goes on. */
+export async function institutionLinksForCustomerPush(rows: readonly OutboxEntry[]): Promise<Map<string, PartyLink>> {
+  const ids = [...new Set(rows.filter((row) => row.entity_type === 'customers').map((row) => row.entity_id))];
+  const known = ids.filter(Boolean);
+  if (known.length === 0) return new Map();
+  try {
+    const customers = await withLocalDb((db) =>
+      db.getAllAsync<{ id: string; party_type: string | null; institution_id: string | null }>(
+        `SELECT id, party_type, institution_id FROM customers WHERE id IN (${sqliteInPlaceholders(known.length)})`,
+        known,
+      ),
+    );
+    return new Map(customers.map((customer) => [customer.id, customer]));
+  } catch (error) {
+    console.warn('[backgroundSync] institution link lookup skipped', error);
+    return new Map();
+  }
+}
+
+const RECORD_UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
+
+/** Older versions filed the removal of a picture under an id of the device's own; the payload has the real one. */
+export function resolvePushEntityId(
+  { entity_type, operation, entity_id }: Pick<OutboxEntry, 'entity_type' | 'operation' | 'entity_id'>,
+  payload: QueuePayload | null,
+): string {
+  if (entity_type !== 'product_images' || operation !== 'delete') return entity_id;
+  const candidates = [entity_id, payload?.id, payload?.product_id];
+  return candidates.filter((id) => typeof id === 'string').find((id) => RECORD_UUID.test(id)) ?? entity_id;
+}
+
+/** The server compares the time of writing with times of its own, such as the end of somebody's access. */
+function onServerClock(queuedAt: string | null, offsetMs: number | null): string | null {
+  if (offsetMs === null || !(Math.abs(offsetMs) > PUSH_CLOCK_SKEW_THRESHOLD_MS)) return queuedAt;
+  const ms = parseQueueTimestampMs(queuedAt);
+  return ms === null ? queuedAt : new Date(ms - offsetMs).toISOString();
+}

@@ -1,0 +1,29 @@
+import { withDbTransaction } from '@/db/db-queue';
+import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import { nowIso } from '@/lib/time';
+
+export interface SavedSale {
+  row: Pick<OutboxEntry, 'entity_type' | 'entity_id'>;
+  serverTimestamp?: string | null;
+}
+
+/** Marks the sales behind these rows as safe on the server. Rows of another kind are left out. */
+export async function markLocalRecordsSynced(saved: readonly SavedSale[]): Promise<void> {
+  const sales = saved
+    .filter(({ row }) => row.entity_type === 'transactions')
+    .map(({ row, serverTimestamp }) => ({ id: saleIdOf(row.entity_id), time: serverTimestamp || nowIso() }))
+    .filter(({ id }) => id !== '');
+  if (sales.length === 0) return;
+  await withDbTransaction(async (db) => {
+    const values = sales.map(({ id, time }) => [time, id]);
+    await db.runRowsAsync('UPDATE transactions SET synced = 1, upload_intent = 0, updated_at = ? WHERE id = ?', values);
+    await db.runRowsAsync('UPDATE sales SET synced = 1, updated_at = ? WHERE id = ? AND synced = 0', values);
+  }, 'outbox:sales-synced');
+}
+
+/** The sale's id stands last, behind its outlet's. */
+function saleIdOf(entityId: string): string {
+  const saleId = entityId.trim().split(':').at(-1) ?? '';
+  if (!saleId) console.warn('[backgroundSync] markLocalRecordSynced: empty entity_id');
+  return saleId;
+}

@@ -1,0 +1,20 @@
+import { getSyncAdapter } from './adapters';
+import type { DesktopHookActions } from './adapters/desktop-hooks';
+import { runSyncCycle } from './engine';
+import { cancelTrailingSync, installSyncEngine } from './index';
+
+/**
+ * Starts sync for the running application: from here on every request for a sync is answered, and the platform starts
+ * one from time to time. The returned function stops what can start a cycle; one that runs is left to its end.
+ */
+export function startSyncEngine(actions: DesktopHookActions = {}): () => void {
+  installSyncEngine(runSyncCycle);
+  const adapter = getSyncAdapter();
+  void adapter.registerBackgroundSync();
+  const detach = adapter.attachLifecycleHooks?.(actions);
+  return () => {
+    detach?.();
+    cancelTrailingSync();
+    installSyncEngine(null);
+  };
+}

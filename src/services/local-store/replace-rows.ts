@@ -1,0 +1,53 @@
+import type { LocalDb, SqlParams } from '@/db/driver/types';
+import type { ServerRow } from '@/lib/server-row';
+import { readUnsentRows, type UnsentRows } from '@/services/sync-apply/unsent-work';
+
+interface ReplacedRows {
+  table: string;
+  /** SQL condition of the rows that the snapshot speaks for. */
+  where: string;
+  params?: SqlParams;
+  /** What names a row in the outbox; several columns are joined by colons. */
+  key?: readonly string[];
+  /** What is unsent, where more than the table's own outbox rows tell. */
+  unsent?: UnsentRows;
+}
+
+/**
+ * Puts the server's rows in the place of the stored ones. A row changed here and not sent yet stays as it is, one deleted
+ * here stays away: the server can't know of either.
+ *
+ * The old rows go last. Screens read through the same connection and see the transaction under way: a till must find its
+ * products in the middle of it.
+ */
+export async function replaceRows(
+  db: LocalDb,
+  { table, where, params = [], key = ['id'], unsent: known }: ReplacedRows,
+  serverRows: readonly ServerRow[],
+  write: (rows: readonly ServerRow[]) => Promise<unknown>,
+): Promise<void> {
+  const unsent = known ?? (await readUnsentRows(db, table));
+  const keySql = key.join(" || ':' || ");
+  const keyOf = (row: ServerRow) => key.map((column) => row[column]).join(':');
+  const changedHere = await storedKeys(db, table, keySql, unsent.ids);
+  const rows = serverRows.filter((row) => !changedHere.has(keyOf(row)) && !unsent.deletedIds.has(keyOf(row)));
+  await write(rows);
+  await db.runAsync(`DELETE FROM ${table} WHERE (${where}) AND ${keySql} NOT IN (SELECT value FROM json_each(?))`, [
+    ...params,
+    JSON.stringify([...rows.map(keyOf), ...unsent.ids]),
+  ]);
+}
+
+async function storedKeys(
+  db: LocalDb,
+  table: string,
+  keySql: string,
+  keys: ReadonlySet<string>,
+): Promise<ReadonlySet<string>> {
+  if (keys.size === 0) return keys;
+  const rows = await db.getAllAsync<{ key: string }>(
+    `SELECT ${keySql} AS key FROM ${table} WHERE ${keySql} IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify([...keys])],
+  );
+  return new Set(rows.map(({ key }) => key));
+}

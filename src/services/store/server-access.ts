@@ -1,0 +1,33 @@
+import { ApiError } from '@/lib/api-error';
+import { getOrCreateDeviceId } from '@/lib/device-utils';
+import { secureStorage } from '@/lib/secure-storage';
+import { buildStoreProtocolHeaders } from '@/lib/store-protocol';
+
+export async function requireAuthToken(): Promise<string> {
+  const token = await secureStorage.getAuthToken();
+  if (!token) throw new ApiError('Not authenticated');
+  return token;
+}
+
+export async function authorization(): Promise<{ Authorization: string }> {
+  return { Authorization: `Bearer ${await requireAuthToken()}` };
+}
+
+/** Headers of requests for an outlet's whole data. A device that can't name itself is served all the same. */
+export async function snapshotAccess(): Promise<{ headers: Record<string, string>; deviceId: string | null }> {
+  const authorized = await authorization();
+  const deviceId = await getOrCreateDeviceId().catch(() => null);
+  const headers = buildStoreProtocolHeaders({
+    ...authorized,
+    Accept: 'application/json',
+    ...(deviceId && { 'X-Device-Id': deviceId }),
+  });
+  return { headers, deviceId };
+}
+
+export const outletPath = (storeId: string, rest = '') => `/stores/${encodeURIComponent(storeId)}${rest}`;
+
+export function withQuery(path: string, query: Readonly<Record<string, string | null | undefined>>): string {
+  const given = Object.entries(query).flatMap(([key, value]) => (value ? [`${key}=${encodeURIComponent(value)}`] : []));
+  return given.length > 0 ? `${path}?${given.join('&')}` : path;
+}

@@ -1,0 +1,105 @@
+import { describe, expect, it, vi } from 'vitest';
+import { useTestDb } from '@/db/testing';
+import { syncService } from './index';
+import { queueRow, readRow } from './testing';
+
+useTestDb();
+vi.spyOn(console, 'log').mockImplementation(() => {});
+
+const at = (time: string) => `2026-03-05T${time}:00.000Z`;
+const customer = (time: string, name: string) => ({
+  entity_id: 'c1',
+  client_timestamp: at(time),
+  payload: { id: 'c1', name },
+});
+
+describe('changes of one customer', () => {
+  it('end in the latest one', async () => {
+    const rows = [customer('10:00', 'Ama'), customer('10:05', 'Ama S.'), customer('10:05', 'Ama Serwaa')];
+    const [first, second, third] = await Promise.all(
+      rows.map((row, index) => queueRow({ ...row, id: `row-${index}` })),
+    );
+    await queueRow({ ...customer('10:09', 'being sent'), sync_status: 'processing' });
+    await queueRow({ ...customer('09:00', 'new'), operation: 'create' });
+    expect(await syncService.compactDuplicateCustomerUpdates()).toBe(2);
+    for (const id of [first, second]) {
+      expect(await readRow(id ?? '')).toMatchObject({
+        sync_status: 'synced',
+        conflict_resolution: 'superseded',
+        retry_policy_reason: 'compacted_latest_intent',
+        last_error: 'Superseded by newer local customer intent',
+      });
+    }
+    expect(await readRow(third ?? '')).toMatchObject({ sync_status: 'pending', last_error: null });
+    expect((await syncService.getPending()).map((row) => row.operation)).toEqual(['update', 'create']);
+  });
+
+  // Each change carries only the fields that it changed: the server would never learn of the phone number.
+  it('keep what only an earlier one said', async () => {
+    const early = { id: 'c1', phone: '020', town: 'Accra', local_outbox_store_id: 's', conflict_hint: {} };
+    await queueRow({ ...customer('10:00', ''), operation: 'upsert', payload: early });
+    const kept = await queueRow({ ...customer('10:05', ''), payload: { id: 'c1', town: null } });
+    await syncService.compactDuplicateCustomerUpdates();
+    const row = await readRow(kept);
+    expect(JSON.parse(row?.payload ?? '')).toEqual({ id: 'c1', phone: '020', town: null });
+    expect(row?.operation).toBe('upsert');
+  });
+
+  it.each([
+    [null, 'pending'],
+    ['non_retriable', 'failed'],
+  ] as const)('give a latest one that failed for %s another try: %s', async (retry_policy_reason, sync_status) => {
+    await queueRow(customer('10:00', 'Ama'));
+    const failed = { sync_status: 'failed', push_attempts: 3, retry_policy_reason } as const;
+    const kept = await queueRow({ ...customer('10:05', 'Ama'), ...failed });
+    const alone = await queueRow({ ...failed, entity_id: 'c2' });
+    expect(await syncService.compactDuplicateCustomerUpdates()).toBe(1);
+    expect(await readRow(kept)).toMatchObject({ sync_status });
+    expect(await readRow(alone)).toMatchObject({ sync_status: 'failed' });
+  });
+});
+
+it('keeps an order at its furthest stage, whatever was queued later', async () => {
+  const order = (time: string, payload: object) =>
+    queueRow({ entity_type: 'orders', entity_id: 'o1', client_timestamp: at(time), payload });
+  const shipped = await order('10:00', { fulfillment_status: 'out_for_delivery' });
+  await order('10:05', { fulfillmentStatus: 'packed', note: 'Leave at the gate' });
+  await order('10:10', { driver: 'Kofi' });
+  expect(await syncService.compactDuplicateOrderUpdates()).toBe(2);
+  expect(JSON.parse((await readRow(shipped))?.payload ?? '')).toEqual({
+    fulfillment_status: 'out_for_delivery',
+    note: 'Leave at the gate',
+    driver: 'Kofi',
+  });
+});
+
+describe('equal edits of one unit', () => {
+  const unit = { entity_type: 'product_uom_stacks', entity_id: 'u1' };
+  const edit = (minute: number, fields = {}, store_id = 'store-a') =>
+    queueRow({
+      ...unit,
+      created_at: at(`10:0${minute}`),
+      payload: { updated_at: at(`10:0${minute}`), store_id, factor: 12 },
+      ...fields,
+    });
+
+  it('are sent once, when the newest is on its way', async () => {
+    const older = await edit(1);
+    const newest = await edit(2);
+    await edit(3, {}, 'store-b');
+    expect(await syncService.compactIdenticalUnitUpdates(null)).toBe(0);
+    expect(await syncService.compactIdenticalUnitUpdates('store-a')).toBe(1);
+    expect(await readRow(older)).toMatchObject({ sync_status: 'synced', conflict_resolution: 'superseded' });
+    expect(await readRow(newest)).toMatchObject({ sync_status: 'pending' });
+  });
+
+  it('stay when the newest failed or the older one waits for a person', async () => {
+    await edit(1);
+    await edit(2, { sync_status: 'failed' });
+    expect(await syncService.compactIdenticalUnitUpdates('store-a')).toBe(0);
+    await edit(3);
+    expect(await syncService.compactIdenticalUnitUpdates('store-a')).toBe(2);
+    await edit(0, { sync_status: 'failed', retry_policy_reason: 'needs_review' });
+    expect(await syncService.compactIdenticalUnitUpdates('store-a')).toBe(0);
+  });
+});

@@ -1,0 +1,198 @@
+import { type LocalDb, withLocalDb } from '@/db';
+import { MAX_PUSH_ATTEMPTS, sqlUnresolvedMoneyVersionConflict } from '@/db/outbox-sql';
+import { BLOCKED_ROW_SQL, HELD_FOR_OUTLET_SQL, SENDABLE_ROW_SQL } from '@/db/push-selection';
+import { normalizeId } from '@/lib/normalize-id';
+import type { OutboxStatus } from '@/lib/sync/outbox-row';
+import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/row-owner';
+import { syncEvents } from '@/stores/sync-events';
+import { WAITS_FOR_PARENT_SQL } from './holds';
+import { NEEDS_REVIEW_SQL } from './needs-review';
+import { OPEN_ROW_SQL } from './open-rows';
+import { currentSyncStoreId, resolveQueueStoreId, storeOfLegacyPayment } from './owner';
+import { heldRowsForSyncStore } from './selection';
+import { buildSyncQueueDisplayCounts } from './upload-rules';
+
+export interface QueueSummary {
+  /** Rows waiting to be sent, with held rows that the syncing outlet may send now. */
+  pending: number;
+  processing: number;
+  failed: number;
+  /** Sent, and not yet cleared away. */
+  synced: number;
+  total: number;
+  /** Failed rows that wait for a person's choice. */
+  needsReview: number;
+}
+
+export interface StoreQueueSummary {
+  pending: number;
+  processing: number;
+  failed: number;
+  needsReview: number;
+  /** Open rows that don't belong to the outlet. */
+  otherOutlets: number;
+}
+
+export interface OutletQueueCounts {
+  storeId: string;
+  pending: number;
+  failed: number;
+  oldestWaitingAt: string | null;
+}
+
+/** Pending rows of every outlet, without those held until their own outlet syncs. */
+const ORDINARY_PENDING_SQL = `sync_status = 'pending' AND NOT COALESCE(${HELD_FOR_OUTLET_SQL}, FALSE)`;
+
+async function countRows(db: LocalDb, condition: string, params: readonly string[] = []): Promise<number> {
+  const row = await db.getFirstAsync<{ n: number }>(`SELECT COUNT(*) AS n FROM sync_queue WHERE ${condition}`, params);
+  return row?.n ?? 0;
+}
+
+/** The outbox of the whole device, or, with `syncOutletOnly`, without other outlets' pending rows. */
+export function getSummary({ syncOutletOnly = false } = {}): Promise<QueueSummary> {
+  return withLocalDb(async (db) => {
+    const { processing, failed, synced } = await countByStatus(db);
+    const needsReview = await countRows(db, NEEDS_REVIEW_SQL);
+    const ordinary = await countRows(db, ORDINARY_PENDING_SQL);
+    const elsewhere = syncOutletOnly && ordinary > 0 ? await countPendingElsewhere(db) : 0;
+    const released = await heldRowsForSyncStore(db, ['pending']);
+    const pending = Math.max(0, ordinary - elsewhere) + released.length;
+    return { pending, processing, failed, synced, total: pending + processing + failed + synced, needsReview };
+  });
+}
+
+async function countByStatus(db: LocalDb): Promise<Record<OutboxStatus, number>> {
+  const counts = { pending: 0, processing: 0, failed: 0, synced: 0 };
+  const rows = await db.getAllAsync<{ sync_status: string; n: number }>(
+    'SELECT sync_status, COUNT(*) AS n FROM sync_queue GROUP BY sync_status',
+  );
+  for (const row of rows) {
+    if (isKnownStatus(row.sync_status)) counts[row.sync_status] = row.n;
+    else console.warn('[syncService] Unknown sync status encountered in summary', row);
+  }
+  return counts;
+}
+
+const isKnownStatus = (status: string): status is OutboxStatus =>
+  ['pending', 'processing', 'failed', 'synced'].includes(status);
+
+async function countPendingElsewhere(db: LocalDb): Promise<number> {
+  const storeId = await currentSyncStoreId();
+  if (!storeId) return 0;
+  const pendingElsewhere = `sync_status = 'pending' AND ${QUEUE_OWNER_STORE_SQL} <> ?`;
+  // Told apart because an index knows the outlets of the sendable rows, and only of them.
+  const sendable = await countRows(db, `${SENDABLE_ROW_SQL} AND ${pendingElsewhere}`, [storeId]);
+  return sendable + (await countRows(db, `${BLOCKED_ROW_SQL} AND ${pendingElsewhere}`, [storeId]));
+}
+
+/** Recounts the rows of the outlet that syncs and tells the health state. */
+export async function publishQueueSummaryToEvents(): Promise<QueueSummary> {
+  const summary = await getSummary({ syncOutletOnly: true });
+  const shown = buildSyncQueueDisplayCounts(summary);
+  syncEvents.updateHealth({
+    pendingCount: shown.pending + shown.processing,
+    failedCount: shown.failed,
+    needsReviewCount: shown.needsReview,
+  });
+  return summary;
+}
+
+interface OpenRow {
+  entity_type: string;
+  entity_id: string;
+  sync_status: OutboxStatus;
+  created_at: string | null;
+  needs_review: number;
+  owner_store_id: string | null;
+  /** Read only where the owner isn't known from the row: payloads are large. */
+  payload: string | null;
+}
+
+/** Rows with the outlet each belongs to, oldest first. */
+async function readRowsWithOwner(db: LocalDb, condition: string): Promise<OpenRow[]> {
+  const rows = await db.getAllAsync<OpenRow>(
+    `SELECT entity_type, entity_id, sync_status, created_at, ${NEEDS_REVIEW_SQL} AS needs_review, owner_store_id,
+       CASE WHEN owner_store_id IS NULL THEN payload END AS payload
+     FROM (SELECT *, ${QUEUE_OWNER_STORE_SQL} AS owner_store_id FROM sync_queue WHERE ${condition})
+     ORDER BY created_at`,
+  );
+  for (const row of rows) row.owner_store_id ??= await resolveQueueStoreId(db, row);
+  return rows;
+}
+
+export async function getSummaryForStore(storeId: string | null | undefined): Promise<StoreQueueSummary> {
+  const summary = { pending: 0, processing: 0, failed: 0, needsReview: 0, otherOutlets: 0 };
+  const wanted = normalizeId(storeId);
+  if (!wanted) return summary;
+  for (const row of await withLocalDb((db) => readRowsWithOwner(db, OPEN_ROW_SQL))) {
+    if (row.owner_store_id !== wanted) {
+      summary.otherOutlets += 1;
+      continue;
+    }
+    if (row.sync_status !== 'synced') summary[row.sync_status] += 1;
+    if (row.needs_review) summary.needsReview += 1;
+  }
+  return summary;
+}
+
+/** Unsent rows by outlet, in the order in which the outlets' first rows were queued. */
+export async function listQueueCountsByOutlet(): Promise<OutletQueueCounts[]> {
+  const outlets = new Map<string, OutletQueueCounts>();
+  for (const row of await withLocalDb((db) => readRowsWithOwner(db, OPEN_ROW_SQL))) {
+    const storeId = row.owner_store_id;
+    if (!storeId) continue;
+    const outlet = outlets.get(storeId) ?? { storeId, pending: 0, failed: 0, oldestWaitingAt: null };
+    outlets.set(storeId, outlet);
+    if (row.sync_status === 'failed') outlet.failed += 1;
+    else outlet.pending += 1;
+    // The rows come oldest first, so the first readable time is the oldest.
+    if (row.created_at && !Number.isNaN(Date.parse(row.created_at))) outlet.oldestWaitingAt ??= row.created_at;
+  }
+  return [...outlets.values()];
+}
+
+export async function listUnsentWorkByOutlet(): Promise<(OutletQueueCounts & { storeName: string | null })[]> {
+  const outlets = await listQueueCountsByOutlet();
+  if (outlets.length === 0) return [];
+  const names = await readStoreNames().catch(() => new Map<string | null, string | null>());
+  return outlets.map((outlet) => ({ ...outlet, storeName: names.get(outlet.storeId) ?? null }));
+}
+
+async function readStoreNames(): Promise<Map<string | null, string | null>> {
+  const stores = await withLocalDb((db) =>
+    db.getAllAsync<{ id: string; name: string | null }>('SELECT id, name FROM stores'),
+  );
+  return new Map(stores.map((store) => [normalizeId(store.id), store.name]));
+}
+
+export interface UnsentOptions {
+  /** Only what sync would send by itself, now or soon. */
+  sendableOnly?: boolean;
+  /** Also money that waits for a person's decision: a new download of the outlet must not run over it. */
+  protectMoneyReview?: boolean;
+}
+
+const STILL_SENDABLE_SQL = `${OPEN_ROW_SQL}
+  AND COALESCE(retry_policy_reason, '') NOT IN ('store_session_mismatch', 'gate_b_waiting', 'non_retriable', 'needs_review')
+  AND COALESCE(push_attempts, 0) < ${MAX_PUSH_ATTEMPTS} AND NOT ${WAITS_FOR_PARENT_SQL}`;
+
+/** How many changes of the outlet the server doesn't have yet. */
+export async function countUnsentForStore(
+  storeId: string | null | undefined,
+  { sendableOnly = false, protectMoneyReview = false }: UnsentOptions = {},
+): Promise<number> {
+  const wanted = normalizeId(storeId);
+  if (!wanted) return 0;
+  const sendable = protectMoneyReview
+    ? `(${STILL_SENDABLE_SQL}) OR ${sqlUnresolvedMoneyVersionConflict()}`
+    : STILL_SENDABLE_SQL;
+  return withLocalDb(async (db) => {
+    let unsent = 0;
+    for (const row of await readRowsWithOwner(db, sendableOnly ? sendable : OPEN_ROW_SQL)) {
+      const isLegacyPayment = !row.owner_store_id && protectMoneyReview && row.entity_type === 'payments';
+      const owner = isLegacyPayment ? await storeOfLegacyPayment(db, row.payload) : row.owner_store_id;
+      if (owner === wanted) unsent += 1;
+    }
+    return unsent;
+  });
+}

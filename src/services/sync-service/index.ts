@@ -1,0 +1,140 @@
+import { getAgedMoneyReview } from './aged-money-review';
+import { autoResolveRefusedAllocationCreates, markAllocationParentMissing } from './allocations';
+import { markWaitingAuthRequired } from './auth-hold';
+import { recheckCatalogPermissionRows, recordCatalogPermissionDenial } from './catalog-recheck';
+import {
+  compactDuplicateCustomerUpdates,
+  compactDuplicateOrderUpdates,
+  compactIdenticalUnitUpdates,
+} from './compaction';
+import { recordReviewConflict, resolveConflictByMerging } from './conflict-parking';
+import {
+  countUnsentForStore,
+  getSummary,
+  getSummaryForStore,
+  listQueueCountsByOutlet,
+  listUnsentWorkByOutlet,
+  publishQueueSummaryToEvents,
+} from './counts';
+import { enqueue, schedulePromptOutboundSync } from './enqueue';
+import { markGateBWaiting, releaseGateBWaitingRows } from './gate-b';
+import { markAllSynced, markFailed, markProcessing, markPushRejected, markSynced } from './marks';
+import { applyScopedMembershipLossFreeze } from './membership-loss';
+import { cancelPending, hasOpenOutbox, hasPending } from './open-rows';
+import { markOrphanDecisionNeedsDecider, resolveOrphanPayment } from './orphan-payments';
+import { batchBelongsToStore } from './owner';
+import { stampQueueOwnerStores } from './owner-stamps';
+import { purgeSynced } from './purge';
+import {
+  escalateExhaustedPushRows,
+  getProcessingDiagnostics,
+  promoteBlockedPendingRows,
+  recheckLegacyOperationalRefusals,
+  reclaimServerFaultRows,
+  reclaimStuckProcessing,
+} from './reclaim';
+import { reloadAfterDroppedRow } from './reload-dropped';
+import {
+  dropLocalCustomerRemoval,
+  reconcileDefaultCustomerRemovalRows,
+  resolveReviewKeepDevice,
+  resolveReviewKeepServer,
+} from './review-choices';
+import { listNeedsReview } from './review-list';
+import { resolveAutomaticReviewConflicts } from './review-settlement';
+import {
+  isLocalSchemaFaultStuck,
+  reclaimLocalSchemaFaultDeadLetters,
+  reclaimLocalSchemaFaultDeadLettersIfHealApplied,
+  reclaimLocalSchemaFaultRows,
+  updateSchemaFaultSkipLedger,
+} from './schema-faults';
+import { getPending, heldRowsForSyncStore } from './selection';
+import { discardOutboundUpload, retryOutboundUpload } from './user-choices';
+
+export type { OutboxEntry, OutboxOperation, OutboxRetryReason, OutboxStatus } from '@/lib/sync/outbox-row';
+export { queuedRowOwnerStoreId, queuedRowOwnerUserId } from '@/lib/sync/row-owner';
+export { AUTH_REQUIRED_MESSAGE } from './auth-hold';
+export { CATALOG_PERMISSION_DENIED_MESSAGE } from './catalog-recheck';
+export { adoptServerCodShortSupplyRow, deferCodShortSupplySaleMissing } from './cod-short-supply';
+export type { OutletQueueCounts, QueueSummary, StoreQueueSummary, UnsentOptions } from './counts';
+export { adoptMergedCustomerInDb, repointLiveCartAndParked } from './customer-merge';
+export type { EnqueueOptions, OutboxItem } from './enqueue';
+export { outboxHelper, provideOutboxHelpers } from './helpers';
+export { currentSyncStoreId, resolveQueueStoreId } from './owner';
+export { healLocalPlaceholderIds } from './placeholder-heal';
+export type { ReviewItem, ReviewScope } from './review-list';
+export type { ApplyChange, SavedRowChange } from './review-settlement';
+export type { PendingOptions } from './selection';
+export { deferStoreSessionMismatch } from './store-mismatch';
+
+/** The outbox: every local change on its way to the server. Each job has a file of its own beside this one. */
+export const syncService = {
+  enqueue,
+  schedulePromptOutboundSync,
+  cancelPending,
+  hasOpenOutbox,
+  hasPending,
+
+  // What to send next, and what became of it.
+  getPending,
+  heldRowsForSyncStore,
+  batchBelongsToStore,
+  markProcessing,
+  markSynced,
+  markAllSynced,
+  markFailed,
+  markPushRejected,
+  markAllocationParentMissing,
+  markGateBWaiting,
+  releaseGateBWaitingRows,
+  markWaitingAuthRequired,
+  applyScopedMembershipLossFreeze,
+
+  // How much waits.
+  getSummary,
+  publishQueueSummaryToEvents,
+  getSummaryForStore,
+  listQueueCountsByOutlet,
+  listUnsentWorkByOutlet,
+  countUnsentForStore,
+  getProcessingDiagnostics,
+
+  // What a person does with a stopped upload.
+  retryOutboundUpload,
+  discardOutboundUpload,
+  reloadAfterDroppedRow,
+
+  // Records that differ between this device and the server.
+  recordReviewConflict,
+  resolveConflictByMerging,
+  resolveAutomaticReviewConflicts,
+  listNeedsReview,
+  getAgedMoneyReview,
+  resolveReviewKeepDevice,
+  resolveReviewKeepServer,
+  dropLocalCustomerRemoval,
+  reconcileDefaultCustomerRemovalRows,
+  markOrphanDecisionNeedsDecider,
+  resolveOrphanPayment,
+
+  // Passes that keep rows from getting stuck.
+  stampQueueOwnerStores,
+  reclaimStuckProcessing,
+  escalateExhaustedPushRows,
+  promoteBlockedPendingRows,
+  reclaimServerFaultRows,
+  recheckLegacyOperationalRefusals,
+  reclaimLocalSchemaFaultRows,
+  reclaimLocalSchemaFaultDeadLetters,
+  reclaimLocalSchemaFaultDeadLettersIfHealApplied,
+  updateSchemaFaultSkipLedger,
+  isLocalSchemaFaultStuck,
+  recordCatalogPermissionDenial,
+  recheckCatalogPermissionRows,
+  autoResolveRefusedAllocationCreates,
+  compactDuplicateCustomerUpdates,
+  compactDuplicateOrderUpdates,
+  compactIdenticalUnitUpdates,
+  purgeSynced,
+};
