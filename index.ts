@@ -1,1 +1,3 @@
 import 'expo-router/entry';
+// The system may start the application for this alone.
+import './src/services/background-sync/os-task';

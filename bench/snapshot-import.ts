@@ -10,6 +10,7 @@ import { OUTLET_ID, snapshotOf } from './snapshot-data';
 /**
  * Imports an outlet's snapshot and writes the same rows with plain prepared inserts, on the same engine. The ratio says
  * what the snapshot's rules cost, on any machine.
+ * Run: npx tsx bench/snapshot-import.ts
  */
 const MOST_RATIO = 2.5;
 const LONGEST_HOLD_MS = 50;

@@ -84,10 +84,11 @@ test('the browser is killed while it writes, and keeps all of a transaction or n
     const batch = `killed after ${rowsBeforeKill}`;
     const written = reportOf(`${batch}: ${rowsBeforeKill}`);
     tab.evaluate(importItems, batch).catch(() => {});
-    await written;
-    await killBrowser();
-    context = await startBrowser();
-    tab = await openTab('import');
+    const T=[Date.now()];
+    await written;T.push(Date.now());
+    await killBrowser();T.push(Date.now());
+    context = await startBrowser();T.push(Date.now());
+    tab = await openTab('import');T.push(Date.now());console.log('written,kill,start,open',T.map((t,i)=>t-(T[i-1]??t)));
     expect(await tab.evaluate(() => db.getFirstAsync('PRAGMA integrity_check'))).toEqual({ integrity_check: 'ok' });
     const count = await tab.evaluate(
       (name) => db.getFirstAsync<{ n: number }>('SELECT count(*) AS n FROM items WHERE batch = ?', [name]),
@@ -140,6 +141,18 @@ test('an owner that sleeps is named as the reason, and serves again when it wake
   const read = () => other.evaluate(() => db.getAllAsync('SELECT 1').then(String, (error: Error) => error.message));
   expect(await read()).toContain('Another Vesk POS window keeps the local data and does not answer.');
   await expect.poll(read).toBe('[object Object]');
+});
+
+test('a tab that holds the file keeps the others out until it dies', async () => {
+  const holder = await openTab('hold');
+  const other = await openTab('hold');
+  await other.waitForFunction(() => crossTab.fileHeldElsewhere() === null);
+  await holder.evaluate(async () => void (await crossTab.holdFileAcrossTabs()));
+  await other.waitForFunction(() => crossTab.fileHeldElsewhere() !== null);
+  expect(await holder.evaluate(() => crossTab.fileHeldElsewhere())).toBe(null);
+  const isFree = other.evaluate(() => crossTab.fileHeldElsewhere()?.then(() => crossTab.fileHeldElsewhere()));
+  await crash(holder);
+  expect(await isFree).toBe(null);
 });
 
 test('one row is written within milliseconds', async () => {

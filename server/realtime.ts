@@ -1,7 +1,9 @@
 import type { Server as HttpServer } from 'node:http';
 import { Server, type Socket } from 'socket.io';
 import { membershipOf, whoHolds } from './auth/access';
+import { meetDevice } from './books/devices';
 import { cursorText } from './data/cursor';
+import type { Row } from './data/rows';
 import type { FeedEntry } from './data/store';
 import { HttpError } from './http/errors';
 import { asInput } from './http/input';
@@ -48,6 +50,7 @@ export function openRealtime(http: HttpServer, services: Services): Server {
     const { storeId } = socket.data;
     if (!storeId) return;
     void socket.join(roomOf(storeId));
+    socket.on('device:register', (device: unknown) => register(services, socket, storeId, asInput(device).device_id));
     socket.on('sync:request', (request: unknown) => catchUp(services, socket, storeId, asInput(request).since));
   });
 
@@ -56,6 +59,13 @@ export function openRealtime(http: HttpServer, services: Services): Server {
     endAccess(io, entries);
   });
   return io;
+}
+
+/** A device that the owner blocked is told nothing. */
+function register({ store }: Services, socket: Socket, storeId: string, deviceId: unknown): void {
+  if (typeof deviceId !== 'string' || !deviceId) return;
+  const { status } = meetDevice(store, storeId, deviceId, socket.data.userId);
+  if (status === 'blocked') void socket.leave(roomOf(storeId));
 }
 
 function announce(io: Server, services: Services, entries: readonly FeedEntry[]): void {
@@ -91,7 +101,12 @@ function eventOf({ store }: Services, storeId: string, entry: FeedEntry): [name:
     return ['inventory:update', { ...about, location_id: row.location_id, changes }];
   }
   if (table === 'inventory') return ['inventory:update', { ...about, changes: { stock_quantity: row.quantity } }];
-  return [EVENTS[table] ?? 'sync:start', { ...about, customerId: row.customer_id, changes: change.data }];
+  const changes = table === 'store_settings' ? changedColumns(entry) : change.data;
+  return [EVENTS[table] ?? 'sync:start', { ...about, customerId: row.customer_id, changes }];
+}
+
+function changedColumns({ row, previous }: FeedEntry): Row {
+  return Object.fromEntries(Object.entries(row).filter(([column, value]) => previous?.row[column] !== value));
 }
 
 /** What happened since a device was last there, for the minutes until its next pull. */

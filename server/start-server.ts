@@ -113,8 +113,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 }
 
 function openStore({ dataFolder, fresh, seed }: ServerOptions, now: () => Date, http: HttpServer) {
+  let release = () => {};
   try {
-    const release = dataFolder ? lockFolder(dataFolder) : () => {};
+    if (dataFolder) release = lockFolder(dataFolder);
     const path = dataFolder && join(dataFolder, 'merchant.log');
     if (path && fresh) rmSync(path, { force: true });
     const store = new Store({ path, now });
@@ -122,6 +123,7 @@ function openStore({ dataFolder, fresh, seed }: ServerOptions, now: () => Date, 
     return { store, release };
   } catch (error) {
     http.close();
+    release();
     throw error;
   }
 }

@@ -26,6 +26,18 @@ export function serviceCalls(routes: Router, services: Services): void {
     return { ok: true };
   });
 
+  routes.post('/stores/:storeId/audit-events', (call) => {
+    const { store: outlet, user } = atOutlet(services, call, String(call.params.storeId));
+    const { device_id, events } = call.body;
+    if (!Array.isArray(events)) throw badRequest('events is required.');
+    store.change({ userId: user.id }, (write) => {
+      for (const event of events) {
+        write.put('audit_events', { id: randomUUID(), store_id: outlet.id, reported_by: user.id, device_id, event });
+      }
+    });
+    return {};
+  });
+
   routes.post('/support/diagnostic-reports', (call) => {
     const storeId = call.request.headers['x-store-id'];
     if (typeof storeId !== 'string') throw badRequest('X-Store-Id is required.');

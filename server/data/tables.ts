@@ -59,6 +59,7 @@ const TABLES = {
   device_codes: rule('server'),
   device_policies: rule('server', 'store_id'),
   diagnostic_attachments: rule('server'),
+  audit_events: rule('server'),
   diagnostic_reports: rule('server'),
   reset_archives: rule('server'),
   sessions: rule('server'),

@@ -70,6 +70,7 @@ function staffed({ write, random }: Trade, outlet: StoreRow, kind: 'wholesale' |
   const changed = write.put('stores', {
     id: outlet.id,
     phone: isWholesale ? '+233302000001' : '+233302000002',
+    platform_channel_id: 'provisions',
     address_line1: isWholesale ? '12 Kojo Thompson Road' : '45 Oxford Street',
     city: 'Accra',
     state_province: 'Greater Accra',

@@ -15,6 +15,8 @@ export interface Operation {
   member: MemberRow;
   outlet: StoreRow;
   deviceId: string | undefined;
+  /** True when that person stands behind this change: by signing in, or by a token of theirs. */
+  isVouchedBy: (userId: unknown, authorToken: unknown) => boolean;
 }
 
 /** What a device reads of an answered operation, besides its id. */

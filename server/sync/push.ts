@@ -111,6 +111,9 @@ function readOperation(services: Services, sender: Sender, wire: Input): Operati
     queuedAt: typeof wire.queued_at === 'string' ? wire.queued_at : services.now().toISOString(),
     outlet: sender.outlet,
     deviceId: sender.device?.device_id,
+    isVouchedBy: (userId, token) =>
+      typeof userId === 'string' &&
+      (userId === sender.user.id || token === services.tokens.outboxAuthor(sender.outlet.id, userId)),
     ...authorOf(services, sender, wire),
   };
 }

@@ -57,7 +57,17 @@ export function currentRow(
 }
 
 /** Marks of a device, and a version that the server sets itself. */
-const NOT_COLUMNS = ['version', 'synced', 'upload_intent', 'conflict_hint', 'tenant_id'];
+const NOT_COLUMNS = [
+  'version',
+  'synced',
+  'upload_intent',
+  'tenant_id',
+  'changed_fields',
+  'conflict_hint',
+  'conflict_resolution',
+  'merged_from_conflict',
+  'review_decision',
+];
 
 /** The payload as columns, without what only makes sense on a device or on the way. */
 export function columnsOf(payload: Input, leaveOut: readonly string[] = []): Row {

@@ -1,4 +1,4 @@
-import { isRecord } from './guards';
+import { readRecord } from './server-row';
 
 /** A row of a customer's ledger, as far as its effect on the balance goes. */
 export interface LedgerAmount {
@@ -8,18 +8,8 @@ export interface LedgerAmount {
   cheque_details?: unknown;
 }
 
-export function parseChequeDetails(value: unknown): Record<string, unknown> | null {
-  if (typeof value !== 'string') return isRecord(value) ? value : null;
-  try {
-    const parsed: unknown = JSON.parse(value);
-    return isRecord(parsed) ? parsed : null;
-  } catch {
-    return null;
-  }
-}
-
 export function chequeStatus(details: unknown): string | null {
-  const status = parseChequeDetails(details)?.status;
+  const status = readRecord(details)?.status;
   return (typeof status === 'string' && status.trim().toLowerCase()) || null;
 }
 

@@ -1,6 +1,6 @@
 export const isEndedVisitStatus = (status: unknown): boolean => status === 'ended' || status === 'cancelled';
 
-/** A visit that was ended here is never opened again by an older copy from elsewhere. */
+/** A copy from elsewhere may end a visit that is open here, but never open one again that has ended. */
 export function shouldApplyIncomingVisit({
   localStatus,
   incomingStatus,
@@ -8,5 +8,5 @@ export function shouldApplyIncomingVisit({
   localStatus?: unknown;
   incomingStatus?: unknown;
 }): boolean {
-  return !(isEndedVisitStatus(localStatus) && incomingStatus === 'active');
+  return !(incomingStatus === 'active' && isEndedVisitStatus(localStatus));
 }

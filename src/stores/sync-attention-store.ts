@@ -172,17 +172,3 @@ export function openDeviceSyncRecoveryWizard(): boolean {
   if (fix) openQuickFixAssistant(fix);
   return Boolean(fix);
 }
-
-/** `app_state`: when any outlet last synced with success. */
-export const LAST_SYNC_KEY = 'sync:last_successful_sync_at';
-
-/** `app_state`: when the outlet last synced with success. */
-export function lastSuccessfulSyncAtKeyForStore(storeId: string): string {
-  return `${LAST_SYNC_KEY}:${storeId}`;
-}
-
-/** `app_state`: where the time of the last successful sync may stand; the newest counts. */
-export function successfulSyncFreshnessKeys(storeId: string | null | undefined): string[] {
-  if (!storeId) return [LAST_SYNC_KEY];
-  return [lastSuccessfulSyncAtKeyForStore(storeId), `sync:last_successful_pull_at:${storeId}`, LAST_SYNC_KEY];
-}

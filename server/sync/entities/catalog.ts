@@ -3,7 +3,7 @@ import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, requireRealId, rowOf, waitFor } from '../rules';
 
 /** Figures and texts that belong to one outlet or to the device, not to the merchant's product. */
-const NOT_OF_THE_PRODUCT = ['stock_quantity', 'changed_fields', 'also_list_at_store_ids'];
+const NOT_OF_THE_PRODUCT = ['stock_quantity', 'also_list_at_store_ids'];
 
 const products: Entity = {
   permission: ({ kind }) => `products:${kind === 'upsert' ? 'update' : kind}`,

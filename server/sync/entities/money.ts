@@ -1,6 +1,7 @@
 import { appliedTo, owedAtCheckout, settleSale } from '../../books/allocations';
 import { chequeStatus, postCredit } from '../../books/credit';
 import type { Row } from '../../data/rows';
+import { asInput } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, requireRealId, rowOf, waitFor } from '../rules';
 import { customerIdOf } from './customers';
@@ -67,8 +68,10 @@ const allocations = (table: string): Entity => ({
   apply(operation, books) {
     const { payload, entityId, outlet } = operation;
     requireRealId(entityId);
+    checkDecider(operation, books);
     const before = currentRow({ table, key: entityId }, operation, books);
-    if (!before) checkShare(table, operation, books);
+    // A share that was given up names no money any more that has to be there.
+    if (!before && payload.status !== 'reversed') checkShare(table, operation, books);
     const row = putPayload(table, operation, books, {
       status: 'applied',
       ...columnsOf(payload),
@@ -80,6 +83,18 @@ const allocations = (table: string): Entity => ({
     return { row };
   },
 });
+
+/** What becomes of a payment whose order is missing is for an owner or manager to say. */
+function checkDecider({ payload, outlet, isVouchedBy }: Operation, { store }: Books): void {
+  const { decided_by: decider, author_token: token } = asInput(payload.review_decision);
+  if (decider === undefined) return;
+  const member = store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === decider);
+  if (['owner', 'manager'].includes(String(member?.role)) && isVouchedBy(decider, token)) return;
+  throw new Refused(undefined, 'An owner or manager has to decide this.', {
+    reason: 'allocation_decider_unverified',
+    retriable: true,
+  });
+}
 
 function checkShare(table: string, operation: Operation, books: Books): void {
   const { payload, outlet } = operation;

@@ -62,10 +62,8 @@ function watchHolds(): TabChannel<'held'> {
   if (holds) return holds;
   holds = createTabChannel(HOLD_LOCK, (data) => (data === 'held' ? data : null));
   holds.subscribe(waitForHolder);
-  // A tab opened during a hold has missed its message.
-  void navigator.locks.query().then(({ held }) => {
-    if (held?.some((lock) => lock.name === HOLD_LOCK && lock.mode === 'exclusive')) waitForHolder();
-  });
+  // A tab opened during a hold has missed its message. Where nobody holds the file, this is over in a millisecond.
+  waitForHolder();
   return holds;
 }
 

@@ -12,6 +12,11 @@ export function isWrite(sql: string): boolean {
   return WRITES.has(firstWord(sql));
 }
 
+/** SQLite counts the changed rows of these only; after any other statement it still tells an older count. */
+export function isDataChange(sql: string): boolean {
+  return /^(?:INSERT|UPDATE|DELETE|REPLACE|WITH)$/.test(firstWord(sql));
+}
+
 export type TransactionStep = 'begin' | 'commit' | 'rollback' | 'savepoint' | 'release' | 'rollback-to';
 
 const STEPS: Readonly<Record<string, TransactionStep>> = {

@@ -16,4 +16,5 @@ export const SQLITE_LOCKED = 6;
 export const SQLITE_IOERR = 10;
 export const SQLITE_FULL = 13;
 export const SQLITE_CANTOPEN = 14;
+export const SQLITE_CONSTRAINT = 19;
 export const SQLITE_MISUSE = 21;

@@ -12,8 +12,9 @@ export interface SqlStatement {
  * One open database. All engines (device, browser worker, Node) speak this, so services never know which one
  * they run on. A statement costs a message or a bridge call: use the `Many` forms for bulk work.
  *
- * What one call writes is kept as a whole or not at all, also where no transaction is open. A pragma therefore stands in
- * a call without other statements: most do nothing inside a transaction.
+ * Where no transaction is open, a call is one: what it writes is kept as a whole or not at all. A pragma therefore gets
+ * a call without other statements, as most do nothing inside a transaction. Take the number of changed rows from the
+ * call's result: an engine may write a note of its own behind it, which SQLite's `changes()` then speaks of.
  */
 export interface LocalDb {
   /** Statements without bound values; several may stand in one text. */

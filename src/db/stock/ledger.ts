@@ -34,17 +34,37 @@ interface LedgerScope {
   productId?: string | null;
 }
 
+/** The newest movement on the outlet's floor. */
+export interface FloorMovement {
+  quantity_after: number | null;
+  created_at: string | null;
+}
+
 export async function getLatestFloorLedgerSnapshot(
   db: LocalDb,
   productId: string,
   storeId: string,
-): Promise<{ quantity_after: number | null; created_at: string | null } | null> {
-  return db.getFirstAsync(
-    `SELECT quantity_after, created_at FROM inventory_adjustments
-     WHERE product_id = ? AND store_id = ? AND COALESCE(applies_balance, 1) = 1 AND location_id IS NULL
-     ORDER BY ${sqliteExactTimestampSql('created_at')} DESC, rowid DESC LIMIT 1`,
-    [productId, storeId],
+): Promise<FloorMovement | null> {
+  return (await readLatestFloorMovements(db, storeId, [productId])).get(productId) ?? null;
+}
+
+/** The same for many products, by their ids. */
+export async function readLatestFloorMovements(
+  db: LocalDb,
+  storeId: string,
+  productIds: readonly string[],
+): Promise<Map<string, FloorMovement>> {
+  const rows = await db.getAllAsync<FloorMovement & { product_id: string }>(
+    `SELECT ledger.product_id, ledger.quantity_after, ledger.created_at FROM json_each(?) AS wanted
+     CROSS JOIN inventory_adjustments ledger ON ledger.rowid = (
+       SELECT newest.rowid FROM inventory_adjustments newest
+       WHERE COALESCE(newest.applies_balance, 1) = 1 AND newest.store_id = ? AND newest.location_id IS NULL
+         AND newest.product_id = wanted.value
+       ORDER BY ${sqliteExactTimestampSql('newest.created_at')} DESC, newest.rowid DESC LIMIT 1
+     )`,
+    [JSON.stringify([...new Set(productIds)]), storeId],
   );
+  return new Map(rows.map((row) => [row.product_id, row]));
 }
 
 export async function reconcileFloorInventoryFromLedger(

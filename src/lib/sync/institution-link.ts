@@ -1,7 +1,3 @@
-import { isRecord } from '../guards';
-import type { ServerRow } from '../server-row';
-import { parseQueuePayload } from './queue-payload';
-
 // A customer may be an institution. Its record then names the institution, a link that older changes leave out.
 
 export interface PartyLink {
@@ -38,10 +34,4 @@ export function customerInstitutionFieldsForUpsert(
   const pulled = { party_type: text(row.party_type), institution_id: text(row.institution_id) };
   const linked = withInstitutionPartyLink(pulled, [localRow]);
   return { party_type: linked.party_type || 'person', institution_id: linked.institution_id || null };
-}
-
-/** The server's copy that an earlier version conflict left in the payload. */
-export function institutionLinkFromConflictHint(payload: unknown): ServerRow | null {
-  const hint = parseQueuePayload(payload)?.conflict_hint;
-  return isRecord(hint) && isRecord(hint.server) ? hint.server : null;
 }

@@ -30,7 +30,7 @@ async function requireStoredToken(): Promise<string> {
 /** Whether this device may work for the outlet. */
 export async function checkDeviceAuthorization(storeId: string): Promise<DeviceAuthRecord> {
   const deviceId = await getOrCreateDeviceId();
-  if (!(await isOnline())) return offlineStatus(storeId, deviceId);
+  if (!(await isOnline())) return lastKnownStatus(storeId, deviceId);
 
   const token = await requireStoredToken();
   try {
@@ -61,8 +61,13 @@ export async function checkDeviceAuthorization(storeId: string): Promise<DeviceA
   }
 }
 
+/** For a session that the server doesn't back: what it said last. */
+export async function getKnownDeviceAuthorization(storeId: string): Promise<DeviceAuthRecord> {
+  return lastKnownStatus(storeId, await getOrCreateDeviceId());
+}
+
 /** Only a known block stops a device that can't ask: otherwise it goes on selling. */
-async function offlineStatus(storeId: string, deviceId: string): Promise<DeviceAuthRecord> {
+async function lastKnownStatus(storeId: string, deviceId: string): Promise<DeviceAuthRecord> {
   const cached = parseRecord(await secureStorage.getItem(cacheKey(storeId, deviceId)));
   if (cached) {
     const known = { ...cached, storeId, deviceId };

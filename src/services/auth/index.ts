@@ -1,5 +1,5 @@
 import * as account from './account-calls';
-import { authorizeDevice, checkDeviceAuthorization } from './device-authorization';
+import { authorizeDevice, checkDeviceAuthorization, getKnownDeviceAuthorization } from './device-authorization';
 import * as profile from './profile';
 import * as tokens from './session-tokens';
 import * as signIn from './sign-in';
@@ -48,5 +48,6 @@ export const authService = {
   fetchUserStoresFromApi,
 
   checkDeviceAuthorization,
+  getKnownDeviceAuthorization,
   authorizeDevice,
 };

@@ -33,7 +33,7 @@ export async function determineCadence(): Promise<{ cadence: SyncCadence; config
   const cadence = decideCadence(config, {
     now,
     circuitWaitMs: checkCircuitBreaker().waitMs,
-    network: await netInfo.fetch(),
+    network: await netInfo.fetch().catch(() => ({ isConnected: null, isInternetReachable: null })),
     isSocketConnected: getRealtimeChannel()?.isConnected() ?? false,
   });
   return { cadence, config };

@@ -22,6 +22,7 @@ import { pushOutbox } from './push';
 import type { PushReport } from './push/types';
 import { reclaimStuckProcessingSafely } from './reclaim';
 import { resultWithoutWork } from './results';
+import { findContractObstacle } from './sync-contract';
 import { readActiveAuthSessionContext, SESSION_EXPIRED_MESSAGE, updateAuthModeAfterSessionCheck } from './sync-session';
 import type { SyncCycleResult } from './types';
 
@@ -48,7 +49,7 @@ export async function runCycle(request: CycleRequest, signal: AbortSignal): Prom
     await pullAheadAfterLongAbsence(ctx);
     const push = await pushOutbox(ctx);
     throwIfBookedApart(push.failure);
-    const pull = isServerAnswering(push) ? await pullAfterPush(ctx) : NO_PULL;
+    const pull = isServerAnswering(push) ? await runPull(ctx) : NO_PULL;
     return await finishCycle(ctx, { push, pull, queueDepthBefore, startedAt });
   } finally {
     // Only now: until here the rows that this cycle took are its own, even if the watchdog has given it up.
@@ -73,7 +74,7 @@ async function findObstacle({ userRequested, session, signal }: SyncCycleContext
   if (check === 'unavailable') {
     return { status: 'failed', errorMessage: 'The server could not renew the session. Sync tries again by itself.' };
   }
-  return null;
+  return findContractObstacle({ session, signal });
 }
 
 /** Gives back what an interrupted cycle left behind, and tells how much waits to be sent. */
@@ -89,7 +90,7 @@ async function prepareOutbox(ctx: SyncCycleContext): Promise<number> {
 
 /** After days away the device learns first what became of the records that its own changes are about. */
 async function pullAheadAfterLongAbsence(ctx: SyncCycleContext): Promise<void> {
-  if (needsPullBeforePush(await readOutletPullFreshnessAt())) await pullAfterPush(ctx);
+  if (needsPullBeforePush(await readOutletPullFreshnessAt())) await runPull(ctx);
   throwIfAborted(ctx.signal);
 }
 
@@ -109,7 +110,7 @@ function isServerAnswering({ failure }: PushReport): boolean {
   return !failure || (failure instanceof ApiError && failure.statusCode !== undefined && failure.statusCode !== 401);
 }
 
-async function pullAfterPush(ctx: SyncCycleContext): Promise<PullResult> {
+async function runPull(ctx: SyncCycleContext): Promise<PullResult> {
   const pull = await pullChanges(ctx).catch((error: unknown): PullResult => {
     console.warn('[backgroundSync] Pull failed during cycle', error);
     const message = error instanceof Error ? error.message : String(error);

@@ -196,7 +196,7 @@ describe('a server that refuses', () => {
   });
 
   it('again and again is left alone by sync that nobody asked for', async () => {
-    server().faults.next('/sync/pull', { kind: 'status', status: 500 }, 6);
+    server().faults.always('/sync/pull', { kind: 'status', status: 500 });
     for (let failures = 0; failures < 3; failures += 1) {
       expect(await runSyncCycle('background')).toMatchObject({
         status: 'failed',
@@ -247,13 +247,13 @@ describe('a server that refuses', () => {
 it('gives up a cycle that hangs, but not the rows that it may still be sending', async () => {
   const { saleId, rowId } = await sell();
   const realFetch = fetch;
-  let answerPush = () => {};
+  const heldPushes: (() => void)[] = [];
   const pushed = new Promise<void>((hasPushed) => {
     vi.spyOn(globalThis, 'fetch').mockImplementation((url, init) => {
       const answer = realFetch(url, { ...init, signal: null });
-      if (!String(url).endsWith('/sync/push')) return answer;
+      if (heldPushes.length > 0 || !String(url).endsWith('/sync/push')) return answer;
       return new Promise((resolve) => {
-        answerPush = () => resolve(answer);
+        heldPushes.push(() => resolve(answer));
         hasPushed();
       });
     });
@@ -271,7 +271,7 @@ it('gives up a cycle that hangs, but not the rows that it may still be sending',
   expect(await runSyncCycle('manual')).toMatchObject({ status: 'success', processed: 0 });
   expect(await statusOf(rowId)).toBe('processing');
 
-  answerPush();
+  heldPushes[0]?.();
   await vi.waitFor(() => expect(hasUnsettledCycleOtherThan()).toBe(false));
   expect(await runSyncCycle('manual')).toMatchObject({ status: 'success', succeeded: 1 });
   expect(soldAtServer()).toEqual([saleId]);

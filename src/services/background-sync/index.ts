@@ -67,7 +67,9 @@ export async function triggerThrottledSync(
 ): Promise<SyncCycleResult | null> {
   try {
     const sinceLastMs = Date.now() - engineState.lastStartMs;
-    if (sinceLastMs >= throttleMs) return await triggerForegroundSync(trigger, { userRequested: false });
+    // A last cycle in the future comes from a clock that was set back: it must not hold anything up.
+    if (sinceLastMs >= throttleMs || sinceLastMs < 0)
+      return await triggerForegroundSync(trigger, { userRequested: false });
     planTrailingRun(throttleMs, trigger);
     console.log(`[backgroundSync] Throttled sync skipped. Last sync was ${Math.round(sinceLastMs / 1000)}s ago.`);
     return throttledResult(trigger);

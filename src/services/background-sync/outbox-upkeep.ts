@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { syncService } from '@/services/sync-service';
+import { localDataEvents } from '@/stores/local-data-events';
 import type { SyncCycleContext } from './cycle-context';
 
 let hasStampedOwners = false;
@@ -24,12 +25,19 @@ export async function tidyOutbox({ session }: SyncCycleContext): Promise<void> {
     await syncService.autoResolveRefusedAllocationCreates(storeId);
     await syncService.escalateExhaustedPushRows();
     await syncService.promoteBlockedPendingRows();
+    await restoreWalkInCustomers();
   }
   if (unsent > 1) {
     await syncService.compactDuplicateCustomerUpdates();
     await syncService.compactDuplicateOrderUpdates();
     await syncService.compactIdenticalUnitUpdates(storeId);
   }
+}
+
+async function restoreWalkInCustomers(): Promise<void> {
+  const restored = await syncService.reconcileDefaultCustomerRemovalRows();
+  if (restored.length === 0) return;
+  localDataEvents.emit({ source: 'background-sync', reason: 'walk-in-customer-restored', tables: ['customers'] });
 }
 
 /** Unsent rows, and how many of them something has kept from being sent. */

@@ -1,3 +1,4 @@
+import { createKeyedQueue } from '@/lib/keyed-queue';
 import { type BackgroundSyncConfig, type SyncCadence, withOverride } from '@/lib/sync/cadence';
 import { nowIso } from '@/lib/time';
 import { backgroundTasks } from '@/platform/background-task';
@@ -8,8 +9,15 @@ import { BACKGROUND_SYNC_TASK_NAME } from './os-task';
 const FIRST_INTERVAL_SECONDS = 900;
 const SHORTEST_INTERVAL_SECONDS = 60;
 
+/** The start of the application and a change of the rhythm may come together; each reads the config, then writes it. */
+const inTurn = createKeyedQueue();
+
 /** Has the platform start a sync from time to time, as often as things stand now. False when it can't. Never fails. */
-export async function registerBackgroundSync(): Promise<boolean> {
+export function registerBackgroundSync(): Promise<boolean> {
+  return inTurn('schedule', register);
+}
+
+async function register(): Promise<boolean> {
   try {
     if (!(await backgroundTasks.areAllowed())) {
       console.warn('[backgroundSync] Background tasks are disabled on this device');
@@ -50,6 +58,6 @@ export async function setBackgroundSyncOverride(
   minutes: number,
   options: { reason?: string; ttlMinutes?: number } = {},
 ): Promise<void> {
-  await saveConfig(withOverride(await loadConfig(), minutes, options, Date.now()));
+  await inTurn('schedule', async () => saveConfig(withOverride(await loadConfig(), minutes, options, Date.now())));
   await registerBackgroundSync();
 }

@@ -2,6 +2,7 @@ import { getSyncAdapter } from './adapters';
 import type { DesktopHookActions } from './adapters/desktop-hooks';
 import { runSyncCycle } from './engine';
 import { cancelTrailingSync, installSyncEngine } from './index';
+import { startReleasingHeldRows } from './recovery';
 
 /**
  * Starts sync for the running application: from here on every request for a sync is answered, and the platform starts
@@ -12,8 +13,10 @@ export function startSyncEngine(actions: DesktopHookActions = {}): () => void {
   const adapter = getSyncAdapter();
   void adapter.registerBackgroundSync();
   const detach = adapter.attachLifecycleHooks?.(actions);
+  const stopReleasing = startReleasingHeldRows();
   return () => {
     detach?.();
+    stopReleasing();
     cancelTrailingSync();
     installSyncEngine(null);
   };

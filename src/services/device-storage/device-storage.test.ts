@@ -3,8 +3,8 @@ import { getLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/secure-storage';
+import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/status-keys';
 import { queueRow, readRow } from '@/services/sync-service/testing';
-import { lastSuccessfulSyncAtKeyForStore } from '@/stores/sync-attention-store';
 import { provideTill } from '@/stores/till';
 import { IDLE_TILL } from '../../../test/till';
 import {

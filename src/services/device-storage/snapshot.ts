@@ -1,11 +1,11 @@
 import { type LocalDb, withLocalDb } from '@/db';
 import { readAppState } from '@/db/app-state';
 import { secureStorage } from '@/lib/secure-storage';
+import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
 import { nowIso } from '@/lib/time';
 import { getElectronApi } from '@/platform/runtime';
 import { getRealtimeChannel } from '@/services/realtime/channel';
 import { type QueueSummary, syncService } from '@/services/sync-service';
-import { LAST_SYNC_KEY, lastSuccessfulSyncAtKeyForStore } from '@/stores/sync-attention-store';
 import { NOT_MEASURABLE, photoStorage } from './product-photos';
 
 /** How much the device holds. The counts are those of the open outlet, or of all while none is open. */
@@ -66,7 +66,7 @@ async function measureDatabase(db: LocalDb, storeId: string | null) {
     productCount: await count('products'),
     saleCount: await count('sales'),
     transactionCount: await count('transactions'),
-    lastSuccessfulSyncAt: ofOutlet || (await readAppState(db, LAST_SYNC_KEY)),
+    lastSuccessfulSyncAt: ofOutlet || (await readAppState(db, SYNC_STATUS_KEYS.LAST_SUCCESSFUL_SYNC_AT)),
   };
 }
 

@@ -280,6 +280,22 @@ describe('importing a snapshot', () => {
     ]);
   });
 
+  test('a till finds every product while a new snapshot is written', async () => {
+    const products = Array.from({ length: 2000 }, (_, index) => ({ id: `p${index}` }));
+    await importSnapshot({ products });
+    let isWriting = true;
+    const writing = importSnapshot({ products }).finally(() => {
+      isWriting = false;
+    });
+    const found = new Set<SqlValue | undefined>();
+    while (isWriting) {
+      found.add((await all('SELECT COUNT(*) AS n FROM products'))[0]?.n);
+      await new Promise(setImmediate);
+    }
+    await writing;
+    expect([...found]).toEqual([2000]);
+  });
+
   test('a full disk leaves the old data and says so', async () => {
     await importSnapshot({ products: [{ id: 'old' }], customers: [{ id: 'ama' }] });
     await queue('customers', 'ama', { note: 'unsent' });

@@ -38,15 +38,15 @@ export async function upsertMerchant(db: LocalDb, merchant: ServerRow, now: stri
   await applyMappedRows(db, MERCHANTS, [merchant], now);
 }
 
-const OPEN_ALL_DAY = { open: '08:00', close: '18:00', closed: false };
+const WORKING_DAY = { open: '08:00', close: '18:00', closed: false };
 const DEFAULT_BUSINESS_HOURS = {
-  monday: OPEN_ALL_DAY,
-  tuesday: OPEN_ALL_DAY,
-  wednesday: OPEN_ALL_DAY,
-  thursday: OPEN_ALL_DAY,
-  friday: OPEN_ALL_DAY,
-  saturday: OPEN_ALL_DAY,
-  sunday: { ...OPEN_ALL_DAY, closed: true },
+  monday: WORKING_DAY,
+  tuesday: WORKING_DAY,
+  wednesday: WORKING_DAY,
+  thursday: WORKING_DAY,
+  friday: WORKING_DAY,
+  saturday: WORKING_DAY,
+  sunday: { ...WORKING_DAY, closed: true },
 };
 
 /** Writes the outlet's settings with a value for everything the app relies on. */

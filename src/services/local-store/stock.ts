@@ -50,10 +50,10 @@ export async function replaceInventory(
   });
   const listed = new Set(records.map((record) => record.product_id));
   await applyMappedRows(db, INVENTORY, rows, now);
-  await db.runAsync(
-    'DELETE FROM inventory WHERE store_id = ? AND product_id NOT IN (SELECT value FROM json_each(?))',
-    [storeId, JSON.stringify([...listed])],
-  );
+  await db.runAsync('DELETE FROM inventory WHERE store_id = ? AND product_id NOT IN (SELECT value FROM json_each(?))', [
+    storeId,
+    JSON.stringify([...listed]),
+  ]);
   await copyStockToProducts(db, storeId, now);
 
   const unlisted = products.filter((productId) => !listed.has(productId) && unsent(productId, null));

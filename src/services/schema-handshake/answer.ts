@@ -85,8 +85,7 @@ const recordOr = (value: unknown): ServerRow => (isRecord(value) ? value : {});
 
 const flagOrNull = (value: unknown): boolean | null => (typeof value === 'boolean' ? value : null);
 
-const versionText = (value: unknown): string | null =>
-  typeof value === 'number' ? String(value) : filledText(value);
+const versionText = (value: unknown): string | null => (typeof value === 'number' ? String(value) : filledText(value));
 
 const isHealthReason = (reason: unknown): reason is HealthReason =>
   isRecord(reason) && typeof reason.code === 'string' && typeof reason.message === 'string';

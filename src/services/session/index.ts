@@ -27,5 +27,5 @@ provideSessionActions({
 provideUserSwitchCleanup(clearSessionStateForUserSwitch);
 
 export { scheduleSessionCriticalConvergence } from './convergence';
-export { persistOpenStoreId, restoreStoreStateForUser } from './open-outlet';
+export { closeForbiddenOutlet, closeOpenOutlet, persistOpenStoreId, restoreStoreStateForUser } from './open-outlet';
 export { ensureStoredSessionIsActive, invalidateSessionAndPrompt } from './session-expiry';

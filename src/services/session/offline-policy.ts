@@ -1,7 +1,8 @@
 import { withLocalDb } from '@/db';
 import { secureStorage } from '@/lib/secure-storage';
 import { isSyncTooOld, OfflineReadOnlyError, type SyncFreshness } from '@/lib/session-policy';
-import { successfulSyncFreshnessKeys, useSyncAttentionStore } from '@/stores/sync-attention-store';
+import { successfulSyncFreshnessKeys } from '@/lib/sync/status-keys';
+import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 
 export { getOfflineSalesBlockMessage, OfflineReadOnlyError } from '@/lib/session-policy';
 

@@ -24,6 +24,20 @@ export function setSelectedStore(store: SelectedStore | null): void {
   if (store?.id) persistInBackground(store.id, '[AuthStore] Failed to persist selected store');
 }
 
+/** Nobody works in an outlet any more, nor at the next start. */
+export async function closeOpenOutlet(): Promise<void> {
+  useAuthStore.setState({ selectedStore: null, currentStoreId: null });
+  await secureStorage.clearCurrentStoreId();
+}
+
+/** Takes an outlet that may not be worked in off this device's list, so that no start opens it by itself. */
+export async function closeForbiddenOutlet(storeId: string): Promise<void> {
+  const { selectedStore, currentStoreId, cachedStoreIds, user } = useAuthStore.getState();
+  useAuthStore.setState({ cachedStoreIds: cachedStoreIds.filter((id) => id !== storeId) });
+  await secureStorage.removeStoreIdForUser(user?.id, storeId);
+  if ((selectedStore?.id ?? currentStoreId) === storeId) await closeOpenOutlet();
+}
+
 function persistInBackground(storeId: string, failure: string): void {
   persistOpenStoreId(storeId).catch((error) => console.error(failure, error));
 }

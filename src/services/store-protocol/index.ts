@@ -3,19 +3,12 @@ import { mapRecommendedActionToQuickFixKind } from '@/services/schema-handshake/
 import { openQuickFixAssistant } from '@/stores/quick-fix-store';
 
 export {
-  buildStoreProtocolHeaders,
-  CURRENT_MAX_STORE_PROTOCOL_VERSION,
-  STORE_PROTOCOL_HEADER,
-} from '@/lib/store-protocol';
-export {
   getLocalStoreProtocolVersion,
   invalidateBootstrapFreshness,
   isLocalProtocolStale,
   persistStoreProtocolVersion,
 } from './local-version';
 export { type ProtocolResult, refreshOutletAfterProtocolChange, upgradeOutletProtocol } from './upgrade';
-
-export { mapRecommendedActionToQuickFixKind as mapDeviceActionToQuickFixKind } from '@/services/schema-handshake/health';
 
 /** Offers the quick fix that the server asks of this device. False when it asks for none. */
 export function promptProtocolQuickFixIfNeeded(

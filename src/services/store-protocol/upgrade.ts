@@ -1,8 +1,4 @@
-import {
-  createUpgradeRefreshPendingState,
-  getSyncRecoveryState,
-  setSyncRecoveryState,
-} from '@/db/sync-recovery-state';
+import { createUpgradeRefreshPendingState, getSyncRecoveryState, setSyncRecoveryState } from '@/db/sync-recovery-state';
 import { buildStoreProtocolHeaders, CURRENT_MAX_STORE_PROTOCOL_VERSION } from '@/lib/store-protocol';
 import { apiClient } from '@/services/api';
 import { flushCriticalOutboundBeforeUpgrade } from '@/services/background-sync/recovery';

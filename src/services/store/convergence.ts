@@ -52,8 +52,8 @@ export async function ensureCriticalConvergence(
   let attempts = 0;
   let hasFinishedAttempt = false;
   let lastError: unknown = null;
+  const mayTryAgain = () => attempts < allowed && Date.now() < deadline;
   do {
-    if (attempts > 0) await delay(PAUSE_MS);
     attempts += 1;
     try {
       if (await syncOnce(storeId)) {
@@ -66,7 +66,8 @@ export async function ensureCriticalConvergence(
       lastError = error ?? new Error('Unknown error');
       console.warn('[StoreService] Critical convergence attempt failed:', storeId, attempts, error);
     }
-  } while (attempts < allowed && Date.now() < deadline);
+    if (mayTryAgain()) await delay(PAUSE_MS);
+  } while (mayTryAgain());
   return end(outcomeOf(lastError, hasFinishedAttempt), attempts);
 }
 

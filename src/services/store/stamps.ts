@@ -2,6 +2,7 @@ import { withLocalDb } from '@/db';
 import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
 import { secureStorage } from '@/lib/secure-storage';
 import { filledText, readRecord } from '@/lib/server-row';
+import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
 import { nowIso } from '@/lib/time';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import type { BootstrapCounts } from './bootstrap-payload';
@@ -59,16 +60,13 @@ export async function forgetLastBootstrapTime(storeId: string): Promise<void> {
   await withLocalDb((db) => deleteAppState(db, lastBootstrapKey(storeId)));
 }
 
-/** Older versions kept one time for all outlets. */
-const LAST_SYNC_KEY = 'sync:last_successful_sync_at';
-
 /** A snapshot holds all that a sync would have brought. */
 export async function stampLastSuccessfulSyncAt(storeId: string): Promise<void> {
   const now = nowIso();
   try {
     await withLocalDb(async (db) => {
-      await writeAppState(db, `${LAST_SYNC_KEY}:${storeId}`, now);
-      await deleteAppState(db, LAST_SYNC_KEY);
+      await writeAppState(db, lastSuccessfulSyncAtKeyForStore(storeId), now);
+      await deleteAppState(db, SYNC_STATUS_KEYS.LAST_SUCCESSFUL_SYNC_AT);
     });
   } catch (error) {
     console.warn('[StoreService] Failed to stamp last successful sync after bootstrap', error);

@@ -58,13 +58,13 @@ export async function upsertOrderFromSync(db: LocalDb, order: ServerRow): Promis
 
 /** Writes the server's copies of orders and gives their number. One that names no outlet is left out. */
 export async function upsertOrdersFromSync(db: LocalDb, orders: readonly ServerRow[]): Promise<number> {
-  const placed = orders.filter(outletOf);
+  const placed = orders.filter(outletOfOrder);
   const named = await nameBuyers(db, placed);
   await applyMappedRows(db, ORDERS, named.map(completeOrder), nowIso());
   return placed.length;
 }
 
-function outletOf(order: ServerRow): string | null {
+export function outletOfOrder(order: ServerRow): string | null {
   return filledText(order.store_id ?? order.storeId ?? order.tenant_id);
 }
 
@@ -74,7 +74,7 @@ function completeOrder(order: ServerRow): ServerRow {
   const total = order.total_cents === undefined ? Number.NaN : Number(order.total_cents);
   return {
     ...order,
-    store_id: outletOf(order),
+    store_id: outletOfOrder(order),
     subtotal_cents: subtotal,
     total_cents: Number.isFinite(total) ? total : subtotal + toNumber(order.tax_cents) + toNumber(order.shipping_cents),
     revenue_recognized: isSet(order.revenue_recognized),

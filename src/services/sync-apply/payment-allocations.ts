@@ -24,12 +24,19 @@ const USE_CREDIT_ALLOCATIONS = mapRows('use_credit_allocations', {
   skipOnUpdate: [...FIXED, 'idempotency_key'],
 });
 
-export const upsertPaymentAllocationRow = (db: LocalDb, row: ServerRow): Promise<void> =>
-  upsertAllocations(db, PAYMENT_ALLOCATIONS, [row]);
-export const upsertPaymentBalanceAllocationRow = (db: LocalDb, row: ServerRow): Promise<void> =>
-  upsertAllocations(db, PAYMENT_BALANCE_ALLOCATIONS, [row]);
-export const upsertUseCreditAllocationRow = (db: LocalDb, row: ServerRow): Promise<void> =>
-  upsertAllocations(db, USE_CREDIT_ALLOCATIONS, [row]);
+type AllocationWriter = (db: LocalDb, rows: readonly ServerRow[]) => Promise<void>;
+
+export const upsertPaymentAllocationRows: AllocationWriter = (db, rows) =>
+  upsertAllocations(db, PAYMENT_ALLOCATIONS, rows);
+export const upsertPaymentBalanceAllocationRows: AllocationWriter = (db, rows) =>
+  upsertAllocations(db, PAYMENT_BALANCE_ALLOCATIONS, rows);
+export const upsertUseCreditAllocationRows: AllocationWriter = (db, rows) =>
+  upsertAllocations(db, USE_CREDIT_ALLOCATIONS, rows);
+
+export const upsertPaymentAllocationRow = (db: LocalDb, row: ServerRow) => upsertPaymentAllocationRows(db, [row]);
+export const upsertPaymentBalanceAllocationRow = (db: LocalDb, row: ServerRow) =>
+  upsertPaymentBalanceAllocationRows(db, [row]);
+export const upsertUseCreditAllocationRow = (db: LocalDb, row: ServerRow) => upsertUseCreditAllocationRows(db, [row]);
 
 async function upsertAllocations(db: LocalDb, mapping: RowMapping, rows: readonly ServerRow[]): Promise<void> {
   const versioned = rows.map((row) => ({
@@ -69,9 +76,9 @@ export async function importPaymentAllocationSnapshot(
   const allocations = paymentAllocations.filter((row) => isFromPayment(row) && has(sales, row.sale_id));
   const balanceShares = paymentBalanceAllocations.filter(isFromPayment);
   const useCredit = useCreditAllocations.filter((row) => isUsable(row) && has(sales, row.sale_id));
-  await upsertAllocations(db, PAYMENT_ALLOCATIONS, allocations);
-  await upsertAllocations(db, PAYMENT_BALANCE_ALLOCATIONS, balanceShares);
-  await upsertAllocations(db, USE_CREDIT_ALLOCATIONS, useCredit);
+  await upsertPaymentAllocationRows(db, allocations);
+  await upsertPaymentBalanceAllocationRows(db, balanceShares);
+  await upsertUseCreditAllocationRows(db, useCredit);
   return { allocations: allocations.length, balanceShares: balanceShares.length, useCredit: useCredit.length };
 }
 

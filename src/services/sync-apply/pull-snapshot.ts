@@ -119,7 +119,8 @@ export async function applyVanSettlementRow(db: LocalDb, row: ServerRow): Promis
   return (await applyVanSettlementRows(db, [row])) > 0;
 }
 
-async function applyVanSettlementRows(db: LocalDb, rows: readonly ServerRow[]): Promise<number> {
+/** Gives the number of rows written. */
+export async function applyVanSettlementRows(db: LocalDb, rows: readonly ServerRow[]): Promise<number> {
   if (rows.length === 0) return 0;
   const sending = await db.getAllAsync<{ entity_id: string }>(
     `SELECT entity_id FROM sync_queue WHERE entity_type = 'van_settlements' AND ${sqlOutboxStillSending()}`,
@@ -150,7 +151,7 @@ export async function upsertDepartmentPullRow(db: LocalDb, row: ServerRow): Prom
   await upsertDepartments(db, [row]);
 }
 
-async function upsertDepartments(db: LocalDb, rows: readonly ServerRow[]): Promise<void> {
+export async function upsertDepartments(db: LocalDb, rows: readonly ServerRow[]): Promise<void> {
   const withDates = rows.map((row) => ({
     ...row,
     assigned_dates: Array.isArray(row.assigned_dates) ? row.assigned_dates : [],

@@ -119,25 +119,44 @@ const SALE_ITEMS = mapRows('sale_items', {
   preserveIfNull: ['price_source', 'public_unit_price_cents'],
 });
 
+export interface IncomingSaleLine {
+  row: ServerRow;
+  timestamp: string;
+}
+
 export async function upsertSaleItemFromSync(
   db: LocalDb,
-  item: ServerRow,
+  row: ServerRow,
   timestamp: string,
   projection?: SaleItemProjectionBatch,
 ): Promise<void> {
-  await upsertSaleItemsFromSync(db, [item], timestamp, projection);
+  await upsertSaleLinesFromSync(db, [{ row, timestamp }], projection);
 }
 
-/** Writes the server's copies of sale lines. Without a batch, doubled lines of their sales are removed at once. */
+/** The same for lines that arrived together. */
 export async function upsertSaleItemsFromSync(
   db: LocalDb,
   items: readonly ServerRow[],
   timestamp: string,
   projection?: SaleItemProjectionBatch,
 ): Promise<void> {
-  await applyMappedRows(db, SALE_ITEMS, items, timestamp, (item) => ({ ...item, updated_at: timestamp }));
+  const lines = items.map((row) => ({ row, timestamp }));
+  await upsertSaleLinesFromSync(db, lines, projection);
+}
+
+/** Writes the server's copies of sale lines. Without a batch, doubled lines of their sales are removed at once. */
+export async function upsertSaleLinesFromSync(
+  db: LocalDb,
+  lines: readonly IncomingSaleLine[],
+  projection?: SaleItemProjectionBatch,
+): Promise<void> {
+  await applyMappedRows(db, SALE_ITEMS, lines, nowIso(), ({ row, timestamp }) => ({
+    ...row,
+    created_at: row.created_at ?? timestamp,
+    updated_at: timestamp,
+  }));
 
   const touched: SaleItemProjectionBatch = projection ?? new Map();
-  for (const item of items) deferSaleItemProjection(touched, filledText(item.sale_id), timestamp);
+  for (const { row, timestamp } of lines) deferSaleItemProjection(touched, filledText(row.sale_id), timestamp);
   if (!projection) await reconcileSaleItemProjections(db, [...touched]);
 }

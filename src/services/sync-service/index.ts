@@ -16,14 +16,24 @@ import {
   listUnsentWorkByOutlet,
   publishQueueSummaryToEvents,
 } from './counts';
+import { getDiagnosticsSnapshot } from './diagnostics';
 import { enqueue, schedulePromptOutboundSync } from './enqueue';
 import { markGateBWaiting, releaseGateBWaitingRows } from './gate-b';
 import { markAllSynced, markFailed, markProcessing, markPushRejected, markSynced } from './marks';
 import { applyScopedMembershipLossFreeze } from './membership-loss';
+import { clearAll, getMetadata, incrementVersion, listMetadata, upsertMetadata } from './metadata';
 import { cancelPending, hasOpenOutbox, hasPending } from './open-rows';
 import { markOrphanDecisionNeedsDecider, resolveOrphanPayment } from './orphan-payments';
+import { listOutboundStatusItems } from './outbound-list';
 import { batchBelongsToStore } from './owner';
+import { buildOwnerSyncShareText } from './owner-share-text';
 import { stampQueueOwnerStores } from './owner-stamps';
+import {
+  countUnconfirmedLocalOrphans,
+  getOwnerSyncStatusSnapshot,
+  getPullStatusSnapshot,
+  listRecentSyncActivity,
+} from './owner-status';
 import { purgeSynced } from './purge';
 import {
   escalateExhaustedPushRows,
@@ -50,6 +60,7 @@ import {
   updateSchemaFaultSkipLedger,
 } from './schema-faults';
 import { getPending, heldRowsForSyncStore } from './selection';
+import { getAppStateValues, logSyncAudit, setAppStateEntries, updateScheduleState } from './status';
 import { discardOutboundUpload, retryOutboundUpload } from './user-choices';
 
 export type { OutboxEntry, OutboxOperation, OutboxRetryReason, OutboxStatus } from '@/lib/sync/outbox-row';
@@ -59,9 +70,13 @@ export { CATALOG_PERMISSION_DENIED_MESSAGE } from './catalog-recheck';
 export { adoptServerCodShortSupplyRow, deferCodShortSupplySaleMissing } from './cod-short-supply';
 export type { OutletQueueCounts, QueueSummary, StoreQueueSummary, UnsentOptions } from './counts';
 export { adoptMergedCustomerInDb, repointLiveCartAndParked } from './customer-merge';
+export type { SyncDiagnosticsSnapshot } from './diagnostics';
 export type { EnqueueOptions, OutboxItem } from './enqueue';
 export { outboxHelper, provideOutboxHelpers } from './helpers';
+export type { OutboundStatusItem } from './outbound-list';
 export { currentSyncStoreId, resolveQueueStoreId } from './owner';
+export type { OwnerShareContext } from './owner-share-text';
+export type { OwnerSyncStatusSnapshot, PendingPullSignal, SyncActivityEntry } from './owner-status';
 export { healLocalPlaceholderIds } from './placeholder-heal';
 export type { ReviewItem, ReviewScope } from './review-list';
 export type { ApplyChange, SavedRowChange } from './review-settlement';
@@ -99,6 +114,26 @@ export const syncService = {
   listUnsentWorkByOutlet,
   countUnsentForStore,
   getProcessingDiagnostics,
+
+  // How sync gets on, for its screens and for support.
+  logSyncAudit,
+  updateScheduleState,
+  setAppStateEntries,
+  getAppStateValues,
+  getDiagnosticsSnapshot,
+  listOutboundStatusItems,
+  listRecentSyncActivity,
+  getPullStatusSnapshot,
+  getOwnerSyncStatusSnapshot,
+  buildOwnerSyncShareText,
+  countUnconfirmedLocalOrphans,
+
+  // Versions of synced records.
+  upsertMetadata,
+  incrementVersion,
+  getMetadata,
+  listMetadata,
+  clearAll,
 
   // What a person does with a stopped upload.
   retryOutboundUpload,

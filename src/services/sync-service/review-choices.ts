@@ -2,6 +2,7 @@ import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { isRefusedMoneyCreate, REFUSED_MONEY_KEEP_SERVER_MESSAGE } from '@/db/outbox-sql';
 import { isRecord } from '@/lib/guards';
+import { serverCopyInPayload } from '@/lib/sync/conflict-hint';
 import {
   isCustomerMergedReview,
   isCustomerRemovalPayload,
@@ -55,11 +56,10 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
   const dropped = await withDbTransaction(async (db) => {
     const row = await readRow(db, queueId);
     if (!row || row.sync_status === 'synced') return null;
-    const hint = parseQueuePayload(row.payload)?.conflict_hint;
     const isOnlyCopy = isRefusedMoneyCreate(row.entity_type, row.operation, {
       lastError: row.last_error,
       retryPolicyReason: row.retry_policy_reason,
-      hasServerCopy: isRecord(hint) && isRecord(hint.server),
+      hasServerCopy: serverCopyInPayload(parseQueuePayload(row.payload)) !== null,
     });
     if (isOnlyCopy) throw new Error(REFUSED_MONEY_KEEP_SERVER_MESSAGE);
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);

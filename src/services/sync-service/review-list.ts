@@ -1,6 +1,8 @@
 import { withLocalDb } from '@/db';
 import { isRecord } from '@/lib/guards';
+import type { ServerRow } from '@/lib/server-row';
 import { isOrphanPaymentReviewItem, type OrphanPaymentDetails } from '@/lib/sync/allocation-review';
+import { serverCopyInPayload } from '@/lib/sync/conflict-hint';
 import { type HomeOutboundView, homeOutboundVisible } from '@/lib/sync/home-outbound';
 import type { OutboxEntry, OutboxOperation, OutboxRetryReason } from '@/lib/sync/outbox-row';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
@@ -23,7 +25,7 @@ export interface ReviewItem {
   updatedAt: string | null;
   localPayload: QueuePayload | null;
   /** The server's copy of the record, where it sent one. */
-  serverSnapshot: QueuePayload | null;
+  serverSnapshot: ServerRow | null;
   entityLabel: string;
   /** Further waiting changes of the same record. */
   additionalChanges: number;
@@ -74,7 +76,6 @@ export async function listNeedsReview(limit = 20, scope?: ReviewScope): Promise<
 
 function toItem(row: OutboxEntry): ReviewItem {
   const localPayload = withoutDeciderToken(parseQueuePayload(row.payload));
-  const hint = localPayload?.conflict_hint;
   return {
     id: row.id,
     entityType: row.entity_type,
@@ -85,7 +86,7 @@ function toItem(row: OutboxEntry): ReviewItem {
     lastConflictAt: row.last_conflict_at,
     updatedAt: row.client_timestamp,
     localPayload,
-    serverSnapshot: isRecord(hint) && isRecord(hint.server) ? hint.server : null,
+    serverSnapshot: serverCopyInPayload(localPayload),
     entityLabel: friendlyEntityLabel(row.entity_type, row.entity_id),
     additionalChanges: 0,
   };

@@ -4,6 +4,7 @@ import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { isRecord } from '@/lib/guards';
 import { normalizeId } from '@/lib/normalize-id';
 import type { ServerRow } from '@/lib/server-row';
+import { serverCopyInPayload } from '@/lib/sync/conflict-hint';
 import { parseQueueTimestampMs } from '@/lib/sync/membership-loss';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
@@ -97,12 +98,12 @@ export async function resolveAutomaticReviewConflicts(
   for (const row of rows) {
     if (signal?.aborted) return;
     const payload = parseQueuePayload(row.payload);
-    const hint = payload?.conflict_hint;
-    if (!payload || !isRecord(hint) || !isRecord(hint.server)) continue;
-    const conflict: ParkedConflict = { row, payload, serverRow: hint.server, storeId, at };
+    const serverRow = serverCopyInPayload(payload);
+    if (!payload || !serverRow) continue;
+    const conflict: ParkedConflict = { row, payload, serverRow, storeId, at };
     const table = staleReviewTable(row.entity_type);
     if (!table) await acknowledgeDuplicateMoney(conflict, signal);
-    else if (isStale(row, hint.strategy, at)) await settleStale(conflict, table, applyChange, signal);
+    else if (isStale(conflict)) await settleStale(conflict, table, applyChange, signal);
   }
 }
 
@@ -132,9 +133,11 @@ export function noteAcknowledged({ id, entity_type }: OutboxEntry): void {
   console.debug('[syncService] review conflict acknowledged', { id, entityType: entity_type });
 }
 
-function isStale(row: OutboxEntry, strategy: unknown, at: string): boolean {
+function isStale({ row, payload, at }: ParkedConflict): boolean {
   const parkedAt = parseQueueTimestampMs(row.last_conflict_at);
-  const isParked = strategy === 'needs_review' || row.retry_policy_reason === 'version_conflict';
+  const { conflict_hint: hint } = payload;
+  const wasParked = isRecord(hint) && hint.strategy === 'needs_review';
+  const isParked = wasParked || row.retry_policy_reason === 'version_conflict';
   return isParked && parkedAt !== null && Date.parse(at) - parkedAt >= STALE_AFTER_MS;
 }
 

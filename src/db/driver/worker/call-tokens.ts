@@ -9,22 +9,23 @@ import type { Call, Result } from './protocol';
 const TABLE =
   'CREATE TABLE driver_calls (client TEXT, call INTEGER, result TEXT, PRIMARY KEY (client, call)) WITHOUT ROWID';
 const TABLE_MISSING = /no such table: driver_calls/;
-const PRUNE_EVERY = 50;
 
 export function leaveToken(connection: WasmConnection, client: string, call: Call, result: Result): void {
-  const sql = 'INSERT OR REPLACE INTO driver_calls (client, call, result) VALUES (?, ?, ?)';
-  const values = [client, call.id, JSON.stringify(result)];
+  const leave = () =>
+    connection.run('INSERT INTO driver_calls (client, call, result) VALUES (?, ?, ?)', [
+      client,
+      call.id,
+      JSON.stringify(result),
+    ]);
   try {
-    connection.run(sql, values);
+    leave();
   } catch (error) {
     // The table comes with the first write, not before: a file without tables is how others know a new one.
     if (!isTableMissing(error)) throw error;
     connection.exec(TABLE);
-    connection.run(sql, values);
+    leave();
   }
-  if (call.id % PRUNE_EVERY === 0) {
-    connection.run('DELETE FROM driver_calls WHERE client = ? AND call < ?', [client, call.answeredBelow]);
-  }
+  connection.run('DELETE FROM driver_calls WHERE client = ? AND call < ?', [client, call.answeredBelow]);
 }
 
 /** Undefined when nothing of the call was kept. */
@@ -42,9 +43,9 @@ export function resultOf(connection: WasmConnection, client: string, call: Call)
 /** Keeps only what these clients may still ask for. */
 export function forgetTokens(connection: WasmConnection, living: readonly string[]): void {
   try {
-    for (const { client } of connection.all('SELECT DISTINCT client FROM driver_calls')) {
-      if (typeof client === 'string' && living.includes(client)) continue;
-      connection.run('DELETE FROM driver_calls WHERE client = ?', [client ?? null]);
+    for (const { client = null } of connection.all('SELECT DISTINCT client FROM driver_calls')) {
+      if (living.includes(String(client))) continue;
+      connection.run('DELETE FROM driver_calls WHERE client = ?', [client]);
     }
   } catch (error) {
     if (!isTableMissing(error)) throw error;

@@ -12,7 +12,7 @@ interface Pending {
   attempt: number;
   firstSentAt: number;
   resolve: (result: Result) => void;
-  reject: (error: Error) => void;
+  reject: (error: unknown) => void;
 }
 
 /**
@@ -73,7 +73,7 @@ export class DbClient {
       return;
     }
     this.#sent.delete(call.id);
-    this.#noteTransaction(call, answer.kind === 'result', answer.inTransaction);
+    this.#noteTransaction(answer.kind === 'result', answer.inTransaction);
     if (answer.kind === 'result') {
       this.#noteSettings(call);
       call.resolve(answer.result);
@@ -133,16 +133,22 @@ export class DbClient {
     call.firstSentAt ||= now;
     this.#sent.set(call.id, call);
     const [answeredBelow = call.id] = this.#sent.keys();
-    this.#send({
-      kind: 'call',
-      id: call.id,
-      operation: call.operation,
-      settings: [...this.#settings.values()].join(';'),
-      attempt: call.attempt,
-      answeredBelow,
-      firstSentAt: call.firstSentAt,
-      sentAt: now,
-    });
+    try {
+      this.#send({
+        kind: 'call',
+        id: call.id,
+        operation: call.operation,
+        settings: [...this.#settings.values()].join(';'),
+        attempt: call.attempt,
+        answeredBelow,
+        firstSentAt: call.firstSentAt,
+        sentAt: now,
+      });
+    } catch (error) {
+      // A value that no message can carry. The call must not keep the later ones waiting.
+      this.#sent.delete(call.id);
+      call.reject(error);
+    }
   }
 
   /** The worker that held the transaction is gone, so the caller's rollback has come true already. */
@@ -156,11 +162,11 @@ export class DbClient {
     }
   }
 
-  #noteTransaction(call: Pending, succeeded: boolean, inTransaction: boolean): void {
+  #noteTransaction(succeeded: boolean, inTransaction: boolean): void {
     if (this.#transactionLost) {
       if (!succeeded) return;
       this.#transactionLost = false;
-    } else if (this.#inTransaction && !inTransaction && !call.step) {
+    } else if (this.#inTransaction && !inTransaction && !succeeded) {
       // SQLite itself gave the transaction up, for want of space say. What follows must not run outside of it.
       this.#transactionLost = true;
       return;

@@ -27,6 +27,21 @@ export const storageUnavailable = (reason: string) =>
     SQLITE_CANTOPEN,
   );
 
+export const engineMissing = (reason = 'no file') =>
+  new SqliteError(
+    `The local database could not be loaded. Check the connection and load the page again. (${reason})`,
+    SQLITE_CANTOPEN,
+  );
+
+/** Why the browser refused its private files. */
+export function explainStorage(error: unknown): SqliteError {
+  const name = error instanceof DOMException ? error.name : String(error);
+  if (name === 'QuotaExceededError') return new SqliteError('database or disk is full', SQLITE_FULL);
+  // Held by a worker that is on its way out.
+  if (name === 'NoModificationAllowedError') return new SqliteError(`database is locked (${name})`, SQLITE_BUSY);
+  return storageUnavailable(name);
+}
+
 /** What of an error crosses to another thread. */
 export function toFailure(error: unknown): Failure {
   if (error instanceof SqliteError) {

@@ -1,6 +1,6 @@
 import { AccessHandlePoolVFS } from '@journeyapps/wa-sqlite/src/examples/AccessHandlePoolVFS.js';
 import { delay } from '@/lib/time';
-import { SQLITE_FULL } from '../sqlite-error';
+import { SQLITE_FULL, SqliteError } from '../sqlite-error';
 import { type SqliteWasmModule, WasmConnection } from '../wasm-connection';
 import type { FileLayer } from './host';
 
@@ -12,7 +12,9 @@ const IOERR_READ = 266;
 const IOERR_WRITE = 778;
 const IOERR_FSYNC = 1034;
 const IOERR_TRUNCATE = 1546;
+const IOERR_FSTAT = 1802;
 const IOERR_DELETE = 2570;
+const IOERR_CLOSE = 4106;
 const POWERSAFE_OVERWRITE = 0x1000;
 
 /** SQLite's files in the browser's private file system, which gives them to one worker at a time. */
@@ -27,7 +29,10 @@ export async function openOpfsFiles(sqlite: SqliteWasmModule): Promise<FileLayer
     connect: (file) => new WasmConnection(sqlite, file, vfs.name),
     delete(file) {
       // The file itself first: a journal without its file is ignored, a file without its journal would lose writes.
-      for (const suffix of ['', '-journal', '-wal']) vfs.jDelete(file + suffix, 1);
+      for (const suffix of ['', '-journal', '-wal']) {
+        const code = vfs.jDelete(file + suffix, 1);
+        if (code) throw new SqliteError(`${file + suffix} could not be deleted`, code);
+      }
     },
   };
 }
@@ -56,7 +61,8 @@ const BUFFER_BYTES = 512 * 1024;
 
 /**
  * SQLite knows failures as codes, so no exception may cross its frames. And it writes a large commit as thousands of
- * small pieces, one after the other: they go to the browser together.
+ * small pieces, one after the other: they go to the browser together. Nothing committed stays behind, for a commit ends
+ * with a sync (`synchronous` is FULL).
  */
 class GuardedVfs extends AccessHandlePoolVFS {
   readonly #buffer = new Uint8Array(BUFFER_BYTES);
@@ -90,11 +96,11 @@ class GuardedVfs extends AccessHandlePoolVFS {
   }
 
   override jFileSize(file: number, size: DataView): number {
-    return this.#writeBuffered() || super.jFileSize(file, size);
+    return this.#writeBuffered() || attempt(IOERR_FSTAT, () => super.jFileSize(file, size));
   }
 
   override jClose(file: number): number {
-    return this.#writeBuffered() || super.jClose(file);
+    return this.#writeBuffered() || attempt(IOERR_CLOSE, () => super.jClose(file));
   }
 
   override jDelete(name: string, syncDirectory: number): number {

@@ -1,4 +1,4 @@
-import { toError, toFailure } from './failures';
+import { engineMissing, toError, toFailure } from './failures';
 import { type Failure, LOBBY, type LobbyMessage, OWNER_LOCK, WORKER_LOCK } from './protocol';
 
 let standing = false;
@@ -43,11 +43,7 @@ function hasStarted(worker: Worker): Promise<void> {
       if (data.kind === 'started') resolve();
       else reject(toError(data.error));
     };
-    worker.onerror = (event) => {
-      reject(
-        new Error(`The database engine could not be loaded. Check the connection and reload. ${event.message ?? ''}`),
-      );
-    };
+    worker.onerror = (event) => reject(engineMissing(event.message));
   });
 }
 

@@ -3,7 +3,7 @@ import openModule from '@journeyapps/wa-sqlite/dist/wa-sqlite.mjs';
 import wasmUrl from '@journeyapps/wa-sqlite/dist/wa-sqlite.wasm';
 import { newId } from '@/lib/ids';
 import { holdWebLock } from '../web-lock';
-import { storageUnavailable, toFailure } from './failures';
+import { engineMissing, explainStorage, toFailure } from './failures';
 import { DatabaseHost } from './host';
 import { openOpfsFiles } from './opfs-files';
 import { type Answer, type Call, clientName, clientOfName, LOBBY, type LobbyMessage, WORKER_LOCK } from './protocol';
@@ -19,11 +19,12 @@ start().then(
 
 async function start(): Promise<void> {
   await holdWebLock(WORKER_LOCK);
-  const files = await openModule({ locateFile: () => wasmUrl })
-    .then(openOpfsFiles)
-    .catch((error) => {
-      throw storageUnavailable(error instanceof DOMException ? error.name : String(error));
-    });
+  const sqlite = await openModule({ locateFile: () => wasmUrl }).catch((error) => {
+    throw engineMissing(String(error));
+  });
+  const files = await openOpfsFiles(sqlite).catch((error) => {
+    throw explainStorage(error);
+  });
   const host = new DatabaseHost(newId(), await livingClients(), files, (client, answer: Answer) =>
     channels.get(client)?.postMessage(answer),
   );

@@ -1,43 +1,76 @@
-import { withDbTransaction } from '@/db/db-queue';
 import type { PulledChange } from '@/db/oplog-cursor';
-import { serverTable } from '@/db/schema/columns';
-import { groupBy } from '@/lib/group-by';
-import { isRecord } from '@/lib/guards';
-import { nowIso } from '@/lib/time';
-import { applyMappedRows, mapRows, type RowMapping } from '@/services/sync-apply/mapped-row';
-import { readUnsentRows } from '@/services/sync-apply/unsent-work';
+import { chunkList } from '@/db/sql-helpers';
+import {
+  finishSales,
+  inPageTransaction,
+  openPage,
+  readOpenStoreId,
+  readRowChanges,
+  sortChangesByDependencyHierarchy,
+} from './apply-changes';
+import { writeDeadLetters } from './dead-letters';
+import type { Outcomes, Page, RowChange } from './row-change';
 
-export function isPulledChange(change: unknown): change is PulledChange {
-  return isRecord(change) && typeof change.table === 'string' && isRecord(change.data);
+/** So many changes are written in one transaction; a cashier who saves a sale meanwhile waits for no more than that. */
+const CHANGES_A_TRANSACTION = 500;
+
+/** What a page of changes did. */
+export interface PullBatchResult {
+  /** Changes applied. */
+  processed: number;
+  changedTables: Set<string>;
+  entityIds: Set<string>;
+  /** A change that failed could not even be kept for later: the page has to come again. */
+  hadApplyErrors: boolean;
 }
 
-/** Writes one page in one transaction. Rows with unsent work of this device stay as they are. */
-export async function applyPulledPage(changes: readonly PulledChange[]): Promise<void> {
-  if (changes.length === 0) return;
-  const now = nowIso();
-  await withDbTransaction(async (db) => {
-    for (const [table, ofTable] of groupBy(changes, (change) => change.table)) {
-      const mapping = mappingOf(table);
-      if (!mapping) continue;
-      const unsent = await readUnsentRows(db, table);
-      const free = ofTable.filter((change) => !unsent.ids.has(String(change.entity_id)));
-      const [deleted, live] = [true, false].map((isDelete) =>
-        free.filter((change) => (change.operation === 'delete') === isDelete),
-      );
-      await applyMappedRows(db, mapping, live ?? [], now, (change) => change.data);
-      const ids = JSON.stringify((deleted ?? []).map((change) => change.entity_id));
-      if (ids !== '[]') await db.runAsync(`DELETE FROM ${table} WHERE id IN (SELECT value FROM json_each(?))`, [ids]);
-    }
-  }, 'pull:applyBatch');
+export const nothingApplied = (): PullBatchResult => ({
+  processed: 0,
+  changedTables: new Set(),
+  entityIds: new Set(),
+  hadApplyErrors: false,
+});
+
+/** Writes a page of the server's changes. Fails when nothing could be written; the page then has to come again, too. */
+export async function applyPullChangeBatch(pulled: readonly PulledChange[]): Promise<PullBatchResult> {
+  const result = nothingApplied();
+  const storeId = await readOpenStoreId();
+  const changes = readRowChanges(pulled, storeId);
+  for (const part of chunkList(sortChangesByDependencyHierarchy(changes), CHANGES_A_TRANSACTION)) {
+    await applyPart(part, { storeId, changes }, result);
+  }
+  return result;
 }
 
-const mappings = new Map<string, RowMapping | null>();
+async function applyPart(
+  part: readonly RowChange[],
+  context: Pick<Page, 'storeId' | 'changes'>,
+  result: PullBatchResult,
+): Promise<void> {
+  const { outcomes, isEveryFailureKept } = await inPageTransaction('pull:applyBatch', async (db, apply) => {
+    const page = await openPage(db, part, context);
+    const outcomes = await apply(page, part);
+    await finishSales(page);
+    return { outcomes, isEveryFailureKept: await keepFailures(page, outcomes) };
+  });
+  result.hadApplyErrors ||= !isEveryFailureKept;
+  for (const [change, outcome] of outcomes) {
+    if (outcome !== 'applied') continue;
+    result.processed += 1;
+    result.changedTables.add(change.table);
+    if (change.id) result.entityIds.add(change.id);
+  }
+}
 
-/** Null for tables that this device doesn't keep. */
-function mappingOf(table: string): RowMapping | null {
-  const known = mappings.get(table);
-  if (known !== undefined) return known;
-  const mapping = serverTable(table) ? mapRows(table) : null;
-  mappings.set(table, mapping);
-  return mapping;
+async function keepFailures({ db }: Page, outcomes: Outcomes): Promise<boolean> {
+  const failed = [...outcomes].flatMap(([change, outcome]) =>
+    typeof outcome === 'object' ? [{ change, message: outcome.error }] : [],
+  );
+  try {
+    await writeDeadLetters(db, failed);
+    return true;
+  } catch (error) {
+    console.error('[backgroundSync] CRITICAL: Failed to write to DLQ:', error);
+    return false;
+  }
 }

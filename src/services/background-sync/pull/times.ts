@@ -1,19 +1,20 @@
 import { type LocalDb, withLocalDb } from '@/db';
 import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
 import { secureStorage } from '@/lib/secure-storage';
+import {
+  lastPullAtKeyForStore,
+  lastSuccessfulPullAtKeyForStore,
+  lastSuccessfulSyncAtKeyForStore,
+  SYNC_STATUS_KEYS,
+} from '@/lib/sync/status-keys';
 import { nowIso } from '@/lib/time';
-import { lastSuccessfulSyncAtKeyForStore } from '@/stores/sync-attention-store';
 
 /**
  * Times of the pull, kept per outlet. The keys without an outlet serve only while none is open; older versions had
  * nothing else.
  */
 
-export const LAST_PULL_AT_KEY = 'sync:last_pull_at';
-const LAST_SYNC_AT_KEY = 'sync:last_successful_sync_at';
-
-export const lastPullAtKeyForStore = (storeId: string): string => `${LAST_PULL_AT_KEY}:${storeId}`;
-export const lastSuccessfulPullAtKeyForStore = (storeId: string): string => `sync:last_successful_pull_at:${storeId}`;
+const { LAST_PULL_AT: LAST_PULL_AT_KEY, LAST_SUCCESSFUL_SYNC_AT: LAST_SYNC_AT_KEY } = SYNC_STATUS_KEYS;
 
 /** The given outlet, else the open one. */
 export async function resolvePullCursorStoreId(storeId?: string | null): Promise<string | null> {

@@ -1,33 +1,32 @@
 import { withDbTransaction } from '@/db/db-queue';
-import type { ServerRow } from '@/lib/server-row';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import type { PushResult } from '@/lib/sync/push-result';
-import { adoptMergedCustomerInDb, repointLiveCartAndParked, syncService } from '@/services/sync-service';
+import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
+import type { AnsweredRow } from './types';
 
-/** The next change of the customer must name the version that the server just gave it. */
-export async function adoptCustomerVersionFromPush(row: OutboxEntry, { row: saved }: PushResult): Promise<void> {
-  const customerId = row.entity_id.trim();
-  const version = saved?.version;
-  if (!saved || !customerId || typeof version !== 'number' || !Number.isFinite(version)) return;
-  const owner = (['primary_owner_id', 'created_by'] as const).filter((column) => column in saved);
+const ADOPT_VERSION = `
+  UPDATE customers SET version = ?1,
+    primary_owner_id = CASE WHEN ?2 THEN ?3 ELSE primary_owner_id END,
+    created_by = CASE WHEN ?4 THEN ?5 ELSE created_by END
+  WHERE id = ?6 AND COALESCE(version, 0) <= ?1 AND NOT EXISTS (
+    SELECT 1 FROM sync_queue WHERE entity_type = 'customers' AND entity_id = ?6
+      AND sync_status IN ('pending', 'processing', 'failed'))`;
+
+/** The next change of a customer must name the version that the server just gave it. */
+export async function adoptCustomerVersionsFromPush(saved: readonly AnsweredRow[]): Promise<void> {
+  const versions = saved.flatMap(({ row, result: { row: customer } }) => {
+    const customerId = row.entity_id.trim();
+    const version = customer?.version;
+    if (!customer || !customerId || typeof version !== 'number' || !Number.isFinite(version)) return [];
+    const column = (name: string) => [Number(name in customer), customer[name] == null ? null : String(customer[name])];
+    return [[version, ...column('primary_owner_id'), ...column('created_by'), customerId]];
+  });
+  if (versions.length === 0) return;
   try {
-    if (await syncService.hasPending('customers', customerId)) return;
-    await withDbTransaction(
-      (db) =>
-        db.runAsync(
-          `UPDATE customers SET ${['version', ...owner].map((column) => `${column} = ?`).join(', ')}
-           WHERE id = ? AND COALESCE(version, 0) <= ?`,
-          [version, ...owner.map((column) => textOrNull(saved, column)), customerId, version],
-        ),
-      `customer-version-adopt:${customerId}`,
-    );
+    await withDbTransaction((db) => db.runRowsAsync(ADOPT_VERSION, versions), 'outbox:adopt-customer-versions');
   } catch (error) {
     console.warn('[backgroundSync] Failed to adopt customer version after push', error);
   }
 }
-
-const textOrNull = (row: ServerRow, column: string) => (row[column] == null ? null : String(row[column]));
 
 const CUSTOMER_TABLES = [
   'customers',
@@ -41,7 +40,7 @@ const CUSTOMER_TABLES = [
 ];
 
 /** The outlet knew the pushed customer already: everything here moves to the record that stays. */
-export async function adoptMergedCustomerFromPush(row: OutboxEntry, result: PushResult): Promise<void> {
+export async function adoptMergedCustomerFromPush({ row, result }: AnsweredRow): Promise<void> {
   const loserId = row.entity_id.trim();
   const winnerId = (result.winner_id ?? String(result.row?.id ?? '')).trim();
   if (!loserId || !winnerId || loserId === winnerId) return;

@@ -1,34 +1,38 @@
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { type PushResult, splitCorrectionNotice } from '@/lib/sync/push-result';
+import type { ServerRow } from '@/lib/server-row';
+import { splitCorrectionNotice } from '@/lib/sync/push-result';
 import { notificationHistoryService } from '@/services/notification-history';
 import { adoptServerCodShortSupplyRow } from '@/services/sync-service';
 import { showNotice } from '@/stores/notices';
-import { adoptCustomerVersionFromPush, adoptMergedCustomerFromPush } from './adopt-customer';
-import { adoptServerInventoryFromPushResult } from './adopt-stock';
+import { adoptCustomerVersionsFromPush, adoptMergedCustomerFromPush } from './adopt-customer';
+import { adoptServerStock } from './adopt-stock';
+import type { AnsweredRow } from './types';
 
-/** Brings this device's own record in line with what the server made of a saved change. Never fails. */
-export async function adoptSavedResult(row: OutboxEntry, result: PushResult): Promise<void> {
-  noteDeletedOnServerResult(row, result);
+/** Brings this device's own records in line with what the server made of saved changes. Never fails for one of them. */
+export async function adoptSavedResults(saved: readonly AnsweredRow[]): Promise<void> {
+  for (const answer of saved) noteDeletedOnServerResult(answer);
+  await adoptServerStock(saved);
+
+  const customers = saved.filter(({ row }) => row.entity_type === 'customers');
+  await adoptCustomerVersionsFromPush(customers.filter(({ result }) => !result.winner_id));
+  for (const merged of customers.filter(({ result }) => result.winner_id)) await adoptMergedCustomerFromPush(merged);
+
+  for (const { row, result } of saved) {
+    if (row.entity_type === 'credit_transactions') await adoptShortSupply(result.row);
+    const notice = splitCorrectionNotice(result.correction);
+    if (notice) showNotice({ title: 'Payment re-applied', message: notice });
+  }
+}
+
+async function adoptShortSupply(serverRow: ServerRow | undefined): Promise<void> {
   try {
-    await adoptServerInventoryFromPushResult(row, result);
+    await adoptServerCodShortSupplyRow(serverRow);
   } catch (error) {
-    console.warn('[backgroundSync] Failed to adopt server inventory after push', error);
+    console.warn('[backgroundSync] Failed to adopt a short-supply amount after push', error);
   }
-  if (row.entity_type === 'customers') {
-    if (result.winner_id) await adoptMergedCustomerFromPush(row, result);
-    else await adoptCustomerVersionFromPush(row, result);
-  }
-  if (row.entity_type === 'credit_transactions') {
-    await adoptServerCodShortSupplyRow(result.row).catch((error) =>
-      console.warn('[backgroundSync] Failed to adopt a short-supply amount after push', error),
-    );
-  }
-  const notice = splitCorrectionNotice(result.correction);
-  if (notice) showNotice({ title: 'Payment re-applied', message: notice });
 }
 
 /** The change had nothing left to change. Whoever looks for it later finds out why it is gone. */
-export function noteDeletedOnServerResult(row: OutboxEntry, { code, server_timestamp }: PushResult): void {
+function noteDeletedOnServerResult({ row, result: { code, server_timestamp } }: AnsweredRow): void {
   if (code !== 'DELETED_ON_SERVER') return;
   notificationHistoryService.addDebugEvent({
     title: 'sync:deleted_on_server',

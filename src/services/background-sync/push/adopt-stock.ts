@@ -6,22 +6,37 @@ import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import type { PushResult } from '@/lib/sync/push-result';
 import { nowIso } from '@/lib/time';
 import { writeServerLocationBalance } from '@/services/sync-apply/server-location-balance';
+import type { AnsweredRow } from './types';
 
-/**
- * Takes over the stock figure that the server answered for a pushed movement. What this device sold or moved since, and
- * hasn't sent yet, is laid on top.
- */
-export async function adoptServerInventoryFromPushResult(row: OutboxEntry, result: PushResult): Promise<void> {
+/** Few enough that a sale at this till hardly waits for them. */
+const ROWS_A_TRANSACTION = 20;
+
+/** Takes over the stock figures that the server answered for pushed movements. One that can't be written is left out. */
+export async function adoptServerStock(saved: readonly AnsweredRow[]): Promise<void> {
+  const answers = saved.filter(({ row, result }) => row.entity_type === 'inventory' || result.idempotent_hit);
+  for (let start = 0; start < answers.length; start += ROWS_A_TRANSACTION) {
+    await withDbTransaction(async (_db, turn) => {
+      for (const { row, result } of answers.slice(start, start + ROWS_A_TRANSACTION)) {
+        try {
+          await withDbTransaction((db) => adoptServerInventoryFromPushResult(db, row, result), 'adopt-stock', turn);
+        } catch (error) {
+          console.warn('[backgroundSync] Failed to adopt server inventory after push', row.id, error);
+        }
+      }
+    }, 'outbox:adopt-stock');
+  }
+}
+
+/** What this device sold or moved since, and hasn't sent yet, is laid on top of the server's figure. */
+async function adoptServerInventoryFromPushResult(db: LocalDb, row: OutboxEntry, result: PushResult): Promise<void> {
   const { server_location_balance: balance, server_inventory: inventory } = result;
   const time = (record: ServerRow) => filledText(record.updated_at) ?? result.server_timestamp ?? nowIso();
-  if (row.entity_type === 'transactions' && result.idempotent_hit) {
-    await withDbTransaction((db) => noteResentSaleStockReload(db, row, result), `outbox:resent-sale:${row.id}`);
-  }
+  await noteResentSaleStockReload(db, row, result);
   if (row.entity_type !== 'inventory') return;
   if (balance && names(balance, ['product_id', 'location_id', 'store_id']) && balance.quantity_after != null) {
-    await withDbTransaction((db) => adoptBalance(db, balance, time(balance)), `outbox:adopt-balance:${row.id}`);
+    await adoptBalance(db, balance, time(balance));
   } else if (inventory && names(inventory, ['product_id']) && inventory.quantity != null) {
-    await withDbTransaction((db) => adoptFloor(db, row, inventory, time(inventory)), `outbox:adopt-stock:${row.id}`);
+    await adoptFloor(db, row, inventory, time(inventory));
   }
 }
 

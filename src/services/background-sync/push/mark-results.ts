@@ -1,11 +1,11 @@
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { type PushResult, pushResultStoredOnServer } from '@/lib/sync/push-result';
+import { pushResultStoredOnServer } from '@/lib/sync/push-result';
 import { healLocalPlaceholderIds, syncService } from '@/services/sync-service';
 import { readActiveAuthSessionContext } from '../sync-session';
-import { adoptSavedResult } from './adopt-saved';
+import { adoptSavedResults } from './adopt-saved';
 import { settleUnsavedRow } from './settle-unsaved';
 import { markLocalRecordsSynced } from './synced-sales';
-import type { PushOutcome, Settlement } from './types';
+import type { AnsweredRow, PushOutcome, Settlement } from './types';
 
 export interface MarkOptions {
   /** For a row that the server said nothing about. */
@@ -58,18 +58,13 @@ export async function markPushedRows(
   };
 }
 
-interface Answered {
-  row: OutboxEntry;
-  result: PushResult;
-}
-
 /** First all marks, then what the answers bring: figures are taken over without the changes that they contain. */
-async function markSaved(saved: readonly Answered[]): Promise<void> {
+async function markSaved(saved: readonly AnsweredRow[]): Promise<void> {
   if (saved.length === 0) return;
   const marks = saved.map(({ row, result }) => ({ row, id: row.id, serverTimestamp: result.server_timestamp }));
   await syncService.markAllSynced(marks.map(({ id, serverTimestamp }) => ({ id, serverTimestamp })));
   await markLocalRecordsSynced(marks);
-  for (const { row, result } of saved) await adoptSavedResult(row, result);
+  await adoptSavedResults(saved);
 }
 
 const idsWith = (settlements: ReadonlyMap<string, Settlement>, wanted: Settlement): string[] =>

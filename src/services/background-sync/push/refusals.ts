@@ -61,14 +61,10 @@ function retryReason(result: PushResult): OutboxRetryReason | null {
 }
 
 /** A payment's share on an order goes after its payment and its order; another till may still have them. */
-export async function waitForPaymentOrOrder(
-  row: OutboxEntry,
-  result: PushResult,
-  error: string,
-): Promise<Settlement | null> {
+export async function waitForPaymentOrOrder(row: OutboxEntry, result: PushResult): Promise<Settlement | null> {
   const isWait = classifyPaymentAllocationPushFailure(row.entity_type, result) === 'retry';
   if (!isWait || isDeciderUnverifiedResult(result)) return null;
-  return waitForParent(row, error || 'Waiting for the payment or order to sync', {
+  return waitForParent(row, result.error || 'Waiting for the payment or order to sync', {
     forcePark: row.retry_policy_reason === ALLOCATION_MANUAL_RETRY_REASON,
   });
 }

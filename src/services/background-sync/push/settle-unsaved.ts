@@ -55,9 +55,10 @@ export async function settleUnsavedRow(
     await syncService.markWaitingAuthRequired(row.id, result.error || AUTH_REQUIRED_MESSAGE);
     return 'waiting';
   }
-  const error = result.error || defaultError;
-  const parentWait = await waitForPaymentOrOrder(row, result, error);
+  const parentWait = await waitForPaymentOrOrder(row, result);
   if (parentWait) return parentWait;
+
+  const error = result.error || defaultError;
   if (settlesRefusals) return settleRefusal(row, result, error);
   if (mainPushHandlesRefusal(row, result)) await syncService.markPushRejected(row.id, error);
   else await markRefused(row, result, error);

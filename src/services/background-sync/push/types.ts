@@ -1,4 +1,4 @@
-import type { OutboxOperation } from '@/lib/sync/outbox-row';
+import type { OutboxEntry, OutboxOperation } from '@/lib/sync/outbox-row';
 import type { PushResult } from '@/lib/sync/push-result';
 
 /** One outbox row on the wire. */
@@ -25,6 +25,12 @@ export interface PushOutcome {
   drain_only?: boolean;
   membership_status?: string;
   cutoff_at?: string;
+}
+
+/** A sent row with what the server said of it. */
+export interface AnsweredRow {
+  row: OutboxEntry;
+  result: PushResult;
 }
 
 /** What all push rounds of one cycle did. */

@@ -1,0 +1,95 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createMemoryDriver } from './node';
+import { sqliteDriver } from './open-driver.native';
+import type { LocalDb, SqlParams } from './types';
+
+/** The native module, on the engine that the other tests run on. Counts the crossings to it. */
+const native = vi.hoisted(() => ({ calls: 0 }));
+vi.mock('expo-sqlite', () => ({ openDatabaseAsync: openDevice, deleteDatabaseAsync: async () => {} }));
+
+async function openDevice() {
+  const db = await createMemoryDriver().open('device.db');
+  let isOpen = false;
+  async function cross<T>(work: () => Promise<T>): Promise<T> {
+    native.calls += 1;
+    try {
+      return await work();
+    } catch (error) {
+      const { code, message } = error as { code: number; message: string };
+      throw new Error(`Call to function 'x' has been rejected.\n→ Caused by: Error code ${code & 0xff}: ${message}`);
+    } finally {
+      isOpen = await db.isInTransactionAsync();
+    }
+  }
+  return {
+    execAsync: (sql: string) => cross(() => db.execAsync(sql)),
+    getAllAsync: (sql: string) => cross(() => db.getAllAsync(sql)),
+    isInTransactionAsync: async () => isOpen,
+    isInTransactionSync: () => isOpen,
+    closeAsync: () => db.closeAsync(),
+    prepareAsync: (sql: string) =>
+      cross(async () => ({
+        finalizeAsync: () => cross(async () => {}),
+        executeAsync: (params: SqlParams) =>
+          cross(async () => {
+            const isQuery = /^\s*(select|pragma)/i.test(sql);
+            const rows = isQuery ? await db.getAllAsync(sql, params) : [];
+            const changes = isQuery ? 7 : (await db.runAsync(sql, params)).changes;
+            return {
+              changes,
+              getAllAsync: async () => rows,
+              getFirstAsync: async () => rows[0] ?? null,
+              resetAsync: async () => {},
+            };
+          }),
+      })),
+  };
+}
+
+let db: LocalDb;
+
+beforeEach(async () => {
+  db = await sqliteDriver.open('device.db');
+  await db.execAsync('CREATE TABLE items (id INTEGER PRIMARY KEY, value)');
+});
+
+test('values of every kind arrive as if they were bound', async () => {
+  const values = ["it's; -- 'here'?", 'ﷺ ü 🙂', 'nul\0inside', -5, 0.1, 1e21, -1e-7, 1_700_000_000_000, null, '', '12'];
+  const bytes = new Uint8Array([0, 127, 255]);
+  const sql = `INSERT INTO items (id, value) VALUES (10-?, /* why? */ ?) -- the end?`;
+  await db.runRowsAsync(
+    sql,
+    [...values, bytes].map((value, index) => [-index, value]),
+  );
+  const rows = await db.getAllAsync<{ value: unknown }>('SELECT value FROM items ORDER BY id');
+  expect(rows.map(({ value }) => value)).toEqual([...values, bytes]);
+});
+
+test('many rows and many statements cost a few crossings and tell what they changed', async () => {
+  const rows = Array.from({ length: 1000 }, (_, index) => [index % 900, 'first']);
+  native.calls = 0;
+  expect(await db.runRowsAsync('INSERT OR IGNORE INTO items VALUES (?, ?)', rows)).toBe(900);
+  const changes = await db.runManyAsync([
+    { sql: 'UPDATE items SET value = ? WHERE id < ?', params: ['second', 5] },
+    { sql: 'CREATE INDEX by_value ON items (value)' },
+    { sql: 'DELETE FROM items WHERE id = 1' },
+  ]);
+  expect(changes).toEqual([5, 0, 1]);
+  expect(native.calls).toBeLessThanOrEqual(4);
+});
+
+test('a failure keeps its code and text, and undoes the whole call where no transaction was open', async () => {
+  const twice = [
+    [1, 'kept?'],
+    [1, 'no'],
+  ];
+  const failure = { code: 19, message: 'UNIQUE constraint failed: items.id' };
+  await expect(db.runRowsAsync('INSERT INTO items VALUES (?, ?)', twice)).rejects.toMatchObject(failure);
+  expect(await db.isInTransactionAsync()).toBe(false);
+  await db.execAsync('BEGIN');
+  await db.runAsync('INSERT INTO items VALUES (?, ?)', [2, 'mine']);
+  await expect(db.runRowsAsync('INSERT INTO items VALUES (?, ?)', twice)).rejects.toMatchObject(failure);
+  expect(await db.isInTransactionAsync()).toBe(true);
+  await db.execAsync('ROLLBACK');
+  expect(await db.getFirstAsync('SELECT count(*) AS n FROM items')).toEqual({ n: 0 });
+});

@@ -1,0 +1,144 @@
+import { isRecord } from '@/lib/guards';
+import { withoutQuery, withoutTrailingSlashes } from '@/lib/navigation/paths';
+
+// A page opened at a deep path goes through signing in and the landings, which would throw that path away. It is kept
+// for this browser tab, for a while, so that the person gets there in the end. Nothing of this happens on a device.
+
+const STORAGE_KEY = 'pos:deep-link-intent';
+export const DEEP_LINK_INTENT_TTL_MS = 900_000;
+const DEEP_LINK_MAX_RESTORES = 2;
+/** Landings may still take the person away for so long after they arrived. */
+const DEEP_LINK_SETTLE_MS = 8000;
+
+const LANDING_PATHS: readonly string[] = [
+  '/',
+  '/index',
+  '/store',
+  '/home',
+  '/merchant',
+  '/store-selection',
+  '/switch-store',
+  '/+not-found',
+  '/auth',
+];
+
+interface Intent {
+  path: string;
+  /** When the page was opened, in milliseconds. */
+  at: number;
+  arrivedAt?: number;
+  attempts?: number;
+}
+
+const withoutGroups = (path: string) => path.replaceAll(/\/\([^/)]*\)/g, '') || '/';
+
+export function isLandingPath(path: string | null | undefined): boolean {
+  if (!path) return true;
+  const landing = withoutGroups(withoutTrailingSlashes(withoutQuery(path)));
+  return LANDING_PATHS.includes(landing) || landing.startsWith('/auth/');
+}
+
+export function isRestorableDeepLink(path: string): boolean {
+  return path.startsWith('/') && !path.startsWith('//') && !isLandingPath(path);
+}
+
+/** Before the first redirect replaces the address. */
+export function captureInitialDeepLink(at = Date.now()): string | null {
+  const { location } = globalThis;
+  if (!location) return null;
+  const path = location.pathname + location.search;
+  if (!isRestorableDeepLink(path)) return null;
+  write({ path, at });
+  return path;
+}
+
+export function peekDeepLinkIntent(now = Date.now()): string | null {
+  return read(now)?.path ?? null;
+}
+
+export function takeDeepLinkIntent(now = Date.now()): string | null {
+  const path = peekDeepLinkIntent(now);
+  if (path) clearDeepLinkIntent();
+  return path;
+}
+
+export function markDeepLinkArrived(arrivedAt = Date.now()): void {
+  const intent = read(arrivedAt);
+  if (intent && !intent.arrivedAt) write({ ...intent, arrivedAt });
+}
+
+export function deepLinkArrivedAt(now = Date.now()): number | null {
+  return read(now)?.arrivedAt ?? null;
+}
+
+/** Whether the person may be brought back once more. */
+export function recordDeepLinkRestore(now = Date.now()): boolean {
+  const intent = read(now);
+  if (!intent) return false;
+  const attempts = (intent.attempts ?? 0) + 1;
+  if (attempts > DEEP_LINK_MAX_RESTORES) {
+    clearDeepLinkIntent();
+    return false;
+  }
+  write({ ...intent, attempts });
+  return true;
+}
+
+export type DeepLinkRestore = { action: 'arrived' } | { action: 'clear' } | { action: 'go'; href: string };
+
+export function resolveDeepLinkRestore(at: {
+  intent: string | null;
+  pathname: string | null;
+  inAuthFlow: boolean;
+  arrivedAt: number | null;
+  nowMs: number;
+}): DeepLinkRestore | null {
+  const { intent, pathname, inAuthFlow, arrivedAt, nowMs } = at;
+  if (!intent || inAuthFlow) return null;
+  const comparable = (path: string) => withoutTrailingSlashes(withoutQuery(path));
+  if (pathname && comparable(pathname) === comparable(intent)) return arrivedAt ? null : { action: 'arrived' };
+  const hasMovedOn = !isLandingPath(pathname);
+  const hasSettled = arrivedAt !== null && nowMs - arrivedAt > DEEP_LINK_SETTLE_MS;
+  return hasMovedOn || hasSettled ? { action: 'clear' } : { action: 'go', href: intent };
+}
+
+function read(now: number): Intent | null {
+  const intent = parse();
+  if (!intent) return null;
+  if (isRestorableDeepLink(intent.path) && now - intent.at <= DEEP_LINK_INTENT_TTL_MS) return intent;
+  clearDeepLinkIntent();
+  return null;
+}
+
+function parse(): Intent | null {
+  try {
+    const stored: unknown = JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? 'null');
+    if (!isRecord(stored)) return null;
+    const { path, at, arrivedAt, attempts } = stored;
+    return {
+      path: typeof path === 'string' ? path : '',
+      at: Number(at),
+      ...(typeof arrivedAt === 'number' && { arrivedAt }),
+      ...(typeof attempts === 'number' && { attempts }),
+    };
+  } catch {
+    // Without the browser's storage nothing is remembered.
+    return null;
+  }
+}
+
+function write(intent: Intent): void {
+  try {
+    sessionStorage.setItem(STORAGE_KEY, JSON.stringify(intent));
+  } catch {
+    // The person then starts at the landing.
+  }
+}
+
+export function clearDeepLinkIntent(): void {
+  try {
+    sessionStorage.removeItem(STORAGE_KEY);
+  } catch {
+    // There is nothing to clear.
+  }
+}

@@ -1,0 +1,87 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { AccessibilityInfo, ActivityIndicator, Animated, StyleSheet, View } from 'react-native';
+import { VeskWordmark } from '@/components/VeskWordmark';
+
+const FADE_MS = 220;
+const ROYAL_BLUE = '#4169E1';
+
+interface CrossfadeProps {
+  isLoading: boolean;
+  /** Runs once after every fade that went through. */
+  onLoadingComplete?: () => void;
+}
+
+/** Covers the first screen until the application is ready, then fades away over it. Touches go through to the screen. */
+export function RoyalBlueCrossfadeScreen({ isLoading, onLoadingComplete }: CrossfadeProps) {
+  const opacity = useRef(new Animated.Value(1)).current;
+  const [isShown, setIsShown] = useState(true);
+  const reducesMotion = useReducedMotion();
+  const finish = useEffectEvent(() => {
+    setIsShown(false);
+    onLoadingComplete?.();
+  });
+
+  useEffect(() => {
+    if (isLoading) {
+      opacity.setValue(1);
+      setIsShown(true);
+      return;
+    }
+    const duration = reducesMotion ? 0 : FADE_MS;
+    const fade = Animated.timing(opacity, { toValue: 0, duration, useNativeDriver: true });
+    fade.start(({ finished }) => {
+      if (finished) finish();
+    });
+    return () => fade.stop();
+  }, [isLoading, reducesMotion, opacity]);
+
+  if (!isShown) return null;
+  return (
+    <Animated.View style={[styles.layer, { opacity }]}>
+      <StartupSplashMark />
+    </Animated.View>
+  );
+}
+
+export function StartupSplashMark() {
+  return (
+    <View accessible accessibilityLabel="Loading Vesk POS" style={styles.mark}>
+      <VeskWordmark variant="wordmark" appearance="dark" imageStyle={styles.wordmark} />
+      <ActivityIndicator size="small" color="#FFFFFF" accessibilityLabel="Loading" />
+    </View>
+  );
+}
+
+function useReducedMotion(): boolean {
+  const [isReduced, setIsReduced] = useState(false);
+  useEffect(() => {
+    let isMounted = true;
+    AccessibilityInfo.isReduceMotionEnabled().then(
+      (answer) => {
+        if (isMounted) setIsReduced(answer);
+      },
+      () => {
+        // Unknown: the fade is short.
+      },
+    );
+    const subscription = AccessibilityInfo.addEventListener('reduceMotionChanged', setIsReduced);
+    return () => {
+      isMounted = false;
+      subscription?.remove();
+    };
+  }, []);
+  return isReduced;
+}
+
+const styles = StyleSheet.create({
+  layer: {
+    ...StyleSheet.absoluteFill,
+    zIndex: 9999,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: ROYAL_BLUE,
+    pointerEvents: 'none',
+  },
+  mark: { alignItems: 'center', gap: 28 },
+  wordmark: { width: 220, height: 72 },
+});

@@ -1,0 +1,86 @@
+import { confirm } from '@/components/alerts';
+import { getOrCreateDeviceId } from '@/lib/device-utils';
+import { setObservabilityUserContext } from '@/lib/error-reporting';
+import { buildQuitConfirmReasons } from '@/lib/quit-confirm';
+import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
+import { installElectronLifecycle, isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
+import { getRuntimeTarget } from '@/platform/runtime';
+import { triggerForegroundSync } from '@/services/background-sync';
+import { startSyncEngine } from '@/services/background-sync/start';
+import { ensureStoragePersistence } from '@/services/device-storage/persistence';
+import {
+  ensureDiagnosticFlushListeners,
+  stopDiagnosticFlushListeners,
+} from '@/services/diagnostics-report-service/delivery';
+import { startRealtime } from '@/services/realtime/start';
+import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
+import { useAuthStore } from '@/stores/auth-store';
+import { getTill } from '@/stores/till';
+import { getInstanceAdapter } from './instance-adapter';
+import { checkMemberStatusOnce } from './member-status';
+import { syncWhenOnline } from './sync-when-online';
+
+/** Starts, once for the run, what works behind the screens. */
+export function startBackgroundServices(): () => void {
+  const stops = [
+    startSyncEngine(),
+    startRealtime(),
+    syncWhenOnline(),
+    checkMemberStatusOnce(),
+    followDesktopShell(),
+    tagErrorReports(),
+  ];
+  ensureDiagnosticFlushListeners();
+  if (!isQvStaffEmbedRequest()) void elect();
+  if (getRuntimeTarget() !== 'native') void keepStorage();
+  return () => {
+    for (const stop of stops) stop();
+    stopDiagnosticFlushListeners();
+  };
+}
+
+async function elect(): Promise<void> {
+  const { name, initialize } = getInstanceAdapter();
+  try {
+    console.info('[RootLayoutNav] Instance adapter status:', name, await initialize());
+  } catch (error) {
+    console.error('[RootLayoutNav] Failed to initialize instance adapter:', error);
+  }
+}
+
+async function keepStorage(): Promise<void> {
+  const { state } = await ensureStoragePersistence();
+  console.info('[RootLayoutNav] Storage persistence:', state);
+}
+
+function followDesktopShell(): () => void {
+  const noPrinter = async () => {
+    throw new Error('No printer is set up on this device.');
+  };
+  return installElectronLifecycle({
+    saveTill: async () => getTill()?.flush(),
+    confirmQuit,
+    signOutOnQuit: signOutOnAppQuit,
+    forceSync: () => triggerForegroundSync('manual'),
+    printTestPage: noPrinter,
+    reconnectPrinter: noPrinter,
+  });
+}
+
+function confirmQuit(): Promise<boolean> {
+  const reasons = buildQuitConfirmReasons({ salePending: isPendingSaleGuardActive() });
+  return confirm('Quit Vesk POS?', reasons.map(({ detail }) => detail).join('\n'), {
+    confirmText: 'Quit',
+    cancelText: 'Stay',
+    destructive: true,
+  });
+}
+
+function tagErrorReports(): () => void {
+  void getOrCreateDeviceId().then((deviceId) => setObservabilityUserContext({ deviceId }));
+  const tag = () => setObservabilityUserContext({ storeId: useAuthStore.getState().currentStoreId });
+  tag();
+  return useAuthStore.subscribe((now, before) => {
+    if (now.currentStoreId !== before.currentStoreId) tag();
+  });
+}

@@ -1,0 +1,46 @@
+import { showAlert } from '@/components/alerts';
+import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
+import { staffService } from '@/services/staff';
+import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
+import { useAuthStore } from '@/stores/auth-store';
+
+/**
+ * Asks the server, once in a run and as soon as somebody is signed in, whether they still belong to the open outlet.
+ * The returned function calls that off.
+ */
+export function checkMemberStatusOnce(): () => void {
+  if (isQvStaffEmbedRequest()) return () => {};
+  if (useAuthStore.getState().isAuthenticated) {
+    void checkMemberStatus();
+    return () => {};
+  }
+  const stop = useAuthStore.subscribe(({ isAuthenticated }) => {
+    if (!isAuthenticated) return;
+    stop();
+    void checkMemberStatus();
+  });
+  return stop;
+}
+
+export async function checkMemberStatus(): Promise<void> {
+  const { cachedStoreIds, selectedStore, logout } = useAuthStore.getState();
+  if (!selectedStore || !cachedStoreIds.includes(selectedStore.id)) return;
+  try {
+    const { status, storeName } = await staffService.checkMemberStatus(selectedStore.id);
+    if (status !== 'revoked' && status !== 'suspended') return;
+    await logout();
+    await navigateToUnauthenticatedLanding();
+    showAlert(...lossOfAccess(status, storeName ?? selectedStore.name ?? 'Outlet'));
+  } catch (error) {
+    console.error('[RootLayoutNav] Failed to check member status:', error);
+  }
+}
+
+function lossOfAccess(status: 'revoked' | 'suspended', storeName: string): [title: string, message: string] {
+  const isRevoked = status === 'revoked';
+  const loss = isRevoked ? 'permanently revoked' : 'temporarily suspended';
+  return [
+    isRevoked ? 'Access Revoked' : 'Account Suspended',
+    `Your access to the following store has been ${loss}:\n\n${storeName}\n\nPlease contact the store owner for more information.`,
+  ];
+}

@@ -1,0 +1,59 @@
+import { getLocalDb } from '@/db';
+import { cancelStartupIntegrityScan, scheduleStartupIntegrityScan, setStartupIntegrityPass } from '@/db/startup-integrity';
+import { initObservability } from '@/lib/error-reporting';
+import { startIdleLogoutChecks } from '@/services/session/idle-logout';
+import { installQuitSignOutGuard } from '@/services/session/shutdown-marks';
+import { primeUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
+import { useAuthStore } from '@/stores/auth-store';
+import { captureInitialDeepLink } from '../navigation/deep-link-intent';
+import { followStaffSession } from './staff-session';
+
+/**
+ * What the first screen waits for, in the order in which it may start. Everything else of the run starts beside it, in
+ * `background.ts`. The returned function ends what goes on for the whole run.
+ */
+export function startApplication(): () => void {
+  initObservability();
+  captureInitialDeepLink();
+  const stops = [followStaffSession(), startIdleLogoutChecks(), installQuitSignOutGuard()];
+
+  primeUnauthenticatedLanding();
+  getLocalDb().catch(() => {
+    // Whoever needs the database next opens it again, and says what is wrong.
+  });
+  useAuthStore
+    .getState()
+    .checkAuth()
+    .catch((error) => console.error('[RootLayout] Auth check failed:', error));
+
+  stops.push(startBackground());
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** Once, when the first screen stands: the pass must not compete with it for the database. */
+export function scheduleIntegrityScan(): () => void {
+  setStartupIntegrityPass(async () => {
+    const { runLocalDataIntegrity } = await import('@/services/local-data-integrity');
+    return () => runLocalDataIntegrity({ trigger: 'startup' });
+  });
+  scheduleStartupIntegrityScan();
+  return cancelStartupIntegrityScan;
+}
+
+/** Sync and the realtime channel load in a chunk of their own, so that the first screen doesn't wait for them. */
+function startBackground(): () => void {
+  let isWanted = true;
+  let stop = () => {};
+  import('./background').then(
+    ({ startBackgroundServices }) => {
+      if (isWanted) stop = startBackgroundServices();
+    },
+    (error) => console.error('[RootLayout] Background services could not be loaded:', error),
+  );
+  return () => {
+    isWanted = false;
+    stop();
+  };
+}

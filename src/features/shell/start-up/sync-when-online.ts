@@ -1,0 +1,29 @@
+import { addObservabilityBreadcrumb } from '@/lib/error-reporting';
+import { subscribeToNetworkStatus } from '@/lib/network';
+import { triggerThrottledSync } from '@/services/background-sync';
+import { useAuthStore } from '@/stores/auth-store';
+
+const THROTTLE_MS = 10_000;
+
+/** Asks for a sync at every word that the server can be reached; the throttle makes few of many. */
+export function syncWhenOnline(): () => void {
+  return subscribeToNetworkStatus((status) => {
+    console.info('[RootLayoutNav] Network state changed:', status);
+    const message = status.isOnline ? 'netinfo-online' : 'netinfo-offline';
+    addObservabilityBreadcrumb({ category: 'network', message });
+    if (status.isOnline && useAuthStore.getState().isAuthenticated) void sync();
+  });
+}
+
+async function sync(): Promise<void> {
+  const result = await triggerThrottledSync(THROTTLE_MS, 'manual');
+  if (!result) return console.info('[RootLayoutNav] Network reconnect sync skipped (throttled)');
+  const { status, processed, succeeded, failed, errorMessage } = result;
+  console.info('[RootLayoutNav] Network reconnect sync result:', {
+    status,
+    processed,
+    succeeded,
+    failed,
+    errorMessage,
+  });
+}

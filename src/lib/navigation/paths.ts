@@ -1,0 +1,115 @@
+/** Where back leads, and where the till's home is, may differ by the part of the application that a screen lies in. */
+export type RouteContext = 'store' | 'auth' | 'unknown';
+
+/** Screens of the sign-up, outlet-picking and outlet-entry group on which somebody signed in may stay. */
+export const AUTH_ONBOARDING_SCREENS: readonly string[] = [
+  'welcome',
+  'country',
+  'phone',
+  'otp',
+  'first-name',
+  'username',
+  'password',
+  'passcode',
+  'email-password',
+  'account-complete',
+  'store-setup',
+  'business-verification',
+  'store-branding',
+  'store-category',
+  'bootstrap',
+  'account-summary',
+  'store-selection',
+  'merchant-home',
+  'store-confirmation',
+  'profile-completion',
+  'owner-setup-wizard',
+  'store-migration-waiting',
+  'passcode-setup',
+  'device-auth',
+  'profile',
+  'store-login',
+  'store-members',
+  'store-passcode',
+  'ready',
+  'sample-data',
+  'waiting-room',
+];
+
+/** Parts of the outlet workspace that have top-level routes. */
+const STORE_CONTEXT_SEGMENTS: readonly string[] = [
+  'checkout',
+  'printer-settings',
+  'switch-store',
+  'product',
+  'inventory-reports',
+  'order-history-report',
+  'warehouse-list-report',
+  'packing-list-report',
+  'packing',
+  'delivery-schedule-report',
+  'payment-follow-up-report',
+  'cheques-report',
+  'invitations',
+  'categories',
+];
+
+/** From these tabs, Back leads to the register; anywhere deeper it leads one step back. */
+export const TAB_ROOT_SCREENS: readonly string[] = [
+  'home',
+  'index',
+  'inventory',
+  'sales',
+  'orders',
+  'customers',
+  'agents',
+  'drawer',
+];
+
+export function isAuthOnboardingScreen(name: string | null | undefined): boolean {
+  return Boolean(name) && AUTH_ONBOARDING_SCREENS.includes(name ?? '');
+}
+
+export function isTabsSegment(segment: string | null | undefined): boolean {
+  return segment?.includes('tabs') ?? false;
+}
+
+export function isAuthSegment(segment: string | null | undefined): boolean {
+  return segment === 'auth' || segment === '(auth)';
+}
+
+export function routeContextOf(firstSegment: string | null | undefined): RouteContext {
+  if (!firstSegment) return 'unknown';
+  if (isTabsSegment(firstSegment)) return 'store';
+  if (isAuthSegment(firstSegment)) return 'auth';
+  return STORE_CONTEXT_SEGMENTS.some((part) => firstSegment.includes(part)) ? 'store' : 'unknown';
+}
+
+export const withoutQuery = (path: string): string => path.split(/[?#]/, 1)[0] ?? '';
+
+export const withoutTrailingSlashes = (path: string): string => path.replace(/\/+$/, '') || '/';
+
+/** A path as the address bar shows it: without query, hash, route groups and trailing slashes. */
+export function normalizeNavPath(path: string): string {
+  return withoutTrailingSlashes(withoutQuery(path).replaceAll(/\/\((?:tabs|auth)\)/g, ''));
+}
+
+export function pathsMatch(a: string, b: string): boolean {
+  return normalizeNavPath(a) === normalizeNavPath(b);
+}
+
+/** Where Back leaves the application: the register, and the first screen of somebody who has no outlet open. */
+export function isRootDestination(at: {
+  segments: readonly string[];
+  isAuthenticated: boolean;
+  hasStore: boolean;
+}): boolean {
+  const { segments, isAuthenticated, hasStore } = at;
+  const [first] = segments;
+  const screen = segments.at(-1) ?? '';
+  if (!first) return true;
+  if (first === '(tabs)') return screen === 'store';
+  if (!isAuthSegment(first)) return false;
+  if (!isAuthenticated) return screen === 'welcome' || screen === 'login';
+  return !hasStore && (screen === 'store-selection' || screen === 'merchant-home');
+}

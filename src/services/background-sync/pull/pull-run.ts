@@ -1,0 +1,118 @@
+import type { PulledChange } from '@/db/oplog-cursor';
+import { errorText } from '@/db/sql-helpers';
+import { deviceDenialReason } from '@/lib/device-access';
+import { currentSyncStoreId, syncService } from '@/services/sync-service';
+import { localDataEvents } from '@/stores/local-data-events';
+import { CYCLE_ABORTED_MESSAGE, type SyncCycleContext } from '../cycle-context';
+import { isSyncPaused } from '../index';
+import { applyPullChangeBatch, type PullBatchResult } from './apply-page';
+import { runSilentDeadLetterReplay } from './replay';
+import { MEMBERSHIP_PULL_TABLES } from './tables';
+import type { PullResult } from './types';
+
+/** One way through the server's changes, page by page. */
+export interface PullRun {
+  readonly ctx: SyncCycleContext;
+  /** The outlet whose changes are pulled. */
+  readonly storeId: string;
+  readonly deviceId: string;
+  /** What it has taken in so far. */
+  readonly taken: PullBatchResult;
+}
+
+type PullEnd = Omit<PullResult, 'processed'>;
+
+/** Ends a pull before its last page. */
+export class PullStopped extends Error {
+  override name = 'PullStopped';
+
+  constructor(readonly end: PullEnd) {
+    super(end.error ?? 'The pull was stopped');
+  }
+}
+
+const ABORTED: PullEnd = { ok: false, error: CYCLE_ABORTED_MESSAGE };
+const PAUSED: PullEnd = { ok: true, skipped: true, recoveryPending: true };
+const OUTLET_CHANGED: PullEnd = { ok: true, skipped: true };
+const NOT_SAVED: PullEnd = {
+  ok: false,
+  localApplyFailed: true,
+  error: 'Changes from the store could not be saved on this device. They are downloaded again with the next sync.',
+};
+
+/** Call it after every wait: what comes from the server may only be written while the cycle and its outlet stand. */
+export async function assertPullGoesOn({ ctx, storeId }: Pick<PullRun, 'ctx' | 'storeId'>): Promise<void> {
+  if (ctx.signal.aborted) throw new PullStopped(ABORTED);
+  if (isSyncPaused()) throw new PullStopped(PAUSED);
+  if ((await currentSyncStoreId()) !== ctx.session.storeId) {
+    console.log('[backgroundSync] The open outlet changed; ending the pull for', storeId);
+    throw new PullStopped(OUTLET_CHANGED);
+  }
+}
+
+/** Writes one page. When that fails, the pull ends and the page comes again with the next one. */
+export async function takeIn(run: PullRun, changes: readonly PulledChange[]): Promise<void> {
+  if (changes.length === 0) return;
+  const { taken } = run;
+  const page = await applyPullChangeBatch(changes).catch((error: unknown) => {
+    console.error('[backgroundSync] Pulled page failed:', error);
+    throw new PullStopped(NOT_SAVED);
+  });
+  taken.processed += page.processed;
+  for (const table of page.changedTables) taken.changedTables.add(table);
+  for (const id of page.entityIds) taken.entityIds.add(id);
+  if (page.hadApplyErrors) throw new PullStopped(NOT_SAVED);
+}
+
+/** Pulls all pages and lets the rest of the application know. Never fails: the result says what went wrong. */
+export async function runPull(run: PullRun, pullPages: () => Promise<void>, onFailure: (error: unknown) => void) {
+  const end = await pullPages().then(
+    (): PullEnd => ({ ok: true }),
+    (error: unknown): PullEnd => {
+      if (error instanceof PullStopped) return error.end;
+      if (run.ctx.signal.aborted) return ABORTED;
+      onFailure(error);
+      return { ok: false, error: errorText(error), terminalDeviceDenial: deviceDenialReason(error) };
+    },
+  );
+  announce(run);
+  const isThrough = end.ok ? !end.skipped : end.localApplyFailed;
+  if (isThrough && !run.ctx.signal.aborted) await settleWhatWaited(run);
+  return { processed: run.taken.processed, ...end };
+}
+
+/** Also for a pull that ended early: screens must not go on showing what has been overwritten. */
+function announce({ taken }: PullRun): void {
+  if (taken.changedTables.size === 0) return;
+  localDataEvents.emit({ source: 'background-sync', reason: 'pull:applied', tables: [...taken.changedTables] });
+}
+
+async function settleWhatWaited({ taken, ctx, storeId }: PullRun): Promise<void> {
+  await releasePullGateBWaiters(taken.changedTables, taken.entityIds, storeId);
+  if (ctx.signal.aborted) return;
+  const { replayedTables } = await runSilentDeadLetterReplay();
+  if (replayedTables.length === 0) return;
+  localDataEvents.emit({ source: 'background-sync', reason: 'dlq:replayed', tables: replayedTables });
+}
+
+/** Unsent changes may have waited for records that have come now, or for somebody's rights. */
+async function releasePullGateBWaiters(
+  tables: ReadonlySet<string>,
+  entityIds: ReadonlySet<string>,
+  storeId: string,
+): Promise<void> {
+  if (tables.size === 0 && entityIds.size === 0) return;
+  try {
+    await syncService.releaseGateBWaitingRows({
+      kind: 'parent_sync',
+      entityTypes: [...tables],
+      entityIds: [...entityIds],
+      storeId,
+    });
+    if (MEMBERSHIP_PULL_TABLES.some((table) => tables.has(table))) {
+      await syncService.releaseGateBWaitingRows({ kind: 'membership_event', storeId });
+    }
+  } catch (error) {
+    console.warn('[backgroundSync] Failed to release GATE-B waiting rows after pull', error);
+  }
+}

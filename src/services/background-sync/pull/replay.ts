@@ -1,0 +1,218 @@
+import { type LocalDb, withLocalDb } from '@/db';
+import type { SyncDeadLetterRow } from '@/db/schema/rows';
+import { groupBy } from '@/lib/group-by';
+import { isOnline } from '@/lib/network';
+import { numberOr } from '@/lib/server-row';
+import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
+import { nowIso } from '@/lib/time';
+import { type DeadLetterRow, enqueueSyncDeadLetterSupportReports } from '@/services/diagnostics-report-service';
+import { getRowMappingTable } from '@/services/sync-apply/mapped-row';
+import { finishSales, inPageTransaction, isHeld, openPage, readOpenStoreId, readRowChanges } from './apply-changes';
+import { changeOfDeadLetter, messageAfterFailure } from './dead-letters';
+import type { Outcome, RowChange } from './row-change';
+import { TABLE_RULES } from './tables';
+
+/** After so many failures a letter is reported to support and left alone until an update may have helped. */
+const DEAD_LETTER_REPLAY_CAP = 6;
+const REPLAY_BATCH = 100;
+
+export interface DeadLetterReplaySummary {
+  attempted: number;
+  /** Letters settled: their change was applied, or the row here is newer. */
+  replayed: number;
+  failed: number;
+  exhausted: number;
+  skippedOffline: boolean;
+  replayedTables: string[];
+}
+
+const NOTHING_REPLAYED: DeadLetterReplaySummary = {
+  attempted: 0,
+  replayed: 0,
+  failed: 0,
+  exhausted: 0,
+  skippedOffline: false,
+  replayedTables: [],
+};
+
+/** Tries the changes again that this device could not take in before. Never fails: it is only done again later. */
+export async function runSilentDeadLetterReplay(): Promise<DeadLetterReplaySummary> {
+  if (!(await isOnline())) return { ...NOTHING_REPLAYED, skippedOffline: true };
+  try {
+    if (!(await isAnyDue())) return NOTHING_REPLAYED;
+    const { summary, exhausted } = await replayPendingDeadLetters();
+    if (exhausted.length > 0) await reportToSupport(exhausted);
+    return summary;
+  } catch (error) {
+    console.warn('[backgroundSync] DLQ replay failed', error);
+    return NOTHING_REPLAYED;
+  }
+}
+
+async function isAnyDue(): Promise<boolean> {
+  const due = await withLocalDb((db) =>
+    db.getFirstAsync('SELECT 1 FROM sync_dead_letters WHERE replay_count < ? LIMIT 1', [DEAD_LETTER_REPLAY_CAP]),
+  );
+  return due !== null;
+}
+
+async function reportToSupport(letters: readonly DeadLetterRow[]): Promise<void> {
+  try {
+    await enqueueSyncDeadLetterSupportReports(letters);
+    console.warn('[backgroundSync] Exhausted DLQ rows reported to support', letters.length);
+  } catch (error) {
+    console.warn('[backgroundSync] Failed to enqueue exhausted DLQ support report', error);
+  }
+}
+
+interface Replay {
+  summary: DeadLetterReplaySummary;
+  /** Letters that have just failed for the last time. */
+  exhausted: DeadLetterRow[];
+}
+
+async function replayPendingDeadLetters(): Promise<Replay> {
+  const storeId = await readOpenStoreId();
+  const replay = await inPageTransaction('pull:dlq-replay', async (db, apply) => {
+    await purgeHeldStock(db);
+    const letters = await chooseLetters(db, storeId);
+    const changes = [...letters.keys()];
+    const overtaken = await findOvertaken(db, changes);
+    const page = await openPage(db, changes, { storeId, replaysDeadLetters: true });
+    const outcomes = await apply(
+      page,
+      changes.filter((change) => !overtaken.has(change)),
+    );
+    for (const change of overtaken) outcomes.set(change, 'applied');
+    await finishSales(page);
+    return settleLetters(db, letters, outcomes);
+  });
+  const { attempted, replayed, failed, exhausted } = replay.summary;
+  if (replayed + exhausted > 0) {
+    console.log('[backgroundSync] DLQ replay finished', { attempted, replayed, failed, exhausted });
+  }
+  return replay;
+}
+
+/** Older versions put stock changes off. The server's figures have changed since; what is unsent is added to them now. */
+async function purgeHeldStock(db: LocalDb): Promise<void> {
+  const { changes } = await db.runAsync(
+    "DELETE FROM sync_dead_letters WHERE table_name = 'inventory' AND error_message LIKE 'DEFERRED_PENDING_LOCAL:%'",
+  );
+  if (changes > 0) console.warn('[backgroundSync] Purged all stale deferred inventory DLQ rows', changes);
+}
+
+type Letter = Pick<SyncDeadLetterRow, 'id' | 'table_name' | 'operation' | 'payload' | 'error_message' | 'replay_count'>;
+
+/** The oldest letters that nothing unsent holds back; those that are held don't keep the others from their turn. */
+async function chooseLetters(db: LocalDb, storeId: string | null): Promise<Map<RowChange, Letter>> {
+  const chosen = new Map<RowChange, Letter>();
+  for (let offset = 0; chosen.size < REPLAY_BATCH; offset += REPLAY_BATCH) {
+    const letters = await db.getAllAsync<Letter>(
+      `SELECT id, table_name, operation, payload, error_message, replay_count FROM sync_dead_letters
+       WHERE replay_count < ? AND table_name IN (SELECT value FROM json_each(?))
+       ORDER BY created_at, rowid LIMIT ? OFFSET ?`,
+      // Changes of tables that only a later version knows wait for it.
+      [DEAD_LETTER_REPLAY_CAP, JSON.stringify([...TABLE_RULES.keys()]), REPLAY_BATCH, offset],
+    );
+    const changes = readRowChanges(letters.map(changeOfDeadLetter), storeId);
+    const page = await openPage(db, changes, { storeId, replaysDeadLetters: true });
+    for (const [index, change] of changes.entries()) {
+      const letter = letters[index];
+      if (letter && chosen.size < REPLAY_BATCH && !isHeld(page, change)) chosen.set(change, letter);
+    }
+    if (letters.length < REPLAY_BATCH) break;
+  }
+  return chosen;
+}
+
+/** Changes of rows that have moved on since: writing them would bring an older state back. */
+async function findOvertaken(db: LocalDb, changes: readonly RowChange[]): Promise<Set<RowChange>> {
+  const overtaken = new Set<RowChange>();
+  for (const [table, ofTable] of groupBy(changes, (change) => change.table)) {
+    const stored = await readRowAges(db, table, ofTable);
+    for (const change of ofTable) {
+      const row = stored.get(change.id);
+      if (row && isNewer(row, change.row)) overtaken.add(change);
+    }
+  }
+  return overtaken;
+}
+
+interface RowAge {
+  readonly version?: unknown;
+  readonly updated_at?: unknown;
+}
+
+async function readRowAges(
+  db: LocalDb,
+  table: string,
+  changes: readonly RowChange[],
+): Promise<Map<string | null, RowAge>> {
+  const columns = getRowMappingTable(table).columns.map(({ name }) => name);
+  const key = (TABLE_RULES.get(table)?.key ?? ['id']).join(" || ':' || ");
+  const columnOrNull = (name: string) => (columns.includes(name) ? name : `NULL AS ${name}`);
+  const rows = await db.getAllAsync<RowAge & { key: string }>(
+    `SELECT ${key} AS key, ${columnOrNull('version')}, ${columnOrNull('updated_at')} FROM ${table}
+     WHERE ${key} IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(changes.map(({ id }) => id))],
+  );
+  return new Map(rows.map((row) => [row.key, row]));
+}
+
+/** By the version where both rows have one: a device's clock may be wrong. */
+function isNewer(stored: RowAge, incoming: RowAge): boolean {
+  const versions = [stored.version, incoming.version].map((version) => numberOr(version, 0));
+  const [storedVersion = 0, incomingVersion = 0] = versions;
+  if (storedVersion > 0 && incomingVersion > 0 && storedVersion !== incomingVersion) {
+    return storedVersion > incomingVersion;
+  }
+  return (timeMs(stored.updated_at) ?? 0) > (timeMs(incoming.updated_at) ?? Number.POSITIVE_INFINITY);
+}
+
+async function settleLetters(
+  db: LocalDb,
+  letters: ReadonlyMap<RowChange, Letter>,
+  outcomes: ReadonlyMap<RowChange, Outcome>,
+): Promise<Replay> {
+  const settled: Letter[] = [];
+  const failed: DeadLetterRow[] = [];
+  for (const [change, letter] of letters) {
+    const outcome = outcomes.get(change);
+    if (outcome === 'applied') settled.push(letter);
+    else failed.push(bookFailure(letter, typeof outcome === 'object' ? outcome.error : 'Replay skipped or deferred'));
+  }
+  await db.runRowsAsync(
+    'DELETE FROM sync_dead_letters WHERE id = ?',
+    settled.map(({ id }) => [id]),
+  );
+  const isLast = ({ replay_count }: DeadLetterRow) => (replay_count ?? 0) >= DEAD_LETTER_REPLAY_CAP;
+  await db.runRowsAsync(
+    `UPDATE sync_dead_letters SET replay_count = ?, error_message = ?,
+       support_reported_at = COALESCE(support_reported_at, ?) WHERE id = ?`,
+    failed.map((letter) => [
+      letter.replay_count ?? 0,
+      letter.error_message ?? null,
+      isLast(letter) ? nowIso() : null,
+      letter.id,
+    ]),
+  );
+  const exhausted = failed.filter(isLast);
+  return {
+    exhausted,
+    summary: {
+      attempted: letters.size,
+      replayed: settled.length,
+      failed: failed.length,
+      exhausted: exhausted.length,
+      skippedOffline: false,
+      replayedTables: [...new Set(settled.map((letter) => letter.table_name))],
+    },
+  };
+}
+
+function bookFailure(letter: Letter, failure: string): DeadLetterRow {
+  const { id, table_name, operation } = letter;
+  const error_message = messageAfterFailure(letter, failure);
+  return { id, table_name, operation, error_message, replay_count: (letter.replay_count ?? 0) + 1 };
+}

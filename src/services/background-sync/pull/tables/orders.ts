@@ -1,0 +1,43 @@
+import { filledText } from '@/lib/server-row';
+import { outletOfOrder, upsertOrderItemsFromSync, upsertOrdersFromSync } from '@/services/sync-apply/orders';
+import type { RowRef, UnsentIndex } from '@/services/sync-apply/unsent-index';
+import type { TableRule } from '../row-change';
+import { storedAsSent } from './rule';
+
+/** Everything by which the outbox may speak of an order. */
+const isUnsentOrder = (unsent: UnsentIndex, order: RowRef): boolean =>
+  unsent.isUnsentSale(order) || unsent.has(order, 'orders', 'order_cancellations', 'fulfillment_adjustments');
+
+const orders: TableRule = {
+  ...storedAsSent('orders'),
+  async write({ db, outcomes }, changes) {
+    for (const change of changes) if (!outletOfOrder(change.row)) outcomes.set(change, 'skipped');
+    await upsertOrdersFromSync(
+      db,
+      changes.map(({ row }) => row),
+    );
+  },
+  isHeld: ({ unsent }, change) => isUnsentOrder(unsent, change),
+};
+
+/** Lines wait with their order: half of it would show an order that neither side knows. */
+const orderItems: TableRule = {
+  ...storedAsSent('order_items'),
+  async write({ db, outcomes, projection }, changes) {
+    for (const change of changes) if (!change.row.order_id) outcomes.set(change, 'skipped');
+    await upsertOrderItemsFromSync(
+      db,
+      changes.map(({ row }) => row),
+      null,
+      projection,
+    );
+  },
+  isHeld: ({ unsent }, { row, storeId }) => isUnsentOrder(unsent, { id: filledText(row.order_id), storeId }),
+};
+
+export const ORDER_TABLES: Readonly<Record<string, TableRule>> = {
+  orders,
+  order_items: orderItems,
+  fulfillment_batches: storedAsSent('fulfillment_batches'),
+  fulfillment_batch_items: { ...storedAsSent('fulfillment_batch_items'), key: ['batch_id', 'sale_id'] },
+};

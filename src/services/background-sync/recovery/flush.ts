@@ -1,0 +1,63 @@
+import { throwIfAborted } from '@/lib/abort';
+import { currentSyncStoreId, syncService } from '@/services/sync-service';
+import type { CycleGuard } from '../cycle-context';
+import { markPushedRows } from '../push/mark-results';
+import { pushOperations } from '../push/push-operations';
+import { PUSH_ROUND_LIMIT } from '../push/select-round';
+import { reclaimStuckProcessingSafely } from '../reclaim';
+
+export interface OutboundFlush {
+  /** Changes of the outlet that a download must not run over, and that are still here. */
+  remainingCritical: number;
+}
+
+/** Sends what it can before the outlet is downloaded anew. Never fails: what it couldn't send is still counted. */
+export async function flushOutboundBeforeBootstrap(guard: CycleGuard = {}): Promise<OutboundFlush> {
+  try {
+    await pushOneRound(guard);
+  } catch (error) {
+    console.warn('[backgroundSync] flushOutboundBeforeBootstrap failed', error);
+    await giveBackRows(guard);
+  }
+  return { remainingCritical: await countUnsentBlockingBootstrap() };
+}
+
+/** The same for an outlet's upgrade, which runs outside of sync cycles. */
+export function flushCriticalOutboundBeforeUpgrade(): Promise<OutboundFlush> {
+  return flushOutboundBeforeBootstrap();
+}
+
+async function pushOneRound(guard: CycleGuard): Promise<void> {
+  const { signal } = guard;
+  throwIfAborted(signal);
+  await reclaimStuckProcessingSafely('Reclaimed before bootstrap flush', guard);
+  throwIfAborted(signal);
+  const storeId = await currentSyncStoreId();
+  const rows = await syncService.getPending(PUSH_ROUND_LIMIT, { storeId, moneyFirst: true });
+  if (rows.length === 0) return;
+  throwIfAborted(signal);
+  await syncService.markProcessing(rows.map((row) => row.id));
+  const outcome = await pushOperations(rows, signal);
+  await markPushedRows(rows, outcome, { defaultError: 'Push failed before bootstrap', settlesRefusals: false });
+  if (outcome.unsent) await giveBackRows(guard);
+}
+
+async function giveBackRows(guard: CycleGuard): Promise<void> {
+  if (guard.signal?.aborted) return;
+  try {
+    await reclaimStuckProcessingSafely('Reclaimed after failed bootstrap flush', guard);
+  } catch (error) {
+    console.warn('[backgroundSync] Failed to reclaim processing after bootstrap flush error', error);
+  }
+}
+
+/** What can't be counted may be there: the download waits. */
+export async function countUnsentBlockingBootstrap(): Promise<number> {
+  try {
+    const storeId = await currentSyncStoreId();
+    return await syncService.countUnsentForStore(storeId, { sendableOnly: true, protectMoneyReview: true });
+  } catch (error) {
+    console.warn('[backgroundSync] Unsent count before bootstrap failed; deferring', error);
+    return 1;
+  }
+}

@@ -1,0 +1,12 @@
+export {
+  decideColdEntryLandingSync,
+  loadWorkspaceJobRole,
+  peekMemberRoleForColdEntry,
+  resolveAuthenticatedTabLanding,
+  resolveColdEntryTabLanding,
+  resolveTabsInitialRouteName,
+  resolveWorkspaceLanding,
+} from './cold-entry';
+export { getStoreMigrationStatus, type StoreMigrationStatus, syncOwnerWizardCompletion } from './migration-status';
+export { hydrateOwnerSetupFromServer, prepareOwnerSetupForEntry } from './owner-setup';
+export { navigateAfterStoreEntry, resolvePostStoreEntryRoute, SESSION_CHANGED_MESSAGE } from './store-entry';

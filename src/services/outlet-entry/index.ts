@@ -1,0 +1,20 @@
+export { withUnbrickRetry as openOutletSnapshotWithVfsRecovery } from '@/db/unbrick-local-sqlite';
+export { catchUpAfterOutletLaunch } from './catch-up';
+export { type EntryRequest, type EntryRouter, enterOutletAndNavigate } from './enter-and-navigate';
+export {
+  assertLeavingStoreSynced,
+  convergeWithServer,
+  type EnterOutletRequest,
+  type EntryProgress,
+  enterOutlet,
+} from './enter-outlet';
+export { OUTLET_OPEN_BUSY_HINT, outletOpenFailure, shouldForceOutletDownload } from './failure';
+export {
+  destinationHref,
+  loadMerchantMemberships,
+  navigateAfterMemberships,
+  OFFLINE_OUTLET_DOWNLOAD_MESSAGE,
+  toStoreMembershipSummaries,
+} from './memberships';
+export { canOpenCachedOutletWithoutServerSession, type OutletOpening, openOutlet } from './open-outlet';
+export { prepareOutletPermissions } from './outlet-permissions';
