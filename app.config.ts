@@ -39,6 +39,7 @@ const config: ExpoConfig = {
     adaptiveIcon: { foregroundImage: './assets/adaptive-icon.png', backgroundColor: BRAND_BLUE },
     predictiveBackGestureEnabled: false,
     permissions: [
+      'POST_NOTIFICATIONS',
       'CAMERA',
       'RECORD_AUDIO',
       'ACCESS_FINE_LOCATION',
@@ -49,7 +50,7 @@ const config: ExpoConfig = {
   },
   web: { bundler: 'metro', output: 'single', name: 'Vesk POS', shortName: 'Vesk', favicon: './assets/favicon.png' },
   plugins: [
-    ['expo-router', { root: './routes' }],
+    ['expo-router', { root: './routes', asyncRoutes: { web: true, default: false } }],
     ['expo-splash-screen', { backgroundColor: BRAND_BLUE, image: './assets/splash-icon.png', imageWidth: 200 }],
     'expo-sqlite',
     'expo-secure-store',

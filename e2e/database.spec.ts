@@ -7,7 +7,7 @@ import { findChromium } from '../scripts/chromium';
 
 /** The database of the browser in a real one, where tabs and the browser itself are killed while they write. */
 
-test.describe.configure({ mode: 'serial' });
+test.describe.configure({ mode: 'parallel' });
 
 let folder: string;
 let context: BrowserContext;
@@ -84,11 +84,10 @@ test('the browser is killed while it writes, and keeps all of a transaction or n
     const batch = `killed after ${rowsBeforeKill}`;
     const written = reportOf(`${batch}: ${rowsBeforeKill}`);
     tab.evaluate(importItems, batch).catch(() => {});
-    const T=[Date.now()];
-    await written;T.push(Date.now());
-    await killBrowser();T.push(Date.now());
-    context = await startBrowser();T.push(Date.now());
-    tab = await openTab('import');T.push(Date.now());console.log('written,kill,start,open',T.map((t,i)=>t-(T[i-1]??t)));
+    await written;
+    await killBrowser();
+    context = await startBrowser();
+    tab = await openTab('import');
     expect(await tab.evaluate(() => db.getFirstAsync('PRAGMA integrity_check'))).toEqual({ integrity_check: 'ok' });
     const count = await tab.evaluate(
       (name) => db.getFirstAsync<{ n: number }>('SELECT count(*) AS n FROM items WHERE batch = ?', [name]),

@@ -2,18 +2,8 @@ import { rmSync } from 'node:fs';
 import { createServer, type Server as HttpServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { AttemptLimit } from './auth/attempt-limit';
-import { OneTimeCodes, type SentMessage } from './auth/one-time-codes';
-import { Tokens } from './auth/tokens';
-import { authCalls } from './calls/auth';
-import { bootstrapCalls } from './calls/bootstrap';
-import { deviceCalls } from './calls/devices';
-import { invitationCalls } from './calls/invitations';
-import { outletCalls } from './calls/outlets';
-import { serviceCalls } from './calls/service';
-import { signUpCalls } from './calls/sign-up';
-import { staffCalls } from './calls/staff';
-import { syncCalls } from './calls/sync';
+import type { SentMessage } from './auth/one-time-codes';
+import { openCalls } from './calls';
 import { lockFolder } from './data/folder-lock';
 import { signingKey } from './data/signing-key';
 import { Store } from './data/store';
@@ -23,19 +13,6 @@ import { Router } from './http/router';
 import { WebFiles } from './http/web-files';
 import { openRealtime } from './realtime';
 import type { Services } from './services';
-import { Refusals } from './sync/refusals';
-
-const CALLS = [
-  serviceCalls,
-  authCalls,
-  signUpCalls,
-  outletCalls,
-  bootstrapCalls,
-  staffCalls,
-  invitationCalls,
-  deviceCalls,
-  syncCalls,
-];
 
 export interface ServerOptions {
   /** 0 takes a free one. */
@@ -82,17 +59,13 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     messages.push(message);
     options.onMessage?.(message);
   };
-  const attempts = new AttemptLimit(now);
-  const services: Services = {
-    store,
+  const { accessTokenSeconds } = options;
+  const services = openCalls(routes, store, {
+    signingKey: signingKey(dataFolder),
+    accessTokenSeconds,
     now,
-    tokens: new Tokens(signingKey(dataFolder), now, options.accessTokenSeconds ?? 3600),
-    attempts,
-    codes: new OneTimeCodes(now, attempts, deliver),
     deliver,
-    refusals: new Refusals(),
-  };
-  for (const register of CALLS) register(routes, services);
+  });
   const realtime = openRealtime(http, services);
 
   const { port } = http.address() as AddressInfo;

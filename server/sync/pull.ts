@@ -54,9 +54,11 @@ function pullSince({ store, now }: Services, outlet: StoreRow, since: string) {
   const entries = store
     .changesAfter(store.feedStart, outlet.id, Number.POSITIVE_INFINITY)
     .filter((entry) => Date.parse(entry.time) > after);
-  const shown = entries.slice(0, PAGE_SIZE);
+  // A page never ends between two changes of one moment: the next one begins after it.
+  const end = entries[PAGE_SIZE - 1]?.time;
+  const shown = entries.filter((entry, index) => index < PAGE_SIZE || entry.time === end);
   const hasMore = entries.length > shown.length;
-  const last = hasMore ? String(shown.at(-1)?.time) : now().toISOString();
+  const last = hasMore ? String(end) : now().toISOString();
   return { changes: shown.map((entry) => changeOf(store, entry)), last_sync: last, hasMore };
 }
 

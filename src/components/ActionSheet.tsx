@@ -1,14 +1,14 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { Animated, Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { Text } from '@/components/Text';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { Animated, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
+import { MOTION, ON_ANIMATION_THREAD, OPACITY } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { answerSheet, registerActionSheet, type SheetButton, type SheetButtonStyle, type SheetRequest } from './alerts';
-
-const SLIDE_MS = 250;
-const FADE_MS = 200;
+import { Overlay } from './Overlay';
+import { Pressable } from './Pressable';
+import { Text } from './Text';
 
 function buttonColors(style: SheetButtonStyle | undefined, colors: Palette) {
   if (style === 'cancel') return { fill: colors.surfaceHighlight, label: colors.neutralStrong };
@@ -21,56 +21,71 @@ interface ActionSheetProps extends SheetRequest {
   onAnswer: (pressed?: SheetButton) => void;
 }
 
+/** A keyboard starts on the way out when another button would destroy something, else on the first button. */
+function firstButton(buttons: readonly SheetButton[]): number {
+  const wayOut = buttons.findIndex((button) => button.style === 'cancel');
+  return buttons.some((button) => button.style === 'destructive') && wayOut >= 0 ? wayOut : 0;
+}
+
 function ActionSheet({ title, message, buttons, onAnswer }: ActionSheetProps) {
   const colors = useThemeColor();
   const { height } = useWindowDimensions();
-  const offset = useRef(new Animated.Value(height / 2)).current;
-  const opacity = useRef(new Animated.Value(0)).current;
+  const messageId = useId();
+  const focused = useRef<View>(null);
+  const focusedIndex = firstButton(buttons);
+  const [offset] = useState(() => new Animated.Value(height / 2));
 
   useEffect(() => {
-    Animated.parallel([
-      Animated.timing(offset, { toValue: 0, duration: SLIDE_MS, useNativeDriver: true }),
-      Animated.timing(opacity, { toValue: 1, duration: FADE_MS, useNativeDriver: true }),
-    ]).start();
-  }, [offset, opacity]);
+    Animated.timing(offset, { toValue: 0, duration: MOTION.slide, useNativeDriver: ON_ANIMATION_THREAD }).start();
+  }, [offset]);
 
   return (
-    <Modal transparent visible onRequestClose={() => onAnswer()}>
-      <Animated.View style={[styles.layer, { opacity }]}>
-        <Pressable accessibilityLabel="Dismiss" style={styles.backdrop} onPress={() => onAnswer()} />
-        <Animated.View
-          role="alertdialog"
-          aria-label={title}
-          style={[
-            styles.sheet,
-            { backgroundColor: colors.backgroundStrong, maxHeight: height * 0.8, transform: [{ translateY: offset }] },
-          ]}
-        >
-          <View style={[styles.handle, { backgroundColor: colors.surfaceBorder }]} />
-          <View style={styles.texts}>
-            <Text style={[styles.title, { color: colors.neutralStrong }]}>{title}</Text>
-            {message ? <Text style={[styles.message, { color: colors.neutral }]}>{message}</Text> : null}
-          </View>
-          <ScrollView contentContainerStyle={styles.buttons}>
-            {buttons.map((button, index) => {
-              const { fill, label } = buttonColors(button.style, colors);
-              return (
-                <Pressable
-                  // Two buttons may carry the same text; the list never changes while it is shown.
-                  // biome-ignore lint/suspicious/noArrayIndexKey: the order is fixed
-                  key={index}
-                  accessibilityRole="button"
-                  onPress={() => onAnswer(button)}
-                  style={({ pressed }) => [styles.button, { backgroundColor: fill }, pressed && styles.pressed]}
-                >
-                  <Text style={[styles.buttonLabel, { color: label }]}>{button.text}</Text>
-                </Pressable>
-              );
-            })}
-          </ScrollView>
-        </Animated.View>
+    <Overlay onDismiss={() => onAnswer()} firstFocus={focused} style={styles.layer}>
+      <Pressable
+        role="button"
+        accessibilityLabel="Dismiss"
+        tabIndex={-1}
+        style={styles.backdrop}
+        onPress={() => onAnswer()}
+      />
+      <Animated.View
+        role="alertdialog"
+        aria-label={title}
+        aria-describedby={message ? messageId : undefined}
+        style={[
+          styles.sheet,
+          { backgroundColor: colors.backgroundStrong, maxHeight: height * 0.8, transform: [{ translateY: offset }] },
+        ]}
+      >
+        <View style={[styles.handle, { backgroundColor: colors.surfaceBorder }]} />
+        <ScrollView style={styles.texts} contentContainerStyle={styles.textsContent}>
+          <Text style={[styles.title, { color: colors.neutralStrong }]}>{title}</Text>
+          {message ? (
+            <Text nativeID={messageId} style={[styles.message, { color: colors.neutral }]}>
+              {message}
+            </Text>
+          ) : null}
+        </ScrollView>
+        <ScrollView style={styles.buttons} contentContainerStyle={styles.buttonsContent}>
+          {buttons.map((button, index) => {
+            const { fill, label } = buttonColors(button.style, colors);
+            return (
+              <Pressable
+                // Two buttons may carry the same text; the list never changes while it is shown.
+                // biome-ignore lint/suspicious/noArrayIndexKey: the order is fixed
+                key={index}
+                ref={index === focusedIndex ? focused : undefined}
+                role="button"
+                onPress={() => onAnswer(button)}
+                style={({ pressed }) => [styles.button, { backgroundColor: fill }, pressed && styles.pressed]}
+              >
+                <Text style={[styles.buttonLabel, { color: label }]}>{button.text}</Text>
+              </Pressable>
+            );
+          })}
+        </ScrollView>
       </Animated.View>
-    </Modal>
+    </Overlay>
   );
 }
 
@@ -117,11 +132,14 @@ const styles = StyleSheet.create({
     paddingBottom: 34,
   },
   handle: { width: 36, height: 4, borderRadius: 2, alignSelf: 'center', marginTop: 12, marginBottom: 8 },
-  texts: { paddingHorizontal: 24, paddingTop: 8, paddingBottom: 20 },
+  // A long message gives way before the buttons do.
+  texts: { flexGrow: 0, flexShrink: 3, minHeight: 72 },
+  textsContent: { paddingHorizontal: 24, paddingTop: 8, paddingBottom: 20 },
   title: { fontSize: FONT_SIZE.lg, fontWeight: '600', textAlign: 'center' },
-  message: { fontSize: FONT_SIZE.md, lineHeight: 22, textAlign: 'center', marginTop: 8 },
-  buttons: { paddingHorizontal: 16, paddingTop: 8, gap: 8 },
+  message: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22, textAlign: 'center', marginTop: 8 },
+  buttons: { flexGrow: 0, flexShrink: 1 },
+  buttonsContent: { paddingHorizontal: 16, paddingTop: 8, gap: 8 },
   button: { borderRadius: 12, paddingVertical: 14, paddingHorizontal: 24, alignItems: 'center' },
   buttonLabel: { fontSize: FONT_SIZE.md, fontWeight: '600', textAlign: 'center' },
-  pressed: { opacity: 0.7 },
+  pressed: { opacity: OPACITY.pressedIcon },
 });

@@ -1,7 +1,12 @@
-import { Modal, Pressable, StyleSheet, View } from 'react-native';
-import { FONT_WEIGHT } from '@/theme/font-presets';
+import { useId, useRef } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { ELEVATION } from '@/theme/elevation';
+import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { Icon, type IconName } from './Icon';
+import { Overlay } from './Overlay';
+import { Pressable } from './Pressable';
 import { AppText } from './Text';
 
 export interface ConfirmModalProps {
@@ -30,63 +35,95 @@ export function ConfirmModal({
   confirmStyle = 'default',
 }: ConfirmModalProps) {
   const colors = useThemeColor();
+  const { fullWidthPrimaryActions } = useUiDensity();
+  const messageId = useId();
+  const cancel = useRef<View>(null);
+  const confirm = useRef<View>(null);
   const destructive = confirmStyle === 'destructive';
   return (
-    <Modal transparent animationType="fade" visible={visible} onRequestClose={onCancel ?? onConfirm}>
-      <View style={styles.backdrop}>
-        <View role="alertdialog" aria-label={title} style={[styles.card, { backgroundColor: colors.backgroundStrong }]}>
-          {icon ? (
-            <View
-              style={[styles.icon, { backgroundColor: destructive ? 'rgba(239, 68, 68, 0.1)' : colors.primarySoft }]}
-            >
-              <Icon name={icon} size={32} color={destructive ? colors.danger : colors.primary} />
-            </View>
-          ) : null}
-          <AppText variant="lg" weight="semiBold" style={[styles.text, { color: colors.neutralStrong }]}>
-            {title}
+    <Overlay
+      visible={visible}
+      onDismiss={onCancel ?? onConfirm}
+      firstFocus={destructive && onCancel ? cancel : confirm}
+      style={styles.backdrop}
+    >
+      <View
+        role="alertdialog"
+        aria-label={title}
+        aria-describedby={messageId}
+        style={[styles.card, { backgroundColor: colors.backgroundStrong }]}
+      >
+        {icon ? (
+          <View style={[styles.icon, { backgroundColor: destructive ? 'rgba(239, 68, 68, 0.1)' : colors.primarySoft }]}>
+            <Icon name={icon} size={32} color={destructive ? colors.danger : colors.primary} />
+          </View>
+        ) : null}
+        <AppText variant="lg" weight="semiBold" style={[styles.text, { color: colors.neutralStrong }]}>
+          {title}
+        </AppText>
+        <ScrollView style={styles.message}>
+          <AppText nativeID={messageId} style={[styles.text, styles.messageText, { color: colors.neutral }]}>
+            {message}
           </AppText>
-          <AppText style={[styles.text, styles.message, { color: colors.neutral }]}>{message}</AppText>
-          <View style={styles.buttons}>
-            {onCancel ? (
-              <Pressable
-                accessibilityRole="button"
-                onPress={onCancel}
-                style={[styles.button, { backgroundColor: colors.surfaceHighlight }]}
-              >
-                <AppText weight="medium" style={[styles.text, { color: colors.neutralStrong }]}>
-                  {cancelText}
-                </AppText>
-              </Pressable>
-            ) : null}
+        </ScrollView>
+        <View style={[styles.buttons, fullWidthPrimaryActions && styles.stacked]}>
+          {onCancel ? (
             <Pressable
-              accessibilityRole="button"
-              onPress={onConfirm}
-              style={[styles.button, { backgroundColor: destructive ? colors.danger : colors.primary }]}
+              ref={cancel}
+              role="button"
+              onPress={onCancel}
+              style={({ pressed }) => [
+                styles.button,
+                !fullWidthPrimaryActions && styles.half,
+                { backgroundColor: colors.surfaceHighlight },
+                pressed && styles.pressed,
+              ]}
             >
-              <AppText weight="semiBold" style={[styles.text, styles.confirmLabel]}>
-                {confirmText}
+              <AppText weight="medium" style={[styles.text, { color: colors.neutralStrong }]}>
+                {cancelText}
               </AppText>
             </Pressable>
-          </View>
+          ) : null}
+          <Pressable
+            ref={confirm}
+            role="button"
+            onPress={onConfirm}
+            style={({ pressed }) => [
+              styles.button,
+              !fullWidthPrimaryActions && styles.half,
+              { backgroundColor: destructive ? colors.danger : colors.primary },
+              pressed && styles.pressed,
+            ]}
+          >
+            <AppText weight="semiBold" style={[styles.text, styles.confirmLabel]}>
+              {confirmText}
+            </AppText>
+          </Pressable>
         </View>
       </View>
-    </Modal>
+    </Overlay>
   );
 }
 
 const styles = StyleSheet.create({
-  backdrop: {
-    flex: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
+  backdrop: { alignItems: 'center', justifyContent: 'center', padding: 24, backgroundColor: 'rgba(0, 0, 0, 0.5)' },
+  card: {
+    width: '100%',
+    maxWidth: 360,
+    maxHeight: '100%',
+    borderRadius: 20,
     padding: 24,
-    backgroundColor: 'rgba(0, 0, 0, 0.5)',
+    alignItems: 'center',
+    boxShadow: ELEVATION.dialog,
   },
-  card: { width: '100%', maxWidth: 360, borderRadius: 20, padding: 24, alignItems: 'center' },
   icon: { width: 64, height: 64, borderRadius: 32, alignItems: 'center', justifyContent: 'center', marginBottom: 16 },
   text: { textAlign: 'center' },
-  message: { lineHeight: 22, marginTop: 8, marginBottom: 24 },
+  message: { flexGrow: 0, flexShrink: 1, alignSelf: 'stretch', marginTop: 8, marginBottom: 24 },
+  messageText: { lineHeight: 22 },
   buttons: { flexDirection: 'row', gap: 12, alignSelf: 'stretch' },
-  button: { flex: 1, borderRadius: 12, minHeight: 48, paddingHorizontal: 12, justifyContent: 'center' },
-  confirmLabel: { color: '#FFFFFF', fontFamily: FONT_WEIGHT.semiBold },
+  stacked: { flexDirection: 'column' },
+  button: { borderRadius: 12, minHeight: 48, paddingHorizontal: 12, paddingVertical: 8, justifyContent: 'center' },
+  half: { flex: 1 },
+  pressed: { opacity: OPACITY.pressed },
+  confirmLabel: { color: '#FFFFFF' },
 });

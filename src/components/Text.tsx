@@ -1,7 +1,7 @@
 import { isLoaded } from 'expo-font';
 import { Text as PlatformText, type TextProps as PlatformTextProps, StyleSheet, type TextStyle } from 'react-native';
 import { FONT_WEIGHT, type FontWeightName } from '@/theme/font-presets';
-import { scaleAuthoredFontSize, type TypeRole, type TypeScale } from '@/theme/type-scale';
+import { FONT_SIZE, scaleAuthoredFontSize, type TypeRole, type TypeScale } from '@/theme/type-scale';
 import { type TypeScalePreview, useTypeScale } from '@/theme/use-type-scale';
 
 /** The operating system's own enlargement stays in force, up to this factor, on top of the application's text size. */
@@ -21,10 +21,18 @@ function familyForWeight(weight: TextStyle['fontWeight']): string | null {
   return FONT_WEIGHT.bold;
 }
 
+/** Lines keep their distance in proportion to the letters: a height written for the standard size would cut large ones. */
+function resized({ lineHeight }: TextStyle, authored: number, drawn: number): TextStyle {
+  if (typeof lineHeight !== 'number') return { fontSize: drawn };
+  return { fontSize: drawn, lineHeight: Math.round((lineHeight * drawn * 10) / authored) / 10 };
+}
+
 function scaleStyle(style: PlatformTextProps['style'], scale: TypeScale): TextStyle[] {
   const flat = StyleSheet.flatten(style) ?? {};
   const layers: TextStyle[] = [flat];
-  if (typeof flat.fontSize === 'number') layers.push({ fontSize: scaleAuthoredFontSize(flat.fontSize, scale) });
+  if (typeof flat.fontSize === 'number') {
+    layers.push(resized(flat, flat.fontSize, scaleAuthoredFontSize(flat.fontSize, scale)));
+  }
   const family = familyForWeight(flat.fontWeight);
   if (family && (isLoaded(FONT_WEIGHT.semiBold) || isLoaded(FONT_WEIGHT.bold))) {
     layers.push({ fontFamily: family, fontWeight: '400' });
@@ -39,7 +47,8 @@ export function Text({ style, ...props }: TextProps) {
 }
 
 export interface AppTextProps extends TextProps, TypeScalePreview {
-  variant?: TypeRole;
+  /** Null draws at the size that the style says, scaled. */
+  variant?: TypeRole | null;
   weight?: FontWeightName;
   uppercase?: boolean;
 }
@@ -55,6 +64,8 @@ export function AppText({
   ...props
 }: AppTextProps) {
   const scale = useTypeScale({ previewPreset, previewOverrides });
+  const flat = StyleSheet.flatten(style) ?? {};
+  const authored = variant ? FONT_SIZE[variant] : flat.fontSize;
   const fontFamily = FONT_WEIGHT[weight];
   return (
     <PlatformText
@@ -62,8 +73,9 @@ export function AppText({
       {...props}
       style={[
         uppercase && { textTransform: 'uppercase', letterSpacing: 0.6 },
-        style,
-        { fontSize: scale[variant], fontFamily, fontWeight: '400' },
+        flat,
+        authored ? resized(flat, authored, variant ? scale[variant] : scaleAuthoredFontSize(authored, scale)) : null,
+        { fontFamily, fontWeight: '400' },
       ]}
     />
   );

@@ -60,10 +60,12 @@ export function showToast(message: string, options: ToastOptions = {}): void {
   useToastStore.getState().show(text, type, options.duration === 'long' ? LONG_MS : DEFAULT_MS);
 }
 
-const typed = (type: ToastType) => (message: string, options?: ToastOptions) =>
+const typed = (type: ToastType, name: string) => (message: string, options?: ToastOptions) => {
+  console.log(`[Toast] ${name} called:`, message);
   showToast(`${GLYPHS[type]} ${message}`, options);
+};
 
-export const showSuccessToast = typed('success');
-export const showErrorToast = typed('error');
-export const showInfoToast = typed('info');
-export const showWarningToast = typed('warning');
+export const showSuccessToast = typed('success', 'showSuccessToast');
+export const showErrorToast = typed('error', 'showErrorToast');
+export const showInfoToast = typed('info', 'showInfoToast');
+export const showWarningToast = typed('warning', 'showWarningToast');

@@ -10,7 +10,7 @@ import {
   withQueuedTransaction,
 } from './db-queue';
 import { withDbTurn } from './db-turn';
-import { acquireExclusiveWriter } from './exclusive-writer';
+import { acquireExclusiveWriter, forceReleaseExclusiveWriter, isExclusiveDbAccessActive } from './exclusive-writer';
 import { getLocalDb, type LocalDb, withExclusiveDbAccess, withLocalDb } from './index';
 import { useTestDb } from './testing';
 
@@ -222,6 +222,19 @@ describe('an exclusive writer', () => {
     goOn();
     await Promise.all([running, exclusive, later]);
     expect(steps).toEqual(['running ends', 'exclusive starts', 'exclusive ends', 'later']);
+  });
+
+  it('that hung and was ended by force changes nothing when it lets go later', async () => {
+    const hung = await acquireExclusiveWriter();
+    const next = acquireExclusiveWriter();
+    forceReleaseExclusiveWriter('test');
+    const release = await next;
+    const access = withLocalDb(async () => isExclusiveDbAccessActive());
+    hung();
+    await settle();
+    expect(isExclusiveDbAccessActive()).toBe(true);
+    release();
+    expect(await access).toBe(false);
   });
 
   it('lets nobody in before those who asked for it earlier', async () => {

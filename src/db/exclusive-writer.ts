@@ -21,7 +21,11 @@ export async function acquireExclusiveWriter(): Promise<() => void> {
     leaveQueue();
     throw error;
   });
+  let isSettled = false;
   const settle = () => {
+    // After a forced release the file may be somebody else's already.
+    if (isSettled) return;
+    isSettled = true;
     giveBackFile();
     leaveQueue();
   };
@@ -43,17 +47,14 @@ export async function acquireExclusiveWriter(): Promise<() => void> {
   };
 }
 
-/** Counts as a waiter from now on, until the returned function is called for the first time. */
+/** Counts as a waiter from now on, until the returned function is called, once. */
 function joinQueue(): () => void {
   let complete = () => {};
   tail = new Promise<void>((resolve) => {
     complete = resolve;
   });
   waiters += 1;
-  let settled = false;
   return () => {
-    if (settled) return;
-    settled = true;
     waiters = Math.max(0, waiters - 1);
     complete();
   };

@@ -3,6 +3,7 @@ import { secureStorage } from '@/lib/secure-storage';
 import type { ServerRow } from '@/lib/server-row';
 import { STOCK_AUTHORITY_CAPABILITY } from '@/lib/store-protocol';
 import { deleteAppState, readAppState, writeAppState } from './app-state';
+import { withDbTransaction } from './db-queue';
 import { withLocalDb } from './index';
 
 /**
@@ -34,12 +35,13 @@ export async function setOplogCursor(cursor: string | number, storeId?: string |
   if (!outlet) return;
   const text = String(cursor);
   if (!isOplogCursorString(text)) throw invalidCursor(text);
-  await withLocalDb((db) => writeAppState(db, oplogCursorKeyForStore(outlet), text));
+  await withDbTransaction((db) => writeAppState(db, oplogCursorKeyForStore(outlet), text), `setOplogCursor:${outlet}`);
 }
 
 export async function clearOplogCursor(storeId?: string | null): Promise<void> {
   const outlet = storeId || (await secureStorage.getCurrentStoreId());
-  if (outlet) await withLocalDb((db) => deleteAppState(db, oplogCursorKeyForStore(outlet)));
+  if (!outlet) return;
+  await withDbTransaction((db) => deleteAppState(db, oplogCursorKeyForStore(outlet)), `clearOplogCursor:${outlet}`);
 }
 
 export function coerceOplogCursor(value: unknown, fallback = START): string {

@@ -1,10 +1,12 @@
 import { filledText, readRecord } from '@/lib/server-row';
 import { deleteAppState, readAppState, writeAppState } from './app-state';
+import { withDbTransaction } from './db-queue';
 import { withLocalDb } from './index';
 
 /**
  * Remembers that an outlet must be downloaded again because the change feed can't go on, how often that was tried, and
- * when to try next. Nothing is owed where no state is stored.
+ * when to try next. Nothing is owed where no state is stored. It is written on a turn of its own: within somebody else's
+ * transaction it could vanish with that one's rollback.
  */
 
 export const SYNC_RECOVERY_STATE_KEY_PREFIX = 'sync:recovery_state:';
@@ -45,11 +47,18 @@ export async function setSyncRecoveryState(
   state: SyncRecoveryState,
 ): Promise<void> {
   if (!storeId) return;
-  await withLocalDb((db) => writeAppState(db, syncRecoveryStateKeyForStore(storeId), JSON.stringify(state)));
+  await withDbTransaction(
+    (db) => writeAppState(db, syncRecoveryStateKeyForStore(storeId), JSON.stringify(state)),
+    `setSyncRecoveryState:${storeId}`,
+  );
 }
 
 export async function clearSyncRecoveryState(storeId: string | null | undefined): Promise<void> {
-  if (storeId) await withLocalDb((db) => deleteAppState(db, syncRecoveryStateKeyForStore(storeId)));
+  if (!storeId) return;
+  await withDbTransaction(
+    (db) => deleteAppState(db, syncRecoveryStateKeyForStore(storeId)),
+    `clearSyncRecoveryState:${storeId}`,
+  );
 }
 
 function parseState(stored: string | null): SyncRecoveryState | null {

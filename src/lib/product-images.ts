@@ -17,6 +17,12 @@ export function isLocalFileImageRef(imagePath?: string | null, imageUrl?: string
   return Boolean(imagePath) && !imagePath?.includes('://');
 }
 
+/** The address of a photo that only this device has, when it is one that can be drawn from. */
+export function pendingLocalImagePath(path?: string | null): string | null {
+  const trimmed = path?.trim() ?? '';
+  return /^(file|content|ph|asset|blob|data):/i.test(trimmed) ? trimmed : null;
+}
+
 /** The image that stands for the product: the first in order, of two the one that was there earlier. */
 export function pickPrimaryImage<Image extends ProductImageLike>(images: readonly Image[]): Image | null {
   const since = (image: Image) => image.uploaded_at ?? image.created_at ?? '';

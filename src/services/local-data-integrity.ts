@@ -176,8 +176,8 @@ async function storeReport(report: IntegrityReport): Promise<void> {
 }
 
 export async function getLastLocalIntegrityReport(): Promise<IntegrityReport | null> {
-  const stored = await withLocalDb((db) => readAppState(db, REPORT_KEY));
   try {
+    const stored = await withLocalDb((db) => readAppState(db, REPORT_KEY));
     // Only this module writes the key.
     return stored ? (JSON.parse(stored) as IntegrityReport) : null;
   } catch {

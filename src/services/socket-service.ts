@@ -5,7 +5,6 @@ import { addObservabilityBreadcrumb } from '@/lib/error-reporting';
 import { isRecord } from '@/lib/guards';
 import { jitteredBackoffMs } from '@/lib/jittered-backoff';
 import { reportSocketReachability } from '@/lib/network';
-import { parseUrl } from '@/lib/parse-url';
 import { secureStorage } from '@/lib/secure-storage';
 import { createSingleTimer } from '@/lib/single-timer';
 import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/status-keys';
@@ -94,9 +93,9 @@ export class SocketService extends EventEmitter implements RealtimeChannel {
   private openSocket(): void {
     this.teardownSocket();
     this.state = 'connecting';
-    const { protocol, host } = parseUrl(API_BASE_URL) ?? {};
     const tokenAtStart = secureStorage.getAuthToken();
-    const socket = io(`${protocol}//${host}`, {
+    // Without the API's path, which would name another channel.
+    const socket = io(new URL(API_BASE_URL).origin, {
       forceNew: true,
       transports: ['websocket', 'polling'],
       tryAllTransports: true,
@@ -142,7 +141,7 @@ export class SocketService extends EventEmitter implements RealtimeChannel {
     if (since && socket.connected) socket.emit('sync:request', { since });
   }
 
-  /** The server then knows the device's own changes by their origin, and a blocked device by its id. */
+  /** Makes the device known to the outlet. One that the owner blocked is then told nothing. */
   private async registerDevice(socket: Socket): Promise<void> {
     try {
       this.deviceId = await getOrCreateDeviceId();
@@ -190,7 +189,7 @@ export class SocketService extends EventEmitter implements RealtimeChannel {
       this.teardownSocket();
       return;
     }
-    void this.renewSession(socket);
+    void this.renewSession();
   }
 
   private retryAfterRefusal(socket: Socket): void {
@@ -199,7 +198,7 @@ export class SocketService extends EventEmitter implements RealtimeChannel {
     this.retryTimer.arm(jitteredBackoffMs(waitMs), () => socket.connect());
   }
 
-  private async renewSession(socket: Socket): Promise<void> {
+  private async renewSession(): Promise<void> {
     this.authRefreshAttempted = true;
     this.authRefreshInFlight = true;
     let isRenewed = false;
@@ -213,9 +212,9 @@ export class SocketService extends EventEmitter implements RealtimeChannel {
     } finally {
       this.authRefreshInFlight = false;
     }
-    // Meanwhile somebody may have signed out or opened another outlet.
-    if (socket !== this.socket) return;
-    if (isRenewed) socket.connect();
+    // Meanwhile somebody may have signed out, or opened another outlet with a connection that is on its way.
+    if (!this.socket || this.socket.active) return;
+    if (isRenewed) this.socket.connect();
     else this.teardownSocket();
   }
 

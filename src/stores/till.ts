@@ -1,3 +1,5 @@
+import type { FieldVisit } from '@/lib/field-selling';
+
 /** Where the cart keeps itself on the device. */
 export const CART_STORAGE_KEY = 'pos-cart-storage';
 
@@ -14,6 +16,8 @@ export interface Till {
   clearLiveSale(): void;
   /** A customer was merged into another: the open sale and the parked ones follow. */
   repointCustomer(loserId: string, winnerId: string): void;
+  /** The customer that a sales rep is with. */
+  activeVisit?(): FieldVisit | null;
   /** Writes the cart and the parked tills to the device at once. */
   flush(): Promise<void>;
 }

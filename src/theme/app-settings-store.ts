@@ -1,7 +1,7 @@
 import { create } from 'zustand';
-import { createJSONStorage, persist } from 'zustand/middleware';
+import { persist } from 'zustand/middleware';
 import { isRecord } from '@/lib/guards';
-import { keyValueStore } from '@/platform/key-value';
+import { storedPreferences } from '@/lib/stored-preferences';
 import { DEFAULT_FONT_PRESET, isFontPresetId } from './font-presets';
 import {
   DEFAULT_TEXT_SIZE_PRESET,
@@ -80,7 +80,7 @@ export const useAppSettingsStore = create<AppSettingsState>()(
     {
       name: 'app-settings-storage',
       version: SETTINGS_VERSION,
-      storage: createJSONStorage(() => keyValueStore),
+      storage: storedPreferences(),
       migrate: migrateAppSettings,
       partialize: (state): StoredSettings => ({
         forceMobileMode: state.forceMobileMode,

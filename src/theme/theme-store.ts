@@ -1,6 +1,8 @@
 import { create } from 'zustand';
-import { createJSONStorage, persist } from 'zustand/middleware';
-import { keyValueStore } from '@/platform/key-value';
+import { persist } from 'zustand/middleware';
+import { isRecord } from '@/lib/guards';
+import { storedPreferences } from '@/lib/stored-preferences';
+import { paintPage } from '@/platform/page-look';
 import { darkColors, lightColors, type Palette, type ThemeMode } from './palettes';
 
 interface ThemeState {
@@ -23,12 +25,18 @@ export const useThemeStore = create<ThemeState>()(
     }),
     {
       name: 'theme-storage',
-      storage: createJSONStorage(() => keyValueStore),
+      storage: storedPreferences(),
       partialize: ({ mode }) => ({ mode }),
-      merge: (stored, current) => ({ ...current, ...themed((stored as { mode?: unknown } | null)?.mode) }),
+      merge: (stored, current) => ({ ...current, ...themed(isRecord(stored) ? stored.mode : undefined) }),
     },
   ),
 );
+
+const paint = ({ mode, colors }: ThemeState) =>
+  paintPage({ mode, background: colors.background, focusRing: colors.primary });
+
+paint(useThemeStore.getState());
+useThemeStore.subscribe(paint);
 
 /** The active palette; the component redraws when the theme changes. */
 export function useThemeColor(): Palette {

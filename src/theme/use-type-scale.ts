@@ -1,4 +1,3 @@
-import { useMemo } from 'react';
 import { useAppSettingsStore } from './app-settings-store';
 import { resolveUiDensity, type UiDensity } from './density';
 import { resolveTypeScale, type TypeOverrides, type TypeScale } from './type-scale';
@@ -12,10 +11,7 @@ export interface TypeScalePreview {
 export function useTypeScale({ previewPreset, previewOverrides }: TypeScalePreview = {}): TypeScale {
   const storedPreset = useAppSettingsStore((state) => state.textSizePreset);
   const storedOverrides = useAppSettingsStore((state) => state.textSizeOverrides);
-  const preset = previewPreset || storedPreset;
-  const overrides = previewOverrides ?? storedOverrides;
-  // Nearly every text of the application reads this record: it must stay the same object while nothing changed.
-  return useMemo(() => resolveTypeScale(preset, overrides), [preset, overrides]);
+  return resolveTypeScale(previewPreset || storedPreset, previewOverrides ?? storedOverrides);
 }
 
 export function useUiDensity(previewPreset?: string): UiDensity {

@@ -1,7 +1,11 @@
-import { type ReactNode, type RefObject, useRef, useState } from 'react';
-import { Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { type ReactNode, type Ref, type RefObject, useRef, useState } from 'react';
+import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Icon, type IconName } from '@/components/Icon';
+import { Overlay } from '@/components/Overlay';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
+import { ELEVATION } from '@/theme/elevation';
+import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import {
@@ -58,6 +62,7 @@ export function AnchoredMenu({
   const colors = useThemeColor();
   const window = useWindowDimensions();
   const triggerRef = useRef<View | null>(null);
+  const firstEntry = useRef<View | null>(null);
   const [open, setOpen] = useState(false);
   const [anchor, setAnchor] = useState(FIRST_ANCHOR);
   const [menuWidth, setMenuWidth] = useState(ANCHORED_MENU_ESTIMATED_WIDTH);
@@ -90,12 +95,20 @@ export function AnchoredMenu({
   };
 
   const top = anchoredMenuTop(anchor, window.height, scrollable);
-  const entries = items.map((item) => <MenuEntry key={item.key} item={item} onChoose={choose} />);
+  const firstEnabled = items.find((item) => item.type !== 'separator' && !item.disabled);
+  const entries = items.map((item) => (
+    <MenuEntry key={item.key} item={item} onChoose={choose} ref={item === firstEnabled ? firstEntry : undefined} />
+  ));
   return (
     <>
       {children({ triggerRef, open, onPress })}
-      <Modal transparent visible={open} animationType="fade" onRequestClose={() => setOpen(false)}>
-        <Pressable accessibilityLabel="Dismiss menu" style={StyleSheet.absoluteFill} onPress={() => setOpen(false)} />
+      <Overlay visible={open} onDismiss={() => setOpen(false)} firstFocus={firstEntry} arrowKeys>
+        <Pressable
+          accessibilityLabel="Dismiss menu"
+          tabIndex={-1}
+          style={StyleSheet.absoluteFill}
+          onPress={() => setOpen(false)}
+        />
         <View
           role="menu"
           onLayout={({ nativeEvent: { layout } }) => {
@@ -129,16 +142,23 @@ export function AnchoredMenu({
             </View>
           ) : null}
         </View>
-      </Modal>
+      </Overlay>
     </>
   );
 }
 
-function MenuEntry({ item, onChoose }: { item: AnchoredMenuItem; onChoose: (item: AnchoredMenuItem) => void }) {
+interface MenuEntryProps {
+  item: AnchoredMenuItem;
+  onChoose: (item: AnchoredMenuItem) => void;
+  ref?: Ref<View>;
+}
+
+function MenuEntry({ item, onChoose, ref }: MenuEntryProps) {
   const colors = useThemeColor();
   if (item.type === 'separator') return <View style={[styles.separator, { backgroundColor: colors.surfaceBorder }]} />;
   return (
     <Pressable
+      ref={ref}
       role="menuitem"
       accessibilityLabel={item.label}
       accessibilityState={{ disabled: item.disabled ?? false }}
@@ -163,11 +183,19 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: 14,
     paddingVertical: 6,
-    boxShadow: '0 8px 16px rgba(0, 0, 0, 0.16)',
+    boxShadow: ELEVATION.menu,
   },
-  entry: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 14, paddingVertical: 12 },
+  entry: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    minHeight: TOUCH_TARGET,
+    paddingHorizontal: 14,
+    paddingVertical: 12,
+    outlineOffset: -3,
+  },
   label: { flexShrink: 1, fontSize: FONT_SIZE.sm, fontWeight: '600' },
-  disabled: { opacity: 0.45 },
+  disabled: { opacity: OPACITY.disabled },
   separator: { height: 1, marginVertical: 6, marginHorizontal: 10 },
   extra: { paddingHorizontal: 10, paddingVertical: 8 },
 });

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import {
   Animated,
   type StyleProp,
@@ -10,13 +10,13 @@ import {
 } from 'react-native';
 import { Text } from '@/components/Text';
 import { FONT_WEIGHT } from '@/theme/font-presets';
+import { focusHalo, MOTION, OPACITY } from '@/theme/interaction';
 import { type ControlSize, KIT_CONTROL_HEIGHT, KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
 const LABEL_TOP: Record<ControlSize, [resting: number, floated: number]> = { sm: [10, 4], md: [12, 5], lg: [15, 6] };
 const INPUT_TOP: Record<ControlSize, number> = { sm: 13, md: 15, lg: 18 };
-const FLOAT_MS = 160;
 
 export interface AnimatedInfieldProps extends Omit<TextInputProps, 'style'> {
   label: string;
@@ -40,10 +40,10 @@ export function AnimatedInfield({
   const colors = useThemeColor();
   const [focused, setFocused] = useState(false);
   const floats = focused || String(value) !== '';
-  const position = useRef(new Animated.Value(floats ? 1 : 0)).current;
+  const [position] = useState(() => new Animated.Value(floats ? 1 : 0));
 
   useEffect(() => {
-    Animated.timing(position, { toValue: floats ? 1 : 0, duration: FLOAT_MS, useNativeDriver: false }).start();
+    Animated.timing(position, { toValue: floats ? 1 : 0, duration: MOTION.quick, useNativeDriver: false }).start();
   }, [floats, position]);
 
   const along = (from: number | string, to: number | string) =>
@@ -59,6 +59,7 @@ export function AnimatedInfield({
             backgroundColor: colors.surface,
             borderColor: error ? colors.danger : focused ? colors.primary : colors.surfaceBorder,
           },
+          focused && focusHalo(colors),
           !editable && styles.readOnly,
         ]}
       >
@@ -112,7 +113,7 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: KIT_RADIUS.control,
   },
-  readOnly: { opacity: 0.6 },
+  readOnly: { opacity: OPACITY.readOnly },
   label: {
     position: 'absolute',
     left: 14,
@@ -131,5 +132,5 @@ const styles = StyleSheet.create({
     fontFamily: FONT_WEIGHT.semiBold,
     outlineWidth: 0,
   },
-  error: { fontSize: FONT_SIZE.sm, marginTop: 4 },
+  error: { fontSize: FONT_SIZE.sm, fontWeight: '400', marginTop: 4 },
 });

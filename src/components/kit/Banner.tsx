@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react';
-import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '@/components/Icon';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
+import { OPACITY, touchSlop } from '@/theme/interaction';
 import { type BannerTone, KIT_RADIUS, resolveBannerColors } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -12,6 +14,8 @@ const GLYPHS: Record<BannerTone, IconName> = {
   warning: 'warning-outline',
   danger: 'alert-circle-outline',
 };
+
+const CLOSE_GLYPH = 16;
 
 export interface BannerProps {
   tone?: BannerTone;
@@ -37,8 +41,14 @@ export function Banner({ tone = 'info', title, children, onDismiss, style }: Ban
         )}
       </View>
       {onDismiss ? (
-        <Pressable accessibilityRole="button" accessibilityLabel="Dismiss" hitSlop={14} onPress={onDismiss}>
-          <Icon name="close" size={16} color={palette.neutral} />
+        <Pressable
+          role="button"
+          accessibilityLabel="Dismiss"
+          hitSlop={touchSlop(CLOSE_GLYPH)}
+          onPress={onDismiss}
+          style={({ pressed }) => pressed && styles.pressed}
+        >
+          <Icon name="close" size={CLOSE_GLYPH} color={palette.neutral} />
         </Pressable>
       ) : null}
     </View>
@@ -56,5 +66,6 @@ const styles = StyleSheet.create({
   },
   content: { flex: 1, gap: 2 },
   title: { fontSize: FONT_SIZE.md, fontWeight: '700' },
-  body: { fontSize: FONT_SIZE.sm, lineHeight: 18 },
+  body: { fontSize: FONT_SIZE.sm, fontWeight: '400', lineHeight: 18 },
+  pressed: { opacity: OPACITY.pressedIcon },
 });

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
-import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { ActivityIndicator, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
+import { OPACITY, touchSlop } from '@/theme/interaction';
 import {
   type ButtonVariant,
   type ControlSize,
@@ -43,16 +45,17 @@ export function Button({
 }: ButtonProps) {
   const colors = resolveButtonColors(variant, useThemeColor());
   const inactive = disabled || loading;
-  const spokenChildren = typeof children === 'string' ? children : undefined;
+  const isText = typeof children === 'string';
+  const text = isText ? children : title;
   return (
     <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={accessibilityLabel ?? title ?? spokenChildren ?? 'Button'}
+      role="button"
+      accessibilityLabel={accessibilityLabel ?? title ?? (isText ? children : 'Button')}
       accessibilityState={{ disabled: inactive, busy: loading }}
-      aria-busy={loading}
       disabled={inactive}
+      hitSlop={touchSlop(KIT_CONTROL_HEIGHT[size])}
       onPress={onPress}
-      style={({ pressed }) => [
+      style={({ pressed, hovered }) => [
         styles.button,
         {
           minHeight: KIT_CONTROL_HEIGHT[size],
@@ -62,37 +65,35 @@ export function Button({
           borderWidth: variant === 'ghost' ? 0 : 1,
         },
         fullWidth && styles.fullWidth,
+        hovered && styles.hovered,
         pressed && styles.pressed,
         inactive && styles.inactive,
         style,
       ]}
     >
-      {loading ? (
-        <ActivityIndicator size="small" color={colors.spinner} />
-      ) : (
-        <>
-          {icon}
-          {children ?? (
-            <Text style={[styles.title, { color: colors.text, fontSize: size === 'lg' ? FONT_SIZE.lg : FONT_SIZE.md }]}>
-              {title}
-            </Text>
-          )}
-        </>
-      )}
+      {/* Unseen while the spinner turns, so that the button keeps its width and nothing beside it moves. */}
+      <View style={[styles.content, loading && styles.unseen]} aria-hidden={loading}>
+        {icon}
+        {children && !isText ? (
+          children
+        ) : (
+          <Text style={[styles.title, { color: colors.text, fontSize: size === 'lg' ? FONT_SIZE.lg : FONT_SIZE.md }]}>
+            {text}
+          </Text>
+        )}
+      </View>
+      {loading ? <ActivityIndicator size="small" color={colors.spinner} style={StyleSheet.absoluteFill} /> : null}
     </Pressable>
   );
 }
 
 const styles = StyleSheet.create({
-  button: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'center',
-    gap: 8,
-    borderRadius: KIT_RADIUS.control,
-  },
+  button: { alignItems: 'center', justifyContent: 'center', borderRadius: KIT_RADIUS.control },
+  content: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8, maxWidth: '100%' },
+  unseen: { opacity: 0 },
   fullWidth: { alignSelf: 'stretch' },
-  title: { fontWeight: '700', textAlign: 'center' },
-  pressed: { opacity: 0.88 },
-  inactive: { opacity: 0.45 },
+  title: { flexShrink: 1, fontWeight: '700', textAlign: 'center' },
+  hovered: { opacity: OPACITY.hovered },
+  pressed: { opacity: OPACITY.pressed },
+  inactive: { opacity: OPACITY.disabled },
 });

@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react';
-import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Pressable } from '@/components/Pressable';
+import { OPACITY } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -25,9 +27,9 @@ export function Card({ children, selected = false, onPress, padded = true, style
   if (!onPress) return <View style={[look, style]}>{children}</View>;
   return (
     <Pressable
-      accessibilityRole="button"
+      role="button"
       accessibilityLabel={accessibilityLabel}
-      accessibilityState={{ selected }}
+      accessibilityState={{ selected: selected || undefined }}
       onPress={onPress}
       style={({ pressed }) => [look, pressed && styles.pressed, style]}
     >
@@ -39,5 +41,5 @@ export function Card({ children, selected = false, onPress, padded = true, style
 const styles = StyleSheet.create({
   card: { borderRadius: KIT_RADIUS.card, borderWidth: 1 },
   padded: { padding: 16 },
-  pressed: { opacity: 0.92 },
+  pressed: { opacity: OPACITY.pressedCard },
 });

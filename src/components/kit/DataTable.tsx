@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { Pressable, ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -76,7 +77,7 @@ export function DataTable<Row extends object>({
             return onRowPress ? (
               <Pressable
                 key={key}
-                accessibilityRole="button"
+                role="button"
                 onPress={() => onRowPress(row)}
                 style={({ pressed }) => [styles.row, rule, pressed && { backgroundColor: colors.surfaceHighlight }]}
               >
@@ -99,8 +100,16 @@ const styles = StyleSheet.create({
   stretch: { flexGrow: 1 },
   headerRow: { flexDirection: 'row', paddingHorizontal: 12, paddingVertical: 10, borderBottomWidth: 1 },
   headerText: { fontSize: FONT_SIZE.sm, fontWeight: '700' },
-  row: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 12, paddingVertical: 12, borderBottomWidth: 1 },
-  cellText: { fontSize: FONT_SIZE.md },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 12,
+    paddingVertical: 12,
+    borderBottomWidth: 1,
+    // The frame cuts what stands out of it.
+    outlineOffset: -3,
+  },
+  cellText: { fontSize: FONT_SIZE.md, fontWeight: '400' },
   empty: { padding: 24, alignItems: 'center' },
-  emptyText: { fontSize: FONT_SIZE.sm },
+  emptyText: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
 });

@@ -43,5 +43,5 @@ const styles = StyleSheet.create({
   column: { alignItems: 'center', justifyContent: 'center', paddingHorizontal: 32, paddingVertical: 28, gap: 8 },
   tile: { width: 56, height: 56, borderRadius: 16, alignItems: 'center', justifyContent: 'center', marginBottom: 4 },
   title: { fontSize: FONT_SIZE.md, fontWeight: '700', textAlign: 'center' },
-  description: { fontSize: FONT_SIZE.sm, lineHeight: 18, textAlign: 'center', maxWidth: 280 },
+  description: { fontSize: FONT_SIZE.sm, fontWeight: '400', lineHeight: 18, textAlign: 'center', maxWidth: 280 },
 });

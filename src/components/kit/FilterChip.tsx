@@ -1,10 +1,14 @@
 import type { ReactNode } from 'react';
-import { Pressable, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '@/components/Icon';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
+import { OPACITY, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+
+const MIN_HEIGHT = 36;
 
 export interface FilterChipProps {
   label: string;
@@ -29,12 +33,11 @@ export function FilterChip({
   const foreground = selected ? colors.primaryOnSurface : colors.neutral;
   return (
     <Pressable
-      accessibilityRole="button"
+      role="button"
       accessibilityLabel={label}
       accessibilityState={{ selected, disabled }}
-      aria-pressed={selected}
       disabled={disabled}
-      hitSlop={4}
+      hitSlop={touchSlop(MIN_HEIGHT)}
       onPress={onPress}
       style={({ pressed }) => [
         styles.chip,
@@ -59,13 +62,13 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     gap: 5,
-    minHeight: 36,
+    minHeight: MIN_HEIGHT,
     paddingHorizontal: 12,
     paddingVertical: 8,
     borderRadius: KIT_RADIUS.pill,
     borderWidth: 1,
   },
   label: { fontSize: FONT_SIZE.sm, fontWeight: '600' },
-  pressed: { opacity: 0.88 },
-  disabled: { opacity: 0.45 },
+  pressed: { opacity: OPACITY.pressed },
+  disabled: { opacity: OPACITY.disabled },
 });

@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import {
   KeyboardAvoidingView,
   Platform,
-  Pressable,
   ScrollView,
   type StyleProp,
   StyleSheet,
@@ -11,11 +10,16 @@ import {
 } from 'react-native';
 import { AppSafeAreaView } from '@/components/AppSafeAreaView';
 import { Icon } from '@/components/Icon';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
+import { OPACITY, touchSlop } from '@/theme/interaction';
 import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
 import type { SafeAreaEdge } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+
+const BACK_GLYPH = 22;
+const BACK_PADDING = 4;
 
 export interface FormScreenLayoutProps {
   children?: ReactNode;
@@ -93,13 +97,13 @@ function FormHeader({ title, subtitle, onBack }: Pick<FormScreenLayoutProps, 'ti
     <View style={styles.header}>
       {onBack ? (
         <Pressable
-          accessibilityRole="button"
+          role="button"
           accessibilityLabel="Go back"
-          hitSlop={8}
+          hitSlop={touchSlop(BACK_GLYPH + 2 * BACK_PADDING)}
           onPress={onBack}
-          style={styles.back}
+          style={({ pressed }) => [styles.back, pressed && styles.pressed]}
         >
-          <Icon name="arrow-back" size={22} color={colors.neutralStrong} />
+          <Icon name="arrow-back" size={BACK_GLYPH} color={colors.neutralStrong} />
         </Pressable>
       ) : null}
       <View style={styles.headerTexts}>
@@ -119,8 +123,9 @@ const styles = StyleSheet.create({
   column: { width: '100%', alignSelf: 'center' },
   scrollContent: { flexGrow: 1, paddingHorizontal: 16, paddingBottom: 32 },
   header: { flexDirection: 'row', alignItems: 'flex-start', gap: 12, paddingHorizontal: 16, paddingVertical: 12 },
-  back: { padding: 4 },
+  back: { padding: BACK_PADDING },
+  pressed: { opacity: OPACITY.pressedIcon },
   headerTexts: { flex: 1, gap: 4 },
   title: { fontSize: FONT_SIZE.xl, fontWeight: '700' },
-  subtitle: { fontSize: FONT_SIZE.md, lineHeight: 22 },
+  subtitle: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22 },
 });

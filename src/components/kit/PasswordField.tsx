@@ -1,6 +1,7 @@
 import { useState } from 'react';
-import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon } from '@/components/Icon';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { type PasswordIdentity, validatePassword } from '@/lib/password-rules';
 import { useThemeColor } from '@/theme/theme-store';
@@ -54,7 +55,7 @@ export function PasswordField({
         error={error}
         trailing={
           <Pressable
-            accessibilityRole="button"
+            role="button"
             accessibilityLabel={revealed ? 'Hide password' : 'Show password'}
             hitSlop={8}
             onPress={() => setRevealed(!revealed)}
@@ -120,6 +121,6 @@ export function NewPasswordFields({
 
 const styles = StyleSheet.create({
   reveal: { width: 32, height: 32, marginLeft: 8, alignItems: 'center', justifyContent: 'center' },
-  rule: { fontSize: FONT_SIZE.sm, marginTop: 6 },
+  rule: { fontSize: FONT_SIZE.sm, fontWeight: '400', marginTop: 6 },
   confirm: { marginTop: 16 },
 });

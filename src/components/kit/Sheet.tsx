@@ -2,8 +2,6 @@ import { type ReactNode, useEffect, useState } from 'react';
 import {
   Dimensions,
   Keyboard,
-  Modal,
-  Pressable,
   ScrollView,
   type StyleProp,
   StyleSheet,
@@ -12,7 +10,10 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Overlay } from '@/components/Overlay';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
+import { ELEVATION } from '@/theme/elevation';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -64,57 +65,59 @@ export function Sheet({ visible, onClose, title, children, style, scroll = false
     hasTitle: Boolean(title),
   });
   return (
-    <Modal transparent visible animationType="fade" onRequestClose={onClose}>
-      <View style={[styles.layer, isMobile ? styles.atBottom : styles.centred, { paddingBottom: lift }]}>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel="Dismiss"
-          onPress={onClose}
-          style={[styles.backdrop, { backgroundColor: colors.backdropOverlay }]}
-        />
-        <View
-          role="dialog"
-          aria-label={title}
-          style={[
-            styles.panel,
-            isMobile ? styles.phonePanel : styles.dialogPanel,
-            {
-              backgroundColor: colors.surface,
-              maxHeight: scroll ? heights.sheet : window.height * 0.8,
-              paddingBottom: 20 + bottomInset,
-            },
-            style,
-          ]}
-        >
-          {title ? <Text style={[styles.title, { color: colors.neutralStrong }]}>{title}</Text> : null}
-          {scroll ? (
-            <ScrollView
-              bounces={false}
-              nestedScrollEnabled
-              keyboardShouldPersistTaps="handled"
-              onContentSizeChange={(_, height) => {
-                const measured = Math.ceil(height);
-                if (measured > 0) setContentHeight(measured);
-              }}
-              style={
-                contentHeight
-                  ? { height: Math.min(contentHeight, heights.body), flexGrow: 0 }
-                  : { maxHeight: heights.body, flexGrow: 0 }
-              }
-            >
-              {children}
-            </ScrollView>
-          ) : (
-            children
-          )}
-        </View>
+    <Overlay onDismiss={onClose} style={[isMobile ? styles.atBottom : styles.centred, { paddingBottom: lift }]}>
+      <Pressable
+        role="button"
+        accessibilityLabel="Dismiss"
+        tabIndex={-1}
+        onPress={onClose}
+        style={[styles.backdrop, { backgroundColor: colors.backdropOverlay }]}
+      />
+      <View
+        role="dialog"
+        aria-label={title}
+        style={[
+          styles.panel,
+          isMobile ? styles.phonePanel : styles.dialogPanel,
+          {
+            backgroundColor: colors.surface,
+            maxHeight: scroll ? heights.sheet : window.height * 0.8,
+            paddingBottom: 20 + bottomInset,
+          },
+          style,
+        ]}
+      >
+        {title ? (
+          <Text role="heading" aria-level={2} style={[styles.title, { color: colors.neutralStrong }]}>
+            {title}
+          </Text>
+        ) : null}
+        {scroll ? (
+          <ScrollView
+            bounces={false}
+            nestedScrollEnabled
+            keyboardShouldPersistTaps="handled"
+            onContentSizeChange={(_, height) => {
+              const measured = Math.ceil(height);
+              if (measured > 0) setContentHeight(measured);
+            }}
+            style={
+              contentHeight
+                ? { height: Math.min(contentHeight, heights.body), flexGrow: 0 }
+                : { maxHeight: heights.body, flexGrow: 0 }
+            }
+          >
+            {children}
+          </ScrollView>
+        ) : (
+          children
+        )}
       </View>
-    </Modal>
+    </Overlay>
   );
 }
 
 const styles = StyleSheet.create({
-  layer: { flex: 1 },
   atBottom: { justifyContent: 'flex-end' },
   centred: { justifyContent: 'center', alignItems: 'center' },
   backdrop: StyleSheet.absoluteFill,
@@ -122,8 +125,8 @@ const styles = StyleSheet.create({
   phonePanel: {
     borderTopLeftRadius: KIT_RADIUS.sheet,
     borderTopRightRadius: KIT_RADIUS.sheet,
-    boxShadow: '0 -4px 24px rgba(0, 0, 0, 0.16)',
+    boxShadow: ELEVATION.sheet,
   },
-  dialogPanel: { maxWidth: 480, borderRadius: KIT_RADIUS.sheet, boxShadow: '0 12px 40px rgba(0, 0, 0, 0.24)' },
+  dialogPanel: { maxWidth: 480, borderRadius: KIT_RADIUS.sheet, boxShadow: ELEVATION.dialog },
   title: { fontSize: FONT_SIZE.lg, fontWeight: '700', marginBottom: 12 },
 });

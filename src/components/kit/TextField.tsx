@@ -1,6 +1,5 @@
 import { type ReactNode, useId, useState } from 'react';
 import {
-  Pressable,
   type StyleProp,
   StyleSheet,
   TextInput,
@@ -10,10 +9,15 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { Icon } from '@/components/Icon';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
+import { FONT_WEIGHT } from '@/theme/font-presets';
+import { focusHalo, OPACITY, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+
+const CLEAR_GLYPH = 18;
 
 export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   label?: string;
@@ -48,7 +52,12 @@ export function TextField({
     <View style={containerStyle}>
       {label ? <Text style={[styles.label, { color: colors.neutralStrong }]}>{label}</Text> : null}
       <View
-        style={[styles.box, { backgroundColor: colors.surface, borderColor: border }, !editable && styles.readOnly]}
+        style={[
+          styles.box,
+          { backgroundColor: colors.surface, borderColor: border },
+          focused && focusHalo(colors),
+          !editable && styles.readOnly,
+        ]}
       >
         <TextInput
           accessibilityLabel={label}
@@ -72,13 +81,13 @@ export function TextField({
         {trailing}
         {clearable && value && editable ? (
           <Pressable
-            accessibilityRole="button"
+            role="button"
             accessibilityLabel="Clear"
-            hitSlop={8}
+            hitSlop={touchSlop(CLEAR_GLYPH)}
             onPress={() => onChangeText?.('')}
             style={styles.clear}
           >
-            <Icon name="close-circle" size={18} color={colors.neutralSubtle} />
+            <Icon name="close-circle" size={CLEAR_GLYPH} color={colors.neutralSubtle} />
           </Pressable>
         ) : null}
       </View>
@@ -102,9 +111,16 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: KIT_RADIUS.control,
   },
-  readOnly: { opacity: 0.6 },
+  readOnly: { opacity: OPACITY.readOnly },
   // The box shows the focus; `minWidth` lets the input shrink beside a trailing element on narrow phones.
-  input: { flex: 1, minWidth: 0, paddingVertical: 12, fontSize: FONT_SIZE.md, outlineWidth: 0 },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    paddingVertical: 12,
+    fontSize: FONT_SIZE.md,
+    fontFamily: FONT_WEIGHT.regular,
+    outlineWidth: 0,
+  },
   clear: { marginLeft: 6 },
-  error: { fontSize: FONT_SIZE.sm, marginTop: 6 },
+  error: { fontSize: FONT_SIZE.sm, fontWeight: '400', marginTop: 6 },
 });

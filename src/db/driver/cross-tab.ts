@@ -69,15 +69,15 @@ function watchHolds(): TabChannel<'held'> {
 
 /** The shared form of the lock is given when the holder, and everybody who waits for a hold, is done. */
 function waitForHolder(): void {
-  const free = navigator.locks
-    .request(HOLD_LOCK, { mode: 'shared' }, () => {})
-    .then(() => {
-      if (heldElsewhere === free) heldElsewhere = null;
-    });
+  const goOn = () => {
+    if (heldElsewhere === free) heldElsewhere = null;
+  };
+  // A page that is being left can't ask. It must not wait for ever should it come back.
+  const free = navigator.locks.request(HOLD_LOCK, { mode: 'shared' }, () => {}).then(goOn, goOn);
   heldElsewhere = free;
 }
 
-export function canShareWithTabs(): boolean {
+function canShareWithTabs(): boolean {
   return (
     typeof document !== 'undefined' &&
     typeof BroadcastChannel === 'function' &&

@@ -17,7 +17,7 @@ export interface SqlStatement {
  * call's result: an engine may write a note of its own behind it, which SQLite's `changes()` then speaks of.
  */
 export interface LocalDb {
-  /** Statements without bound values; several may stand in one text. */
+  /** Statements without bound values; several may stand in one text. BEGIN, COMMIT and the like get a call each. */
   execAsync(sql: string): Promise<void>;
   runAsync(sql: string, params?: SqlParams): Promise<{ changes: number }>;
   getFirstAsync<T = SqlRow>(sql: string, params?: SqlParams): Promise<T | null>;

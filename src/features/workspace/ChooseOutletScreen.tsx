@@ -1,8 +1,10 @@
+import { useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Banner, Button, Card, EmptyState, FormScreenLayout } from '@/components/kit';
 import { Text } from '@/components/Text';
 import { getUserStores, type UserStore } from '@/services/auth/user-stores';
+import { navigateAfterStoreEntry } from '@/services/landing';
 import { storeService } from '@/services/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -10,6 +12,7 @@ import { FONT_SIZE } from '@/theme/type-scale';
 
 export function ChooseOutletScreen() {
   const colors = useThemeColor();
+  const router = useRouter();
   const [stores, setStores] = useState<UserStore[] | null>(null);
   const [progress, setProgress] = useState<string | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
@@ -25,6 +28,7 @@ export function ChooseOutletScreen() {
         onProgress: ({ message }) => setProgress(message),
       });
       useAuthStore.getState().setSelectedStore(store);
+      await navigateAfterStoreEntry(storeId, router);
     } catch (error) {
       setProblem(error instanceof Error ? error.message : 'The outlet could not be opened.');
     } finally {

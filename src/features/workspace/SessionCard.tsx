@@ -1,4 +1,5 @@
 import { Banner, Button } from '@/components/kit';
+import { displayNameOf } from '@/lib/person-name';
 import type { AuthMode } from '@/stores/auth-store';
 import { useAuthStore } from '@/stores/auth-store';
 import { FactList } from './FactList';
@@ -15,12 +16,12 @@ export function SessionCard() {
   const mode = useAuthStore((state) => state.authMode);
   const notice = useAuthStore((state) => state.offlineRecoveryMessage ?? state.criticalConvergenceWarning);
   const logout = useAuthStore((state) => state.logout);
-  const name = [user?.first_name, user?.last_name].filter(Boolean).join(' ') || user?.username;
+  const name = displayNameOf(user);
   return (
     <SectionCard title="Signed in">
       <FactList
         facts={[
-          ['Name', name ?? ''],
+          ['Name', name],
           ['Session', mode ? MODE_LABELS[mode] : 'None'],
         ]}
       />

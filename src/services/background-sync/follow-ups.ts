@@ -3,6 +3,8 @@ import { flushDiagnosticOutbox } from '@/services/diagnostics-report-service';
 import { syncService } from '@/services/sync-service';
 import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';
 import type { SyncCycleContext } from './cycle-context';
+import { maybePurgeSyncedQueueDaily } from './daily-purge';
+import { runOutletPriceBooksOplogCatchupIfNeeded, runOutletPriceBooksRepullIfNeeded } from './price-book-repull';
 import { settleReviews } from './settle-reviews';
 import type { SyncCycleResult } from './types';
 
@@ -13,8 +15,10 @@ const FOLLOW_UPS: readonly FollowUp[] = [
   clearResolvedSyncWarnings,
   recordCatchUpFreshness,
   (_result, ctx) => settleReviews(ctx),
+  maybePurgeSyncedQueueDaily,
   logCycle,
   sendWaitingReports,
+  comparePriceBooks,
 ];
 
 /** Each stands alone: what fails here is logged, and the cycle's result holds. */
@@ -45,4 +49,12 @@ function logCycle(result: SyncCycleResult): Promise<void> {
 /** The server answers: reports to support that couldn't be sent before go now. */
 function sendWaitingReports({ status }: SyncCycleResult): void {
   if (status === 'success') flushDiagnosticOutbox().catch(() => {});
+}
+
+/** Only after a step of an update asked for it. */
+function comparePriceBooks({ status }: SyncCycleResult, { session }: SyncCycleContext): void {
+  if (status !== 'success') return;
+  void runOutletPriceBooksRepullIfNeeded(session.storeId).then(() =>
+    runOutletPriceBooksOplogCatchupIfNeeded(session.storeId),
+  );
 }

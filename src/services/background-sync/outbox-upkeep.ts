@@ -1,9 +1,11 @@
 import { withLocalDb } from '@/db';
+import { healUnconfirmedTransactionOrphans, reconcileSalesSyncedFlag } from '@/services/sync-apply/sale-repairs';
 import { syncService } from '@/services/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 import type { SyncCycleContext } from './cycle-context';
+import { sweepOrphanedLocalWrites } from './outbox-sweep';
 
-let hasStampedOwners = false;
+let hasLookedThrough = false;
 
 /**
  * Gets the outbox ready for a push: what got stuck goes again or to a person, and changes that a later one makes
@@ -11,9 +13,12 @@ let hasStampedOwners = false;
  */
 export async function tidyOutbox({ session }: SyncCycleContext): Promise<void> {
   const { storeId, userId } = session;
-  if (!hasStampedOwners) {
+  if (!hasLookedThrough) {
     await syncService.stampQueueOwnerStores();
-    hasStampedOwners = true;
+    await sweepOrphanedLocalWrites();
+    await healUnconfirmedTransactionOrphans();
+    await reconcileSalesSyncedFlag();
+    hasLookedThrough = true;
   }
   const { unsent, stopped } = await countRows();
   if (stopped > 0) {

@@ -11,14 +11,10 @@ import {
 import type { SyncCycleContext } from './cycle-context';
 import type { CycleVerdict } from './cycle-summary';
 
-/** The server's contract rarely changes. It is asked for again after this time, and when another outlet syncs. */
+/** The contract rarely changes. It is asked for again after this time, and when somebody else or another outlet syncs. */
 const VALID_FOR_MS = 3_600_000;
 
-let accepted: { storeId: string | null; atMs: number } | null = null;
-
-export function forgetSyncContract(): void {
-  accepted = null;
-}
+let accepted = { by: '', atMs: 0 };
 
 /**
  * Makes sure that this device and the server still agree on the shape of the outlet's data, and learns what the server
@@ -28,9 +24,11 @@ export async function findContractObstacle({
   session,
   signal,
 }: Pick<SyncCycleContext, 'session' | 'signal'>): Promise<Pick<CycleVerdict, 'status' | 'errorMessage'> | null> {
-  const { storeId } = session;
-  const ageMs = accepted?.storeId === storeId ? Date.now() - accepted.atMs : Number.NaN;
-  if (!storeId || (ageMs >= 0 && ageMs < VALID_FOR_MS)) return null;
+  const { storeId, userId } = session;
+  if (!storeId) return null;
+  const by = `${userId}:${storeId}`;
+  const ageMs = Date.now() - accepted.atMs;
+  if (accepted.by === by && ageMs >= 0 && ageMs < VALID_FOR_MS) return null;
 
   const result = await runSchemaHandshake({
     token: await secureStorage.getAuthToken(),
@@ -40,7 +38,7 @@ export async function findContractObstacle({
   });
   if (signal.aborted) return null;
   // Without an answer the device goes on as before, and asks again with the next cycle.
-  if (result.response && !result.blockSync) accepted = { storeId, atMs: Date.now() };
+  if (result.response && !result.blockSync) accepted = { by, atMs: Date.now() };
   clearSchemaDriftAfterPassingHandshake(result, { baselineBreached: getLocalSchemaBaselineBreach() !== null });
   if (!result.blockSync) {
     openRecommendedQuickFix({ recommended_action: result.effectiveRecommendedAction });

@@ -37,8 +37,6 @@ export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustom
   return { customerIds, creditIds };
 }
 
-const NONE: ReadonlySet<string> = new Set();
-
 const CUSTOMERS = mapRows('customers', {
   aliases: { store_id: ['tenant_id'] },
   boolColumns: ['is_default', 'is_active'],
@@ -57,9 +55,8 @@ export async function replaceCustomers(
   customers: readonly ServerRow[],
   now: string,
 ): Promise<void> {
-  const { customerIds } = await readOpenCustomerCreditIds(db);
-  const unsent = { ids: customerIds, deletedIds: NONE };
-  const scope = { table: 'customers', where: 'store_id = ?', params: [storeId], unsent };
+  const { customerIds: ahead } = await readOpenCustomerCreditIds(db);
+  const scope = { table: 'customers', where: 'store_id = ?', params: [storeId], ahead };
   await replaceRows(db, scope, customers, (rows) =>
     applyMappedRows(db, CUSTOMERS, rows, now, (customer) => ({
       ...customer,
@@ -80,7 +77,7 @@ export async function replaceCreditTransactions(
   credits: readonly ServerRow[],
   now: string,
 ): Promise<void> {
-  const { creditIds } = await readOpenCustomerCreditIds(db);
+  const { creditIds: ahead } = await readOpenCustomerCreditIds(db);
   const customers = await existingIds(db, 'customers', textsOf(credits, 'customer_id'));
   const sales = await existingIds(db, 'transactions', textsOf(credits, 'transaction_id'));
   const isOutletHere = (await existingIds(db, 'stores', [storeId])).has(storeId);
@@ -103,8 +100,7 @@ export async function replaceCreditTransactions(
     const saleId = filledText(credit.transaction_id);
     return [{ ...credit, store_id: scope.storeId, transaction_id: saleId && sales.has(saleId) ? saleId : null }];
   });
-  const unsent = { ids: creditIds, deletedIds: NONE };
-  const scope = { table: 'credit_transactions', where: 'store_id = ?', params: [storeId], unsent };
+  const scope = { table: 'credit_transactions', where: 'store_id = ?', params: [storeId], ahead };
   await replaceRows(db, scope, rows, (free) => applyMappedRows(db, CREDIT_TRANSACTIONS, free, now));
 }
 

@@ -6,6 +6,7 @@ import { nowIso } from '@/lib/time';
 import { upsertLocalStoreMemberRow, upsertLocalUserRow } from '@/services/offline-passcode/people-rows';
 import type { BootstrapMember } from '@/services/store/bootstrap-payload';
 import { applyMappedRows, mapRows } from '@/services/sync-apply/mapped-row';
+import { idList } from './replace-rows';
 
 /** The person who owns the outlet. */
 export interface OutletOwner {
@@ -48,7 +49,7 @@ export async function replaceMembers(
   // Last, so that nobody is without their membership while this goes on.
   await db.runAsync('DELETE FROM store_members WHERE store_id = ? AND id NOT IN (SELECT value FROM json_each(?))', [
     storeId,
-    JSON.stringify(members.map(({ id }) => id)),
+    idList(members.map(({ id }) => id)),
   ]);
 
   const passcodes = members.flatMap((member) =>

@@ -1,6 +1,6 @@
 import type { LocalDb, SqlParams } from '@/db/driver/types';
 import type { ServerRow } from '@/lib/server-row';
-import { readUnsentRows, type UnsentRows } from '@/services/sync-apply/unsent-work';
+import { readUnsentRows } from '@/services/sync-apply/unsent-work';
 
 interface ReplacedRows {
   table: string;
@@ -9,32 +9,40 @@ interface ReplacedRows {
   params?: SqlParams;
   /** What names a row in the outbox; several columns are joined by colons. */
   key?: readonly string[];
-  /** What is unsent, where more than the table's own outbox rows tell. */
-  unsent?: UnsentRows;
+  /** Rows whose stored copy holds against the server's, where not all that are unsent do. */
+  ahead?: ReadonlySet<string>;
+}
+
+/** Ids as one bound value. A missing one stays out of it: with a NULL in its list, NOT IN is true for no row. */
+export function idList(ids: readonly unknown[]): string {
+  return JSON.stringify(ids.filter((id) => typeof id === 'string'));
 }
 
 /**
  * Puts the server's rows in the place of the stored ones. A row changed here and not sent yet stays as it is, one deleted
- * here stays away: the server can't know of either.
+ * here stays away: the server can't know of either. Nor does a row go that only this device has, whatever keeps its
+ * upload.
  *
  * The old rows go last. Screens read through the same connection and see the transaction under way: a till must find its
  * products in the middle of it.
  */
 export async function replaceRows(
   db: LocalDb,
-  { table, where, params = [], key = ['id'], unsent: known }: ReplacedRows,
+  { table, where, params = [], key = ['id'], ahead }: ReplacedRows,
   serverRows: readonly ServerRow[],
   write: (rows: readonly ServerRow[]) => Promise<unknown>,
 ): Promise<void> {
-  const unsent = known ?? (await readUnsentRows(db, table));
+  const unsent = await readUnsentRows(db, table);
+  const held = ahead ?? unsent.ids;
   const keySql = key.join(" || ':' || ");
   const keyOf = (row: ServerRow) => key.map((column) => row[column]).join(':');
-  const changedHere = await storedKeys(db, table, keySql, unsent.ids);
-  const rows = serverRows.filter((row) => !changedHere.has(keyOf(row)) && !unsent.deletedIds.has(keyOf(row)));
+  const stored = await storedKeys(db, table, keySql, held);
+  const isHeld = (id: string) => held.has(id) && (stored.has(id) || unsent.deletedIds.has(id));
+  const rows = serverRows.filter((row) => !isHeld(keyOf(row)));
   await write(rows);
   await db.runAsync(`DELETE FROM ${table} WHERE (${where}) AND ${keySql} NOT IN (SELECT value FROM json_each(?))`, [
     ...params,
-    JSON.stringify([...rows.map(keyOf), ...unsent.ids]),
+    JSON.stringify([...rows.map(keyOf), ...unsent.ids, ...held]),
   ]);
 }
 

@@ -2,10 +2,8 @@ import type { LocalDb } from '@/db/driver/types';
 import { filledText, numberOr, type ServerRow } from '@/lib/server-row';
 import { applyMappedRows, mapRows } from '@/services/sync-apply/mapped-row';
 
-const PRODUCTS = mapRows('products', {
-  defaults: { stock_quantity: 0, low_stock_threshold: 10, updated_at: (sample) => sample.created_at },
-});
-const INVENTORY = mapRows('inventory', { defaults: { quantity: 0, updated_at: (sample) => sample.created_at } });
+const PRODUCTS = mapRows('products', { defaults: { stock_quantity: 0, low_stock_threshold: 10 } });
+const INVENTORY = mapRows('inventory');
 
 /** Fills a new outlet with something to sell. Samples of one category share a shelf label. */
 export async function upsertSampleProducts(

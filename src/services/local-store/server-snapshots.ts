@@ -57,7 +57,8 @@ export async function applyServerCreditSnapshot(
     heldSince = Date.now();
     if (await skipIfPending?.(db)) return true;
     await upsertCustomerMoney(db, storeId, customers, now);
-    await replaceCreditTransactions(db, storeId, credits ?? [], now);
+    // A snapshot without a ledger says nothing about the one on this device.
+    if (credits) await replaceCreditTransactions(db, storeId, credits, now);
     if (allocations) await importPaymentAllocationSnapshot(db, storeId, allocations);
     return false;
   }, `creditSnapshot:${storeId}`);

@@ -9,18 +9,22 @@ import { writeRows } from '@/db/write-rows';
 import { groupBy } from '@/lib/group-by';
 import { filledText, numberOr, type ServerRow } from '@/lib/server-row';
 import { applyMappedRows, mapRows } from '@/services/sync-apply/mapped-row';
-import { replaceRows } from './replace-rows';
+import { idList, replaceRows } from './replace-rows';
 
 // The server's quantities lack what this device has sold and counted and not sent yet. That is added to each of them.
 
 /** What is unsent for a product at a place; null where nothing is. */
 type UnsentStock = (productId: string, locationId: string | null) => number | null;
 
-async function readUnsentStock(db: LocalDb, storeId: string): Promise<{ products: string[]; unsent: UnsentStock }> {
+async function readUnsentStock(
+  db: LocalDb,
+  storeId: string,
+): Promise<{ products: string[]; floorLocationId: string | null; unsent: UnsentStock }> {
   const byProduct = groupBy(await readPendingStockDeltas(db, storeId), ({ productId }: PendingStockDelta) => productId);
   const floorLocationId = await findFloorLocationId(db, storeId);
   return {
     products: [...byProduct.keys()],
+    floorLocationId,
     unsent(productId, locationId) {
       const deltas = byProduct.get(productId);
       if (!deltas) return null;
@@ -52,7 +56,7 @@ export async function replaceInventory(
   await applyMappedRows(db, INVENTORY, rows, now);
   await db.runAsync('DELETE FROM inventory WHERE store_id = ? AND product_id NOT IN (SELECT value FROM json_each(?))', [
     storeId,
-    JSON.stringify([...listed]),
+    idList([...listed]),
   ]);
   await copyStockToProducts(db, storeId, now);
 
@@ -124,7 +128,7 @@ export async function replaceInventoryAdjustments(
 
 /**
  * Writes the outlet's stock at each place and gives the number of balances changed. The floor lists everything there is,
- * so what the server no longer names goes from it; other places are left alone.
+ * so what the server doesn't name goes from it, but for what was put there here; other places are left alone.
  */
 export async function replaceBalances(
   db: LocalDb,
@@ -132,7 +136,7 @@ export async function replaceBalances(
   balances: readonly ServerRow[],
   now: string,
 ): Promise<number> {
-  const { unsent } = await readUnsentStock(db, storeId);
+  const { products, floorLocationId, unsent } = await readUnsentStock(db, storeId);
   const byKey = new Map<string, { productId: string; locationId: string; quantity: number; updatedAt: string }>();
   for (const balance of balances) {
     const productId = filledText(balance.product_id);
@@ -145,10 +149,16 @@ export async function replaceBalances(
       updatedAt: filledText(balance.updated_at) ?? now,
     });
   }
+  for (const productId of products) {
+    const quantity = unsent(productId, floorLocationId);
+    const key = `${productId}:${floorLocationId}`;
+    if (!floorLocationId || !quantity || byKey.has(key)) continue;
+    byKey.set(key, { productId, locationId: floorLocationId, quantity, updatedAt: now });
+  }
 
   const onFloor = await db.getAllAsync<{ product_id: string; location_id: string }>(
     'SELECT product_id, location_id FROM inventory_balances WHERE store_id = ? AND location_id = ?',
-    [storeId, await findFloorLocationId(db, storeId)],
+    [storeId, floorLocationId],
   );
   await writeRows(
     db,

@@ -18,3 +18,4 @@ export {
 } from './memberships';
 export { canOpenCachedOutletWithoutServerSession, type OutletOpening, openOutlet } from './open-outlet';
 export { prepareOutletPermissions } from './outlet-permissions';
+export { listChosenOutlets, listOutletsFromServer, listOutletsOnDevice, type OutletRow } from './outlet-rows';

@@ -1,16 +1,12 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { createDbBusyError } from '@/db/db-turn';
+import { ApiError } from '@/lib/api-error';
 import { toStoreMembershipSummaries } from '@/lib/landing/post-login';
 import { loadCachedPermissions } from '@/services/permissions';
 import { storeService } from '@/services/store';
 import { useAuthStore } from '@/stores/auth-store';
-import {
-  beginOutletLaunch,
-  failOutletLaunch,
-  succeedOutletLaunch,
-  useOutletLaunchStore,
-} from '@/stores/outlet-launch-store';
+import { failOutletLaunch, succeedOutletLaunch, useOutletLaunchStore } from '@/stores/outlet-launch-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { TINY } from '../../../server/testing';
 import { goOffline } from '../../../test/offline';
@@ -85,9 +81,10 @@ describe('entering an outlet', () => {
     expect(launch()).toMatchObject({ active: true, error: message });
   });
 
-  it('fails when somebody else signed in meanwhile', async () => {
+  it('fails when the person signed out meanwhile', async () => {
     await signIn();
-    const entry = enter({ onProgress: ({ stage }) => stage === 'permissions' && session().setUser({ ...owner }) });
+    const signOut = () => useAuthStore.setState({ isAuthenticated: false });
+    const entry = enter({ onProgress: ({ stage }) => stage === 'permissions' && signOut() });
     await expect(entry).rejects.toThrow('The active session changed while opening this store. Please try again.');
   });
 });
@@ -180,18 +177,22 @@ describe('a blocked device', () => {
 });
 
 describe('the copy on the device', () => {
-  it('opens after an offline sign-in although the network is back, and after a day without the server', async () => {
+  it('serves an offline sign-in, although the network is back', async () => {
     await signInAt(storeId);
-    const db = await getLocalDb();
-    await db.runAsync("UPDATE app_state SET value = '2026-01-01T00:00:00.000Z' WHERE key LIKE 'bootstrap:last_time:%'");
-    till.server.faults.always(/\/bootstrap$/, { kind: 'status', status: 404, body: { error: 'Not here.' } });
-    vi.spyOn(storeService, 'downloadAndBootstrapStore').mockRejectedValueOnce(new TypeError('Odd'));
-    await expect(openOutlet(storeId)).rejects.toThrow('Odd');
-
     await session().logout();
     await session().loginWithOfflinePasscode({ phone: cashier.phone, passcode: cashier.passcode });
-    useAuthStore.setState({ selectedStore: null });
+    vi.spyOn(globalThis, 'fetch');
     expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false, store: { id: storeId } });
+    expect(fetch).not.toHaveBeenCalledWith(expect.stringContaining('/stores/'), expect.anything());
+  });
+
+  it('serves when it is old and the server fails, but not somebody whom the server refuses', async () => {
+    await signInAt(storeId);
+    const download = vi.spyOn(storeService, 'downloadAndBootstrapStore');
+    download.mockRejectedValueOnce(new ApiError('The connection was lost during the download.'));
+    expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false, status: 'fresh' });
+    download.mockRejectedValueOnce(new ApiError('You no longer work here.', 403));
+    await expect(openOutlet(storeId)).rejects.toThrow('You no longer work here.');
   });
 });
 
@@ -213,6 +214,5 @@ describe('after the memberships were loaded', () => {
     goOffline();
     await expect(go([{ id: SECOND_OUTLET_ID }])).rejects.toThrow('Connect to the internet to download this shop.');
     expect(launch().active).toBe(false);
-    beginOutletLaunch('another');
   });
 });

@@ -23,7 +23,7 @@ import {
   type LocalCapability,
   type LocalFingerprint,
 } from './fingerprint';
-import { type DeviceAction, type HealthReason, healthFromHandshakeResponse, isUpdateRequiredKind } from './health';
+import { type DeviceAction, healthFromHandshakeResponse, isUpdateRequiredKind } from './health';
 import { reconcileLocalSchemaIfDrifted, runLocalSchemaReconciliation } from './reconcile';
 
 const PATH = '/sync/schema-handshake';
@@ -49,7 +49,6 @@ export interface SchemaHandshakeResult {
   /** Absent when the server gave no answer to go by. */
   response?: HandshakeAnswer;
   effectiveRecommendedAction: DeviceAction | 'none';
-  healthReasons: readonly HealthReason[];
   localCapability: LocalCapability;
 }
 
@@ -162,7 +161,6 @@ async function judge({
     reason: verdict?.reason ?? null,
     response: answer,
     effectiveRecommendedAction: health.recommended_action,
-    healthReasons: health.health_reasons,
     localCapability,
   };
 }

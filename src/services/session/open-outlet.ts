@@ -4,6 +4,7 @@ import { secureStorage } from '@/lib/secure-storage';
 import { normalizeStoreTargets } from '@/lib/store-audience';
 import { rememberOpenStore } from '@/services/auth/open-store';
 import { localStoreService } from '@/services/local-store';
+import { getBootstrapMetadata } from '@/services/store/stamps';
 import { useAuthStore } from '@/stores/auth-store';
 import {
   NO_OUTLET,
@@ -73,8 +74,10 @@ export async function restoreStoreStateForUser(userId: string | null | undefined
   };
 }
 
+/** Null also for an outlet whose data never arrived: nobody may find themselves in an empty till. */
 async function readLocalStore(storeId: string): Promise<SelectedStore | null> {
   try {
+    if (!(await getBootstrapMetadata(storeId))) return null;
     const db = await getLocalDb();
     const row = await db.getFirstAsync<StoreRow>('SELECT * FROM stores WHERE id = ?', [storeId]);
     return row && { ...row, target: normalizeStoreTargets(row.target), is_active: row.is_active === 1 };

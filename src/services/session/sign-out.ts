@@ -3,6 +3,7 @@ import { authService } from '@/services/auth';
 import { clearServerSession } from '@/services/auth/session-tokens';
 import { useAuthStore } from '@/stores/auth-store';
 import { clearSessionPolicyActivity } from '@/stores/last-activity';
+import { useOnboardingStore } from '@/stores/onboarding-store';
 import { actionStarted, invalidated, signedOut } from '@/stores/session-state';
 import { clearWeakPasscodeHint } from '@/stores/weak-passcode-hint-store';
 import { clearSessionStateOnLogout } from './cleanup';
@@ -13,6 +14,7 @@ export async function logout(): Promise<void> {
   try {
     await authService.logout();
     await clearSessionPolicyActivity();
+    useOnboardingStore.getState().reset();
     useAuthStore.setState(signedOut);
     await clearSessionStateOnLogout();
   } catch (error) {

@@ -77,9 +77,10 @@ function isFinal(error: unknown): boolean {
 
 function exhaustedError(error: unknown): ApiError {
   console.error('[StoreService] Network error while fetching bootstrap payload (all retries exhausted)', error);
+  if (error instanceof ApiError && error.message) return new ApiError(error.message);
   // What the platform calls a lost connection ("terminated", "Failed to fetch") tells a person nothing.
-  const message = error instanceof ApiError ? error.message : CONNECTION_LOST_MESSAGE;
-  return new ApiError(message);
+  const { SERVER_UNREACHABLE } = API_ERROR_REASON;
+  return new ApiError(CONNECTION_LOST_MESSAGE, undefined, undefined, undefined, SERVER_UNREACHABLE);
 }
 
 export async function parseBootstrapResponse(

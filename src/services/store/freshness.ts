@@ -73,12 +73,13 @@ export async function fetchBootstrapStatus(
     'The bootstrap status check timed out. Please check your connection and try again.',
     async (exchangeSignal) => {
       const response = await fetch(url, { headers, signal: exchangeSignal });
-      if (!response.ok) throw new ApiError(`Bootstrap status failed (${response.status})`, response.status);
-      const answer = readRecord(await response.text());
+      const answer = response.ok ? readRecord(await response.text()) : null;
+      // A page of something between here and the server must not pass for "nothing to do".
+      if (!answer) throw new ApiError(`Bootstrap status failed (${response.status})`, response.status);
       return {
-        incremental_ok: answer?.incremental_ok === true,
-        snapshot_required: answer?.snapshot_required === true,
-        reason: filledText(answer?.reason),
+        incremental_ok: answer.incremental_ok === true,
+        snapshot_required: answer.snapshot_required === true,
+        reason: filledText(answer.reason),
       };
     },
   );

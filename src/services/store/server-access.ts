@@ -3,7 +3,7 @@ import { getOrCreateDeviceId } from '@/lib/device-utils';
 import { secureStorage } from '@/lib/secure-storage';
 import { buildStoreProtocolHeaders } from '@/lib/store-protocol';
 
-export async function requireAuthToken(): Promise<string> {
+async function requireAuthToken(): Promise<string> {
   const token = await secureStorage.getAuthToken();
   if (!token) throw new ApiError('Not authenticated');
   return token;

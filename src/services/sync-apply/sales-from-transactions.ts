@@ -1,15 +1,10 @@
 import type { LocalDb } from '@/db/driver/types';
-import type { TransactionRow } from '@/db/schema/rows';
+import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { writeRows } from '@/db/write-rows';
 import { readRecord, type ServerRow } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
 import { applyMappedRows, mapRows } from './mapped-row';
-import {
-  fulfillmentStatusOfTransaction,
-  isThinPosSale,
-  lifecycleOfFulfillment,
-  sqlFulfillmentStatusOfTransaction,
-} from './sale-fulfillment';
+import { fulfillmentStatusOfTransaction, isThinPosSale, lifecycleOfFulfillment } from './sale-fulfillment';
 import { upsertSaleItemsFromSync } from './sales';
 
 // Sales of older versions, and some that the server sends, stand only in the till's record (`transactions`). The order,
@@ -19,27 +14,29 @@ interface Scope {
   storeId: string;
   /** Only these sales; without them all of the outlet. */
   saleIds?: readonly string[];
+  /** No more than this at once: a device may have years of such sales. */
+  limit?: number;
   /** Also gives their lines back to sales that have lost some. */
   repairLines?: boolean;
 }
 
-/** Makes the missing sales, brings up to date those that their transaction has overtaken, and gives their number. */
+/** Makes the missing sales and gives their number. */
 export async function writeSalesFromTransactions(db: LocalDb, scope: Scope): Promise<number> {
   const made = await makeMissingSales(db, scope);
-  const advanced = await advanceThinSales(db, scope);
   await makeMissingLines(db, scope.repairLines ? [...made, ...(scope.saleIds ?? [])] : made, scope);
-  return made.length + advanced;
+  return made.length;
 }
 
-/** The same for one sale or a whole outlet. */
-export function legacyLocalToSales(
+/** The same for a whole outlet, or for one sale, which also learns from its transaction where the goods are. */
+export async function legacyLocalToSales(
   db: LocalDb,
   storeId: string,
   saleId?: string | null,
   { repairProjection = false }: { repairProjection?: boolean } = {},
 ): Promise<number> {
-  const saleIds = saleId ? [saleId] : undefined;
-  return writeSalesFromTransactions(db, { storeId, saleIds, repairLines: repairProjection });
+  if (!saleId) return writeSalesFromTransactions(db, { storeId });
+  const made = await writeSalesFromTransactions(db, { storeId, saleIds: [saleId], repairLines: repairProjection });
+  return made + (await advanceThinSale(db, saleId));
 }
 
 function scopeSql(column: string, { storeId, saleIds }: Scope): { where: string; params: string[] } {
@@ -57,8 +54,9 @@ async function makeMissingSales(db: LocalDb, scope: Scope): Promise<string[]> {
   const missing = await db.getAllAsync<TillSale>(
     `SELECT till.*, outlet.merchant_id, outlet.currency_code
      FROM transactions till LEFT JOIN stores outlet ON outlet.id = till.store_id
-     WHERE ${where} AND till.deleted_at IS NULL AND NOT EXISTS (SELECT 1 FROM sales sale WHERE sale.id = till.id)`,
-    params,
+     WHERE ${where} AND till.deleted_at IS NULL AND NOT EXISTS (SELECT 1 FROM sales sale WHERE sale.id = till.id)
+     LIMIT ?`,
+    [...params, scope.limit ?? -1],
   );
   await applyMappedRows(db, SALES, missing, nowIso(), saleOfTransaction);
   return missing.map(({ id }) => id);
@@ -67,7 +65,7 @@ async function makeMissingSales(db: LocalDb, scope: Scope): Promise<string[]> {
 const OWED_METHODS = ['on_account', 'on-account', 'account', 'cod', 'cash_on_delivery', 'cheque', 'check'];
 const CANCELLED = ['cancelled', 'canceled', 'void', 'voided'];
 
-export function saleOfTransaction(till: TillSale): ServerRow {
+function saleOfTransaction(till: TillSale): ServerRow {
   const metadata = readRecord(till.metadata) ?? {};
   const source = readRecord(metadata.source) ?? {};
   const total = till.total_cents ?? till.total_amount_cents ?? 0;
@@ -99,24 +97,16 @@ function paymentOf(status: string, isPaid: boolean, total: number): ServerRow {
   return { buyer_payment_status: buyerStatus, amount_paid_cents: 0, store_funds_status: 'not_received' };
 }
 
-async function advanceThinSales(db: LocalDb, scope: Scope): Promise<number> {
-  const { where, params } = scopeSql('till.id', scope);
-  const sales = await db.getAllAsync<{
-    id: string;
-    origin_platform: string | null;
-    fulfillment_status: string | null;
-    status: string;
-  }>(
-    `SELECT sale.id, sale.origin_platform, sale.fulfillment_status,
-       ${sqlFulfillmentStatusOfTransaction('till.metadata')} AS status
-     FROM transactions till CROSS JOIN sales sale ON sale.id = till.id
-     WHERE ${where} AND LOWER(TRIM(COALESCE(sale.fulfillment_status, ''))) IN ('', 'not_required')
-       AND LOWER(status) <> 'not_required'`,
-    params,
+async function advanceThinSale(db: LocalDb, saleId: string): Promise<number> {
+  const sale = await db.getFirstAsync<Pick<SaleRow, 'origin_platform' | 'fulfillment_status'> & { metadata: unknown }>(
+    `SELECT sale.origin_platform, sale.fulfillment_status, till.metadata
+     FROM sales sale JOIN transactions till ON till.id = sale.id WHERE sale.id = ?`,
+    [saleId],
   );
-  const behind = sales.filter((sale) => isThinPosSale(sale, sale.status));
-  await writeFulfillmentStatus(db, behind, nowIso());
-  return behind.length;
+  const status = fulfillmentStatusOfTransaction(sale?.metadata);
+  if (!sale || !status || !isThinPosSale(sale, status)) return 0;
+  await writeFulfillmentStatus(db, [{ id: saleId, status }], nowIso());
+  return 1;
 }
 
 export async function writeFulfillmentStatus(

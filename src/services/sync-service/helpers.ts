@@ -24,6 +24,8 @@ export interface OutboxHelpers {
   keepAllocationAsCredit(allocationId: string): Promise<unknown>;
   /** Deletes a share for the server's version of it, which the next pull brings. */
   discardAllocation(allocationId: string): Promise<unknown>;
+  /** Brings the paid state of sales in line with the shares that still pay them. */
+  refreshSalePaidState(storeId: string, saleIds: readonly string[]): Promise<unknown>;
   /** Takes back what a return moved here, after the server refused it for good. */
   compensateRejectedReturn(returnId: string, reason: string): Promise<unknown>;
 }

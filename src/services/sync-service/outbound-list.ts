@@ -125,7 +125,9 @@ function toItem({ row, payload, willUpload }: ListedRow, facts: OutboundFacts | 
     customerRemoval: entityType === 'customers' && isCustomerRemovalPayload(operation, payload),
   };
   const plainError = plainLanguagePushError(lastError, retryPolicyReason);
-  const whyStopped = blockedUploadCopy({ ...change, lastError }) ?? plainError;
+  // What is being sent at this moment has not stopped, whatever became of its last try.
+  const whyStopped =
+    row.sync_status === 'processing' ? null : (blockedUploadCopy({ ...change, lastError }) ?? plainError);
   return {
     id: row.id,
     entityType,

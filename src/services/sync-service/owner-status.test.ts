@@ -16,7 +16,12 @@ describe('the list of uploads', () => {
 
   it('shows what failed first, then what is on its way, each the oldest first', async () => {
     await queueRow({ ...customer('Yaw'), created_at: secondsAgo(50) });
-    await queueRow({ ...customer('Esi'), sync_status: 'failed', last_error: 'TypeError: x', created_at: secondsAgo(10) });
+    await queueRow({
+      ...customer('Esi'),
+      sync_status: 'failed',
+      last_error: 'TypeError: x',
+      created_at: secondsAgo(10),
+    });
     await queueRow({ ...customer('Abena'), sync_status: 'processing', created_at: secondsAgo(30) });
     await queueRow({ ...customer('Kojo'), sync_status: 'failed', push_attempts: 6, created_at: secondsAgo(20) });
     await queueRow({ ...customer('Done'), sync_status: 'synced' });
@@ -150,8 +155,9 @@ it('writes it all down for the owner to share', async () => {
     '- WARNING: 1 upload(s) stuck sending (oldest since 2026-03-01T09:30:00.000Z). Peer devices will not see these sales until Sync now finishes uploading them. Do not wipe this device.',
     '',
     'Waiting to upload (device → online)',
+    '- [failed] create transactions Sale — New',
     expect.stringMatching(
-      /^- \[failed\] create transactions Sale — New\n?.* id=sale-1 not_sent=1 reason=server_fault pushAttempts=6 where=.+ why=.+ err=Server fault created=2026-03-01T09:00:00.000Z$/s,
+      /^Server fault id=sale-1 not_sent=1 reason=server_fault pushAttempts=6 where=.+ why=.+ err=Server fault created=2026-03-01T09:00:00.000Z$/,
     ),
     expect.stringMatching(/^- \[processing\] update customers Customer — Changed id=\S+ not_sent=1 created=\S+$/),
     '',

@@ -40,7 +40,11 @@ describe('the memory of past cycles', () => {
 
     await syncService.logSyncAudit(cycle({ serverTimestamp: 'then' }));
     await syncService.logSyncAudit(cycle({ outcome: 'failed', timestamp: 'later', queueDepthAfter: 3 }));
-    const failed = { [LAST_FAILURE_REASON]: 'Sync failed', [LAST_FAILURE_AT]: 'later', [LAST_PUSH_AT]: cycle().timestamp };
+    const failed = {
+      [LAST_FAILURE_REASON]: 'Sync failed',
+      [LAST_FAILURE_AT]: 'later',
+      [LAST_PUSH_AT]: cycle().timestamp,
+    };
     expect(await known()).toMatchObject({ ...failed, [LAST_PUSH_STATUS]: 'failed', [LAST_QUEUE_DEPTH]: '3' });
     expect(await known()).not.toHaveProperty(LAST_SERVER_TIMESTAMP);
 

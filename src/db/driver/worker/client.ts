@@ -38,6 +38,11 @@ export class DbClient {
     this.#onFileReplaced = onFileReplaced;
   }
 
+  /** The one that answers, or null before the first has said that it is ready. */
+  get worker(): string | null {
+    return this.#worker;
+  }
+
   get inTransaction(): boolean {
     return this.#inTransaction;
   }

@@ -3,7 +3,7 @@ import { delay } from '@/lib/time';
 import { holdWebLock } from '../web-lock';
 import { DbClient } from './client';
 import { ownerSilent, toError } from './failures';
-import { ownerIsThere, standForOwner } from './owner';
+import { ownerIsThere, standForOwner, workerOfThisPage } from './owner';
 import { type Answer, clientName, LOBBY, type LobbyMessage, type Operation, type Results } from './protocol';
 
 /** A worker that has said nothing for so long is busy, or asleep. Its page knows: it answers at once or not at all. */
@@ -12,7 +12,10 @@ const PAGE_ANSWER_MS = 4000;
 
 interface Line {
   client: string;
+  /** Reaches the worker wherever it runs, by way of the browser's own process. */
   channel: BroadcastChannel;
+  /** The short way, while this page runs the worker: a call takes a fifth of the time. */
+  port: MessagePort | null;
   release: () => void;
 }
 
@@ -29,14 +32,15 @@ export class WorkerConnection {
   constructor(file: string, onFileReplaced: () => void) {
     this.#file = file;
     this.#client = new DbClient(
-      (call) => this.#line?.channel.postMessage(call),
+      (call) => (this.#line?.port ?? this.#line?.channel)?.postMessage(call),
       () => {
         this.#hangUp();
         onFileReplaced();
       },
     );
     this.#lobby.onmessage = ({ data }: MessageEvent<LobbyMessage>) => {
-      if (data.kind === 'worker-started') this.#greet();
+      // Whoever it serves already has calls under way on the line they have.
+      if (data.kind === 'worker-started' && data.worker !== this.#client.worker) this.#greet();
       else if (data.kind === 'no-worker') this.#giveUp(toError(data.error));
     };
   }
@@ -68,19 +72,33 @@ export class WorkerConnection {
     const client = newId();
     const release = await holdWebLock(clientName(client));
     const channel = new BroadcastChannel(clientName(client));
-    channel.onmessage = ({ data }: MessageEvent<Answer>) => {
-      this.#isQuiet = false;
-      if (data.kind === 'refused') this.#giveUp(toError(data.error));
-      else this.#client.receive(data);
-    };
-    this.#line = { client, channel, release };
+    channel.onmessage = this.#hear;
+    this.#line = { client, channel, port: null, release };
     this.#connecting = false;
     this.#greet();
   }
 
+  readonly #hear = ({ data }: MessageEvent<Answer>): void => {
+    this.#isQuiet = false;
+    if (data.kind === 'refused') this.#giveUp(toError(data.error));
+    else this.#client.receive(data);
+  };
+
   #greet(): void {
-    if (!this.#line) return;
-    this.#lobby.postMessage({ kind: 'hello', client: this.#line.client, file: this.#file } satisfies LobbyMessage);
+    const line = this.#line;
+    if (!line) return;
+    const hello: LobbyMessage = { kind: 'hello', client: line.client, file: this.#file };
+    const worker = workerOfThisPage();
+    line.port?.close();
+    if (worker) {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = this.#hear;
+      line.port = port1;
+      worker.postMessage(hello, [port2]);
+    } else {
+      line.port = null;
+      this.#lobby.postMessage(hello);
+    }
   }
 
   /** While calls are under way, makes sure that somebody is there to answer them. */
@@ -106,6 +124,7 @@ export class WorkerConnection {
   }
 
   #hangUp(): void {
+    this.#line?.port?.close();
     this.#line?.channel.close();
     this.#line?.release();
     this.#line = null;

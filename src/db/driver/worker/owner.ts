@@ -2,6 +2,12 @@ import { engineMissing, toError, toFailure } from './failures';
 import { type Failure, LOBBY, type LobbyMessage, OWNER_LOCK, WORKER_LOCK } from './protocol';
 
 let standing = false;
+let ownedWorker: Worker | null = null;
+
+/** The worker, if it is this very page that runs it. */
+export function workerOfThisPage(): Worker | null {
+  return ownedWorker;
+}
 
 /** One tab of all owns the worker. This one offers itself, and gets its turn when those before it are gone. */
 export function standForOwner(): void {
@@ -22,6 +28,7 @@ async function ownWorker(): Promise<boolean> {
     if (data.kind === 'are-you-there') say({ kind: 'here' });
   };
   const worker = new Worker(new URL('./sqlite.worker', window.location.href));
+  ownedWorker = worker;
   try {
     await hasStarted(worker);
     await navigator.locks.request(WORKER_LOCK, () => {});
@@ -30,6 +37,7 @@ async function ownWorker(): Promise<boolean> {
     say({ kind: 'no-worker', error: toFailure(error) });
     return false;
   } finally {
+    ownedWorker = null;
     worker.terminate();
     lobby.close();
   }

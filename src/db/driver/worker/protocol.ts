@@ -18,7 +18,7 @@ export const clientOfName = (name: string): string | null =>
 /** Spoken in the lobby, where everybody listens. */
 export type LobbyMessage =
   | { kind: 'hello'; client: string; file: string }
-  | { kind: 'worker-started' }
+  | { kind: 'worker-started'; worker: string }
   | { kind: 'no-worker'; error: Failure }
   | { kind: 'are-you-there' }
   | { kind: 'here' };

@@ -10,7 +10,7 @@ import { type Answer, type Call, clientName, clientOfName, LOBBY, type LobbyMess
 
 /** The one worker that holds the database files. It ends itself when the engine or the storage breaks. */
 
-const channels = new Map<string, BroadcastChannel>();
+const channels = new Map<string, BroadcastChannel | MessagePort>();
 
 start().then(
   () => self.postMessage({ kind: 'started' }),
@@ -25,14 +25,17 @@ async function start(): Promise<void> {
   const files = await openOpfsFiles(sqlite).catch((error) => {
     throw explainStorage(error);
   });
-  const host = new DatabaseHost(newId(), await livingClients(), files, (client, answer: Answer) =>
+  const worker = newId();
+  const host = new DatabaseHost(worker, await livingClients(), files, (client, answer: Answer) =>
     channels.get(client)?.postMessage(answer),
   );
   const lobby = new BroadcastChannel(LOBBY);
-  lobby.onmessage = ({ data }: MessageEvent<LobbyMessage>) => {
-    if (data.kind === 'hello') orEnd(() => welcome(host, data.client, data.file));
+  const listen = ({ data, ports }: MessageEvent<LobbyMessage>) => {
+    if (data.kind === 'hello') orEnd(() => welcome(host, data.client, data.file, ports[0]));
   };
-  lobby.postMessage({ kind: 'worker-started' } satisfies LobbyMessage);
+  lobby.onmessage = listen;
+  self.onmessage = listen;
+  lobby.postMessage({ kind: 'worker-started', worker } satisfies LobbyMessage);
 }
 
 async function livingClients(): Promise<string[]> {
@@ -40,17 +43,21 @@ async function livingClients(): Promise<string[]> {
   return held.flatMap(({ name = '' }) => clientOfName(name) ?? []);
 }
 
-function welcome(host: DatabaseHost, client: string, file: string): void {
-  if (!channels.has(client)) {
-    const channel = new BroadcastChannel(clientName(client));
-    channel.onmessage = ({ data }: MessageEvent<Call>) => orEnd(() => host.receive(client, data));
-    channels.set(client, channel);
+/** The page that runs the worker brings a port of its own; the others are reached by broadcast. */
+function welcome(host: DatabaseHost, client: string, file: string, port?: MessagePort): void {
+  const known = channels.get(client);
+  if (!known) {
     // Granted when the client closes its handle or its tab dies.
     void navigator.locks.request(clientName(client), () => {
+      channels.get(client)?.close();
       channels.delete(client);
-      channel.close();
       orEnd(() => host.leave(client));
     });
+  }
+  if (port || !known) {
+    const channel = port ?? new BroadcastChannel(clientName(client));
+    channel.onmessage = ({ data }: MessageEvent<Call>) => orEnd(() => host.receive(client, data));
+    channels.set(client, channel);
   }
   host.join(client, file);
 }

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { AccessibilityInfo, ActivityIndicator, Animated, StyleSheet, View } from 'react-native';
 import { VeskWordmark } from '@/components/VeskWordmark';
+import { ON_ANIMATION_THREAD } from '@/theme/interaction';
 
 const FADE_MS = 220;
 const ROYAL_BLUE = '#4169E1';
@@ -28,7 +29,7 @@ export function RoyalBlueCrossfadeScreen({ isLoading, onLoadingComplete }: Cross
       return;
     }
     const duration = reducesMotion ? 0 : FADE_MS;
-    const fade = Animated.timing(opacity, { toValue: 0, duration, useNativeDriver: true });
+    const fade = Animated.timing(opacity, { toValue: 0, duration, useNativeDriver: ON_ANIMATION_THREAD });
     fade.start(({ finished }) => {
       if (finished) finish();
     });

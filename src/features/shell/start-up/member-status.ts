@@ -1,7 +1,7 @@
 import { showAlert } from '@/components/alerts';
 import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
-import { staffService } from '@/services/staff';
 import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
+import { staffService } from '@/services/staff';
 import { useAuthStore } from '@/stores/auth-store';
 
 /**

@@ -1,5 +1,9 @@
 import { getLocalDb } from '@/db';
-import { cancelStartupIntegrityScan, scheduleStartupIntegrityScan, setStartupIntegrityPass } from '@/db/startup-integrity';
+import {
+  cancelStartupIntegrityScan,
+  scheduleStartupIntegrityScan,
+  setStartupIntegrityPass,
+} from '@/db/startup-integrity';
 import { initObservability } from '@/lib/error-reporting';
 import { startIdleLogoutChecks } from '@/services/session/idle-logout';
 import { installQuitSignOutGuard } from '@/services/session/shutdown-marks';
@@ -15,7 +19,7 @@ import { followStaffSession } from './staff-session';
 export function startApplication(): () => void {
   initObservability();
   captureInitialDeepLink();
-  const stops = [followStaffSession(), startIdleLogoutChecks(), installQuitSignOutGuard()];
+  const stops = [followStaffSession(), startIdleLogoutChecks(), installQuitSignOutGuard(), cancelStartupIntegrityScan];
 
   primeUnauthenticatedLanding();
   getLocalDb().catch(() => {
@@ -32,14 +36,17 @@ export function startApplication(): () => void {
   };
 }
 
+let isScanScheduled = false;
+
 /** Once, when the first screen stands: the pass must not compete with it for the database. */
-export function scheduleIntegrityScan(): () => void {
+export function scheduleIntegrityScan(): void {
+  if (isScanScheduled) return;
+  isScanScheduled = true;
   setStartupIntegrityPass(async () => {
     const { runLocalDataIntegrity } = await import('@/services/local-data-integrity');
     return () => runLocalDataIntegrity({ trigger: 'startup' });
   });
   scheduleStartupIntegrityScan();
-  return cancelStartupIntegrityScan;
 }
 
 /** Sync and the realtime channel load in a chunk of their own, so that the first screen doesn't wait for them. */

@@ -2,7 +2,7 @@ import { deleteAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
 import { errorText } from '@/db/sql-helpers';
-import { legacyLocalToSales } from '@/services/sync-apply/sales-from-transactions';
+import { legacyLocalToSales, writeSalesFromTransactions } from '@/services/sync-apply/sales-from-transactions';
 import { localDataEvents } from '@/stores/local-data-events';
 import { readOpenStoreId, salesProjectionRepairKey } from './apply-changes';
 
@@ -11,16 +11,26 @@ export async function runLegacyLocalToSalesBackfill(): Promise<void> {
   try {
     const storeId = await readOpenStoreId();
     if (!storeId) return;
-    const written = await withDbTransaction(
-      async (db) => (await repairMarkedSales(db, storeId)) + (await legacyLocalToSales(db, storeId)),
-      'pull:sales-backfill',
-    );
-    if (written === 0) return;
+    const repaired = await withDbTransaction((db) => repairMarkedSales(db, storeId), 'pull:sales-repair');
+    if (repaired + (await makeMissingSales(storeId)) === 0) return;
     const tables = ['sales', 'sale_items'];
     localDataEvents.emit({ source: 'background-sync', reason: 'legacy-local-to-sales', tables });
   } catch (error) {
     console.warn('[backgroundSync] legacyLocalToSales threw (non-fatal):', errorText(error));
   }
+}
+
+const SALES_A_TRANSACTION = 500;
+
+async function makeMissingSales(storeId: string): Promise<number> {
+  let made = 0;
+  for (let last = SALES_A_TRANSACTION; last === SALES_A_TRANSACTION; made += last) {
+    last = await withDbTransaction(
+      (db) => writeSalesFromTransactions(db, { storeId, limit: SALES_A_TRANSACTION }),
+      'pull:sales-backfill',
+    );
+  }
+  return made;
 }
 
 /** A mark goes once its sale has as many lines as the till rang up. */

@@ -25,6 +25,7 @@ import {
 } from '@/services/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 import { showNotice } from '@/stores/notices';
+import { settleLedgerRefusal } from './ledger-refusals';
 import type { Settlement } from './types';
 
 /** Settles a refusal that it knows, and leaves all others to the next one. */
@@ -182,5 +183,6 @@ const SETTLEMENTS: readonly Settle[] = [
   settleInvalidId,
   settleReturn,
   settleCustomer,
+  settleLedgerRefusal,
   settleCreditLimit,
 ];

@@ -17,6 +17,7 @@ import { localDataEvents } from '@/stores/local-data-events';
 import { provideTill } from '@/stores/till';
 import { TINY } from '../../../../server/testing';
 import { IDLE_TILL } from '../../../../test/till';
+import { runSyncCycle } from '../engine';
 import { flushOutboundBeforeBootstrap, runLongOfflineBootstrapRecovery, startReleasingHeldRows } from './index';
 
 const { storeId, cashier, customerId, products } = TINY;
@@ -58,6 +59,16 @@ describe('a device that was away for too long', () => {
     expect(await localName()).toBe('Cocoa, new tin');
     expect(await getSyncRecoveryState(storeId)).toBeNull();
     expect(await storeService.fetchBootstrapStatus(storeId)).toMatchObject({ incremental_ok: true });
+  });
+
+  it('finds that out with its next sync, and is up to date after it', async () => {
+    renameAtServer('Cocoa, new tin');
+    server().store.compact();
+    expect(await runSyncCycle('background')).toMatchObject({ status: 'success' });
+    expect(await localName()).toBe('Cocoa, new tin');
+    renameAtServer('Cocoa, old tin');
+    expect(await runSyncCycle('background')).toMatchObject({ status: 'success' });
+    expect(await localName()).toBe('Cocoa, old tin');
   });
 
   it('keeps its data while a change could get lost, and waits longer each time', async () => {

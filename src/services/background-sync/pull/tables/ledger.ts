@@ -69,7 +69,10 @@ async function placeInOutlets(run: Run, changes: readonly RowChange[], customers
   });
 }
 
-/** Adds what the rows do to the balances that lack them. Goes by the rows as they stand before they are written. */
+/**
+ * Adds what the rows do to the balances that lack them, going by the rows as they stand before they are written. The
+ * customer's time stays that of the server's copy: by it the next row is known to be missing there.
+ */
 async function moveBalances(run: Run, changes: readonly RowChange[], customers: Customers): Promise<void> {
   const stored = await run.db.getAllAsync<LedgerAmount & { id: string }>(
     `SELECT id, type, amount_cents, cheque_details FROM credit_transactions
@@ -85,9 +88,9 @@ async function moveBalances(run: Run, changes: readonly RowChange[], customers: 
   });
   await writeRows(
     run.db,
-    'UPDATE customers SET credit_balance_cents = COALESCE(credit_balance_cents, 0) + ?, updated_at = ? WHERE id = ?',
+    'UPDATE customers SET credit_balance_cents = COALESCE(credit_balance_cents, 0) + ? WHERE id = ?',
     moves,
-    ({ cents, row }) => [cents, filledText(row.created_at) ?? run.now, String(row.customer_id)],
+    ({ cents, row }) => [cents, String(row.customer_id)],
   );
 }
 

@@ -1,0 +1,1 @@
+export { ChooseOutletScreen as default } from '@/features/workspace/ChooseOutletScreen';

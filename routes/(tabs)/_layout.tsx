@@ -1,0 +1,1 @@
+export { WorkspaceTabsLayout as default } from '@/features/shell/workspace/WorkspaceTabsLayout';

@@ -1,0 +1,5 @@
+import { WorkspaceScreen } from '@/features/workspace/WorkspaceScreen';
+
+export default function StoreRoute() {
+  return <WorkspaceScreen title="Till" />;
+}

@@ -1,0 +1,52 @@
+import { AttemptLimit } from '../auth/attempt-limit';
+import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
+import { Tokens } from '../auth/tokens';
+import type { Store } from '../data/store';
+import type { Router } from '../http/router';
+import type { Services } from '../services';
+import { Refusals } from '../sync/refusals';
+import { authCalls } from './auth';
+import { bootstrapCalls } from './bootstrap';
+import { deviceCalls } from './devices';
+import { invitationCalls } from './invitations';
+import { outletCalls } from './outlets';
+import { serviceCalls } from './service';
+import { signUpCalls } from './sign-up';
+import { staffCalls } from './staff';
+import { syncCalls } from './sync';
+
+const CALLS = [
+  serviceCalls,
+  authCalls,
+  signUpCalls,
+  outletCalls,
+  bootstrapCalls,
+  staffCalls,
+  invitationCalls,
+  deviceCalls,
+  syncCalls,
+];
+
+export interface CallOptions {
+  signingKey: Buffer;
+  accessTokenSeconds?: number;
+  now: () => Date;
+  deliver: (message: SentMessage) => void;
+}
+
+/** Puts every call on the routes, with what they work with around the store. */
+export function openCalls(routes: Router, store: Store, options: CallOptions): Services {
+  const { signingKey, accessTokenSeconds = 3600, now, deliver } = options;
+  const attempts = new AttemptLimit(now);
+  const services: Services = {
+    store,
+    now,
+    tokens: new Tokens(signingKey, now, accessTokenSeconds),
+    attempts,
+    codes: new OneTimeCodes(now, attempts, deliver),
+    deliver,
+    refusals: new Refusals(),
+  };
+  for (const register of CALLS) register(routes, services);
+  return services;
+}

@@ -1,0 +1,222 @@
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
+import { OPACITY } from '@/theme/interaction';
+import { type BadgeTone, KIT_RADIUS, resolveBadgeColors } from '@/theme/kit-tokens';
+import type { Palette } from '@/theme/palettes';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
+import { Icon } from './Icon';
+import { Initials } from './Initials';
+import { Pressable } from './Pressable';
+import { ProductImage } from './ProductImage';
+import { Text } from './Text';
+import { useFittingMoney } from './use-fitting-money';
+
+export type RowTone = 'neutral' | 'warning' | 'danger';
+
+export interface AvatarListRowProps {
+  title: string;
+  subtitle?: string;
+  /** A short tag beside the title. */
+  titleBadge?: string;
+  /** Chooses the avatar's colour; the title when it is left out. */
+  avatarSeed?: string;
+  avatarImageUrl?: string | null;
+  /** The amount as it may be shown shortened, and in full. */
+  trailingValue?: string;
+  trailingFull?: string;
+  trailingValueBadge?: string;
+  trailingValueBadgeTone?: BadgeTone;
+  trailingLabel?: string;
+  trailingTone?: RowTone;
+  /** Units or counts, under the amount. */
+  trailingMeta?: string;
+  /** Stands in the place of an amount. */
+  trailingBadge?: string;
+  badgeTone?: BadgeTone;
+  selected?: boolean;
+  onPress?: () => void;
+  showChevron?: boolean;
+  /** For rows inside an inset card. */
+  variant?: 'inset' | 'default';
+  compactHorizontal?: boolean;
+  /** What is owed is what the list is about: the amount stands out. */
+  outstandingRow?: boolean;
+  subtitleAdjustsFontSize?: boolean;
+  fieldAccountCompact?: boolean;
+  accessibilityLabel?: string;
+  style?: StyleProp<ViewStyle>;
+}
+
+const AVATAR = 40;
+const SMALL_AVATAR = 32;
+
+/** The most of a row that its trailing column takes from the title. */
+const TRAILING_SHARE = '42%';
+
+function toneColor(tone: RowTone, colors: Palette): string {
+  if (tone === 'danger') return colors.danger;
+  return tone === 'warning' ? colors.warningStrong : colors.neutralStrong;
+}
+
+/** A person, outlet, product or document in a list, with what matters of it at the end of the line. */
+export function AvatarListRow(props: AvatarListRowProps) {
+  const { title, subtitle, titleBadge, selected = false, onPress, showChevron = false, variant, style } = props;
+  const { compactHorizontal = false, fieldAccountCompact = false, subtitleAdjustsFontSize = false } = props;
+  const colors = useThemeColor();
+  const density = useUiDensity();
+  const hasTrailing = Boolean(props.trailingValue || props.trailingLabel || props.trailingMeta || props.trailingBadge);
+  const trailing = hasTrailing ? <Trailing {...props} isStacked={density.stackTitleAndPrice} /> : null;
+
+  const look: StyleProp<ViewStyle> = [
+    styles.row,
+    { minHeight: density.controlMinHeight + (fieldAccountCompact ? 4 : 16), paddingVertical: density.space.sm },
+    { paddingHorizontal: compactHorizontal ? 8 : variant === 'inset' ? 14 : 16 },
+    selected && { backgroundColor: colors.primarySoft },
+  ];
+  const content = (
+    <>
+      <Avatar {...props} size={fieldAccountCompact ? SMALL_AVATAR : AVATAR} />
+      <View style={styles.texts}>
+        <View style={styles.titleLine}>
+          <Text
+            numberOfLines={density.listTitleNumberOfLines}
+            style={[styles.title, { color: selected ? colors.primary : colors.neutralStrong }]}
+          >
+            {title}
+          </Text>
+          {titleBadge ? <RowTag label={titleBadge} tone="neutral" /> : null}
+        </View>
+        {subtitle ? (
+          <Text
+            numberOfLines={density.metaNumberOfLines}
+            adjustsFontSizeToFit={subtitleAdjustsFontSize}
+            minimumFontScale={0.8}
+            style={[styles.subtitle, { color: colors.neutral }]}
+          >
+            {subtitle}
+          </Text>
+        ) : null}
+        {density.stackTitleAndPrice ? trailing : null}
+      </View>
+      {density.stackTitleAndPrice ? null : trailing}
+      {showChevron ? <Icon name="chevron-forward" size={16} color={colors.neutralSubtle} /> : null}
+    </>
+  );
+  if (!onPress) return <View style={[look, style]}>{content}</View>;
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={props.accessibilityLabel ?? spokenText(props)}
+      accessibilityState={{ selected: selected || undefined }}
+      onPress={onPress}
+      style={({ pressed, hovered }) => [
+        look,
+        hovered && !selected && { backgroundColor: colors.surfaceHighlight },
+        pressed && styles.pressed,
+        style,
+      ]}
+    >
+      {content}
+    </Pressable>
+  );
+}
+
+function spokenText(row: AvatarListRowProps): string {
+  const amount = row.trailingFull ?? row.trailingValue;
+  const parts = [row.title, row.titleBadge, row.subtitle, amount, row.trailingValueBadge, row.trailingLabel];
+  return [...parts, row.trailingMeta, row.trailingBadge].filter(Boolean).join(', ');
+}
+
+function Avatar({ title, avatarSeed, avatarImageUrl, size }: AvatarListRowProps & { size: number }) {
+  const isDark = useThemeColor().mode === 'dark';
+  const { background, foreground } = getThemeAvatarPalette(avatarSeed || title, isDark);
+  const box = { width: size, height: size, backgroundColor: background };
+  const initials = <Initials name={title} color={foreground} within={size} />;
+  if (!avatarImageUrl) return <View style={[styles.avatar, box, { borderRadius: size / 2 }]}>{initials}</View>;
+  return (
+    <ProductImage
+      imageUrl={avatarImageUrl}
+      size="thumbnail"
+      showLoading={false}
+      borderRadius={size / 2}
+      style={box}
+      fallback={initials}
+    />
+  );
+}
+
+function Trailing({ isStacked, trailingTone = 'neutral', ...row }: AvatarListRowProps & { isStacked: boolean }) {
+  const colors = useThemeColor();
+  const color = toneColor(trailingTone, colors);
+  const valueStyle = [styles.value, row.outstandingRow && styles.outstanding];
+  const { shown, probe } = useFittingMoney(row.trailingFull ?? row.trailingValue ?? '', row.trailingValue, valueStyle);
+  return (
+    <>
+      {/* Measures the room that the column may take, which its own width doesn't tell. */}
+      <View style={isStacked ? styles.wholeRoom : styles.room}>{probe}</View>
+      <View style={isStacked ? styles.stacked : styles.trailing}>
+        {shown || row.trailingValueBadge ? (
+          <View style={styles.valueLine}>
+            {row.trailingValueBadge ? (
+              <RowTag label={row.trailingValueBadge} tone={row.trailingValueBadgeTone ?? 'neutral'} />
+            ) : null}
+            {shown ? (
+              <Text numberOfLines={1} style={[valueStyle, { color }]}>
+                {shown}
+              </Text>
+            ) : null}
+          </View>
+        ) : null}
+        {row.trailingBadge ? <RowTag label={row.trailingBadge} tone={row.badgeTone ?? trailingTone} /> : null}
+        {row.trailingLabel ? (
+          <Text
+            numberOfLines={1}
+            style={[styles.label, { color: trailingTone === 'neutral' ? colors.neutral : color }]}
+          >
+            {row.trailingLabel}
+          </Text>
+        ) : null}
+        {row.trailingMeta ? (
+          <Text numberOfLines={1} style={[styles.meta, { color: colors.neutral }]}>
+            {row.trailingMeta}
+          </Text>
+        ) : null}
+      </View>
+    </>
+  );
+}
+
+/** Smaller than a status badge, so that it stays beside a text. */
+function RowTag({ label, tone }: { label: string; tone: BadgeTone }) {
+  const { background, foreground } = resolveBadgeColors(tone, useThemeColor());
+  return (
+    <View style={[styles.tag, { backgroundColor: background }]}>
+      <Text numberOfLines={1} style={[styles.tagText, { color: foreground }]}>
+        {label}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, outlineOffset: -3 },
+  pressed: { opacity: OPACITY.pressedCard },
+  avatar: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  titleLine: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  title: { flexShrink: 1, fontSize: FONT_SIZE.md, fontWeight: '600' },
+  subtitle: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
+  room: { position: 'absolute', top: 0, right: 0, width: TRAILING_SHARE, height: 0 },
+  wholeRoom: { width: '100%', height: 0 },
+  trailing: { maxWidth: TRAILING_SHARE, alignItems: 'flex-end', gap: 2 },
+  stacked: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 2 },
+  valueLine: { flexDirection: 'row', alignItems: 'center', gap: 6, maxWidth: '100%' },
+  value: { flexShrink: 1, fontSize: FONT_SIZE.md, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  outstanding: { fontWeight: '700' },
+  label: { fontSize: FONT_SIZE.sm, fontWeight: '600' },
+  meta: { fontSize: FONT_SIZE.sm, fontWeight: '400', fontVariant: ['tabular-nums'] },
+  tag: { borderRadius: KIT_RADIUS.pill, paddingHorizontal: 7, paddingVertical: 2 },
+  tagText: { fontSize: 12, fontWeight: '700' },
+});

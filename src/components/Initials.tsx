@@ -1,0 +1,31 @@
+import { StyleSheet } from 'react-native';
+import { getInitials } from '@/lib/initials';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { useTypeScale } from '@/theme/use-type-scale';
+import { Text } from './Text';
+
+/** Letters wider than this share of their box would touch its edge. */
+const LARGEST_SHARE = 0.42;
+
+interface InitialsProps {
+  name?: string | null;
+  color: string;
+  /** The width of the box they stand in: large text grows no further than it allows. */
+  within: number;
+  fontSize?: number;
+}
+
+export function Initials({ name, color, within, fontSize = FONT_SIZE.sm }: InitialsProps) {
+  const enlarged = useTypeScale().sm / FONT_SIZE.sm;
+  return (
+    <Text
+      aria-hidden
+      numberOfLines={1}
+      style={[styles.initials, { color, fontSize: Math.min(fontSize, (within * LARGEST_SHARE) / enlarged) }]}
+    >
+      {getInitials(name)}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({ initials: { fontWeight: '700', letterSpacing: 0.2 } });

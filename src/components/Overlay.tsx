@@ -1,0 +1,78 @@
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Animated, Modal, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
+import { focusedElement, holdFocus } from '@/platform/focus';
+import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
+import { useModalDismissControls } from './use-modal-dismiss-controls';
+
+interface LayerProps {
+  /** The control that has the focus at the start; without one the layer itself, so that nothing is pressed by chance. */
+  firstFocus?: RefObject<View | null>;
+  /** Arrow keys walk through the controls. */
+  arrowKeys?: boolean;
+  style?: StyleProp<ViewStyle>;
+  children?: ReactNode;
+}
+
+export interface OverlayProps extends LayerProps {
+  visible?: boolean;
+  /** Back, Escape, or whatever else the person uses to leave. */
+  onDismiss: () => void;
+  /** Spoken when it opens. */
+  label?: string;
+}
+
+/** The layer under every sheet, dialog and menu: above everything, closed from outside, and keeping the focus inside. */
+export function Overlay({ visible = true, onDismiss, label, ...layer }: OverlayProps) {
+  useModalDismissControls({ visible, onDismiss });
+  const [isMounted, setIsMounted] = useState(visible);
+  if (visible && !isMounted) setIsMounted(true);
+  return (
+    // The platform's own fade tells screen readers of the dialog only once it has ended.
+    <Modal transparent statusBarTranslucent visible={isMounted} onRequestClose={onDismiss} aria-label={label}>
+      <Layer {...layer} visible={visible} onHidden={() => setIsMounted(false)} />
+    </Modal>
+  );
+}
+
+function Layer({
+  visible,
+  onHidden,
+  firstFocus,
+  arrowKeys,
+  style,
+  children,
+}: LayerProps & { visible: boolean; onHidden: () => void }) {
+  const layer = useRef<View>(null);
+  // Asked before anything inside is mounted: a field may take the focus on its own.
+  const [from] = useState(focusedElement);
+  useEffect(
+    () => holdFocus({ within: layer.current, first: firstFocus?.current, from, arrowKeys }),
+    [firstFocus, from, arrowKeys],
+  );
+
+  const [opacity] = useState(() => new Animated.Value(0));
+  const hasFaded = useEffectEvent(onHidden);
+  useEffect(() => {
+    const fade = Animated.timing(opacity, {
+      toValue: visible ? 1 : 0,
+      duration: MOTION.fade,
+      useNativeDriver: ON_ANIMATION_THREAD,
+    });
+    fade.start(({ finished }) => {
+      if (finished && !visible) hasFaded();
+    });
+    return () => fade.stop();
+  }, [visible, opacity]);
+
+  return (
+    <Animated.View
+      ref={layer}
+      tabIndex={-1}
+      style={[styles.layer, style, { opacity, pointerEvents: visible ? 'auto' : 'none' }]}
+    >
+      {children}
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({ layer: { flex: 1, outlineWidth: 0 } });

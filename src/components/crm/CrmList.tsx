@@ -1,0 +1,85 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AvatarListRow } from '@/components/AvatarListRow';
+import { Button } from '@/components/kit/Button';
+import type { BadgeTone } from '@/theme/kit-tokens';
+import { useThemeColor } from '@/theme/theme-store';
+
+/** The card around the rows of a list. */
+export function CrmListSurface({ children }: { children?: ReactNode }) {
+  const colors = useThemeColor();
+  return (
+    <View style={[styles.surface, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+      {children}
+    </View>
+  );
+}
+
+/** Stands between two rows, from behind the avatar on. */
+export function CrmListDivider() {
+  return <View style={[styles.divider, { backgroundColor: useThemeColor().surfaceBorder }]} />;
+}
+
+export interface CrmQueueRowProps {
+  title: string;
+  /** Often several facts, joined by " · ". */
+  subtitle?: string;
+  avatarSeed?: string;
+  selected?: boolean;
+  showChevron?: boolean;
+  onPress?: () => void;
+  trailingDisplay?: string;
+  /** The whole amount behind a short one. */
+  trailingFull?: string;
+  trailingIsMoney?: boolean;
+  statusLabel?: string;
+  statusTone?: BadgeTone;
+  actionLabel?: string;
+  actionTone?: 'danger' | 'default';
+  onAction?: () => void;
+}
+
+export function CrmQueueRow({
+  trailingDisplay,
+  trailingFull,
+  trailingIsMoney = false,
+  statusLabel,
+  statusTone,
+  actionLabel,
+  actionTone = 'default',
+  onAction,
+  ...row
+}: CrmQueueRowProps) {
+  return (
+    <View style={styles.row}>
+      <AvatarListRow
+        {...row}
+        variant="inset"
+        trailingValue={trailingIsMoney ? trailingDisplay : undefined}
+        trailingFull={trailingIsMoney ? trailingFull : undefined}
+        trailingLabel={trailingIsMoney ? undefined : trailingDisplay}
+        trailingBadge={statusLabel}
+        badgeTone={statusTone}
+        style={styles.rowTexts}
+      />
+      {actionLabel && onAction ? (
+        <View style={styles.action}>
+          <Button
+            size="sm"
+            variant={actionTone === 'danger' ? 'caution' : 'outline'}
+            title={actionLabel}
+            onPress={onAction}
+          />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  surface: { borderRadius: 12, borderWidth: StyleSheet.hairlineWidth, overflow: 'hidden' },
+  divider: { height: StyleSheet.hairlineWidth, marginLeft: 56 },
+  row: { flexDirection: 'row', alignItems: 'center' },
+  rowTexts: { flex: 1, minWidth: 0 },
+  action: { paddingRight: 14 },
+});

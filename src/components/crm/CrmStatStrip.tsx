@@ -1,0 +1,144 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, type TextStyle, View } from 'react-native';
+import { Pressable } from '@/components/Pressable';
+import { Text } from '@/components/Text';
+import { useFittingMoney } from '@/components/use-fitting-money';
+import { ELEVATION } from '@/theme/elevation';
+import type { Palette } from '@/theme/palettes';
+import { useThemeColor } from '@/theme/theme-store';
+import type { CrmStatItem } from './stat-items';
+
+/** How long a whole amount stays over its short form. */
+const FULL_AMOUNT_MS = 3200;
+
+export interface CrmStatStripProps {
+  items: readonly CrmStatItem[];
+  /** Opens what is behind the figures, a customer's statement for example. */
+  onItemPress?: (item: CrmStatItem) => void;
+}
+
+/** The figures that matter most of a list or an account, in one line above it. */
+export function CrmStatStrip({ items, onItemPress }: CrmStatStripProps) {
+  if (items.length === 0) return null;
+  return (
+    <View style={styles.strip}>
+      {items.map((item, index) => (
+        <StatCell
+          key={item.key}
+          item={item}
+          hasDivider={index > 0}
+          onPress={onItemPress && (() => onItemPress(item))}
+        />
+      ))}
+    </View>
+  );
+}
+
+function valueStyle({ muted, emphasize, success }: CrmStatItem, colors: Palette): TextStyle[] {
+  if (muted) return [styles.value, { color: colors.neutralSubtle }];
+  const color = success ? colors.success : emphasize ? colors.warning : colors.neutralStrong;
+  return [styles.value, ...(emphasize ? [styles.emphasized] : []), { color }];
+}
+
+interface StatCellProps {
+  item: CrmStatItem;
+  hasDivider: boolean;
+  onPress?: () => void;
+}
+
+function StatCell({ item, hasDivider, onPress }: StatCellProps) {
+  const colors = useThemeColor();
+  const style = valueStyle(item, colors);
+  const fullValue = item.fullValue ?? item.value;
+  const { shown, showingCompact, probe } = useFittingMoney(fullValue, item.compactValue ?? item.value, style);
+  const [fullShownAt, setFullShownAt] = useState<number | null>(null);
+
+  useEffect(() => {
+    if (fullShownAt === null) return;
+    const timer = setTimeout(() => setFullShownAt(null), FULL_AMOUNT_MS);
+    return () => clearTimeout(timer);
+  }, [fullShownAt]);
+
+  const isFullShown = showingCompact && fullShownAt !== null;
+  const showFull = () => setFullShownAt(Date.now());
+  const label = <Text style={[styles.label, { color: colors.neutralSubtle }]}>{item.label}</Text>;
+  const value = (
+    <Text numberOfLines={1} accessibilityLabel={fullValue} style={style}>
+      {shown}
+    </Text>
+  );
+  return (
+    <View style={[styles.place, { flex: item.flex ?? 1 }, isFullShown && styles.lifted]}>
+      {hasDivider ? <View style={[styles.divider, { backgroundColor: colors.surfaceBorderStrong }]} /> : null}
+      <View style={styles.cell}>
+        {probe}
+        {onPress ? (
+          <Pressable
+            role="button"
+            accessibilityLabel={`View ${item.label.toLowerCase()} in statement`}
+            hitSlop={6}
+            onPress={onPress}
+          >
+            {label}
+          </Pressable>
+        ) : (
+          label
+        )}
+        <View style={styles.valueBox}>
+          {isFullShown ? (
+            <View style={[styles.popUp, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+              <Text style={[styles.value, { color: colors.neutralStrong }]}>{fullValue}</Text>
+            </View>
+          ) : null}
+          {showingCompact || onPress ? (
+            <Pressable
+              role="button"
+              accessibilityLabel={fullValue}
+              accessibilityHint={onPress ? 'Opens customer statement' : 'Shows the full amount'}
+              hitSlop={6}
+              onPress={onPress ?? showFull}
+              onLongPress={showingCompact ? showFull : undefined}
+            >
+              {value}
+            </Pressable>
+          ) : (
+            value
+          )}
+        </View>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  strip: { flexDirection: 'row', alignItems: 'stretch', minHeight: 72, paddingVertical: 4 },
+  place: { flexDirection: 'row', minWidth: 0 },
+  // The whole amount may cover its neighbours.
+  lifted: { zIndex: 1 },
+  divider: { width: StyleSheet.hairlineWidth, marginVertical: 8 },
+  cell: { flex: 1, minWidth: 0, alignItems: 'center', justifyContent: 'center', gap: 4, paddingHorizontal: 3 },
+  label: {
+    fontSize: 11,
+    fontWeight: '600',
+    letterSpacing: 0.88,
+    textTransform: 'uppercase',
+    textAlign: 'center',
+    lineHeight: 14,
+  },
+  valueBox: { maxWidth: '100%', alignItems: 'center' },
+  value: { fontSize: 15, fontWeight: '600', lineHeight: 18, fontVariant: ['tabular-nums'], textAlign: 'center' },
+  emphasized: { fontSize: 23, fontWeight: '700', lineHeight: 26 },
+  popUp: {
+    position: 'absolute',
+    bottom: '100%',
+    zIndex: 1,
+    marginBottom: 4,
+    maxWidth: 220,
+    borderRadius: 8,
+    borderWidth: StyleSheet.hairlineWidth,
+    paddingHorizontal: 10,
+    paddingVertical: 6,
+    boxShadow: ELEVATION.menu,
+    pointerEvents: 'none',
+  },
+});

@@ -1,0 +1,51 @@
+import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
+
+/** One cell of a stat strip. */
+export interface CrmStatItem {
+  key: string;
+  /** Drawn in capitals. */
+  label: string;
+  value: string;
+  /** Read aloud, and shown on demand; the value when it is left out. */
+  fullValue?: string;
+  /** What to fall back to when the whole text doesn't fit; the value when it is left out. */
+  compactValue?: string;
+  /** Money that is owed. */
+  emphasize?: boolean;
+  success?: boolean;
+  /** Wins over both. */
+  muted?: boolean;
+  /** Its share of the strip's width. */
+  flex?: number;
+}
+
+/** An amount needs more room than a count. */
+const MONEY_FLEX = 2.25;
+
+export interface CrmMoneyDisplay {
+  value: string;
+  fullValue: string;
+  compact: boolean;
+}
+
+export function crmMoneyDisplay(cents?: number | null, currency?: string | null): CrmMoneyDisplay {
+  const fullValue = formatCurrency(cents, currency);
+  const short = formatCurrencyStatShorthand(cents, currency);
+  const compact = short.length < fullValue.length;
+  return { value: compact ? short : fullValue, fullValue, compact };
+}
+
+export function crmMoneyStatItem(
+  key: string,
+  label: string,
+  cents?: number | null,
+  currency?: string | null,
+): CrmStatItem {
+  const { value, fullValue } = crmMoneyDisplay(cents, currency);
+  const muted = !Number.isFinite(cents) || cents === 0;
+  return { key, label, value, fullValue, muted, emphasize: !muted, flex: MONEY_FLEX };
+}
+
+export function crmCountStatItem(key: string, label: string, count: number): CrmStatItem {
+  return { key, label, value: String(count), muted: count === 0, flex: 1 };
+}

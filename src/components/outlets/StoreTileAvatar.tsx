@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { Image, StyleSheet, View } from 'react-native';
+import { Text } from '@/components/Text';
+import { useThemeColor } from '@/theme/theme-store';
+
+interface StoreTileAvatarProps {
+  name: string;
+  logoUrl: string | null;
+  size: number;
+}
+
+/** An outlet's logo, or the first letters of its name. */
+export function StoreTileAvatar({ name, logoUrl, size }: StoreTileAvatarProps) {
+  const colors = useThemeColor();
+  const [hasFailed, setHasFailed] = useState(false);
+  const round = { width: size, height: size, borderRadius: size / 2 };
+  if (logoUrl && !hasFailed) {
+    return (
+      <Image
+        source={{ uri: logoUrl }}
+        resizeMode="cover"
+        onError={() => setHasFailed(true)}
+        style={[round, { backgroundColor: colors.surfaceMuted }]}
+      />
+    );
+  }
+  return (
+    <View aria-hidden style={[styles.mark, round, { backgroundColor: colors.primarySoft }]}>
+      <Text style={{ color: colors.primary, fontSize: size * 0.36, fontWeight: '700' }}>
+        {name.trim().slice(0, 2).toUpperCase() || 'ST'}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ mark: { alignItems: 'center', justifyContent: 'center' } });

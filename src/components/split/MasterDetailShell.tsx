@@ -1,0 +1,163 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Icon } from '@/components/Icon';
+import { Text } from '@/components/Text';
+import { keyValueStore } from '@/platform/key-value';
+import { topSafePadding } from '@/theme/safe-area';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { MasterDetailResizeHandle } from './MasterDetailResizeHandle';
+import {
+  clampMasterShare,
+  DEFAULT_SPLIT_MIN,
+  resolveDefaultMasterShare,
+  resolvePaneStyles,
+  shouldSplitMasterDetail,
+} from './split-share';
+
+/** One position for every split screen of the device. */
+export const MASTER_DETAIL_SPLIT_STORAGE_KEY = 'pos:master-detail-share';
+
+export interface MasterDetailShellProps {
+  master: ReactNode;
+  detail?: ReactNode;
+  /** Stands in the detail pane without a selection. */
+  emptyDetail?: ReactNode;
+  hasSelection?: boolean;
+  /** Without a selection the list has the whole row. */
+  collapseWhenEmpty?: boolean;
+  splitMinWidth?: number;
+  /** Counts only for a split that can't be resized. */
+  masterFixedWidth?: number;
+  detailMaxWidth?: number;
+  masterShare?: number;
+  /** Shows the divider, and remembers where it was left. */
+  resizable?: boolean;
+  includeTopSafeArea?: boolean;
+  style?: StyleProp<ViewStyle>;
+  masterStyle?: StyleProp<ViewStyle>;
+  detailStyle?: StyleProp<ViewStyle>;
+}
+
+export function useMasterDetailSplit(minWidth = DEFAULT_SPLIT_MIN): boolean {
+  return shouldSplitMasterDetail(useWindowDimensions().width, minWidth);
+}
+
+async function readShare(): Promise<number | null> {
+  const share = Number(await keyValueStore.getItem(MASTER_DETAIL_SPLIT_STORAGE_KEY));
+  return share > 0 && share < 1 ? share : null;
+}
+
+function useRememberedShare(start: number | undefined, isRemembered: boolean) {
+  const [share, setShare] = useState(() => resolveDefaultMasterShare(start));
+  useEffect(() => {
+    if (!isRemembered) return;
+    let isGone = false;
+    readShare().then(
+      (stored) => {
+        if (stored !== null && !isGone) setShare(stored);
+      },
+      () => {},
+    );
+    return () => {
+      isGone = true;
+    };
+  }, [isRemembered]);
+  const keepShare = (kept: number) => {
+    keyValueStore.setItem(MASTER_DETAIL_SPLIT_STORAGE_KEY, String(kept)).catch(() => {});
+  };
+  return { share, setShare, keepShare };
+}
+
+/** A list and what is selected in it: side by side on wide windows, the list alone on narrow ones. */
+export function MasterDetailShell({
+  master,
+  detail,
+  emptyDetail,
+  hasSelection = false,
+  collapseWhenEmpty = false,
+  splitMinWidth,
+  masterFixedWidth,
+  detailMaxWidth,
+  masterShare,
+  resizable = true,
+  includeTopSafeArea = true,
+  style,
+  masterStyle,
+  detailStyle,
+}: MasterDetailShellProps) {
+  const colors = useThemeColor();
+  const insets = useSafeAreaInsets();
+  const isSplit = useMasterDetailSplit(splitMinWidth);
+  const [rowWidth, setRowWidth] = useState(0);
+  const { share: chosenShare, setShare, keepShare } = useRememberedShare(masterShare, resizable);
+
+  // Until the row is measured the panes stand where they will be, so that nothing jumps.
+  const share = rowWidth ? clampMasterShare(chosenShare, rowWidth) : chosenShare;
+  const panes = resolvePaneStyles({ resizable, share, masterShare, masterFixedWidth, detailMaxWidth, rowWidth });
+  const selected = hasSelection ? detail : null;
+  const showsDetail = isSplit && (hasSelection ? Boolean(detail) : !collapseWhenEmpty);
+  return (
+    <View
+      onLayout={({ nativeEvent: { layout } }) => setRowWidth(Math.round(layout.width))}
+      style={[
+        styles.row,
+        { backgroundColor: colors.backgroundSoft },
+        includeTopSafeArea && { paddingTop: topSafePadding(insets.top) },
+        style,
+      ]}
+    >
+      <View
+        style={[
+          styles.pane,
+          showsDetail ? panes.master : styles.whole,
+          { backgroundColor: colors.backgroundStrong },
+          showsDetail && !resizable && { borderRightWidth: 1, borderRightColor: colors.surfaceBorder },
+          masterStyle,
+        ]}
+      >
+        {master}
+      </View>
+      {showsDetail && resizable ? (
+        <MasterDetailResizeHandle
+          share={share}
+          splitWidth={rowWidth}
+          onShareChange={setShare}
+          onShareCommit={keepShare}
+        />
+      ) : null}
+      {showsDetail ? (
+        <View style={[styles.pane, panes.detail, { backgroundColor: colors.backgroundSoft }, detailStyle]}>
+          {selected ?? emptyDetail ?? <NothingSelected />}
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function NothingSelected() {
+  const colors = useThemeColor();
+  return (
+    <View style={styles.placeholder}>
+      <View style={[styles.tile, { backgroundColor: colors.primarySoft }]}>
+        <Icon name="apps-outline" size={22} color={colors.primary} />
+      </View>
+      <Text style={[styles.title, { color: colors.neutralStrong }]}>Select an item</Text>
+      <Text style={[styles.text, { color: colors.neutral }]}>
+        Choose a row from the list to view details and actions here.
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flex: 1, flexDirection: 'row' },
+  // A pane may be narrower than what is in it would like.
+  pane: { minWidth: 0 },
+  whole: { flex: 1 },
+  placeholder: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 24 },
+  tile: { width: 44, height: 44, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
+  title: { fontSize: FONT_SIZE.md, fontWeight: '700', textAlign: 'center' },
+  text: { fontSize: FONT_SIZE.sm, fontWeight: '400', lineHeight: 19, textAlign: 'center', maxWidth: 280 },
+});

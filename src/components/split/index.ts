@@ -1,0 +1,19 @@
+export { MasterDetailResizeHandle } from './MasterDetailResizeHandle';
+export {
+  MASTER_DETAIL_SPLIT_STORAGE_KEY,
+  MasterDetailShell,
+  type MasterDetailShellProps,
+  useMasterDetailSplit,
+} from './MasterDetailShell';
+export {
+  clampMasterShare,
+  DEFAULT_MASTER_SHARE,
+  MASTER_DETAIL_NARROW_MAX,
+  PATTERN_B_MASTER_WIDTH,
+  PATTERN_B_SPLIT_MIN,
+  resolveDefaultMasterShare,
+  resolveSplitPaneFlex,
+  SPLIT_PANE_MIN_WIDTH,
+  SPLIT_RESIZE_HIT_WIDTH,
+  shouldSplitMasterDetail,
+} from './split-share';

@@ -1,0 +1,43 @@
+import { useEffect, useState } from 'react';
+import { isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
+import { isElectron } from '@/platform/runtime';
+import { getUpdateAdapter, type UpdateInfo } from '@/services/app-updates';
+import { showAlert } from './alerts';
+
+/** Follows the target's updates: once asked for, then as they are published. What comes last is held. */
+export function useUpdateInfo(): UpdateInfo | null {
+  const [info, setInfo] = useState<UpdateInfo | null>(null);
+  useEffect(() => {
+    let isMounted = true;
+    const adapter = getUpdateAdapter();
+    const hold = (next: UpdateInfo) => {
+      if (isMounted) setInfo(next);
+    };
+    const unsubscribe = adapter.onUpdateAvailable(hold);
+    adapter.checkForUpdate().then(hold, () => {
+      // The next check may succeed.
+    });
+    return () => {
+      isMounted = false;
+      unsubscribe();
+    };
+  }, []);
+  return info;
+}
+
+export function useAppUpdateStatus() {
+  const updateInfo = useUpdateInfo();
+  const phase = updateInfo?.phase ?? 'idle';
+  const isDownloading = phase === 'downloading' || phase === 'checking' || phase === 'available';
+  const isReady = phase === 'downloaded';
+  const isVisible = isDownloading || isReady || (updateInfo?.updateAvailable ?? false);
+
+  const applyUpdate = async () => {
+    if (isElectron() && isPendingSaleGuardActive() && !updateInfo?.forceUpdate) {
+      const text = 'An open cart or checkout is in progress. Complete or clear it before installing the update.';
+      return showAlert('Finish the sale first', text);
+    }
+    await getUpdateAdapter().applyUpdate();
+  };
+  return { updateInfo, isVisible, isReady, isDownloading, applyUpdate };
+}

@@ -1,0 +1,53 @@
+import '@/services/session';
+import { StatusBar } from 'expo-status-bar';
+import { useEffect } from 'react';
+import { Platform } from 'react-native';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { ActionSheetProvider } from '@/components/ActionSheet';
+import { paintPageBackground } from '@/platform/page-background';
+import { hideSplash, holdSplash } from '@/platform/splash';
+import { useThemeColor } from '@/theme/theme-store';
+import { RoyalBlueCrossfadeScreen } from './overlays/RoyalBlueCrossfadeScreen';
+import { RootLayoutNav } from './RootLayoutNav';
+import { replacePlatformAlert } from './start-up/alert-replacement';
+import { bootstrapEssentialAppPermissions } from './start-up/essential-permissions';
+import { scheduleIntegrityScan, startApplication } from './start-up/start-application';
+import { useFontsReady, useSessionSettled } from './start-up/use-app-ready';
+
+/** The first screen shows before the first question comes. */
+const ASK_PERMISSIONS_AFTER_MS = 400;
+
+holdSplash();
+replacePlatformAlert();
+
+/** Around every screen of every target: starts the application, and covers it until the first screen stands. */
+export function RootLayout() {
+  const colors = useThemeColor();
+  const fontsReady = useFontsReady();
+  const isSessionSettled = useSessionSettled();
+  const isReady = fontsReady && isSessionSettled;
+
+  useEffect(() => startApplication(), []);
+  useEffect(() => {
+    if (!isReady) return;
+    hideSplash();
+    scheduleIntegrityScan();
+  }, [isReady]);
+  useEffect(() => {
+    if (Platform.OS === 'web' || !fontsReady) return;
+    const timer = setTimeout(bootstrapEssentialAppPermissions, ASK_PERMISSIONS_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [fontsReady]);
+  useEffect(() => paintPageBackground(colors.backgroundSoft, colors.mode), [colors]);
+
+  if (!fontsReady) return null;
+  return (
+    <SafeAreaProvider>
+      <StatusBar style={colors.mode === 'dark' ? 'light' : 'dark'} />
+      <ActionSheetProvider>
+        <RootLayoutNav />
+        <RoyalBlueCrossfadeScreen isLoading={!isReady} />
+      </ActionSheetProvider>
+    </SafeAreaProvider>
+  );
+}

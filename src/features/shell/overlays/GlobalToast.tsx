@@ -1,0 +1,78 @@
+import { useEffect, useRef, useState } from 'react';
+import { Animated, Pressable, StyleSheet } from 'react-native';
+import { Icon, type IconName } from '@/components/Icon';
+import { Text } from '@/components/Text';
+import { globalToastBottomOffset, useFloatingTabBarClearance } from '@/components/tab-bar-clearance';
+import { type ToastType, useToastStore } from '@/components/toast';
+import { ON_ANIMATION_THREAD } from '@/theme/interaction';
+import type { Palette } from '@/theme/palettes';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+const RISE_MS = 300;
+const SINK_MS = 200;
+const DEPTH = 20;
+
+function appearance(type: ToastType, colors: Palette): { color: string; icon: IconName } {
+  switch (type) {
+    case 'success':
+      return { color: colors.mode === 'dark' ? colors.brandGreen : '#15803d', icon: 'checkmark-circle' };
+    case 'error':
+      return { color: colors.danger, icon: 'alert-circle' };
+    case 'warning':
+      return { color: colors.warning, icon: 'warning' };
+    default:
+      return { color: colors.primary, icon: 'information-circle' };
+  }
+}
+
+/** The one toast of the application. A tap puts it away. */
+export function GlobalToast() {
+  const colors = useThemeColor();
+  const { visible, message, type, hide } = useToastStore();
+  const bottom = globalToastBottomOffset(useFloatingTabBarClearance());
+  const [isOnScreen, setIsOnScreen] = useState(false);
+  const presence = useRef(new Animated.Value(0)).current;
+
+  useEffect(() => {
+    if (visible) setIsOnScreen(true);
+    const move = Animated.timing(presence, {
+      toValue: visible ? 1 : 0,
+      duration: visible ? RISE_MS : SINK_MS,
+      useNativeDriver: ON_ANIMATION_THREAD,
+    });
+    move.start(({ finished }) => {
+      if (finished && !visible) setIsOnScreen(false);
+    });
+    return () => move.stop();
+  }, [visible, presence]);
+
+  if (!isOnScreen) return null;
+  const { color, icon } = appearance(type, colors);
+  const translateY = presence.interpolate({ inputRange: [0, 1], outputRange: [DEPTH, 0] });
+  return (
+    <Animated.View style={[styles.place, { bottom, opacity: presence, transform: [{ translateY }] }]}>
+      <Pressable role="alert" onPress={hide} style={[styles.toast, { backgroundColor: color }]}>
+        <Icon name={icon} size={20} color="#FFFFFF" />
+        <Text style={styles.message}>{message}</Text>
+      </Pressable>
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { position: 'absolute', left: 20, right: 20, zIndex: 1000, alignItems: 'center', pointerEvents: 'box-none' },
+  toast: {
+    width: '100%',
+    maxWidth: 400,
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    borderRadius: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 12,
+    boxShadow: '0 6px 16px rgba(15, 23, 42, 0.24)',
+  },
+  message: { flex: 1, color: '#FFFFFF', fontSize: FONT_SIZE.md, fontWeight: '600' },
+});

@@ -1,0 +1,70 @@
+import { useEffect, useState } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Icon } from '@/components/Icon';
+import { Text } from '@/components/Text';
+import { getSingleInstanceManager } from '@/platform/tab-leader';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+const TEXT = 'Vesk POS is open in another tab. You can keep selling here — that tab is handling sync.';
+
+/** For the browser alone: this tab isn't the one that talks to sync. */
+export function MultiInstanceWarning() {
+  const colors = useThemeColor();
+  const { top } = useSafeAreaInsets();
+  const [isSecondary, setIsSecondary] = useState(false);
+  const [isDismissed, setIsDismissed] = useState(false);
+
+  useEffect(() => {
+    const manager = getSingleInstanceManager();
+    const follow = () => setIsSecondary(manager.getStatus() === 'secondary');
+    follow();
+    manager.addListener(follow);
+    return () => manager.removeListener(follow);
+  }, []);
+
+  if (!isSecondary || isDismissed) return null;
+  return (
+    <View
+      role="alert"
+      style={[
+        styles.banner,
+        { paddingTop: 8 + top, backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder },
+      ]}
+    >
+      <View style={[styles.row, { backgroundColor: colors.warningSurface, borderColor: colors.warning }]}>
+        <Icon name="information-circle-outline" size={20} color={colors.warningStrong} />
+        <Text numberOfLines={2} style={[styles.text, { color: colors.neutralStrong }]}>
+          {TEXT}
+        </Text>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel="Dismiss multiple tabs notice"
+          hitSlop={8}
+          onPress={() => setIsDismissed(true)}
+          style={styles.close}
+        >
+          <Icon name="close" size={20} color={colors.neutral} />
+        </Pressable>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  banner: { paddingHorizontal: 12, paddingBottom: 8, borderBottomWidth: 1 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    borderWidth: 1,
+    borderRadius: 12,
+    paddingLeft: 12,
+    width: '100%',
+    maxWidth: 880,
+    alignSelf: 'center',
+  },
+  text: { flex: 1, fontSize: FONT_SIZE.sm, fontWeight: '500', lineHeight: 18, paddingVertical: 8 },
+  close: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+});

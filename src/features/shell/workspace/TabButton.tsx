@@ -1,0 +1,104 @@
+import type { BottomTabNavigationOptions } from 'expo-router/js-tabs';
+import { StyleSheet, View } from 'react-native';
+import { Pressable } from '@/components/Pressable';
+import { Text } from '@/components/Text';
+import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+
+interface TabButtonProps {
+  name: string;
+  options: BottomTabNavigationOptions;
+  isFocused: boolean;
+  onPress: () => void;
+  onLongPress: () => void;
+  badgeCount: number;
+  isProminent?: boolean;
+  hideLabel?: boolean;
+  /** On the road only the prominent tab is drawn in the primary colour. */
+  focusUsesPrimary?: boolean;
+}
+
+const LABEL_SIZE = 12;
+
+function labelOf({ tabBarLabel, title }: BottomTabNavigationOptions, name: string): string {
+  if (typeof tabBarLabel === 'string') return tabBarLabel;
+  return title ?? name;
+}
+
+export function TabButton({
+  name,
+  options,
+  isFocused,
+  onPress,
+  onLongPress,
+  badgeCount,
+  isProminent = false,
+  hideLabel = false,
+  focusUsesPrimary = true,
+}: TabButtonProps) {
+  const colors = useThemeColor();
+  const isHighlighted = isProminent || (isFocused && focusUsesPrimary);
+  const plain = isFocused ? colors.neutralStrong : colors.neutral;
+  const label = labelOf(options, name);
+  const size = isProminent ? 26 : 20;
+  return (
+    <Pressable
+      role="tab"
+      accessibilityLabel={options.tabBarAccessibilityLabel ?? label}
+      accessibilityState={{ selected: isFocused }}
+      onPress={onPress}
+      onLongPress={onLongPress}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+    >
+      <View
+        style={[
+          isProminent ? styles.prominentCircle : styles.circle,
+          isHighlighted && { backgroundColor: colors.primary },
+        ]}
+      >
+        {options.tabBarIcon?.({
+          focused: isFocused,
+          color: isHighlighted ? colors.primaryOnSurface : plain,
+          size,
+        })}
+        {badgeCount > 0 ? (
+          <View style={[styles.badge, { backgroundColor: colors.badgeBackground }]}>
+            <Text allowFontScaling={false} style={styles.badgeText}>
+              {badgeCount > 9 ? '9+' : badgeCount}
+            </Text>
+          </View>
+        ) : null}
+      </View>
+      {hideLabel ? null : (
+        <Text
+          allowFontScaling={false}
+          numberOfLines={1}
+          ellipsizeMode="clip"
+          style={[styles.label, { color: isHighlighted ? colors.primary : plain }]}
+        >
+          {label}
+        </Text>
+      )}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: { flex: 1, minWidth: TOUCH_TARGET, minHeight: 56, alignItems: 'center', justifyContent: 'center', gap: 2 },
+  pressed: { opacity: OPACITY.pressedIcon },
+  circle: { width: 32, height: 32, borderRadius: 16, alignItems: 'center', justifyContent: 'center' },
+  prominentCircle: { width: 52, height: 52, borderRadius: 26, alignItems: 'center', justifyContent: 'center' },
+  label: { fontSize: LABEL_SIZE, lineHeight: LABEL_SIZE + 2, fontWeight: '600' },
+  badge: {
+    position: 'absolute',
+    top: -3,
+    right: -6,
+    minWidth: 18,
+    height: 18,
+    borderRadius: 9,
+    paddingHorizontal: 4,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  badgeText: { color: '#FFFFFF', fontSize: 11, lineHeight: 14, fontWeight: '700' },
+});

@@ -1,0 +1,90 @@
+import type { AuthUser } from '@/lib/auth-user';
+import { jobLabel } from '@/lib/job-roles';
+import { displayNameOf } from '@/lib/person-name';
+
+// Small rules that the drawer, its header and the setup tasks share.
+
+const ORG_CHROME_JOBS: readonly string[] = ['owner', 'admin', 'merchant_admin'];
+
+/** Who else the chrome may fetch something for on its own: it asks for nothing that a job may not see. */
+const ALSO_FETCHED_FOR = {
+  merchant_org: [],
+  agent_bag: ['agent', 'manager'],
+  field_plan: ['manager'],
+} as const satisfies Record<string, readonly string[]>;
+
+type Job = string | null | undefined;
+
+export function jobMayAutoFetch(job: Job, resource: keyof typeof ALSO_FETCHED_FOR): boolean {
+  const trimmed = job?.trim() ?? '';
+  const others: readonly string[] = ALSO_FETCHED_FOR[resource];
+  return ORG_CHROME_JOBS.includes(trimmed) || others.includes(trimmed);
+}
+
+export function jobMayAutoFetchMerchantOrg(job: Job): boolean {
+  return jobMayAutoFetch(job, 'merchant_org');
+}
+
+/** Their account menu holds only what concerns them. */
+export function isSlimNavAccountRole(job: Job): boolean {
+  return job === 'cashier' || job === 'agent';
+}
+
+export const FIELD_HOME_PROFILE_HREF = '/(auth)/profile';
+export const FIELD_HOME_ACCOUNT_MENU = {
+  profile: 'Profile',
+  invitations: 'Invitations',
+  theme: 'Theme',
+  signOut: 'Sign out',
+} as const;
+
+export interface SideMenuFooterLabel {
+  name: string;
+  username: string;
+  jobTitle: string | null;
+}
+
+/** Staff see their own name at the foot of the drawer; owners, and sessions without a job, the workspace's. */
+export function sideMenuFooterLabel(viewer: {
+  workspaceName?: string | null;
+  sessionUser: AuthUser | null;
+  membershipRole?: Job;
+}): SideMenuFooterLabel {
+  const { workspaceName, sessionUser } = viewer;
+  const role = viewer.membershipRole?.trim();
+  const ownName = role && role !== 'owner' ? displayNameOf(sessionUser) : '';
+  return {
+    name: ownName || workspaceName?.trim() || '',
+    username: sessionUser?.username?.trim() ?? '',
+    jobTitle: role ? jobLabel(role) : null,
+  };
+}
+
+export function sideMenuFooterHint({ jobTitle, username }: SideMenuFooterLabel): string | null {
+  const facts = [jobTitle?.trim(), username.trim()].filter(Boolean);
+  return facts.length > 0 ? `• ${facts.join(' · ')}` : null;
+}
+
+const TEAM_LEADS: readonly string[] = ['owner', 'manager', 'supervisor'];
+
+export function isOutletOwnerOrManagerRole(role: unknown): boolean {
+  return TEAM_LEADS.includes(String(role).trim().toLowerCase());
+}
+
+export interface TeamOpsVisibility {
+  tillStaff: boolean;
+  salesReps: boolean;
+  showTeamOps: boolean;
+}
+
+export function teamOpsGroupVisibility(facts: {
+  isOutletOwnerOrManager: boolean;
+  canViewStaffReports: boolean;
+  outletHasEndShift: boolean;
+  canManageAgents: boolean;
+  canSettleAgents: boolean;
+}): TeamOpsVisibility {
+  const tillStaff = facts.isOutletOwnerOrManager || (facts.canViewStaffReports && facts.outletHasEndShift);
+  const salesReps = facts.canManageAgents || facts.canSettleAgents;
+  return { tillStaff, salesReps, showTeamOps: tillStaff || salesReps };
+}

@@ -1,0 +1,70 @@
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
+import { confirm } from '@/components/alerts';
+import { showErrorToast } from '@/components/toast';
+import { useAppUpdateStatus } from '@/components/use-app-update-status';
+import { isElectron } from '@/platform/runtime';
+import { triggerForegroundSync } from '@/services/background-sync';
+import { useAuthStore } from '@/stores/auth-store';
+import { useSessionLockStore } from '@/stores/session-lock-store';
+import { useSyncAttentionStore } from '@/stores/sync-attention-store';
+import { getTill } from '@/stores/till';
+import { useThemeStore } from '@/theme/theme-store';
+import type { UtilityOption } from './drawer-option';
+import { resolveDrawerHref } from './drawer-sections';
+import { buildWorkspaceUtilityOptions } from './utility-options';
+
+const SYNC_HREF = '/sync';
+
+/** What the drawer offers, and what each choice does. */
+export function useWorkspaceActions(): { utilityOptions: UtilityOption[]; select: (key: string) => void } {
+  const router = useRouter();
+  const { isSyncing, hasPendingPull, lastSyncAt } = useSyncAttentionStore();
+  const [isManualSyncRunning, setIsManualSyncRunning] = useState(false);
+  const { updateInfo, applyUpdate, ...update } = useAppUpdateStatus();
+
+  const utilityOptions = buildWorkspaceUtilityOptions({
+    isManualSyncRunning,
+    isSyncing,
+    hasPendingPull,
+    lastSyncAt,
+    update: { info: updateInfo, ...update, isVisible: update.isVisible && isElectron() },
+    now: Date.now(),
+  });
+
+  const sync = async () => {
+    if (hasPendingPull) router.navigate(SYNC_HREF);
+    setIsManualSyncRunning(true);
+    try {
+      const { status, errorMessage } = await triggerForegroundSync('manual');
+      if (status === 'failed') showErrorToast(errorMessage ?? 'Sync failed. Try again in a moment.');
+    } catch {
+      showErrorToast('Sync failed. Try again in a moment.');
+    } finally {
+      setIsManualSyncRunning(false);
+    }
+  };
+
+  const actions: Record<string, () => unknown> = {
+    'manual-sync': sync,
+    'dark-mode': () => useThemeStore.getState().toggleTheme(),
+    lock: () => useSessionLockStore.getState().lock(),
+    'install-update': () => applyUpdate().catch((error: Error) => showErrorToast(error.message)),
+    'sign-out': signOut,
+  };
+  const select = (key: string) => {
+    const href = resolveDrawerHref(key);
+    if (href) router.navigate(href);
+    else actions[key]?.();
+  };
+  // A help page comes with the screens that it explains.
+  return { utilityOptions: utilityOptions.filter(({ key }) => key !== 'help'), select };
+}
+
+async function signOut(): Promise<void> {
+  const loss = getTill()?.hasLines()
+    ? 'The open sale on this till is discarded.'
+    : 'The next person signs in with their passcode.';
+  if (!(await confirm('Sign out?', loss, { confirmText: 'Sign out', destructive: true }))) return;
+  await useAuthStore.getState().logout();
+}

@@ -1,0 +1,131 @@
+import { useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { ChangePasscodeModal } from '@/components/account/ChangePasscodeModal';
+import { ForgotPasswordPanel } from '@/components/account/ForgotPasswordPanel';
+import { showAlert } from '@/components/alerts';
+import { ConfirmModal } from '@/components/ConfirmModal';
+import { Sheet } from '@/components/kit';
+import { showSuccessToast } from '@/components/toast';
+import { isRecord } from '@/lib/guards';
+import { useOnboardingStore } from '@/stores/onboarding-store';
+import { DemoSignupModal } from './DemoSignupModal';
+import { EntryFrame } from './EntryFrame';
+import { FinishWithPinPanel } from './FinishWithPinPanel';
+import { readSignInPhone } from './last-phone';
+import { OutletsStep } from './OutletsStep';
+import { PasscodeStep } from './PasscodeStep';
+import { PasswordSignInPanel } from './PasswordSignInPanel';
+import { PhoneStep } from './PhoneStep';
+import type { AccountIdentity } from './password-identity';
+import { SlideIn } from './SlideIn';
+import { createSignInFlow } from './sign-in-flow';
+
+/** The way in with a password: first the password, then the PIN of the till. */
+type PasswordWay = { step: 'password' } | { step: 'pin'; token: string; phone: string; password: string };
+
+export function LoginScreen() {
+  const router = useRouter();
+  const [flow] = useState(() => createSignInFlow(router));
+  const { step, phone, passcode, dialog, mustChangePasscode } = useStore(flow.store);
+  const [passwordWay, setPasswordWay] = useState<PasswordWay | null>(null);
+  const [forgetful, setForgetful] = useState<AccountIdentity | null>(null);
+  const [isSigningUp, setIsSigningUp] = useState(false);
+
+  useEffect(() => {
+    void readSignInPhone().then((last) => {
+      if (last && flow.store.getState().phone === '') flow.setPhone(last);
+    });
+    return flow.dispose;
+  }, [flow]);
+
+  const startOnboarding = (isDemo: boolean) => {
+    const { enableDemoMode, exitDemoMode } = useOnboardingStore.getState();
+    if (isDemo) enableDemoMode();
+    else exitDemoMode();
+    setIsSigningUp(false);
+    router.push('/(auth)/country');
+  };
+
+  const finishPassword = (answer: unknown, password: string) => {
+    const { token, user } = isRecord(answer) ? answer : {};
+    const own = isRecord(user) && typeof user.phone === 'string' ? user.phone : '';
+    if (typeof token === 'string') setPasswordWay({ step: 'pin', token, password, phone: own || phone });
+  };
+
+  const resetPassword = (identity: AccountIdentity) => {
+    const known = identity.email || identity.phone ? identity : { phone };
+    if (known.email || known.phone) setForgetful(known);
+    else showAlert('Forgot password?', 'Enter the email or phone on your account first.');
+  };
+
+  const isFirstStep = step === 'phone' && !passwordWay;
+  return (
+    <EntryFrame withBanner={isFirstStep}>
+      {step === 'outlets' ? (
+        <OutletsStep flow={flow} />
+      ) : passwordWay?.step === 'password' ? (
+        <SlideIn key="password" from="right">
+          <PasswordSignInPanel
+            onSignedIn={finishPassword}
+            onForgot={resetPassword}
+            onCancel={() => setPasswordWay(null)}
+          />
+        </SlideIn>
+      ) : passwordWay ? (
+        <SlideIn key="pin" from="right">
+          <FinishWithPinPanel
+            token={passwordWay.token}
+            password={passwordWay.password}
+            onPinReady={(pin) => flow.signInWithPin({ phone: passwordWay.phone, passcode: pin })}
+            onCancel={() => setPasswordWay({ step: 'password' })}
+          />
+        </SlideIn>
+      ) : step === 'passcode' ? (
+        <SlideIn key="passcode" from="right">
+          <PasscodeStep flow={flow} isCovered={dialog !== null || mustChangePasscode} />
+        </SlideIn>
+      ) : (
+        <PhoneStep
+          flow={flow}
+          onUsePassword={() => setPasswordWay({ step: 'password' })}
+          onCreateAccount={() => setIsSigningUp(true)}
+        />
+      )}
+
+      <ConfirmModal
+        visible={dialog !== null}
+        title={dialog?.title ?? ''}
+        message={dialog?.message ?? ''}
+        confirmText="OK"
+        confirmStyle={dialog?.isCredentialIssue ? 'destructive' : 'default'}
+        onConfirm={flow.closeDialog}
+      />
+      <ChangePasscodeModal
+        hideCurrentPasscode
+        visible={mustChangePasscode}
+        currentPasscode={passcode}
+        onClose={flow.keepPasscode}
+        onSuccess={() => void flow.passcodeChanged()}
+      />
+      <DemoSignupModal
+        visible={isSigningUp}
+        onEnterDemo={() => startOnboarding(true)}
+        onNormalSignup={() => startOnboarding(false)}
+        onCancel={() => setIsSigningUp(false)}
+      />
+      <Sheet scroll visible={forgetful !== null} onClose={() => setForgetful(null)} title="Reset password">
+        {forgetful ? (
+          <ForgotPasswordPanel
+            {...forgetful}
+            onCancel={() => setForgetful(null)}
+            onComplete={() => {
+              setForgetful(null);
+              showSuccessToast('Password changed. Sign in with the new one.');
+            }}
+          />
+        ) : null}
+      </Sheet>
+    </EntryFrame>
+  );
+}

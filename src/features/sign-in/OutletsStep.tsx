@@ -1,0 +1,51 @@
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '@/components/kit';
+import { Text } from '@/components/Text';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { OpeningPanel } from './outlets/OpeningPanel';
+import { OutletTile } from './outlets/OutletTile';
+import { StepHeading } from './StepHeading';
+import type { SignInFlow } from './sign-in-flow';
+
+/** The person is signed in. Their only outlet opens by itself; the list shows when that didn't work out. */
+export function OutletsStep({ flow }: { flow: SignInFlow }) {
+  const colors = useThemeColor();
+  const outlets = useStore(flow.store, (state) => state.outlets);
+  const isRouting = useStore(flow.store, (state) => state.isRouting);
+  const opening = useStore(flow.opener.store, (state) => state.opening);
+  if (opening) {
+    const logoUrl = outlets?.find(({ id }) => id === opening.storeId)?.logoUrl ?? null;
+    return <OpeningPanel opening={opening} logoUrl={logoUrl} onCancel={flow.opener.cancel} />;
+  }
+  if (isRouting) {
+    return (
+      <View style={styles.waiting}>
+        <ActivityIndicator size="large" color={colors.primary} />
+        <Text style={[styles.text, { color: colors.neutral }]}>Finding your outlets…</Text>
+      </View>
+    );
+  }
+  return (
+    <View style={styles.list}>
+      <StepHeading
+        title={outlets?.length ? 'Your outlets' : 'No outlets yet'}
+        subtitle={outlets?.length ? 'Tap one to open it.' : 'Your outlets could not be loaded.'}
+      />
+      {outlets?.map((outlet) => (
+        <OutletTile key={outlet.id} outlet={outlet} onPress={() => void flow.enter(outlet)} />
+      ))}
+      {outlets?.length ? null : (
+        <Button fullWidth size="lg" title="Try again" onPress={() => void flow.reloadOutlets()} />
+      )}
+      <Button variant="ghost" title="Sign out" onPress={() => void flow.signOut()} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  waiting: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 16 },
+  text: { fontSize: FONT_SIZE.md, fontWeight: '400' },
+  list: { gap: 12 },
+});

@@ -1,0 +1,47 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button, TextField } from '@/components/kit';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { StepHeading } from './StepHeading';
+import type { SignInFlow } from './sign-in-flow';
+
+interface PhoneStepProps {
+  flow: SignInFlow;
+  onUsePassword: () => void;
+  onCreateAccount: () => void;
+}
+
+export function PhoneStep({ flow, onUsePassword, onCreateAccount }: PhoneStepProps) {
+  const phone = useStore(flow.store, (state) => state.phone);
+  const error = useStore(flow.store, (state) => state.phoneError);
+  return (
+    <View style={styles.step}>
+      <StepHeading title="Sign in" subtitle="Start with your mobile number." />
+      <TextField
+        autoFocus
+        label="Mobile number"
+        placeholder="024 000 0000"
+        value={phone}
+        onChangeText={flow.setPhone}
+        inputMode="tel"
+        autoComplete="tel"
+        enterKeyHint="next"
+        clearable
+        error={error ?? undefined}
+        onSubmitEditing={flow.continueWithPhone}
+        inputStyle={styles.number}
+      />
+      <Button fullWidth size="lg" title="Continue" onPress={flow.continueWithPhone} />
+      <View style={styles.others}>
+        <Button variant="ghost" title="Use email and password" onPress={onUsePassword} />
+        <Button variant="ghost" title="Create an account" onPress={onCreateAccount} />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  step: { gap: 20 },
+  number: { fontSize: FONT_SIZE.lg, fontVariant: ['tabular-nums'] },
+  others: { alignItems: 'center', gap: 4 },
+});

@@ -1,0 +1,47 @@
+import { StyleSheet, View } from 'react-native';
+import { Button } from '@/components/kit';
+import { StoreTileAvatar } from '@/components/outlets/StoreTileAvatar';
+import { Text } from '@/components/Text';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import type { OpeningOutlet } from '../outlet-opener';
+
+interface OpeningPanelProps {
+  opening: OpeningOutlet;
+  logoUrl: string | null;
+  onCancel: () => void;
+}
+
+/** An outlet on its way to this device. A first download takes a while, so it says how far it is. */
+export function OpeningPanel({ opening, logoUrl, onCancel }: OpeningPanelProps) {
+  const colors = useThemeColor();
+  const { name, message, progress, isCancelling } = opening;
+  return (
+    <View style={styles.panel}>
+      <StoreTileAvatar name={name} logoUrl={logoUrl} size={72} />
+      <Text role="heading" style={[styles.name, { color: colors.neutralStrong }]}>
+        {name}
+      </Text>
+      <View
+        role="progressbar"
+        aria-label={`Opening ${name}`}
+        aria-valuenow={Math.round(progress * 100)}
+        style={[styles.track, { backgroundColor: colors.surfaceBorder }]}
+      >
+        <View style={[styles.bar, { backgroundColor: colors.primary, width: `${Math.max(4, progress * 100)}%` }]} />
+      </View>
+      <Text aria-live="polite" style={[styles.message, { color: colors.neutral }]}>
+        {message}
+      </Text>
+      <Button variant="ghost" title="Cancel" disabled={isCancelling || progress === 1} onPress={onCancel} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 12, paddingVertical: 32 },
+  name: { fontSize: FONT_SIZE.lg, fontWeight: '700', textAlign: 'center' },
+  track: { width: '100%', maxWidth: 320, height: 6, borderRadius: 3, marginTop: 12, overflow: 'hidden' },
+  bar: { height: 6, borderRadius: 3 },
+  message: { fontSize: FONT_SIZE.md, fontWeight: '400', textAlign: 'center' },
+});

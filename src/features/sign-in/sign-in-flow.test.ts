@@ -1,0 +1,231 @@
+import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/alerts';
+import { readPendingStoreLogin } from '@/lib/sign-in-handoff';
+import { signInAt, withNewTill } from '@/services/outlet-entry/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { isNavigationCheckHeld } from '@/stores/navigation';
+import { TINY } from '../../../server/testing';
+import { goOffline, goOnline } from '../../../test/offline';
+import { createSignInFlow, type SignInFlow } from './sign-in-flow';
+
+const { storeId, merchantId, owner, cashier, rep } = TINY;
+const till = withNewTill();
+const session = useAuthStore.getState;
+/** Enough for a machine that is busy with other tests. */
+const SOON = { timeout: 10_000 };
+
+let flow: SignInFlow;
+let sheet: SheetRequest | null = null;
+const unregister = registerActionSheet((request) => {
+  sheet = request;
+});
+
+beforeEach(() => {
+  flow = createSignInFlow(till.router);
+});
+afterEach(() => {
+  flow.dispose();
+  sheet = null;
+  expect(isNavigationCheckHeld()).toBe(false);
+});
+
+const state = () => flow.store.getState();
+
+async function signIn(person: { phone: string; passcode: string } = cashier): Promise<void> {
+  flow.setPhone(person.phone);
+  flow.store.setState({ passcode: person.passcode });
+  await flow.signIn();
+}
+
+const shown = () => vi.waitFor(() => sheet ?? Promise.reject(new Error('No alert')), SOON);
+
+async function press(text: string): Promise<void> {
+  const request = await shown();
+  answerSheet(
+    request,
+    request.buttons.find((button) => button.text === text),
+  );
+}
+
+/** The probes after a failed sign-in ask the internet, which tests must not. */
+function withoutInternet(): void {
+  const real = globalThis.fetch;
+  vi.spyOn(globalThis, 'fetch').mockImplementation((input, init) =>
+    String(input).startsWith(till.server.url) ? real(input, init) : Promise.reject(new TypeError('Failed to fetch')),
+  );
+}
+
+it('asks for a whole number and a whole passcode before it asks the server', async () => {
+  vi.spyOn(globalThis, 'fetch');
+  flow.continueWithPhone();
+  expect(state()).toMatchObject({ step: 'phone', phoneError: 'Mobile number is required' });
+  flow.setPhone('024 000');
+  flow.continueWithPhone();
+  expect(state()).toMatchObject({ step: 'phone', phoneError: 'Enter a valid mobile number' });
+  flow.setPhone('024 0000');
+  flow.continueWithPhone();
+  expect(state()).toMatchObject({ step: 'passcode', phoneError: null });
+  for (const [passcode, passcodeError] of [
+    ['', 'Passcode is required'],
+    ['12345', 'Passcode must be 6 digits'],
+    ['12345a', 'Passcode must be 6 digits'],
+  ]) {
+    flow.store.setState({ passcode });
+    await flow.signIn();
+    expect(state()).toMatchObject({ passcodeError });
+  }
+  expect(fetch).not.toHaveBeenCalled();
+});
+
+it('signs in with the sixth digit, and takes no seventh', async () => {
+  flow.setPhone('024 000 0002');
+  for (const digit of `${cashier.passcode}7`) flow.typeDigit(digit);
+  expect(state()).toMatchObject({ passcode: cashier.passcode, isSigningIn: true });
+  await vi.waitFor(() => expect(till.visited).toEqual(['/(tabs)/store']), SOON);
+});
+
+describe('after signing in', () => {
+  it.each([
+    ['a cashier stands at the till', cashier, '/(tabs)/store', storeId],
+    ['a sales rep starts at home', rep, '/(tabs)/home', storeId],
+    ['an owner has the Control Centre', owner, `/merchant?merchantId=${merchantId}`, undefined],
+  ])('%s', async (_who, person, href, open) => {
+    await signIn(person);
+    expect(till.visited).toEqual([href]);
+    expect(isNavigationCheckHeld()).toBe(true);
+    if (open) expect(session().selectedStore?.id).toBe(open);
+  });
+
+  it('somebody with several outlets chooses, and the passcode stays out of the address', async () => {
+    till.addSecondOutlet(cashier.id, 'manager');
+    await signIn();
+    expect(till.visited).toEqual(['/(auth)/store-selection?variant=login']);
+    const { choices = '', ...handoff } = readPendingStoreLogin() ?? {};
+    expect(handoff).toEqual({ phone: cashier.phone, passcode: cashier.passcode, offline: false });
+    expect(JSON.parse(choices)).toMatchObject([{ name: 'Tiny Shop', role: 'cashier' }, { name: 'Second Shop' }]);
+  });
+
+  it('who owns one of several outlets is signed in there, with none open', async () => {
+    till.addSecondOutlet(owner.id, 'owner');
+    await signIn(owner);
+    expect(till.visited).toEqual(['/merchant']);
+    expect(session()).toMatchObject({ isAuthenticated: true, selectedStore: null, currentStoreId: null });
+  });
+
+  it('somebody without an outlet has the Control Centre to create one', async () => {
+    till.server.store.change({}, (write) => write.put('store_members', { id: cashier.memberId, is_active: false }));
+    till.server.store.change({}, (write) => write.put('store_members', { id: cashier.memberId, user_id: 'nobody' }));
+    await signIn();
+    expect(till.visited).toEqual(['/merchant']);
+  });
+});
+
+describe('a passcode that has to be changed', () => {
+  beforeEach(() => {
+    till.server.store.change({}, (write) =>
+      write.put('user_passcodes', { user_id: cashier.id, requires_rotation: true }),
+    );
+  });
+
+  it('is changed before the person is in', async () => {
+    await signIn();
+    expect(state()).toMatchObject({ mustChangePasscode: true, step: 'phone' });
+    expect(session().isAuthenticated).toBe(false);
+    await flow.passcodeChanged();
+    expect(till.visited).toEqual(['/(tabs)/store']);
+  });
+
+  it('lets them in offline after a word about it', async () => {
+    await signIn();
+    await flow.passcodeChanged();
+    flow.dispose();
+    flow = createSignInFlow(till.router);
+    goOffline();
+    const again = signIn();
+    expect((await shown()).title).toBe('Passcode Rotation Required');
+    await press('Continue');
+    await again;
+    expect(session()).toMatchObject({ isAuthenticated: true, authMode: 'offline' });
+    expect(till.visited).toEqual(['/(tabs)/store', '/(tabs)/store']);
+  });
+});
+
+describe('a sign-in that fails', () => {
+  it('at a refusal says so, takes the digits away and offers no way round it', async () => {
+    await signIn({ ...cashier, passcode: '000001' });
+    expect(state()).toMatchObject({ passcode: '', dialog: { title: 'Sign-In Failed', isCredentialIssue: true } });
+    expect(sheet).toBeNull();
+  });
+
+  it('at a server that fails offers the copy on this device', async () => {
+    await signInAt(storeId);
+    await session().logout();
+    withoutInternet();
+    till.server.faults.always('/auth/login-passcode', { kind: 'status', status: 500 });
+
+    const first = signIn();
+    await press('Try Again');
+    await first;
+    expect(state()).toMatchObject({ passcode: cashier.passcode, dialog: { isCredentialIssue: false } });
+
+    const second = flow.signIn();
+    await press('Try Offline');
+    await second;
+    expect(session().authMode).toBe('offline');
+    expect(till.visited).toEqual(['/(tabs)/store']);
+  });
+
+  it('offline names what is wrong', async () => {
+    goOffline();
+    await signIn();
+    expect(sheet).toMatchObject({
+      title: 'Offline Login Not Available',
+      message: 'No passcode for these details is saved on this device. Connect to the internet and sign in once.',
+    });
+  });
+
+  it('offline counts wrong passcodes', async () => {
+    await signInAt(storeId);
+    await session().logout();
+    goOffline();
+    await signIn({ ...cashier, passcode: '000001' });
+    expect(state().dialog?.title).toBe('Incorrect Passcode');
+    for (let attempt = 0; attempt < 9; attempt += 1) await signIn({ ...cashier, passcode: '000001' });
+    expect(state().dialog?.title).toBe('Too Many Attempts');
+  });
+});
+
+describe('an outlet that does not open', () => {
+  it('stays closed to a blocked device', async () => {
+    const body = { status: 'blocked', reason: 'device_blocked' };
+    till.server.faults.always(/\/devices\/.*\/status$/, { kind: 'status', status: 200, body });
+    await signIn();
+    expect(sheet).toMatchObject({ title: 'Blocked', message: 'This phone was blocked. Ask the owner.' });
+    expect(session()).toMatchObject({ selectedStore: null, currentStoreId: null });
+    expect(till.visited).toEqual([]);
+  });
+
+  it('can be called off while it downloads, and tried again', async () => {
+    till.server.faults.next(/\/bootstrap$/, { kind: 'slow', ms: 10_000 });
+    const entry = signIn();
+    await vi.waitFor(
+      () => expect(flow.opener.store.getState().opening?.message).toBe('Fetching store snapshot…'),
+      SOON,
+    );
+    flow.opener.cancel();
+    await entry;
+    expect(flow.opener.isBusy()).toBe(false);
+    expect(session().selectedStore).toBeNull();
+
+    const [outlet] = state().outlets ?? [];
+    if (!outlet) throw new Error('The list is gone');
+    goOffline();
+    await flow.enter(outlet);
+    expect(sheet).toMatchObject({ title: 'Offline', message: 'Connect to the internet to access this store.' });
+    goOnline(till.server.url);
+    await flow.enter(outlet);
+    expect(till.visited).toEqual(['/(tabs)/store']);
+  });
+});
+
+afterAll(unregister);

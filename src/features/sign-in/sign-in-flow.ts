@@ -1,0 +1,354 @@
+import { createStore } from 'zustand/vanilla';
+import { confirm, showAlert } from '@/components/alerts';
+import { ApiError } from '@/lib/api-error';
+import { BLOCKED_DEVICE_MESSAGE } from '@/lib/device-access';
+import { resolvePostLoginDestination, toStoreMembershipSummaries } from '@/lib/landing/post-login';
+import { CONTROL_CENTRE_HOME_HREF, STORE_SELECTION_HREF } from '@/lib/landing/routes';
+import { isOnline } from '@/lib/network';
+import { passcodeRotationGate } from '@/lib/passcode-rotation';
+import { PASSCODE_LENGTH } from '@/lib/passcode-rules';
+import { normalizePhoneDigits } from '@/lib/phone';
+import { clearPendingStoreLogin } from '@/lib/sign-in-handoff';
+import { workspaceModeForMemberRole } from '@/lib/workspace-mode';
+import { getLoginFailureDetails, LOGIN_SUPPORT_CODE } from '@/services/api';
+import { getLocalDeviceAllowlist } from '@/services/auth/device-allowlist';
+import { triggerForegroundSync } from '@/services/background-sync';
+import { navigateAfterStoreEntry } from '@/services/landing';
+import {
+  destinationHref,
+  type EntryRouter,
+  listOutletsFromServer,
+  listOutletsOnDevice,
+  loadMerchantMemberships,
+  type OutletRow,
+} from '@/services/outlet-entry';
+import { closeOpenOutlet } from '@/services/session/open-outlet';
+import {
+  type PasscodeCredentials,
+  type SignInOutcome,
+  signInOffline,
+  signInOnline,
+} from '@/services/session/passcode-sign-in';
+import { useAuthStore } from '@/stores/auth-store';
+import { holdNavigationCheck } from '@/stores/navigation';
+import { rememberSignInPhone } from './last-phone';
+import { createOutletOpener, recoverFromBusyDatabase, STILL_SAVING } from './outlet-opener';
+
+/** A question or a message in the middle of the screen. */
+export interface SignInDialog {
+  title: string;
+  message: string;
+  isCredentialIssue: boolean;
+}
+
+export interface SignInState {
+  step: 'phone' | 'passcode' | 'outlets';
+  phone: string;
+  passcode: string;
+  phoneError: string | null;
+  passcodeError: string | null;
+  isSigningIn: boolean;
+  dialog: SignInDialog | null;
+  /** The person is in once they have chosen a new passcode. */
+  mustChangePasscode: boolean;
+  /** Null until they are known. */
+  outlets: OutletRow[] | null;
+  /** It is being found out where the person goes, or they are on their way. */
+  isRouting: boolean;
+}
+
+const INITIAL: SignInState = {
+  step: 'phone',
+  phone: '',
+  passcode: '',
+  phoneError: null,
+  passcodeError: null,
+  isSigningIn: false,
+  dialog: null,
+  mustChangePasscode: false,
+  outlets: null,
+  isRouting: false,
+};
+
+const NOT_SYNCED_YET =
+  'You appear to be offline and have not synced your login credentials yet. Please connect to the internet to sign in for the first time.';
+const NOT_READY =
+  'Offline sign-in is not ready on this device yet. Connect to the internet and sign in once to enable offline sign-in.';
+const ALSO_OFFLINE = 'You can also try offline sign-in if this device has signed in before.';
+
+/** From the phone number to the workspace. One flow lives as long as its screen. */
+export function createSignInFlow(router: EntryRouter) {
+  const store = createStore<SignInState>(() => INITIAL);
+  const opener = createOutletOpener();
+  const { getState, setState } = store;
+  const set = (change: Partial<SignInState>) => setState(change);
+  let isShown = true;
+  let isLeaving = false;
+  let releaseCheck: (() => void) | null = null;
+  /** What the new passcode was asked for. */
+  let afterRotation: 'outlets' | 'control-centre' = 'outlets';
+
+  function checkPhone(): boolean {
+    const phoneError = phoneProblem(getState().phone);
+    set({ phoneError });
+    return phoneError === null;
+  }
+
+  function checkForm(): boolean {
+    const passcodeError = passcodeProblem(getState().passcode);
+    set({ passcodeError });
+    return checkPhone() && passcodeError === null;
+  }
+
+  /** Signs in with what was typed. Every way in which that fails ends in a word to the person. */
+  async function signIn(): Promise<void> {
+    if (getState().isSigningIn || !checkForm()) return;
+    clearPendingStoreLogin();
+    const { phone, passcode } = getState();
+    await attempt({ phone: phone.replace(/\s/g, ''), passcode });
+  }
+
+  async function attempt(credentials: PasscodeCredentials): Promise<void> {
+    if (!(await busily(isOnline))) return tryOffline(credentials, NOT_SYNCED_YET);
+    const failure = await busily(async () => {
+      try {
+        await follow(await signInOnline(credentials), credentials, true);
+        return null;
+      } catch (error) {
+        console.warn('[LoginScreen] Online login failed:', error);
+        return { error, details: await getLoginFailureDetails(error) };
+      }
+    });
+    if (!failure) return;
+
+    const { details } = failure;
+    if (details.supportCode === LOGIN_SUPPORT_CODE.CANT_REACH_QIVO) {
+      const outcome = await busily(() => signInOffline(credentials));
+      if (typeof outcome === 'string' || 'refused' in outcome || outcome.unavailable) {
+        return settleOffline(outcome, credentials);
+      }
+    }
+    const wantsOffline =
+      !isRefusal(failure.error) &&
+      (await confirm(details.title, `${details.message} ${ALSO_OFFLINE}`, {
+        cancelText: 'Try Again',
+        confirmText: 'Try Offline',
+      }));
+    if (wantsOffline) return tryOffline(credentials);
+    showDialog(details.title, details.message, details.isCredentialIssue);
+  }
+
+  async function tryOffline(credentials: PasscodeCredentials, otherwise = NOT_READY): Promise<void> {
+    await settleOffline(await busily(() => signInOffline(credentials)), credentials, otherwise);
+  }
+
+  async function settleOffline(
+    outcome: Awaited<ReturnType<typeof signInOffline>>,
+    credentials: PasscodeCredentials,
+    otherwise = NOT_READY,
+  ): Promise<void> {
+    if (typeof outcome === 'string') return follow(outcome, credentials, false);
+    if ('unavailable' in outcome) return showAlert('Offline Login Not Available', outcome.unavailable ?? otherwise);
+    if (outcome.refused === 'locked') return showDialog('Too Many Attempts', outcome.message, true);
+    showDialog('Incorrect Passcode', 'The passcode you entered is incorrect. Please try again.', true);
+  }
+
+  /** While it runs the controls are off. The navigation check would take a screen away whose user is just signed in. */
+  async function busily<T>(work: () => Promise<T>): Promise<T> {
+    releaseCheck ??= holdNavigationCheck();
+    set({ isSigningIn: true });
+    try {
+      return await work();
+    } finally {
+      set({ isSigningIn: false });
+      if (!isLeaving && getState().step !== 'outlets' && !getState().mustChangePasscode) letNavigationCheckGo();
+    }
+  }
+
+  function leaveFor(href: string): void {
+    isLeaving = true;
+    router.replace(href);
+  }
+
+  function letNavigationCheckGo(): void {
+    releaseCheck?.();
+    releaseCheck = null;
+  }
+
+  function showDialog(title: string, message: string, isCredentialIssue: boolean): void {
+    set({ dialog: { title, message, isCredentialIssue } });
+    // Who mistyped types anew; everybody else has their digits ready for the next attempt.
+    if (isCredentialIssue) set({ passcode: '', passcodeError: 'Check the number and the passcode, then try again.' });
+  }
+
+  async function follow(outcome: SignInOutcome, { phone }: PasscodeCredentials, online: boolean): Promise<void> {
+    if (outcome === 'choose-outlet') {
+      return leaveFor(`${STORE_SELECTION_HREF}?variant=login${online ? '' : '&offline=1'}`);
+    }
+    void rememberSignInPhone(phone);
+    afterRotation = outcome === 'control-centre' ? outcome : 'outlets';
+    const { requiresPasscodeRotation, completeLoginAfterRotation } = useAuthStore.getState();
+    const gate = passcodeRotationGate(requiresPasscodeRotation, online);
+    if (gate === 'change-passcode') return set({ mustChangePasscode: true });
+    if (gate === 'offline-continue') {
+      await acknowledge(
+        'Passcode Rotation Required',
+        'Your passcode needs to be changed, but you are offline. Please connect to the internet to update your passcode.',
+      );
+      completeLoginAfterRotation();
+    }
+    await goOn(online);
+  }
+
+  async function goOn(online: boolean): Promise<void> {
+    if (afterRotation === 'control-centre') return leaveFor(CONTROL_CENTRE_HOME_HREF);
+    // Signing in takes up the outlet of last time. It counts as open only once the device has been checked for it.
+    await closeOpenOutlet();
+    set({ step: 'outlets' });
+    await loadOutlets(online);
+  }
+
+  async function loadOutlets(online: boolean): Promise<void> {
+    set({ isRouting: true });
+    let outlets: OutletRow[];
+    try {
+      outlets = online ? await listOutletsFromServer() : await listOutletsOnDevice();
+    } catch (error) {
+      console.error('[LoginScreen] Failed to load stores:', error);
+      set({ isRouting: false });
+      return showAlert('Error', 'Failed to load your stores. Please try again.');
+    }
+    set({ outlets });
+    // Here the job alone decides who belongs in the Control Centre.
+    const jobs = outlets.map(({ id, name, role, merchantId, storeCode }) => ({
+      id,
+      name,
+      role,
+      merchantId,
+      storeCode,
+    }));
+    const merchants = outlets.length === 0 ? await loadMerchantMemberships() : [];
+    if (!isShown) return;
+    const destination = resolvePostLoginDestination(
+      toStoreMembershipSummaries(jobs),
+      getLocalDeviceAllowlist(),
+      merchants,
+    );
+    const only = destination.type === 'auto-enter' && outlets.find(({ id }) => id === destination.storeId);
+    if (!only) return leaveFor(destinationHref(destination));
+    await enter(only);
+    set({ isRouting: false });
+  }
+
+  async function enter(outlet: OutletRow): Promise<void> {
+    if (opener.isBusy()) return;
+    try {
+      if (!outlet.snapshot && !(await isOnline())) {
+        return showAlert('Offline', 'Connect to the internet to access this store.');
+      }
+      const opening = await opener.open(outlet);
+      if (!opening || !isShown) return opener.finish();
+      if (opening.isBlocked) {
+        opener.finish();
+        return showAlert('Blocked', BLOCKED_DEVICE_MESSAGE);
+      }
+      triggerForegroundSync().catch((error) => {
+        console.warn('[LoginScreen] Post-login sync failed to start:', error);
+      });
+      const { role } = outlet;
+      await navigateAfterStoreEntry(outlet.id, router, {
+        memberRole: role,
+        workspaceMode: workspaceModeForMemberRole(role),
+      });
+    } catch (error) {
+      opener.finish();
+      console.error('[LoginScreen] handleEnterStore() FAILED', error);
+      if (await recoverFromBusyDatabase(error, 'login-enter-store')) {
+        return showAlert(STILL_SAVING.title, STILL_SAVING.message);
+      }
+      showAlert('Error', error instanceof Error ? error.message : 'Failed to access store. Please try again.');
+    }
+  }
+
+  return {
+    store,
+    opener,
+    signIn,
+    enter,
+    setPhone: (phone: string) => set({ phone, phoneError: null }),
+
+    continueWithPhone(): void {
+      if (checkPhone()) set({ step: 'passcode', passcodeError: null });
+    },
+
+    changePhone: () => set({ step: 'phone', passcode: '', passcodeError: null }),
+
+    /** The last digit signs in: nobody in a hurry looks for another button. */
+    typeDigit(digit: string): void {
+      const { passcode, isSigningIn } = getState();
+      if (isSigningIn || passcode.length >= PASSCODE_LENGTH) return;
+      set({ passcode: passcode + digit, passcodeError: null });
+      if (passcode.length + 1 === PASSCODE_LENGTH) void signIn();
+    },
+
+    deleteDigit(): void {
+      const { passcode, isSigningIn } = getState();
+      if (!isSigningIn) set({ passcode: passcode.slice(0, -1), passcodeError: null });
+    },
+
+    reloadOutlets: () => loadOutlets(useAuthStore.getState().authMode === 'online'),
+
+    closeDialog: () => set({ dialog: null }),
+
+    /** For somebody who proved themselves with a password first. Fails when the PIN doesn't sign them in. */
+    async signInWithPin(credentials: PasscodeCredentials): Promise<void> {
+      clearPendingStoreLogin();
+      await busily(async () => follow(await signInOnline(credentials), credentials, true));
+    },
+
+    async passcodeChanged(): Promise<void> {
+      set({ mustChangePasscode: false });
+      useAuthStore.getState().completeLoginAfterRotation();
+      await goOn(true);
+    },
+
+    keepPasscode(): void {
+      set({ mustChangePasscode: false, passcode: '' });
+      letNavigationCheckGo();
+    },
+
+    async signOut(): Promise<void> {
+      await useAuthStore.getState().logout();
+      setState({ ...INITIAL, phone: getState().phone });
+      letNavigationCheckGo();
+    },
+
+    dispose(): void {
+      isShown = false;
+      letNavigationCheckGo();
+    },
+  };
+}
+
+export type SignInFlow = ReturnType<typeof createSignInFlow>;
+
+function phoneProblem(phone: string): string | null {
+  const digits = normalizePhoneDigits(phone);
+  if (!digits) return 'Mobile number is required';
+  return digits.length < 7 ? 'Enter a valid mobile number' : null;
+}
+
+function passcodeProblem(passcode: string): string | null {
+  if (!passcode) return 'Passcode is required';
+  return /^\d{6}$/.test(passcode) ? null : 'Passcode must be 6 digits';
+}
+
+/** The server knows this person's details and said no. No copy on the device may say otherwise. */
+function isRefusal(error: unknown): boolean {
+  return error instanceof ApiError && [401, 403, 429].includes(error.statusCode ?? 0);
+}
+
+const acknowledge = (title: string, message: string): Promise<void> =>
+  new Promise((resolve) => {
+    showAlert(title, message, [{ text: 'Continue', style: 'cancel', onPress: resolve }]);
+  });

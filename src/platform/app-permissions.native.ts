@@ -1,0 +1,57 @@
+import { isDevice } from 'expo-device';
+import {
+  getCameraPermissionsAsync,
+  getMediaLibraryPermissionsAsync,
+  requestCameraPermissionsAsync,
+  requestMediaLibraryPermissionsAsync,
+} from 'expo-image-picker';
+import { type Permission, PermissionsAndroid, Platform } from 'react-native';
+import type { AppPermission, AppPermissions } from './app-permissions';
+
+export type { AppPermission, AppPermissions, Rationale } from './app-permissions';
+
+/** From these releases on the system asks for notifications, and for devices nearby apart from the location. */
+const ASKS_FOR_NOTIFICATIONS = 33;
+const ASKS_FOR_NEARBY_DEVICES = 31;
+
+const { PERMISSIONS, check, request, requestMultiple } = PermissionsAndroid;
+const apiLevel = Platform.OS === 'android' ? Number(Platform.Version) : 0;
+
+const HELD: AppPermission = { read: async () => 'granted', request: async () => 'granted' };
+
+/** Several permissions that are worth nothing alone are asked for in one prompt. */
+function androidPermission(...names: [Permission, ...Permission[]]): AppPermission {
+  return {
+    async read() {
+      const held = await Promise.all(names.map((name) => check(name)));
+      return held.every(Boolean) ? 'granted' : 'denied';
+    },
+    async request(rationale) {
+      if (names.length === 1) return request(names[0], rationale);
+      const answers = Object.values(await requestMultiple(names));
+      return answers.find((answer) => answer !== 'granted') ?? 'granted';
+    },
+  };
+}
+
+const location = androidPermission(PERMISSIONS.ACCESS_FINE_LOCATION);
+const nearbyDevices = androidPermission(PERMISSIONS.BLUETOOTH_SCAN, PERMISSIONS.BLUETOOTH_CONNECT);
+
+const android: AppPermissions = {
+  // An emulator gets no messages.
+  notifications:
+    isDevice && apiLevel >= ASKS_FOR_NOTIFICATIONS ? androidPermission(PERMISSIONS.POST_NOTIFICATIONS) : HELD,
+  camera: {
+    read: async () => (await getCameraPermissionsAsync()).status,
+    request: async () => (await requestCameraPermissionsAsync()).status,
+  },
+  mediaLibrary: {
+    read: async () => (await getMediaLibraryPermissionsAsync()).status,
+    request: async () => (await requestMediaLibraryPermissionsAsync()).status,
+  },
+  bluetooth: apiLevel >= ASKS_FOR_NEARBY_DEVICES ? nearbyDevices : location,
+  location,
+  bluetoothNeedsLocation: apiLevel < ASKS_FOR_NEARBY_DEVICES,
+};
+
+export const appPermissions: AppPermissions | null = Platform.OS === 'android' ? android : null;

@@ -1,0 +1,10 @@
+import type { FocusHold } from './focus';
+
+export type { FocusHold } from './focus';
+
+/** The system keeps the focus of its own modal windows. */
+export const focusedElement = (): unknown => null;
+
+export function holdFocus(_hold: FocusHold): () => void {
+  return () => {};
+}

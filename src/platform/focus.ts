@@ -1,0 +1,64 @@
+export interface FocusHold {
+  /** The view that keeps the focus; it must be able to take it (`tabIndex` of -1). */
+  within: unknown;
+  /** What gets it at the start; without one the view itself. */
+  first?: unknown;
+  /** What had it before, as `focusedElement` told. */
+  from: unknown;
+  /** Arrow keys walk through the controls, as in a menu. */
+  arrowKeys?: boolean;
+}
+
+const CONTROLS = 'a[href], button, input, select, textarea, [tabindex]';
+const ARROWS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
+
+const elementOf = (view: unknown) => (typeof HTMLElement !== 'undefined' && view instanceof HTMLElement ? view : null);
+
+export const focusedElement = (): unknown => (typeof document === 'undefined' ? null : document.activeElement);
+
+/** What had the focus before each layer took it: a menu may be gone by the time a dialog opened from it closes. */
+const openers = new WeakMap<HTMLElement, HTMLElement | null>();
+
+function stillThere(element: HTMLElement | null): HTMLElement | null {
+  if (!element || element.isConnected) return element;
+  for (let layer: HTMLElement | null = element; layer; layer = layer.parentElement) {
+    if (openers.has(layer)) return stillThere(openers.get(layer) ?? null);
+  }
+  return null;
+}
+
+function controlsIn(element: HTMLElement): HTMLElement[] {
+  return [...element.querySelectorAll<HTMLElement>(CONTROLS)].filter(
+    (control) => control.tabIndex >= 0 && !control.matches(':disabled') && (control.checkVisibility?.() ?? true),
+  );
+}
+
+/**
+ * Takes the focus into an open dialog and keeps it there, round and round; the function given back returns it to where
+ * it was. A field inside that has taken it by itself keeps it.
+ */
+export function holdFocus({ within, first, from, arrowKeys = false }: FocusHold): () => void {
+  const element = elementOf(within);
+  if (!element) return () => {};
+  openers.set(element, elementOf(from));
+  if (!element.contains(document.activeElement)) (elementOf(first) ?? element).focus({ preventScroll: true });
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const step = event.key === 'Tab' ? (event.shiftKey ? -1 : 1) : arrowKeys ? ARROWS[event.key] : undefined;
+    if (!step) return;
+    const controls = controlsIn(element);
+    const active = elementOf(document.activeElement);
+    const at = active ? controls.indexOf(active) : -1;
+    const isAtEdge = at < 0 || at + step < 0 || at + step >= controls.length;
+    // Between controls the browser moves by Tab itself; only the way out is closed.
+    if (event.key === 'Tab' && !isAtEdge) return;
+    event.preventDefault();
+    const next = at < 0 ? (step > 0 ? 0 : -1) : (at + step) % controls.length;
+    controls.at(next)?.focus();
+  };
+  element.addEventListener('keydown', onKeyDown);
+  return () => {
+    element.removeEventListener('keydown', onKeyDown);
+    stillThere(elementOf(from))?.focus({ preventScroll: true });
+  };
+}

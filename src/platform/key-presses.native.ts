@@ -1,0 +1,6 @@
+export type { KeyPressListener } from './key-presses';
+
+/** A device's keyboard types into fields alone. */
+export function watchKeyPresses(): () => void {
+  return () => {};
+}

@@ -1,0 +1,98 @@
+import { isRecord } from '@/lib/guards';
+
+export interface HeldModal {
+  id: string;
+  /** Asked to close. A modal that is busy stays. */
+  dismiss: () => void;
+  closeOnEscape: boolean;
+  closeOnBrowserBack: boolean;
+}
+
+/**
+ * Closing modals from outside them in a browser. For Back, an open modal holds an entry of the browser's history: a
+ * copy of the page's own, tagged with the modal. Leaving it closes the modal and nothing else. A modal closed by its
+ * own buttons leaves the entry vacant; the next modal takes it over, or it is taken back a moment later.
+ */
+const VACANT_MS = 60;
+
+const open: HeldModal[] = [];
+let isListening = false;
+let vacantTimer: ReturnType<typeof setTimeout> | null = null;
+/** Steps back of our own that the browser has not reported yet. */
+let ownSteps = 0;
+
+const entryOf = (state: unknown) => (isRecord(state) ? state : {});
+const currentModal = () => entryOf(history.state).modal;
+
+/** A navigation that replaces the current entry calls this first: the vacant entry is then its own. */
+export function absorbVacantModalHistorySlot(): void {
+  if (vacantTimer) clearTimeout(vacantTimer);
+  vacantTimer = null;
+}
+
+function takeEntry(id: string): void {
+  const state = { ...entryOf(history.state), modal: id };
+  if (vacantTimer) history.replaceState(state, '');
+  else history.pushState(state, '');
+  absorbVacantModalHistorySlot();
+}
+
+function leaveEntry(id: string): void {
+  // Closed by Back, or the page has moved on: there is nothing to take back.
+  if (currentModal() !== id) return;
+  absorbVacantModalHistorySlot();
+  vacantTimer = setTimeout(() => {
+    vacantTimer = null;
+    if (currentModal() !== id) return;
+    ownSteps += 1;
+    history.back();
+  }, VACANT_MS);
+}
+
+function onPopState(event: PopStateEvent): void {
+  if (ownSteps > 0) {
+    ownSteps -= 1;
+    event.stopImmediatePropagation();
+    return;
+  }
+  const top = open.findLast((modal) => modal.closeOnBrowserBack);
+  const landedOn = currentModal();
+  if (top && landedOn !== top.id) {
+    event.stopImmediatePropagation();
+    top.dismiss();
+    // A modal that stays (it is busy, or asks first) needs its entry for the next Back.
+    setTimeout(() => {
+      if (open.at(-1) === top && currentModal() !== top.id) takeEntry(top.id);
+    }, VACANT_MS);
+  } else if (landedOn && !open.some((modal) => modal.id === landedOn)) {
+    // An entry whose modal is long gone, under a page that was opened from it.
+    event.stopImmediatePropagation();
+    history.back();
+  }
+}
+
+function onKeyUp(event: KeyboardEvent): void {
+  const top = open.at(-1);
+  if (!top || event.key !== 'Escape' || event.isComposing) return;
+  event.stopImmediatePropagation();
+  if (top.closeOnEscape) top.dismiss();
+}
+
+/** In the capturing phase, before the router and the platform's own modals. */
+function listen(): void {
+  if (isListening) return;
+  isListening = true;
+  addEventListener('popstate', onPopState, true);
+  addEventListener('keyup', onKeyUp, true);
+}
+
+export function holdModal(modal: HeldModal): () => void {
+  if (typeof document === 'undefined') return () => {};
+  listen();
+  open.push(modal);
+  if (modal.closeOnBrowserBack) takeEntry(modal.id);
+  return () => {
+    open.splice(open.indexOf(modal), 1);
+    if (modal.closeOnBrowserBack) leaveEntry(modal.id);
+  };
+}

@@ -1,0 +1,2 @@
+/** A drag never selects text on a device. */
+export function allowTextSelection(_allowed: boolean): void {}

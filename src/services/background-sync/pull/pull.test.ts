@@ -1,0 +1,174 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { getOplogCursor, setOplogChangefeedCapability, setOplogCursor } from '@/db/oplog-cursor';
+import { beginUnsettledCycle } from '@/lib/cycle-watchdog';
+import { secureStorage } from '@/lib/secure-storage';
+import { getLastPullServerCounts } from '@/services/server-counts';
+import { withSignedInCashier } from '@/services/session/testing';
+import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
+import { provideTill } from '@/stores/till';
+import { TINY } from '../../../../server/testing';
+import { IDLE_TILL } from '../../../../test/till';
+import type { SyncCycleContext } from '../cycle-context';
+import { pauseSync, resumeSync } from '../index';
+import { readActiveAuthSessionContext } from '../sync-session';
+import { pullChanges } from './index';
+import { readRow, readRows } from './testing';
+import { getLastPullAt, setLastPullAt, setLastSuccessfulSyncAt } from './times';
+
+const { storeId } = TINY;
+const server = withSignedInCashier();
+
+let controller: AbortController;
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  setOplogChangefeedCapability(true);
+  controller = new AbortController();
+});
+
+async function pull(fields: Partial<SyncCycleContext> = {}) {
+  const session = await readActiveAuthSessionContext();
+  const { signal } = controller;
+  return pullChanges({
+    trigger: 'background',
+    userRequested: false,
+    session,
+    signal,
+    token: beginUnsettledCycle(),
+    ...fields,
+  });
+}
+
+const shelves = async () =>
+  (await readRows('SELECT name FROM product_categories ORDER BY name')).map(({ name }) => name);
+
+function addShelves(count: number, name = 'Shelf'): void {
+  server().store.change({}, (write) => {
+    for (let index = 0; index < count; index += 1) {
+      write.put('product_categories', {
+        id: `${name}-${index}`,
+        store_id: storeId,
+        name: `${name} ${index}`,
+        is_active: true,
+      });
+    }
+  });
+}
+
+describe('the change feed', () => {
+  it('is taken in page by page, once', async () => {
+    await pull();
+    addShelves(1200);
+    const events: LocalDataEvent[] = [];
+    const stop = localDataEvents.subscribe((event) => events.push(event));
+    expect(await pull()).toEqual({ processed: 1200, ok: true });
+    expect(await pull()).toEqual({ processed: 0, ok: true });
+    stop();
+    expect(await shelves()).toHaveLength(1200);
+    expect(await getOplogCursor(storeId)).toMatch(new RegExp(`${server().store.head}$`));
+    expect(events).toMatchObject([{ reason: 'pull:applied', tables: ['product_categories'] }]);
+    expect(getLastPullServerCounts({ storeId })).toMatchObject({ products: TINY.products.length });
+  });
+
+  it('comes again from a page that could not be written', async () => {
+    await pull();
+    addShelves(600);
+    const db = await getLocalDb();
+    await db.execAsync(`
+      CREATE TRIGGER refuse BEFORE INSERT ON product_categories WHEN NEW.name = 'Shelf 550' BEGIN SELECT RAISE(ABORT, 'no'); END;
+      CREATE TRIGGER full BEFORE INSERT ON sync_dead_letters BEGIN SELECT RAISE(ABORT, 'full'); END`);
+    expect(await pull()).toMatchObject({ ok: false, localApplyFailed: true });
+    await db.execAsync('DROP TRIGGER refuse; DROP TRIGGER full');
+    expect(await pull()).toEqual({ processed: 100, ok: true });
+    expect(await shelves()).toHaveLength(600);
+  });
+
+  it('gives way to a pull by time while it can’t answer, and goes on where it was', async () => {
+    await pull();
+    const cursor = await getOplogCursor(storeId);
+    addShelves(2);
+    server().faults.next('/sync/pull', { kind: 'status', status: 503, body: { error: 'oplog_unavailable' } });
+    expect(await pull()).toMatchObject({ ok: true });
+    expect(await shelves()).toEqual(['Shelf 0', 'Shelf 1']);
+    expect(await getOplogCursor(storeId)).toBe(cursor);
+    expect(await pull()).toMatchObject({ processed: 2, ok: true });
+  });
+
+  it('waits with a new download while somebody is selling', async () => {
+    await setOplogCursor('1', storeId);
+    server().store.compact();
+    provideTill({ ...IDLE_TILL, isMidSale: () => true });
+    expect(await pull()).toEqual({ processed: 0, ok: true, skipped: true, deferredSelling: true });
+    provideTill(null);
+  });
+
+  const interruptions: [what: string, interrupt: () => unknown, result: object][] = [
+    ['the cycle is given up', () => controller.abort(), { ok: false, error: 'Sync cycle aborted' }],
+    ['sync is paused', pauseSync, { ok: true, skipped: true, recoveryPending: true }],
+    ['another outlet is opened', () => secureStorage.setCurrentStoreId('other'), { ok: true, skipped: true }],
+  ];
+
+  it.each(interruptions)('is not written when %s before the answer arrives', async (_what, interrupt, result) => {
+    await pull();
+    addShelves(1);
+    const fetched = vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+      const answer = await fetch(...request);
+      await interrupt();
+      return answer;
+    });
+    expect(await pull()).toEqual({ processed: 0, ...result });
+    expect(fetched).toHaveBeenCalled();
+    resumeSync();
+    expect(await shelves()).toEqual([]);
+  });
+});
+
+describe('a server without a change feed', () => {
+  beforeEach(() => setOplogChangefeedCapability(false));
+
+  it('is asked for everything since the last time', async () => {
+    addShelves(600);
+    expect(await pull()).toMatchObject({ ok: true });
+    const since = await getLastPullAt(storeId);
+    expect(Date.now() - Date.parse(since ?? '')).toBeLessThan(60_000);
+    addShelves(1, 'New shelf');
+    expect(await pull()).toEqual({ processed: 1, ok: true });
+    expect(await shelves()).toHaveLength(601);
+  });
+
+  it.each([
+    ['missing', null, 14],
+    ['in the future', 10, 14],
+    ['just a little ahead', 4, 0],
+  ])('is asked from a safe time when the last one is %s', async (_what, minutesAhead, daysBack) => {
+    const stored = minutesAhead && new Date(Date.now() + minutesAhead * 60_000).toISOString();
+    if (stored) await setLastPullAt(stored, storeId);
+    const bodies: string[] = [];
+    vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (url, init) => {
+      bodies.push(String(init?.body));
+      return fetch(url, init);
+    });
+    await pull();
+    const { last_sync } = JSON.parse(bodies[0] ?? '{}');
+    if (daysBack === 0) expect(last_sync).toBe(stored);
+    else expect((Date.now() - Date.parse(last_sync)) / 86_400_000).toBeCloseTo(daysBack, 2);
+  });
+
+  it('isn’t asked right after a long absence, which brought the whole outlet', async () => {
+    const longAgo = new Date(Date.now() - 8 * 86_400_000).toISOString();
+    await setLastSuccessfulSyncAt(longAgo, storeId);
+    vi.spyOn(server().store, 'changesAfter').mockName('feed');
+    server().store.compact();
+    expect(await pull()).toMatchObject({
+      skipped: true,
+      error: expect.stringMatching(/^This device was just refreshed/),
+    });
+    expect(await readRow('products')).not.toBeNull();
+  });
+});
+
+it('pulls nothing while no outlet is open', async () => {
+  await secureStorage.clear();
+  const error = 'Open a store on this device before downloading updates.';
+  expect(await pull()).toEqual({ processed: 0, ok: true, skipped: true, error });
+});

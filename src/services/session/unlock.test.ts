@@ -1,0 +1,55 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { createDbBusyError } from '@/db/db-turn';
+import { acquireExclusiveWriter } from '@/db/exclusive-writer';
+import { beginWrite, endWrite } from '@/db/turn-queue';
+import { isSyncPaused } from '@/services/background-sync';
+import { OfflinePasscodeError, seedOfflinePasscodeAfterLogin } from '@/services/offline-passcode';
+import { useAuthStore } from '@/stores/auth-store';
+import { useSessionLockStore } from '@/stores/session-lock-store';
+import { TINY } from '../../../server/testing';
+import { withSignedInCashier } from './testing';
+import { runUnlockAgainstLocalDb, SESSION_UNLOCK_BUSY_HINT, sessionUnlockFailure, unlockSession } from './unlock';
+
+withSignedInCashier();
+afterEach(() => useSessionLockStore.getState().unlock());
+
+it('opens for the passcode of the person whose session it is, and for nobody else', async () => {
+  const { user } = useAuthStore.getState();
+  if (!user) throw new Error('the cashier is signed in');
+  useSessionLockStore.getState().lock();
+
+  // A colleague on the same phone number is the only one whose passcode this device knows.
+  await seedOfflinePasscodeAfterLogin({ user: { ...user, id: 'colleague', username: 'other' }, passcode: '918273' });
+  await expect(unlockSession('918273')).rejects.toThrow('Incorrect passcode.');
+  await seedOfflinePasscodeAfterLogin({ user, passcode: TINY.cashier.passcode });
+  await expect(unlockSession('918273')).rejects.toThrow('Incorrect passcode.');
+  expect(useSessionLockStore.getState().isLocked).toBe(true);
+
+  await unlockSession(TINY.cashier.passcode);
+  expect(useSessionLockStore.getState().isLocked).toBe(false);
+});
+
+it('breaks a hung exclusive access, but waits for a sale that is being saved', async () => {
+  const sync = { pause: vi.fn(), resume: vi.fn() };
+  const limits = { waitMs: 5, writeWaitMs: 5 };
+  await acquireExclusiveWriter();
+  expect(await runUnlockAgainstLocalDb(async () => 'open', sync, limits)).toBe('open');
+
+  beginWrite();
+  await expect(runUnlockAgainstLocalDb(async () => 'open', sync, limits)).rejects.toThrow('database is locked');
+  endWrite();
+  expect(sync.resume).toHaveBeenCalledTimes(2);
+  expect(isSyncPaused()).toBe(false);
+});
+
+it.each([
+  [createDbBusyError('x'), { message: SESSION_UNLOCK_BUSY_HINT, countsAsWrongPin: false, lockedForMs: 0 }],
+  ['a text', { message: 'Incorrect passcode.', countsAsWrongPin: true, lockedForMs: 0 }],
+  [new OfflinePasscodeError('Wait.', 'locked'), { message: 'Wait.', countsAsWrongPin: true, lockedForMs: 0 }],
+  [
+    new OfflinePasscodeError('Wait.', 'locked', undefined, 60_000),
+    { message: 'Wait.', countsAsWrongPin: true, lockedForMs: 60_000 },
+  ],
+])('tells a busy device from a wrong passcode: %s', (error, failure) => {
+  expect(sessionUnlockFailure(error)).toEqual(failure);
+});

@@ -1,0 +1,85 @@
+import {
+  createDbBusyError,
+  isDbBusyError,
+  isLocalWriteInFlight,
+  waitForDbTurnSlot,
+  waitForLocalWriteIdle,
+} from '@/db/db-turn';
+import { exclusiveHeldMs, forceReleaseExclusiveWriter, isExclusiveDbAccessActive } from '@/db/exclusive-writer';
+import type { SyncControl } from '@/db/unbrick-local-sqlite';
+import { authService } from '@/services/auth';
+import { pauseSync, resumeSync } from '@/services/background-sync';
+import { OfflinePasscodeError, verifyOfflinePasscode } from '@/services/offline-passcode';
+import { useAuthStore } from '@/stores/auth-store';
+import { useSessionLockStore } from '@/stores/session-lock-store';
+
+// The passcode screen over a session that goes on. The passcode is checked against this device alone, so the till opens
+// again without a network, and an access token that ran out meanwhile ends nothing.
+
+export const SESSION_UNLOCK_BUSY_HINT =
+  'This device is still finishing a save. We reset the local connection — tap Unlock again.';
+
+const WRONG_PASSCODE = 'Incorrect passcode.';
+
+export interface SessionUnlockFailure {
+  message: string;
+  /** False when the device was busy: the digits may be right and stay. */
+  countsAsWrongPin: boolean;
+  /** How long nobody may try again; 0 without a lock-out. */
+  lockedForMs: number;
+}
+
+export function sessionUnlockFailure(error: unknown): SessionUnlockFailure {
+  if (isDbBusyError(error)) return { message: SESSION_UNLOCK_BUSY_HINT, countsAsWrongPin: false, lockedForMs: 0 };
+  const isLocked = error instanceof OfflinePasscodeError && error.code === 'locked';
+  return {
+    message: error instanceof Error ? error.message : WRONG_PASSCODE,
+    countsAsWrongPin: true,
+    lockedForMs: isLocked ? (error.retryAfterMs ?? 0) : 0,
+  };
+}
+
+/** Rejects when the passcode isn't the signed-in person's, or when this device can't check it now. */
+export async function unlockSession(passcode: string): Promise<void> {
+  await runUnlockAgainstLocalDb(() => verifyOwnPasscode(passcode), { pause: pauseSync, resume: resumeSync });
+  useSessionLockStore.getState().unlock();
+  authService.ensureActiveServerSession().catch((error) => {
+    console.warn('[SessionUnlock] The server session could not be renewed', error);
+  });
+}
+
+async function verifyOwnPasscode(passcode: string): Promise<void> {
+  const { user, selectedStore } = useAuthStore.getState();
+  if (!user) throw new Error('Nobody is signed in. Sign in again to continue.');
+  const { phone, username } = user;
+  try {
+    const found = await verifyOfflinePasscode({ passcode, phone, username, storeId: selectedStore?.id });
+    // Two people may share a number: only the one whose session it is opens it.
+    if (found.user.id !== user.id) throw new OfflinePasscodeError(WRONG_PASSCODE, 'invalid');
+  } catch (error) {
+    // Without an open outlet the passcode fits several of them, which is no question here.
+    const fitsSeveral = error instanceof OfflinePasscodeError && error.code === 'ambiguous';
+    if (!fitsSeveral || !error.choices?.some((choice) => choice.user.id === user.id)) throw error;
+  }
+}
+
+/**
+ * The cashier waits in front of the lock: sync stays away from the database, a hung exclusive access is broken, and
+ * only a sale that is still being saved goes first.
+ */
+export async function runUnlockAgainstLocalDb<T>(
+  work: () => Promise<T>,
+  sync: SyncControl,
+  { waitMs = 4000, writeWaitMs = 8000 }: { waitMs?: number; writeWaitMs?: number } = {},
+): Promise<T> {
+  sync.pause();
+  try {
+    await waitForDbTurnSlot('ui', waitMs);
+    if (isExclusiveDbAccessActive()) forceReleaseExclusiveWriter(`session-unlock-hung:${exclusiveHeldMs()}ms`);
+    const isIdle = await waitForLocalWriteIdle(writeWaitMs);
+    if (!isIdle || isLocalWriteInFlight()) throw createDbBusyError('database is locked');
+    return await work();
+  } finally {
+    sync.resume();
+  }
+}
