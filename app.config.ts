@@ -50,7 +50,7 @@ const config: ExpoConfig = {
   },
   web: { bundler: 'metro', output: 'single', name: 'Vesk POS', shortName: 'Vesk', favicon: './assets/favicon.png' },
   plugins: [
-    ['expo-router', { root: './routes', asyncRoutes: { web: true, default: false } }],
+    ['expo-router', { root: './routes', asyncRoutes: { web: 'production', default: false } }],
     ['expo-splash-screen', { backgroundColor: BRAND_BLUE, image: './assets/splash-icon.png', imageWidth: 200 }],
     'expo-sqlite',
     'expo-secure-store',

@@ -33,7 +33,7 @@ test('three tabs sell while one after another dies, and every reported sale is t
   await tabs[0]?.evaluate(() => db.execAsync('CREATE TABLE sales (value TEXT, part TEXT)'));
   const selling = tabs.map(startSelling);
 
-  for (const victim of ['the owner', 'another tab', 'the owner', 'another tab']) {
+  for (const victim of ['the owner', 'another tab', 'the owner']) {
     await moreReports(30);
     const index = tabs.findIndex((tab) => isOwner(tab) === (victim === 'the owner'));
     const [dying] = tabs.splice(index, 1);

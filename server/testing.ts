@@ -10,17 +10,18 @@ export interface TestServerOptions {
   /** How long an access token lives. The application counts one as expired a minute before its end. */
   accessTokenSeconds?: number;
   now?: () => Date;
+  /** Also serves the web application from this folder, for browser tests. */
+  webFolder?: string;
 }
 
 export type TestServer = RunningServer & Pick<RunningServer['services'], 'store' | 'refusals'>;
 
 /** The local server on a free port, in memory only. Stop it when the test ends. */
 export async function startTestServer(options: TestServerOptions = {}): Promise<TestServer> {
-  const { merchant = 'tiny', accessTokenSeconds, now } = options;
+  const { merchant = 'tiny', ...rest } = options;
   const server = await startServer({
+    ...rest,
     port: 0,
-    accessTokenSeconds,
-    now,
     seed: merchant === 'demo' ? seedDemo : seedTiny,
   });
   const { store, refusals } = server.services;

@@ -1,1 +1,5 @@
-export { ChooseOutletScreen as default } from '@/features/workspace/ChooseOutletScreen';
+import { StoreSelectionScreen } from '@/features/sign-in/outlets/StoreSelectionScreen';
+
+export default function StoreSelectionRoute() {
+  return <StoreSelectionScreen />;
+}

@@ -1,1 +1,1 @@
-export { SignInScreen as default } from '@/features/workspace/SignInScreen';
+export { LoginScreen as default } from '@/features/sign-in/LoginScreen';

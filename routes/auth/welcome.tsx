@@ -1,1 +1,1 @@
-export { SignInScreen as default } from '@/features/workspace/SignInScreen';
+export { WelcomeScreen as default } from '@/features/sign-in/WelcomeScreen';

@@ -1,1 +1,1 @@
-export { ChooseOutletScreen as default } from '@/features/workspace/ChooseOutletScreen';
+export { OwnerOutletsScreen as default } from '@/features/sign-in/outlets/OwnerOutletsScreen';

@@ -29,13 +29,16 @@ export function owedAtCheckout(store: Store, sale: Row): number {
   return debits.length > 0 ? sum(debits) : Number(sale.total_cents ?? 0) - Number(sale.paid_at_checkout_cents ?? 0);
 }
 
-/** Brings what a sale says of its payment in line with the shares that pay it. */
+/**
+ * Brings what a sale says of its payment in line with the shares that pay it. It raises the version, without which the
+ * other tills would keep their copy.
+ */
 export function settleSale(write: Writer, store: Store, saleId: string): void {
   const sale = store.get('sales', saleId);
   if (!sale) return;
   const total = Number(sale.total_cents ?? 0);
   const paid = Math.min(total, total - owedAtCheckout(store, sale) + appliedTo(store, sale));
-  write.derive('sales', {
+  write.put('sales', {
     id: saleId,
     amount_paid_cents: paid,
     buyer_payment_status: paid >= total ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',

@@ -191,9 +191,10 @@ export class Store {
     const key = keyOf(table, changes);
     const before: Row | undefined = this.get(table, key);
     const now = this.now().toISOString();
-    const times = before ? { updated_at: now } : { created_at: now, updated_at: now };
     const version = before ? Number(before.version) + step : 1;
-    const row: Row = { ...before, ...times, ...changes, version };
+    const row: Row = { ...before, created_at: now, updated_at: now, ...changes, version };
+    // A later copy of the record may say something else: two devices can each have made it.
+    if (before) row.created_at = before.created_at;
     this.tables.set(table, key, row);
     this.head += 1;
     this.open?.undo.push([table, key, before]);

@@ -45,6 +45,8 @@ export interface AvatarListRowProps {
   outstandingRow?: boolean;
   subtitleAdjustsFontSize?: boolean;
   fieldAccountCompact?: boolean;
+  /** Puts the trailing column under the texts, where something else stands beside the row. */
+  stacked?: boolean;
   accessibilityLabel?: string;
   style?: StyleProp<ViewStyle>;
 }
@@ -67,7 +69,8 @@ export function AvatarListRow(props: AvatarListRowProps) {
   const colors = useThemeColor();
   const density = useUiDensity();
   const hasTrailing = Boolean(props.trailingValue || props.trailingLabel || props.trailingMeta || props.trailingBadge);
-  const trailing = hasTrailing ? <Trailing {...props} isStacked={density.stackTitleAndPrice} /> : null;
+  const isStacked = props.stacked || density.stackTitleAndPrice;
+  const trailing = hasTrailing ? <Trailing {...props} isStacked={isStacked} /> : null;
 
   const look: StyleProp<ViewStyle> = [
     styles.row,
@@ -98,9 +101,9 @@ export function AvatarListRow(props: AvatarListRowProps) {
             {subtitle}
           </Text>
         ) : null}
-        {density.stackTitleAndPrice ? trailing : null}
+        {isStacked ? trailing : null}
       </View>
-      {density.stackTitleAndPrice ? null : trailing}
+      {isStacked ? null : trailing}
       {showChevron ? <Icon name="chevron-forward" size={16} color={colors.neutralSubtle} /> : null}
     </>
   );
@@ -157,17 +160,13 @@ function Trailing({ isStacked, trailingTone = 'neutral', ...row }: AvatarListRow
       {/* Measures the room that the column may take, which its own width doesn't tell. */}
       <View style={isStacked ? styles.wholeRoom : styles.room}>{probe}</View>
       <View style={isStacked ? styles.stacked : styles.trailing}>
-        {shown || row.trailingValueBadge ? (
-          <View style={styles.valueLine}>
-            {row.trailingValueBadge ? (
-              <RowTag label={row.trailingValueBadge} tone={row.trailingValueBadgeTone ?? 'neutral'} />
-            ) : null}
-            {shown ? (
-              <Text numberOfLines={1} style={[valueStyle, { color }]}>
-                {shown}
-              </Text>
-            ) : null}
-          </View>
+        {shown ? (
+          <Text numberOfLines={1} style={[valueStyle, { color }]}>
+            {shown}
+          </Text>
+        ) : null}
+        {row.trailingValueBadge ? (
+          <RowTag label={row.trailingValueBadge} tone={row.trailingValueBadgeTone ?? 'neutral'} />
         ) : null}
         {row.trailingBadge ? <RowTag label={row.trailingBadge} tone={row.badgeTone ?? trailingTone} /> : null}
         {row.trailingLabel ? (
@@ -212,8 +211,7 @@ const styles = StyleSheet.create({
   wholeRoom: { width: '100%', height: 0 },
   trailing: { maxWidth: TRAILING_SHARE, alignItems: 'flex-end', gap: 2 },
   stacked: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 2 },
-  valueLine: { flexDirection: 'row', alignItems: 'center', gap: 6, maxWidth: '100%' },
-  value: { flexShrink: 1, fontSize: FONT_SIZE.md, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  value: { fontSize: FONT_SIZE.md, fontWeight: '600', fontVariant: ['tabular-nums'] },
   outstanding: { fontWeight: '700' },
   label: { fontSize: FONT_SIZE.sm, fontWeight: '600' },
   meta: { fontSize: FONT_SIZE.sm, fontWeight: '400', fontVariant: ['tabular-nums'] },

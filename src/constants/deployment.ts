@@ -35,8 +35,5 @@ export const ERROR_REPORT_URL = (process.env.EXPO_PUBLIC_ERROR_REPORT_URL ?? '')
 /** Where a server on the developer's own machine listens. */
 export const LOCAL_SERVER_PORT = 3001;
 
-/** Two public pages that tell whether there is any internet: one answers 204, the other a short text. */
-export const INTERNET_CHECK_URLS = list(
-  process.env.EXPO_PUBLIC_INTERNET_CHECK_URLS ||
-    'https://connectivitycheck.gstatic.com/generate_204,https://1.1.1.1/cdn-cgi/trace',
-);
+/** Public pages outside the system that tell whether there is any internet. Without them nobody is asked. */
+export const INTERNET_CHECK_URLS = list(process.env.EXPO_PUBLIC_INTERNET_CHECK_URLS ?? '');

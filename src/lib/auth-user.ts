@@ -1,5 +1,6 @@
 import { ApiError } from './api-error';
 import { isRecord } from './guards';
+import { filledText } from './server-row';
 
 /** The signed-in account, as the server and the local `users` table name its fields. */
 export interface AuthUser {
@@ -13,30 +14,34 @@ export interface AuthUser {
   first_name?: string | null;
   last_name?: string | null;
   country_code?: string | null;
-  is_active?: boolean | number;
+  is_active?: boolean;
   has_password?: boolean;
   must_complete_profile?: boolean;
   account_kind?: string | null;
 }
 
-const text = (value: unknown): string | undefined => (typeof value === 'string' && value !== '' ? value : undefined);
+/** Reads an account from an answer or a `users` row; null when it doesn't say whose it is. */
+export function parseAuthUser(value: unknown): AuthUser | null {
+  if (!isRecord(value) || typeof value.id !== 'string' || value.id === '') return null;
+  return {
+    id: value.id,
+    username: filledText(value.username) ?? '',
+    phone: filledText(value.phone) ?? '',
+    role: filledText(value.role) ?? '',
+    email: filledText(value.email),
+    first_name: filledText(value.first_name),
+    last_name: filledText(value.last_name),
+    country_code: filledText(value.country_code),
+    is_active: value.is_active !== false && value.is_active !== 0,
+    has_password: typeof value.has_password === 'boolean' ? value.has_password : undefined,
+    must_complete_profile: value.must_complete_profile === true,
+    account_kind: filledText(value.account_kind),
+  };
+}
 
 /** The account behind a passcode that fits several outlets (409), known while the person still chooses one. */
 export function userFromPasscodeStoreChoice(error: unknown): AuthUser | null {
-  if (!(error instanceof ApiError) || error.statusCode !== 409 || !isRecord(error.payload?.user)) return null;
-  const { user } = error.payload;
-  const [id, username] = [text(user.id), text(user.username)];
-  if (!id || !username) return null;
-  return {
-    id,
-    username,
-    email: text(user.email),
-    phone: text(user.phone) ?? '',
-    role: text(user.role) ?? 'team_member',
-    first_name: text(user.first_name),
-    last_name: text(user.last_name),
-    country_code: text(user.country_code),
-    must_complete_profile: user.must_complete_profile === true,
-    account_kind: text(user.account_kind),
-  };
+  if (!(error instanceof ApiError) || error.statusCode !== 409) return null;
+  const user = parseAuthUser(error.payload?.user);
+  return user?.username ? { ...user, role: user.role || 'team_member' } : null;
 }

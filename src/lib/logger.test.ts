@@ -41,6 +41,15 @@ it('keeps every entry whole when many are written at once', async () => {
   ]);
 });
 
+it('leaves no entry behind that comes just as a write ends', async () => {
+  for (let turns = 0; turns < 20; turns += 1) {
+    void service.appendLog('first ');
+    for (let turn = 0; turn < turns; turn += 1) await Promise.resolve();
+    await service.appendLog(`after ${turns} turns`);
+    expect(await service.getLogs()).toMatch(`after ${turns} turns`);
+  }
+});
+
 it('begins a new file only past the limit', async () => {
   await file.write('é'.repeat(LOG_FILE_LIMIT_BYTES / 2));
   await service.appendLog('a');

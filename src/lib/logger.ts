@@ -17,7 +17,7 @@ const RULE = '-------------------';
 export class LoggingService {
   private readonly file: TextFile = textFile('documents', LOG_FILE_NAME);
   private unwritten = '';
-  private writing: Promise<void> | null = null;
+  private lastWrite: Promise<void> = Promise.resolve();
 
   /** `extra` may be any record: its secrets are taken out. */
   async logError(error: unknown, context = 'General', extra?: Record<string, unknown>): Promise<void> {
@@ -43,26 +43,23 @@ export class LoggingService {
   /** Entries that arrive during a write go together into the next one, each whole and in order. */
   appendLog(entry: string): Promise<void> {
     this.unwritten += entry;
-    this.writing ??= this.writeEntries().finally(() => {
-      this.writing = null;
-    });
-    return this.writing;
+    this.lastWrite = this.lastWrite.then(() => this.writeEntries());
+    return this.lastWrite;
   }
 
   private async writeEntries(): Promise<void> {
-    while (this.unwritten) {
-      const entries = this.unwritten;
-      this.unwritten = '';
-      try {
-        const size = await this.file.size();
-        if (size !== null && size > LOG_FILE_LIMIT_BYTES) {
-          await this.file.write(`[${nowIso()}] [SYSTEM] Log rotated due to size limit\n${entries}`);
-        } else {
-          await this.file.append(entries);
-        }
-      } catch (error) {
-        console.warn('Error appending to log file:', error);
+    const entries = this.unwritten;
+    if (!entries) return;
+    this.unwritten = '';
+    try {
+      const size = await this.file.size();
+      if (size !== null && size > LOG_FILE_LIMIT_BYTES) {
+        await this.file.write(`[${nowIso()}] [SYSTEM] Log rotated due to size limit\n${entries}`);
+      } else {
+        await this.file.append(entries);
       }
+    } catch (error) {
+      console.warn('Error appending to log file:', error);
     }
   }
 

@@ -1,11 +1,8 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it } from 'vitest';
 import { setApiBaseUrlForTests } from '@/constants/api';
 import { startTestServer } from '../../server/testing';
 import { classifyLoginConnectivityProbes, type ProbeOutcome, runLoginConnectivityProbes } from './login-connectivity';
 import { resetNetworkState } from './network';
-
-// Tests ask nobody outside this machine.
-vi.mock('@/constants/deployment', async (original) => ({ ...(await original<object>()), INTERNET_CHECK_URLS: [] }));
 
 afterEach(resetNetworkState);
 

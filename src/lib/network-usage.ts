@@ -1,5 +1,6 @@
 import { subscribeToAppState } from '@/platform/app-state';
 import { keyValueStore } from '@/platform/key-value';
+import { toCalendarYmd } from './calendar-date';
 import { isRecord } from './guards';
 
 /**
@@ -67,14 +68,9 @@ function addDays(target: Days, added: Days): Days {
 }
 
 /** Days follow the device's clock and time zone, not the outlet's. */
-function dayKey(date: Date): string {
-  const pad = (value: number, length = 2) => String(value).padStart(length, '0');
-  return `${pad(date.getFullYear(), 4)}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
-}
-
 export function dayKeyDaysAgo(days: number): string {
   const today = new Date();
-  return dayKey(new Date(today.getFullYear(), today.getMonth(), today.getDate() - days));
+  return toCalendarYmd(new Date(today.getFullYear(), today.getMonth(), today.getDate() - days));
 }
 
 export function todayDayKey(): string {

@@ -1,5 +1,6 @@
 import type { AuthUser } from './auth-user';
 import { isRecord } from './guards';
+import { numberOr } from './server-row';
 
 export interface OfflinePasscodeRequest {
   passcode: string;
@@ -114,8 +115,6 @@ export interface OfflineSignInRow {
 const text = (cell: Cell): string | undefined => (cell === null || cell === '' ? undefined : String(cell));
 
 const flag = (cell: Cell): boolean => (typeof cell === 'number' ? cell !== 0 : cell === 'true' || cell === '1');
-
-const numberOr = (cell: Cell, fallback: number): number => (cell === null ? fallback : Number(cell) || fallback);
 
 export function mapRowToResult(row: OfflineSignInRow, now: string): OfflinePasscodeResult {
   const userId = text(row.user_id) ?? '';

@@ -1,3 +1,5 @@
+import { letProcessEnd } from '@/platform/let-process-end';
+
 /** One piece of work that waits at most once: arming it anew replaces what was armed before. */
 export interface SingleTimer {
   /**
@@ -30,11 +32,4 @@ export function createSingleTimer(): SingleTimer {
       };
     },
   };
-}
-
-/** Node keeps running for a pending timer unless told otherwise; browsers and devices give a plain number. */
-function letProcessEnd(pending: unknown): void {
-  if (typeof pending === 'object' && pending !== null && 'unref' in pending && typeof pending.unref === 'function') {
-    pending.unref();
-  }
 }

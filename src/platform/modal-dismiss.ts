@@ -1,5 +1,3 @@
-import { isRecord } from '@/lib/guards';
-
 export interface HeldModal {
   id: string;
   /** Asked to close. A modal that is busy stays. */
@@ -21,8 +19,13 @@ let vacantTimer: ReturnType<typeof setTimeout> | null = null;
 /** Steps back of our own that the browser has not reported yet. */
 let ownSteps = 0;
 
-const entryOf = (state: unknown) => (isRecord(state) ? state : {});
-const currentModal = () => entryOf(history.state).modal;
+interface PageEntry {
+  /** The modal that holds this entry of the history. */
+  modal?: string;
+}
+
+const currentEntry = (): PageEntry => history.state ?? {};
+const currentModal = () => currentEntry().modal;
 
 /** A navigation that replaces the current entry calls this first: the vacant entry is then its own. */
 export function absorbVacantModalHistorySlot(): void {
@@ -31,7 +34,7 @@ export function absorbVacantModalHistorySlot(): void {
 }
 
 function takeEntry(id: string): void {
-  const state = { ...entryOf(history.state), modal: id };
+  const state = { ...currentEntry(), modal: id };
   if (vacantTimer) history.replaceState(state, '');
   else history.pushState(state, '');
   absorbVacantModalHistorySlot();

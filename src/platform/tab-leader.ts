@@ -1,4 +1,5 @@
 import { currentAppState, subscribeToAppState } from './app-state';
+import { letProcessEnd } from './let-process-end';
 
 /**
  * All tabs of a browser profile share one local database, and exactly one of them, the primary, talks to the server's
@@ -44,11 +45,6 @@ function pageStorage(): Storage | undefined {
   } catch {
     return undefined;
   }
-}
-
-/** Outside browsers a timer is an object, and a running one keeps the process alive. */
-function letProcessEnd(timer: unknown): void {
-  if (typeof timer === 'object' && timer && 'unref' in timer && typeof timer.unref === 'function') timer.unref();
 }
 
 const openPage: TabPage = {

@@ -1,4 +1,4 @@
-import { type LocalDb, STARTUP_INTEGRITY_DELAY_MS, withLocalDb } from '@/db';
+import { type LocalDb, scheduleStartupIntegrityScan, setStartupIntegrityPass, withLocalDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { errorText } from '@/db/sql-helpers';
@@ -12,7 +12,6 @@ import {
 } from '@/db/stock';
 import { getDeviceMetadata } from '@/lib/device-utils';
 import { secureStorage } from '@/lib/secure-storage';
-import { createSingleTimer } from '@/lib/single-timer';
 import { localDataEvents } from '@/stores/local-data-events';
 import { fetchAnomalyServerCounts, getLastPullServerCounts, isServerCounts, type ServerCounts } from './server-counts';
 
@@ -206,16 +205,17 @@ export async function runIntegrityAfterSyncCycle(options: {
   return runLocalDataIntegrity({ trigger: 'post_sync', storeId, serverCounts });
 }
 
-const startupTimer = createSingleTimer();
-
-/** Gives a function that takes the pass back, unless it was scheduled anew since. */
+/** On the one timer there is for it. Gives a function that takes the pass back, unless it was scheduled anew since. */
 export function scheduleStartupLocalDataIntegrity({
-  delayMs = STARTUP_INTEGRITY_DELAY_MS,
-  onError = (error: unknown) => console.warn('[DB] Startup local data integrity pass failed (non-fatal)', error),
+  delayMs,
+  onError,
+}: {
+  delayMs?: number;
+  onError?: (error: unknown) => void;
 } = {}): () => void {
-  return startupTimer.arm(delayMs, () => {
-    runLocalDataIntegrity({ trigger: 'startup' }).catch(onError);
-  });
+  const pass = () => runLocalDataIntegrity({ trigger: 'startup' });
+  setStartupIntegrityPass(async () => (onError ? () => pass().catch(onError) : pass));
+  return scheduleStartupIntegrityScan(delayMs);
 }
 
 async function readOpenStoreId(): Promise<string | null> {

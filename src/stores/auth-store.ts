@@ -50,7 +50,9 @@ const notLoaded = (): never => {
 export const useAuthStore = create<AuthStore>()((set) => ({
   ...INITIAL_SESSION,
 
-  completeLoginAfterRotation: () => set({ isAuthenticated: true, requiresPasscodeRotation: false }),
+  // The session may have ended while the person chose the new passcode.
+  completeLoginAfterRotation: () =>
+    set(({ user }) => ({ isAuthenticated: user !== null, requiresPasscodeRotation: false })),
   setUser: (user) => set({ user }),
   setAuthMode: (authMode) => set({ authMode }),
   requireOnlineLogin: (message = 'You are back online. Enter your passcode to sync.') =>

@@ -60,4 +60,7 @@ export const localDataEvents = {
       listeners.delete(listener);
     };
   },
+
+  /** Only for what the other tabs say, not this one. */
+  subscribeToOtherTabs: otherTabs.subscribe,
 };

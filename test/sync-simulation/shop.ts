@@ -22,6 +22,12 @@ export function openShop(timeline: Timeline, random: Random): Shop {
   const now = () => new Date(timeline.now);
   const store = new Store({ now });
   seedTiny(store);
+  for (const { memberId } of [TINY.cashier, TINY.rep]) {
+    store.change({}, (write) => write.put('store_members', { id: memberId, role: 'manager' }));
+  }
+  for (const id of [TINY.walkInId, TINY.customerId]) {
+    store.change({}, (write) => write.put('customers', { id, store_id: storeId, party_type: 'person', town: 'Accra' }));
+  }
   const shelfIds = ['Drinks', 'Baking', 'Household'].map((name) => addShelf(store, random.uuid(), name));
   const customerIds = ['Adjoa', 'Kwabena'].map((name, index) => addCustomer(store, random.uuid(), name, index));
   const routes = new Router();
@@ -37,7 +43,7 @@ function addShelf(store: Store, id: string, name: string): string {
 
 function addCustomer(store: Store, id: string, name: string, index: number): string {
   const phone = `+23324000010${index}`;
-  const customer = { id, store_id: storeId, name, phone, is_active: true, credit_balance_cents: 0 };
+  const customer = { id, store_id: storeId, name, phone, party_type: 'person', town: 'Accra', is_active: true, credit_balance_cents: 0 };
   store.change({}, (write) => write.put('customers', customer));
   return id;
 }

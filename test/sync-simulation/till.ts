@@ -4,20 +4,21 @@
 import { setSqliteDriverForTests, withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb, SqliteDriver, SqlValue } from '@/db/driver/types';
-import { findFloorLocationId } from '@/db/stock';
+import { clearStockReloadOwed, findFloorLocationId, readStockReloadOwed } from '@/db/stock';
 import { newId } from '@/lib/ids';
 import { nowIso } from '@/lib/time';
 import '@/services/session';
 import { requestSync, triggerForegroundSync } from '@/services/background-sync';
 import { startSyncEngine } from '@/services/background-sync/start';
 import { renameShelfLabel } from '@/services/catalog/shelf-labels';
+import { localStoreService } from '@/services/local-store';
 import { openOutlet } from '@/services/outlet-entry';
 import { assertCanMutateOffline } from '@/services/session/offline-policy';
-import { syncService } from '@/services/sync-service';
+import { storeService } from '@/services/store';
+import { provideOutboxHelpers, syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 
-export { renameShelfLabel, syncService };
 
 export interface Person {
   id: string;
@@ -35,11 +36,15 @@ const open = () => {
 /** Starts the application on the files of this device. */
 export async function start(files: SqliteDriver): Promise<void> {
   await setSqliteDriverForTests(files);
+  provideOutboxHelpers({
+    reloadCredit,
+    reloadBalances: async (storeId) => ({ skipReason: (await reloadBalances(storeId)) === 0 ? 'pending_outbox' : null }),
+  });
   await session().checkAuth();
   startSyncEngine();
 }
 
-/** By the passcode, with the server's help or without it. */
+/** By the passcode: with the server's help, or without it and then again until the server knows the session. */
 export async function signIn({ phone, passcode }: Person, storeId: string): Promise<void> {
   const { isAuthenticated, selectedStore } = session();
   if (!isAuthenticated) {
@@ -48,11 +53,66 @@ export async function signIn({ phone, passcode }: Person, storeId: string): Prom
       .catch(() => session().loginWithOfflinePasscode({ phone, passcode, storeId }));
   }
   if (!isAuthenticated || !selectedStore) await openOutlet(storeId);
+  if (session().authMode !== 'online') await session().reconnectOnlineWithPasscode(passcode).catch(() => {});
 }
 
 export const isOpen = (): boolean => session().isAuthenticated && session().selectedStore !== null;
 
-export const sync = () => triggerForegroundSync('manual');
+export async function sync() {
+  const result = await triggerForegroundSync('manual');
+  await reloadOwedStock();
+  return result;
+}
+
+/** Some answers of the server leave its figures unclear. They are loaded anew once nothing of this device is missing. */
+async function reloadOwedStock(): Promise<void> {
+  const { storeId } = open();
+  const owed = await withLocalDb((db) => readStockReloadOwed(db, storeId));
+  if (!owed || (await reloadBalances(storeId)) === 0) return;
+  await withLocalDb((db) => clearStockReloadOwed(db, storeId, owed));
+}
+
+async function reloadBalances(storeId: string): Promise<number> {
+  const { inventory_balances: balances = [] } = await storeService.getBootstrapData(storeId);
+  return localStoreService.applyServerBalancesSnapshot(storeId, balances);
+}
+
+async function reloadCredit(storeId: string): Promise<void> {
+  const { customers, credit_transactions: credits } = await storeService.getBootstrapData(storeId);
+  await localStoreService.applyServerCreditSnapshot(storeId, customers ?? [], credits);
+}
+
+/** A change that is not sent by itself, with what the person reads about it and can do. */
+export interface StoppedChange {
+  id: string;
+  why: string | null;
+  choices: readonly (keyof typeof CHOICES)[];
+}
+
+const CHOICES = {
+  keepDevice: syncService.resolveReviewKeepDevice,
+  keepServer: syncService.resolveReviewKeepServer,
+  send_again: syncService.retryOutboundUpload,
+  dont_send: syncService.discardOutboundUpload,
+  drop_removal: syncService.dropLocalCustomerRemoval,
+};
+
+export async function listStopped(): Promise<StoppedChange[]> {
+  const reviews = new Set((await syncService.listNeedsReview(1000)).map(({ id }) => id));
+  const { items } = await syncService.listOutboundStatusItems(1000);
+  return items
+    .filter(({ willUpload, syncStatus }) => !willUpload && syncStatus !== 'processing')
+    .map(({ id, hold }) => {
+      const offered = (hold?.actions ?? []).map((action) => action.id).filter((action) => action !== 'update_phone');
+      const isChoice = reviews.has(id) && offered.length > 1;
+      return { id, why: hold?.why ?? null, choices: isChoice ? ['keepDevice', 'keepServer'] : offered };
+    });
+}
+
+export async function decide(id: string, choice: keyof typeof CHOICES): Promise<void> {
+  await CHOICES[choice](id);
+  requestSync();
+}
 
 interface Line {
   productId: string;
@@ -112,7 +172,8 @@ export async function sell({ id, lines, customerId, isOnAccount }: Sale): Promis
       placed_at: now,
       idempotency_key: idempotencyKey,
       source: '{}',
-      version: 1,
+      // The server's record of the sale, which knows more of it, is newer.
+      version: 0,
       synced: 0,
       created_at: now,
       updated_at: now,
@@ -163,6 +224,8 @@ async function priceLines(db: LocalDb, lines: readonly Line[]) {
   }
   return items;
 }
+
+export const renameShelf = (id: string, name: string): Promise<void> => renameShelfLabel(open().storeId, id, name);
 
 /** The device's own count, ahead of the server's. */
 async function countPurchase(customerId: string, saleId: string): Promise<void> {
@@ -285,6 +348,7 @@ export async function addCustomer({ id, name, phone }: NewCustomer): Promise<voi
       store_id: storeId,
       name,
       phone,
+      town: 'Kumasi',
       party_type: 'person',
       is_default: 0,
       is_active: 1,

@@ -4,12 +4,11 @@ import { createDisks } from './disks';
 import { simulate } from './simulation';
 
 const application = new Script(workerData.application, { filename: 'application.js' });
-const ready = createDisks(4);
+const preparing = createDisks(3);
 
+/** One seed after the other: they share the disks. */
 parentPort?.on('message', async (seed: number) => {
-  const { disks, clear } = await ready;
-  const t = performance.now();
+  const { disks, clear } = await preparing;
   clear();
-  const text = await simulate(seed, application, disks).catch((e) => String(e.stack));
-  parentPort?.postMessage({ seed, text, ms: performance.now() - t });
+  parentPort?.postMessage({ seed, ...(await simulate(seed, application, disks)) });
 });

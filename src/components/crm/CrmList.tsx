@@ -3,7 +3,9 @@ import { StyleSheet, View } from 'react-native';
 import { AvatarListRow } from '@/components/AvatarListRow';
 import { Button } from '@/components/kit/Button';
 import type { BadgeTone } from '@/theme/kit-tokens';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 
 /** The card around the rows of a list. */
 export function CrmListSurface({ children }: { children?: ReactNode }) {
@@ -50,8 +52,11 @@ export function CrmQueueRow({
   onAction,
   ...row
 }: CrmQueueRowProps) {
+  const { isMobile } = useResponsive();
+  const hasLargeText = useUiDensity().stackTitleAndPrice;
+  const isNarrow = isMobile && hasLargeText;
   return (
-    <View style={styles.row}>
+    <View style={isNarrow ? styles.column : styles.row}>
       <AvatarListRow
         {...row}
         variant="inset"
@@ -60,10 +65,11 @@ export function CrmQueueRow({
         trailingLabel={trailingIsMoney ? undefined : trailingDisplay}
         trailingBadge={statusLabel}
         badgeTone={statusTone}
-        style={styles.rowTexts}
+        stacked={isMobile && Boolean(actionLabel)}
+        style={!isNarrow && styles.rowTexts}
       />
       {actionLabel && onAction ? (
-        <View style={styles.action}>
+        <View style={isNarrow ? styles.actionBelow : styles.action}>
           <Button
             size="sm"
             variant={actionTone === 'danger' ? 'caution' : 'outline'}
@@ -81,5 +87,7 @@ const styles = StyleSheet.create({
   divider: { height: StyleSheet.hairlineWidth, marginLeft: 56 },
   row: { flexDirection: 'row', alignItems: 'center' },
   rowTexts: { flex: 1, minWidth: 0 },
+  column: { alignItems: 'stretch' },
   action: { paddingRight: 14 },
+  actionBelow: { alignItems: 'flex-start', paddingLeft: 66, paddingBottom: 12 },
 });

@@ -6,6 +6,7 @@ import { useFittingMoney } from '@/components/use-fitting-money';
 import { ELEVATION } from '@/theme/elevation';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 import type { CrmStatItem } from './stat-items';
 
 /** How long a whole amount stays over its short form. */
@@ -19,14 +20,17 @@ export interface CrmStatStripProps {
 
 /** The figures that matter most of a list or an account, in one line above it. */
 export function CrmStatStrip({ items, onItemPress }: CrmStatStripProps) {
+  // Large text has no room for all cells in one line: they stand two by two.
+  const isFolded = useUiDensity().stackTitleAndPrice && items.length > 2;
   if (items.length === 0) return null;
   return (
-    <View style={styles.strip}>
+    <View style={[styles.strip, isFolded && styles.folded]}>
       {items.map((item, index) => (
         <StatCell
           key={item.key}
           item={item}
-          hasDivider={index > 0}
+          isHalf={isFolded}
+          hasDivider={isFolded ? index % 2 === 1 : index > 0}
           onPress={onItemPress && (() => onItemPress(item))}
         />
       ))}
@@ -42,11 +46,12 @@ function valueStyle({ muted, emphasize, success }: CrmStatItem, colors: Palette)
 
 interface StatCellProps {
   item: CrmStatItem;
+  isHalf: boolean;
   hasDivider: boolean;
   onPress?: () => void;
 }
 
-function StatCell({ item, hasDivider, onPress }: StatCellProps) {
+function StatCell({ item, isHalf, hasDivider, onPress }: StatCellProps) {
   const colors = useThemeColor();
   const style = valueStyle(item, colors);
   const fullValue = item.fullValue ?? item.value;
@@ -68,7 +73,7 @@ function StatCell({ item, hasDivider, onPress }: StatCellProps) {
     </Text>
   );
   return (
-    <View style={[styles.place, { flex: item.flex ?? 1 }, isFullShown && styles.lifted]}>
+    <View style={[styles.place, isHalf ? styles.half : { flex: item.flex ?? 1 }, isFullShown && styles.lifted]}>
       {hasDivider ? <View style={[styles.divider, { backgroundColor: colors.surfaceBorderStrong }]} /> : null}
       <View style={styles.cell}>
         {probe}
@@ -112,11 +117,13 @@ function StatCell({ item, hasDivider, onPress }: StatCellProps) {
 
 const styles = StyleSheet.create({
   strip: { flexDirection: 'row', alignItems: 'stretch', minHeight: 72, paddingVertical: 4 },
-  place: { flexDirection: 'row', minWidth: 0 },
+  folded: { flexWrap: 'wrap', rowGap: 12 },
+  half: { width: '50%' },
+  place: { flexDirection: 'row', minWidth: 0, paddingHorizontal: 3 },
   // The whole amount may cover its neighbours.
   lifted: { zIndex: 1 },
-  divider: { width: StyleSheet.hairlineWidth, marginVertical: 8 },
-  cell: { flex: 1, minWidth: 0, alignItems: 'center', justifyContent: 'center', gap: 4, paddingHorizontal: 3 },
+  divider: { position: 'absolute', left: 0, top: 8, bottom: 8, width: StyleSheet.hairlineWidth },
+  cell: { flex: 1, minWidth: 0, alignItems: 'center', justifyContent: 'center', gap: 4 },
   label: {
     fontSize: 11,
     fontWeight: '600',

@@ -120,7 +120,7 @@ const styles = StyleSheet.create({
     fontSize: FONT_SIZE.sm,
     fontFamily: FONT_WEIGHT.semiBold,
     letterSpacing: 0.4,
-    transformOrigin: 'left center',
+    transformOrigin: 'left top',
     pointerEvents: 'none',
   },
   input: {

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { ActivityIndicator, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
@@ -28,6 +28,8 @@ export interface ButtonProps {
   icon?: ReactNode;
   accessibilityLabel?: string;
   style?: StyleProp<ViewStyle>;
+  /** Where a menu hangs. */
+  ref?: Ref<View>;
 }
 
 export function Button({
@@ -42,6 +44,7 @@ export function Button({
   icon,
   accessibilityLabel,
   style,
+  ref,
 }: ButtonProps) {
   const colors = resolveButtonColors(variant, useThemeColor());
   const inactive = disabled || loading;
@@ -49,6 +52,7 @@ export function Button({
   const text = isText ? children : title;
   return (
     <Pressable
+      ref={ref}
       role="button"
       accessibilityLabel={accessibilityLabel ?? title ?? (isText ? children : 'Button')}
       accessibilityState={{ disabled: inactive, busy: loading }}
@@ -88,7 +92,8 @@ export function Button({
 }
 
 const styles = StyleSheet.create({
-  button: { alignItems: 'center', justifyContent: 'center', borderRadius: KIT_RADIUS.control },
+  // Room above and below matters once large text makes the button taller than its least height.
+  button: { alignItems: 'center', justifyContent: 'center', paddingVertical: 6, borderRadius: KIT_RADIUS.control },
   content: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8, maxWidth: '100%' },
   unseen: { opacity: 0 },
   fullWidth: { alignSelf: 'stretch' },

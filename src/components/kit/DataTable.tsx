@@ -16,6 +16,8 @@ export interface DataTableColumn<Row> {
   render?: (row: Row) => ReactNode;
 }
 
+const SIDE_SPACING = 12;
+
 export interface DataTableProps<Row extends object> {
   columns: readonly DataTableColumn<Row>[];
   rows: readonly Row[];
@@ -43,9 +45,14 @@ export function DataTable<Row extends object>({
 }: DataTableProps<Row>) {
   const colors = useThemeColor();
   const rule = { borderColor: colors.surfaceBorder };
+  const fixedWidth = columns.reduce((sum, { width = 0 }) => sum + width, 2 * SIDE_SPACING);
   return (
     <View role="table" style={[styles.frame, rule, { backgroundColor: colors.surface }, style]}>
-      <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.stretch}>
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        contentContainerStyle={[styles.asWideAsFrame, { minWidth: fixedWidth }]}
+      >
         <View style={styles.stretch}>
           <View role="row" style={[styles.headerRow, rule, { backgroundColor: colors.surfaceMuted }]}>
             {columns.map((column) => (
@@ -97,13 +104,22 @@ export function DataTable<Row extends object>({
 
 const styles = StyleSheet.create({
   frame: { borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
-  stretch: { flexGrow: 1 },
-  headerRow: { flexDirection: 'row', paddingHorizontal: 12, paddingVertical: 10, borderBottomWidth: 1 },
+  // Columns share the frame; it scrolls only for fixed ones that are wider than it.
+  asWideAsFrame: { width: '100%' },
+  stretch: { flex: 1, minWidth: 0 },
+  headerRow: {
+    flexDirection: 'row',
+    gap: 8,
+    paddingHorizontal: SIDE_SPACING,
+    paddingVertical: 10,
+    borderBottomWidth: 1,
+  },
   headerText: { fontSize: FONT_SIZE.sm, fontWeight: '700' },
   row: {
     flexDirection: 'row',
     alignItems: 'center',
-    paddingHorizontal: 12,
+    gap: 8,
+    paddingHorizontal: SIDE_SPACING,
     paddingVertical: 12,
     borderBottomWidth: 1,
     // The frame cuts what stands out of it.

@@ -14,6 +14,9 @@ import { MultiInstanceWarning } from './overlays/MultiInstanceWarning';
 import { OutletLaunchOverlay } from './overlays/OutletLaunchOverlay';
 import { PermissionDeniedModal } from './overlays/PermissionDeniedModal';
 import { getInstanceAdapter } from './start-up/instance-adapter';
+import { ElectronUpdateChip } from './updates/ElectronUpdateChip';
+import { UpdateRequiredGate } from './updates/UpdateRequiredGate';
+import { useForceUpdateGate } from './updates/use-force-update-gate';
 
 /** All screens, with what stands over them for the whole run and what watches every change of the route. */
 export function RootLayoutNav() {
@@ -26,7 +29,8 @@ export function RootLayoutNav() {
   useLayoutEffect(() => noteObservedPathname(pathname), [pathname]);
   useEffect(() => provideNavigation((href) => router.replace(href)), [router]);
   useEffect(() => subscribeCrossTabAuthReload(), []);
-  useNavigationCheck(segments, false);
+  const { mustUpdate, applyUpdate, ...update } = useForceUpdateGate();
+  useNavigationCheck(segments, mustUpdate);
   useNavigationGuard(segments);
   useDeepLinkRestore(segments[0]);
 
@@ -45,7 +49,9 @@ export function RootLayoutNav() {
       <GlobalToast />
       <PermissionDeniedModal />
       <OutletLaunchOverlay />
+      <ElectronUpdateChip />
       <SessionLock />
+      {mustUpdate ? <UpdateRequiredGate {...update} onUpdate={applyUpdate} /> : null}
     </View>
   );
 }

@@ -29,7 +29,7 @@ export function LoginHeroBanner({ compact = false, fill = false, children }: Log
   return (
     <View style={[styles.banner, fill && StyleSheet.absoluteFill, compact && styles.compact]}>
       {BLOBS.map((blob) => (
-        <FloatingBlob key={blob.size} {...blob} />
+        <FloatingBlob key={blob.size} {...blob} size={compact ? blob.size : blob.size * 2} />
       ))}
       <View style={[styles.vignette, mode === 'dark' ? styles.darkVignette : styles.lightVignette]} />
       {children}

@@ -65,7 +65,7 @@ export function LoginScreen() {
       {step === 'outlets' ? (
         <OutletsStep flow={flow} />
       ) : passwordWay?.step === 'password' ? (
-        <SlideIn key="password" from="right">
+        <SlideIn key="password">
           <PasswordSignInPanel
             onSignedIn={finishPassword}
             onForgot={resetPassword}
@@ -73,7 +73,7 @@ export function LoginScreen() {
           />
         </SlideIn>
       ) : passwordWay ? (
-        <SlideIn key="pin" from="right">
+        <SlideIn key="pin">
           <FinishWithPinPanel
             token={passwordWay.token}
             password={passwordWay.password}
@@ -82,7 +82,7 @@ export function LoginScreen() {
           />
         </SlideIn>
       ) : step === 'passcode' ? (
-        <SlideIn key="passcode" from="right">
+        <SlideIn key="passcode">
           <PasscodeStep flow={flow} isCovered={dialog !== null || mustChangePasscode} />
         </SlideIn>
       ) : (

@@ -69,5 +69,5 @@ export function PasswordSignInPanel({ lockedPhone, onSignedIn, onForgot, onCance
 
 const styles = StyleSheet.create({
   panel: { gap: 20 },
-  links: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between' },
+  links: { alignItems: 'center', gap: 4 },
 });

@@ -4,10 +4,10 @@ import { ON_ANIMATION_THREAD } from '@/theme/interaction';
 
 const SLIDE_MS = 300;
 
-/** Brings the next step in from the right, or an earlier one back from the left. */
-export function SlideIn({ from, children }: { from: 'right' | 'left' | null; children: ReactNode }) {
+/** Brings the next step in from the right. */
+export function SlideIn({ children }: { children: ReactNode }) {
   const { width } = useWindowDimensions();
-  const [offset] = useState(() => new Animated.Value(from === 'right' ? width : from === 'left' ? -width : 0));
+  const [offset] = useState(() => new Animated.Value(width));
   useEffect(() => {
     const slide = Animated.timing(offset, {
       toValue: 0,
@@ -18,5 +18,5 @@ export function SlideIn({ from, children }: { from: 'right' | 'left' | null; chi
     slide.start();
     return () => slide.stop();
   }, [offset]);
-  return <Animated.View style={{ flexGrow: 1, transform: [{ translateX: offset }] }}>{children}</Animated.View>;
+  return <Animated.View style={{ transform: [{ translateX: offset }] }}>{children}</Animated.View>;
 }

@@ -33,6 +33,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { holdNavigationCheck } from '@/stores/navigation';
 import { rememberSignInPhone } from './last-phone';
 import { createOutletOpener, recoverFromBusyDatabase, STILL_SAVING } from './outlet-opener';
+import { tellPasscodeRotationIsDue } from './rotation-notice';
 
 /** A question or a message in the middle of the screen. */
 export interface SignInDialog {
@@ -178,7 +179,7 @@ export function createSignInFlow(router: EntryRouter) {
   function showDialog(title: string, message: string, isCredentialIssue: boolean): void {
     set({ dialog: { title, message, isCredentialIssue } });
     // Who mistyped types anew; everybody else has their digits ready for the next attempt.
-    if (isCredentialIssue) set({ passcode: '', passcodeError: 'Check the number and the passcode, then try again.' });
+    if (isCredentialIssue) set({ passcode: '', passcodeError: 'Wrong number or passcode. Try again.' });
   }
 
   async function follow(outcome: SignInOutcome, { phone }: PasscodeCredentials, online: boolean): Promise<void> {
@@ -191,10 +192,7 @@ export function createSignInFlow(router: EntryRouter) {
     const gate = passcodeRotationGate(requiresPasscodeRotation, online);
     if (gate === 'change-passcode') return set({ mustChangePasscode: true });
     if (gate === 'offline-continue') {
-      await acknowledge(
-        'Passcode Rotation Required',
-        'Your passcode needs to be changed, but you are offline. Please connect to the internet to update your passcode.',
-      );
+      await tellPasscodeRotationIsDue();
       completeLoginAfterRotation();
     }
     await goOn(online);
@@ -303,6 +301,8 @@ export function createSignInFlow(router: EntryRouter) {
     /** For somebody who proved themselves with a password first. Fails when the PIN doesn't sign them in. */
     async signInWithPin(credentials: PasscodeCredentials): Promise<void> {
       clearPendingStoreLogin();
+      // In case the PIN turns out to need a change.
+      set({ passcode: credentials.passcode });
       await busily(async () => follow(await signInOnline(credentials), credentials, true));
     },
 
@@ -347,8 +347,3 @@ function passcodeProblem(passcode: string): string | null {
 function isRefusal(error: unknown): boolean {
   return error instanceof ApiError && [401, 403, 429].includes(error.statusCode ?? 0);
 }
-
-const acknowledge = (title: string, message: string): Promise<void> =>
-  new Promise((resolve) => {
-    showAlert(title, message, [{ text: 'Continue', style: 'cancel', onPress: resolve }]);
-  });

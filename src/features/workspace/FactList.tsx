@@ -21,7 +21,7 @@ export function FactList({ facts }: { facts: readonly (readonly [name: string, v
 const styles = StyleSheet.create({
   list: { gap: 8 },
   fact: { flexDirection: 'row', justifyContent: 'space-between', gap: 16 },
-  name: { fontSize: FONT_SIZE.md },
+  name: { fontSize: FONT_SIZE.md, fontWeight: '400' },
   value: {
     fontSize: FONT_SIZE.md,
     fontWeight: '600',

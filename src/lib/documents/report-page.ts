@@ -1,5 +1,5 @@
 import type { PageOrientation } from './kinds';
-import { PAGE_FRAME_STYLES, REPORT_STYLES } from './report-styles';
+import { PAGE_FRAME_STYLES, REPORT_FONT, REPORT_STYLES } from './report-styles';
 
 /**
  * Every printed page of the application but the receipts is built here: whole HTML documents on A4 paper. The text of
@@ -134,7 +134,13 @@ function a4PageHtml({ title, orientation, footerLabel, content }: A4Page): strin
 @page {
   size: A4 ${orientation};
   margin: 12mm;
-  @bottom-right { content: "Page " counter(page) " of " counter(pages); font-size: 9px; color: #64748b; }
+  @bottom-right {
+    content: "Page " counter(page) " of " counter(pages);
+    padding-top: 1mm;
+    vertical-align: top;
+    font: 9px ${REPORT_FONT};
+    color: #64748b;
+  }
 }
 * { box-sizing: border-box; }
 html, body { -webkit-print-color-adjust: exact; print-color-adjust: exact; }

@@ -1,9 +1,12 @@
+/** What the device has: a page is printed without the application's own typefaces. */
+export const REPORT_FONT = 'Inter, "Segoe UI", Roboto, "Helvetica Neue", Arial, "Noto Sans", sans-serif';
+
 /**
  * How a printed page looks. Black ink on white paper first: tints are light enough for a mono laser, rules carry the
  * structure, and figures stand in columns. Sizes are in points, as on paper.
  */
 export const REPORT_STYLES = `
-body { margin: 0; color: #111827; background: #fff; font: 9.5pt/1.45 Inter, "Segoe UI", Roboto, "Helvetica Neue", Arial, "Noto Sans", sans-serif; }
+body { margin: 0; color: #111827; background: #fff; font: 9.5pt/1.45 ${REPORT_FONT}; }
 h1 { margin: 0; font-size: 19pt; line-height: 1.15; font-weight: 700; letter-spacing: -0.3pt; }
 h2 { margin: 0 0 2.5mm; font-size: 11.5pt; line-height: 1.3; font-weight: 700; break-after: avoid; }
 h3 { margin: 0 0 1.5mm; font-size: 10pt; line-height: 1.3; font-weight: 700; break-after: avoid; }
@@ -28,7 +31,8 @@ th { padding: 1.6mm 2mm; border-bottom: 0.75pt solid #111827; background: #f1f5f
 td { padding: 1.7mm 2mm; border-bottom: 0.5pt solid #e2e8f0; text-align: left; vertical-align: top; overflow-wrap: anywhere; }
 tr { break-inside: avoid; }
 thead { display: table-header-group; }
-tbody + tfoot td { border-top: 0.75pt solid #111827; border-bottom: 0; font-weight: 700; }
+tbody > tr:last-child > td { border-bottom: 0.75pt solid #111827; }
+tbody + tfoot td { border: 0; font-weight: 700; }
 /* The sum belongs under the last row, not under every page. */
 tfoot { display: table-row-group; }
 .num { text-align: right; font-variant-numeric: tabular-nums; }
@@ -58,7 +62,7 @@ table.compact td { padding: 1.2mm 1.4mm; }
 /** The footer stands at the foot of every page; the frame's own foot, repeated likewise, keeps the text clear of it. */
 export const PAGE_FRAME_STYLES = `
 .page-frame > tbody > tr { break-inside: auto; }
-.page-frame > tbody > tr > td, .page-frame > tfoot > tr > td { padding: 0; border: 0; overflow-wrap: normal; }
+.page-frame > tbody > tr > td, .page-frame > tfoot > tr > td { padding: 0 0.3mm; border: 0; overflow-wrap: normal; }
 .page-frame > tfoot { display: table-footer-group; }
 .page-footer-space { height: 8mm; }
 .page-footer { position: fixed; right: 0; bottom: 0; left: 0; display: flex; justify-content: space-between; gap: 6mm; padding-top: 1.5mm; border-top: 0.5pt solid #cbd5e1; color: #64748b; font-size: 7.5pt; }

@@ -1,6 +1,3 @@
-/** Where back leads, and where the till's home is, may differ by the part of the application that a screen lies in. */
-export type RouteContext = 'store' | 'auth' | 'unknown';
-
 /** Screens of the sign-up, outlet-picking and outlet-entry group on which somebody signed in may stay. */
 export const AUTH_ONBOARDING_SCREENS: readonly string[] = [
   'welcome',
@@ -36,24 +33,6 @@ export const AUTH_ONBOARDING_SCREENS: readonly string[] = [
   'waiting-room',
 ];
 
-/** Parts of the outlet workspace that have top-level routes. */
-const STORE_CONTEXT_SEGMENTS: readonly string[] = [
-  'checkout',
-  'printer-settings',
-  'switch-store',
-  'product',
-  'inventory-reports',
-  'order-history-report',
-  'warehouse-list-report',
-  'packing-list-report',
-  'packing',
-  'delivery-schedule-report',
-  'payment-follow-up-report',
-  'cheques-report',
-  'invitations',
-  'categories',
-];
-
 /** From these tabs, Back leads to the register; anywhere deeper it leads one step back. */
 export const TAB_ROOT_SCREENS: readonly string[] = [
   'home',
@@ -76,13 +55,6 @@ export function isTabsSegment(segment: string | null | undefined): boolean {
 
 export function isAuthSegment(segment: string | null | undefined): boolean {
   return segment === 'auth' || segment === '(auth)';
-}
-
-export function routeContextOf(firstSegment: string | null | undefined): RouteContext {
-  if (!firstSegment) return 'unknown';
-  if (isTabsSegment(firstSegment)) return 'store';
-  if (isAuthSegment(firstSegment)) return 'auth';
-  return STORE_CONTEXT_SEGMENTS.some((part) => firstSegment.includes(part)) ? 'store' : 'unknown';
 }
 
 export const withoutQuery = (path: string): string => path.split(/[?#]/, 1)[0] ?? '';

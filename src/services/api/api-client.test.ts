@@ -9,9 +9,6 @@ import { API_ERROR_REASON, apiClient, getApiRateLimitWaitMs } from './index';
 import { getLoginFailureDetails, isServerUnreachableError } from './login-failure';
 import { resetCooldownsForTests } from './rate-limits';
 
-// Tests ask nobody outside this machine.
-vi.mock('@/constants/deployment', async (original) => ({ ...(await original<object>()), INTERNET_CHECK_URLS: [] }));
-
 let server: TestServer;
 
 beforeAll(async () => {

@@ -12,7 +12,17 @@ const CHECK_INTERVAL_MS = 300_000;
 
 const listeners = new Set<(info: UpdateInfo) => void>();
 
-async function checkForUpdate(): Promise<UpdateInfo> {
+let running: Promise<UpdateInfo> | null = null;
+
+/** The gate, the drawer and the chip all ask when they appear: one answer serves them. */
+function checkForUpdate(): Promise<UpdateInfo> {
+  running ??= askServer().finally(() => {
+    running = null;
+  });
+  return running;
+}
+
+async function askServer(): Promise<UpdateInfo> {
   const policy = await fetchAppReleasePolicy();
   const info: UpdateInfo = {
     currentVersion: APP_VERSION,

@@ -1,6 +1,7 @@
 import { ApiError } from '@/lib/api-error';
 import { apiClient } from '@/services/api';
-import { bearer, requireToken } from './session-tokens';
+import { bearer } from '@/services/api/authorization';
+import { requireToken } from './session-tokens';
 
 type Body = object;
 

@@ -78,6 +78,13 @@ describe('signing in', () => {
     expect((await serverSession())?.revoked_at).toBeNull();
   });
 
+  it("leaves nobody's token under another one's name when the key store refuses", async () => {
+    await signIn(owner);
+    vi.spyOn(secureStorage, 'setUserId').mockRejectedValueOnce(new Error('key store is locked'));
+    await expect(signIn(cashier)).rejects.toThrow('key store is locked');
+    expect(await storedTokens()).toEqual([null, null]);
+  });
+
   it('refuses half an answer', async () => {
     server.faults.next('/auth/login-passcode', { kind: 'status', status: 200, body: { token: 'abc' } });
     await expect(signIn()).rejects.toBeInstanceOf(ApiError);
@@ -228,6 +235,19 @@ it('takes a device back with the code that its owner gave, under the identity th
   await authService.authorizeDevice(storeId, ' ab12cd ');
   expect(await secureStorage.getDeviceId()).toBe('till_android_1');
   expect(await secureStorage.getCurrentStoreId()).toBe(storeId);
+});
+
+it('forgets an answer about an outlet that was left while it was on its way', async () => {
+  await signIn();
+  const tokens = await storedTokens();
+  ahead = 5000;
+  server.faults.next('/auth/context', { kind: 'slow', ms: 100 });
+  const late = authService.switchStoreContext(storeId);
+  await new Promise((resolve) => setTimeout(resolve, 30));
+  await secureStorage.setCurrentStoreId('second');
+  expect(await late).toMatchObject({ token: expect.any(String) });
+  expect(await storedTokens()).toEqual(tokens);
+  expect(await secureStorage.getCurrentStoreId()).toBe('second');
 });
 
 it('binds the till to an outlet while offline, without a request', async () => {

@@ -5,9 +5,9 @@ import { isRecord } from '@/lib/guards';
 import { isOnline } from '@/lib/network';
 import { secureStorage } from '@/lib/secure-storage';
 import { apiClient } from '@/services/api';
+import { authorization } from '@/services/api/authorization';
 import { setLocalDeviceAllowlist } from './device-allowlist';
 import { rememberOpenStore } from './open-store';
-import { bearer } from './session-tokens';
 
 /** The server's answer with what follows from it; kept on the device so that a blocked one stays blocked offline. */
 export interface DeviceAuthRecord extends DeviceAuthStatus {
@@ -21,22 +21,16 @@ const NOTHING_REQUIRED = { requiresCode: false, requiresReclaim: false } as cons
 
 const cacheKey = (storeId: string, deviceId: string) => `device_auth:${storeId}:${deviceId}`;
 
-async function requireStoredToken(): Promise<string> {
-  const token = await secureStorage.getAuthToken();
-  if (!token) throw new ApiError('Not authenticated');
-  return token;
-}
-
 /** Whether this device may work for the outlet. */
 export async function checkDeviceAuthorization(storeId: string): Promise<DeviceAuthRecord> {
   const deviceId = await getOrCreateDeviceId();
   if (!(await isOnline())) return lastKnownStatus(storeId, deviceId);
 
-  const token = await requireStoredToken();
+  const headers = await authorization();
   try {
     const answer = await apiClient.get(
       `/stores/${encodeURIComponent(storeId)}/devices/${encodeURIComponent(deviceId)}/status`,
-      bearer(token),
+      headers,
       { skipSessionInvalidation: true },
     );
     await setLocalDeviceAllowlist([]);
@@ -100,13 +94,13 @@ function parseRecord(text: string | null): Record<string, unknown> | null {
 export async function authorizeDevice(storeId: string, code: string): Promise<void> {
   try {
     const { deviceId, fingerprint, label, platformId } = await ensureDeviceLabel();
-    const token = await requireStoredToken();
+    const headers = await authorization();
     if (!deviceId || !fingerprint) throw new ApiError('Device identity is missing.');
 
     const answer = await apiClient.post(
       `/stores/${encodeURIComponent(storeId)}/devices/reclaim`,
       { code: code.trim().toUpperCase(), deviceId, fingerprint, label, platformId, ...getDeviceMetadata() },
-      bearer(token),
+      headers,
     );
     const identity = isRecord(answer) && isRecord(answer.identity) ? answer.identity : {};
     const reclaimedId = (await adoptIdentity(identity)) ?? deviceId;

@@ -1,14 +1,15 @@
 import { withLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
-import type { AuthUser } from '@/lib/auth-user';
+import { type AuthUser, parseAuthUser } from '@/lib/auth-user';
+import { isRecord } from '@/lib/guards';
 import { secureStorage } from '@/lib/secure-storage';
+import { filledText } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
 import { apiClient } from '@/services/api';
+import { bearer } from '@/services/api/authorization';
 import { upsertLocalUserRow } from '@/services/offline-passcode/people-rows';
-import { bearer, liveToken, replaceToken, requireToken } from './session-tokens';
-
-type ProfileAnswer = { user?: AuthUser } | undefined;
+import { liveToken, replaceToken, requireToken } from './session-tokens';
 
 /** Who holds the stored session, as well as the device knows; null without a live one. */
 export async function getCurrentUser(): Promise<AuthUser | null> {
@@ -16,7 +17,7 @@ export async function getCurrentUser(): Promise<AuthUser | null> {
   const [id, username] = await Promise.all([secureStorage.getUserId(), secureStorage.getUsername()]);
   if (!id || !username) {
     const user = await profileOrNull('[AuthService] Failed to recover user identity from API:');
-    return user?.id && user.username ? user : null;
+    return user?.username ? user : null;
   }
   return (
     (await readLocalUser(id)) ??
@@ -35,13 +36,7 @@ async function profileOrNull(failure: string): Promise<AuthUser | null> {
 
 async function readLocalUser(id: string): Promise<AuthUser | null> {
   try {
-    const row = await withLocalDb((db) =>
-      db.getFirstAsync<Omit<AuthUser, 'phone' | 'role'> & { phone: string | null; role: string | null }>(
-        'SELECT * FROM users WHERE id = ?',
-        [id],
-      ),
-    );
-    return row && { ...row, phone: row.phone ?? '', role: row.role ?? '' };
+    return parseAuthUser(await withLocalDb((db) => db.getFirstAsync('SELECT * FROM users WHERE id = ?', [id])));
   } catch (error) {
     console.error('[AuthService] Failed to fetch user from local DB:', error);
     return null;
@@ -63,11 +58,8 @@ export async function refreshProfileFromServer({
   const token = await liveToken();
   if (!token || !mayApply()) return null;
 
-  const answer = await apiClient.get<ProfileAnswer>('/auth/profile', undefined, {
-    skipSessionInvalidation: true,
-    signal,
-  });
-  const user = answer?.user;
+  const answer = await apiClient.get('/auth/profile', undefined, { skipSessionInvalidation: true, signal });
+  const user = isRecord(answer) ? parseAuthUser(answer.user) : null;
   if (!user || !mayApply() || (await secureStorage.getAuthToken()) !== token) return null;
 
   try {
@@ -94,10 +86,10 @@ function mirrorProfile(user: AuthUser): Promise<void> {
       first_name: user.first_name || null,
       last_name: user.last_name || null,
       country_code: user.country_code || null,
-      is_active: user.is_active !== false,
+      is_active: user.is_active,
       updated_at: nowIso(),
     });
-    if (typeof user.has_password === 'boolean') {
+    if (user.has_password !== undefined) {
       await writeAppState(db, `has_password:${user.id}`, user.has_password ? '1' : '0');
     }
   }, `mirrorProfile:${user.id}`);
@@ -119,17 +111,16 @@ const UPDATE_USER = `
     username = excluded.username, email = excluded.email, phone = excluded.phone, role = excluded.role,
     first_name = excluded.first_name, last_name = excluded.last_name, updated_at = excluded.updated_at`;
 
-export async function updateProfile(change: ProfileChange): Promise<{ token?: string; user?: AuthUser }> {
+export async function updateProfile(change: ProfileChange): Promise<{ token: string | null; user: AuthUser | null }> {
   try {
     const token = await requireToken();
-    const answer =
-      (await apiClient.patch<{ token?: string; user?: AuthUser } | undefined>('/auth/profile', change, bearer(token), {
-        skipSessionInvalidation: true,
-      })) ?? {};
-    if (answer.token) await replaceToken(token, answer.token);
+    const answer = await apiClient.patch('/auth/profile', change, bearer(token), { skipSessionInvalidation: true });
+    const given = isRecord(answer) ? answer : {};
+    const changed = { token: filledText(given.token), user: parseAuthUser(given.user) };
+    if (changed.token) await replaceToken(token, changed.token);
     if (change.username) await secureStorage.setUsername(change.username);
-    if (answer.user) await mirrorChangedProfile(answer.user);
-    return answer;
+    if (changed.user) await mirrorChangedProfile(changed.user);
+    return changed;
   } catch (error) {
     console.error('[AuthService] updateProfile failed:', error);
     throw error;

@@ -2,7 +2,9 @@ import { ApiError } from '@/lib/api-error';
 import { isOnline } from '@/lib/network';
 import { secureStorage } from '@/lib/secure-storage';
 import { getSessionTokenUserId, isSessionTokenExpired } from '@/lib/session-token';
+import { isQvStaffSessionActive } from '@/lib/staff-embed';
 import { apiClient } from '@/services/api';
+import { bearer } from '@/services/api/authorization';
 import { provideTokenRenewal, type SessionRefreshResult } from '@/services/api/session-answers';
 import { rememberOpenStore } from './open-store';
 import { runGuardedRefresh } from './refresh-guard';
@@ -11,8 +13,6 @@ import { invalidateUserStoresCache } from './user-stores';
 export type { SessionRefreshResult } from '@/services/api/session-answers';
 
 const LOGOUT_TIMEOUT_MS = 2500;
-
-export const bearer = (token: string) => ({ Authorization: `Bearer ${token}` });
 
 /** The stored access token while it can still be used. */
 export async function liveToken(): Promise<string | null> {
@@ -92,7 +92,7 @@ const isStillStored = async (refreshToken: string) => (await secureStorage.getRe
 const outcomeOfNewerSession = async (): Promise<SessionRefreshResult> =>
   (await isAuthenticated()) ? 'refreshed' : 'missing';
 
-export async function storeRefreshToken(token: string | undefined): Promise<void> {
+export async function storeRefreshToken(token: string | null | undefined): Promise<void> {
   const trimmed = token?.trim();
   await (trimmed ? secureStorage.setRefreshToken(trimmed) : secureStorage.clearRefreshToken());
 }
@@ -106,15 +106,15 @@ export async function clearServerSession(): Promise<void> {
   ]);
 }
 
+const logoutBody = (refreshToken: string | null) => (refreshToken ? { refresh_token: refreshToken } : undefined);
+
 /** Ends a session at the server that this device no longer uses. */
-export async function revokeSession(session: { token: string | null; refreshToken: string }): Promise<void> {
+export async function revokeSession(token: string | null, refreshToken: string | null): Promise<void> {
   try {
-    await apiClient.post(
-      '/auth/logout',
-      { refresh_token: session.refreshToken },
-      session.token ? bearer(session.token) : undefined,
-      { skipSessionInvalidation: true, withoutSession: true },
-    );
+    await apiClient.post('/auth/logout', logoutBody(refreshToken), token ? bearer(token) : undefined, {
+      skipSessionInvalidation: true,
+      withoutSession: true,
+    });
   } catch (error) {
     console.warn('[AuthService] Superseded session revocation unavailable', error);
   }
@@ -125,12 +125,11 @@ export async function logout(): Promise<void> {
   const [token, refreshToken] = await Promise.all([secureStorage.getAuthToken(), secureStorage.getRefreshToken()]);
   if ((token || refreshToken) && (await isOnline())) {
     try {
-      await apiClient.post(
-        '/auth/logout',
-        refreshToken ? { refresh_token: refreshToken } : undefined,
-        token ? bearer(token) : undefined,
-        { skipSessionInvalidation: true, timeoutMs: LOGOUT_TIMEOUT_MS, retry: false },
-      );
+      await apiClient.post('/auth/logout', logoutBody(refreshToken), token ? bearer(token) : undefined, {
+        skipSessionInvalidation: true,
+        timeoutMs: LOGOUT_TIMEOUT_MS,
+        retry: false,
+      });
     } catch (error) {
       console.warn('[AuthService] Server logout unavailable; clearing local session', error);
     }
@@ -146,6 +145,8 @@ export async function logout(): Promise<void> {
 
 /** Stores a token that the server gave in place of another one, unless that person's session ended meanwhile. */
 export async function replaceToken(previous: string, next: string): Promise<void> {
+  // The staff console's session never outlives its page.
+  if (isQvStaffSessionActive()) return;
   const stored = await secureStorage.getAuthToken();
   if (stored && getSessionTokenUserId(stored) === getSessionTokenUserId(previous))
     await secureStorage.setAuthToken(next);
@@ -162,24 +163,22 @@ export async function switchStoreContext(
   merchantId?: string | null,
 ): Promise<StoreContextAnswer | null> {
   if (!storeId) return null;
-  const token = (await isOnline()) ? await liveToken() : null;
-  if (!token) {
-    await rememberOpenStore(storeId);
-    return null;
-  }
   try {
+    const token = (await isOnline()) ? await liveToken() : null;
     await rememberOpenStore(storeId);
+    if (!token) return null;
     const answer = await apiClient.post<StoreContextAnswer | undefined>(
       '/auth/context',
       { store_id: storeId, ...(merchantId && { merchant_id: merchantId }) },
       bearer(token),
       { skipSessionInvalidation: true },
     );
-    if (answer?.token) await replaceToken(token, answer.token);
+    // Nothing syncs while token and open outlet disagree, so an answer for an outlet left meanwhile is too late.
+    const isStillOpen = (await secureStorage.getCurrentStoreId()) === storeId;
+    if (answer?.token && isStillOpen) await replaceToken(token, answer.token);
     return answer ?? null;
   } catch (error) {
     console.warn('[AuthService] switchStoreContext failed; continuing with local store binding', error);
-    await rememberOpenStore(storeId).catch(() => {});
     return null;
   }
 }

@@ -1,30 +1,30 @@
 import { writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { ApiError } from '@/lib/api-error';
-import type { AuthUser } from '@/lib/auth-user';
+import { type AuthUser, parseAuthUser } from '@/lib/auth-user';
 import { isRecord } from '@/lib/guards';
 import { normalizePhoneDigits } from '@/lib/phone';
 import { secureStorage } from '@/lib/secure-storage';
+import { filledText, numberOr } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
 import { apiClient } from '@/services/api';
 import { offlineLoginPhoneKey } from '@/services/offline-passcode/login-phones';
 import { upsertLocalUserRow } from '@/services/offline-passcode/people-rows';
 import type { PasscodeMeta } from '@/services/offline-passcode/seed';
 import { rememberOpenStore } from './open-store';
-import { revokeSession, storeRefreshToken } from './session-tokens';
+import { clearServerSession, revokeSession, storeRefreshToken } from './session-tokens';
 import { invalidateUserStoresCache } from './user-stores';
 
 /** What every kind of sign-in answers. */
 export interface AuthResponse {
   token: string;
-  refresh_token?: string;
-  session_id?: string;
+  refresh_token: string | null;
+  session_id: string | null;
   user: AuthUser;
   /** The outlet that the session is bound to. */
-  store?: { id: string; name: string; [member: string]: unknown } | null;
-  store_id?: string;
-  membershipId?: string | null;
-  passcode?: PasscodeMeta | null;
+  store: { id: string; name: string } | null;
+  membershipId: string | null;
+  passcode: PasscodeMeta | null;
 }
 
 export interface PasscodeLogin {
@@ -75,22 +75,12 @@ export async function register(account: Record<string, unknown>): Promise<AuthRe
 /** Signs a member in by an outlet's code and their own passcode. */
 export async function storeLogin(memberId: string, passcode: string): Promise<AuthResponse> {
   try {
-    const answer: unknown = await apiClient.post(
-      '/auth/store/store-login',
-      { member_id: memberId, passcode },
-      undefined,
-      SIGN_IN,
-    );
-    const { user, store, store_id, ...rest } = readAuthResponse(answer);
-    const completed: AuthResponse = {
-      ...rest,
-      store_id,
-      user: { ...user, username: user.username || `member-${memberId}`, phone: user.phone || '' },
-      store: store ?? (store_id ? { id: store_id, name: '' } : null),
-    };
-    await storeAuthData(completed);
-    if (store_id) await rememberOpenStore(store_id);
-    return completed;
+    const body = { member_id: memberId, passcode };
+    const answer = readAuthResponse(await apiClient.post('/auth/store/store-login', body, undefined, SIGN_IN));
+    answer.user.username ||= `member-${memberId}`;
+    await storeAuthData(answer);
+    if (answer.store) await rememberOpenStore(answer.store.id);
+    return answer;
   } catch (error) {
     console.error('[AuthService] storeLogin failed:', error);
     throw error;
@@ -99,12 +89,32 @@ export async function storeLogin(memberId: string, passcode: string): Promise<Au
 
 /** Half an answer must not become half a session. */
 function readAuthResponse(answer: unknown): AuthResponse {
-  if (isAuthResponse(answer)) return answer;
-  throw new ApiError('The server sent an incomplete sign-in answer. Please try again.');
+  const given = isRecord(answer) ? answer : {};
+  const token = filledText(given.token);
+  const user = parseAuthUser(given.user);
+  if (!token || !user) throw new ApiError('The server sent an incomplete sign-in answer. Please try again.');
+
+  const { store, passcode } = given;
+  // A sign-in by outlet code may name the outlet by its id alone.
+  const storeId = filledText(isRecord(store) ? store.id : given.store_id);
+  return {
+    token,
+    refresh_token: trimmedText(given.refresh_token),
+    session_id: trimmedText(given.session_id),
+    user,
+    store: storeId ? { id: storeId, name: (isRecord(store) && filledText(store.name)) || '' } : null,
+    membershipId: filledText(given.membershipId),
+    passcode: isRecord(passcode)
+      ? {
+          version: numberOr(passcode.version, 1),
+          requires_rotation: Boolean(passcode.requires_rotation),
+          last_rotated_at: filledText(passcode.last_rotated_at),
+        }
+      : null,
+  };
 }
 
-const isAuthResponse = (answer: unknown): answer is AuthResponse =>
-  isRecord(answer) && typeof answer.token === 'string' && isRecord(answer.user) && typeof answer.user.id === 'string';
+const trimmedText = (value: unknown) => filledText(value)?.trim() || null;
 
 type UserSwitchCleanup = (previousUserId: string, nextUserId: string) => Promise<void>;
 
@@ -131,16 +141,21 @@ export async function storeAuthData(answer: AuthResponse, { loginPhone }: { logi
 
   invalidateUserStoresCache();
   await secureStorage.clearLegacyGlobalStoreId();
-  const sessionId = answer.session_id?.trim();
-  await Promise.all([
+  const writes = await Promise.allSettled([
     secureStorage.setAuthToken(answer.token),
     storeRefreshToken(answer.refresh_token),
-    sessionId ? secureStorage.setAuthSessionId(sessionId) : secureStorage.clearAuthSessionId(),
+    answer.session_id ? secureStorage.setAuthSessionId(answer.session_id) : secureStorage.clearAuthSessionId(),
     secureStorage.setUserId(user.id),
     secureStorage.setUsername(user.username),
   ]);
-  if (previousRefreshToken && previousRefreshToken !== answer.refresh_token?.trim()) {
-    void revokeSession({ token: previousToken, refreshToken: previousRefreshToken });
+  const failed = writes.find((write) => write.status === 'rejected');
+  if (failed) {
+    // One person's token under another one's name is worse than none.
+    await clearServerSession();
+    throw failed.reason;
+  }
+  if (previousRefreshToken && previousRefreshToken !== answer.refresh_token) {
+    void revokeSession(previousToken, previousRefreshToken);
   }
   await mirrorUser(user, loginPhone);
 }

@@ -2,10 +2,11 @@ import { withDbTransaction } from '@/db/db-queue';
 import { withDbTurn } from '@/db/db-turn';
 import { ApiError } from '@/lib/api-error';
 import { isRecord } from '@/lib/guards';
-import { secureStorage } from '@/lib/secure-storage';
+import { filledText } from '@/lib/server-row';
 import { normalizeStoreTargets, type StoreAudience } from '@/lib/store-audience';
 import { nowIso } from '@/lib/time';
 import { apiClient } from '@/services/api';
+import { authorization } from '@/services/api/authorization';
 
 /** An outlet that the signed-in user belongs to. */
 export interface UserStore {
@@ -68,10 +69,9 @@ export function refreshUserStores(): Promise<UserStore[]> {
 }
 
 export async function fetchUserStoresFromApi(): Promise<UserStore[]> {
-  const token = await secureStorage.getAuthToken();
-  if (!token) throw new ApiError('Not authenticated');
+  const headers = await authorization();
   try {
-    const answer = await apiClient.get('/settings/stores', { Authorization: `Bearer ${token}` });
+    const answer = await apiClient.get('/settings/stores', headers);
     const stores = Array.isArray(answer) ? answer.filter(isRecord).map(toUserStore) : [];
     void hydrateLocalStoreChannels(stores);
     return stores;
@@ -82,23 +82,21 @@ export async function fetchUserStoresFromApi(): Promise<UserStore[]> {
   }
 }
 
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
-
 function toUserStore(row: Record<string, unknown>): UserStore {
   return {
     id: String(row.id),
-    name: textOrNull(row.name) ?? '',
-    role: textOrNull(row.role) || 'cashier',
+    name: filledText(row.name) ?? '',
+    role: filledText(row.role) ?? 'cashier',
     orgRole: row.org_role === 'admin' ? 'admin' : null,
-    membershipId: textOrNull(row.membership_id),
-    storeCode: textOrNull(row.store_code),
-    logoUrl: textOrNull(row.logo_url)?.trim() ? textOrNull(row.logo_url) : null,
+    membershipId: filledText(row.membership_id),
+    storeCode: filledText(row.store_code),
+    logoUrl: filledText(row.logo_url)?.trim() ? filledText(row.logo_url) : null,
     permissions: row.permissions,
-    phone: textOrNull(row.phone),
+    phone: filledText(row.phone),
     hasDuplicatePhone: row.hasDuplicatePhone === true,
-    merchantId: textOrNull(row.merchant_id),
-    platformChannelId: textOrNull(row.platform_channel_id),
-    platformChannelSource: textOrNull(row.platform_channel_source),
+    merchantId: filledText(row.merchant_id),
+    platformChannelId: filledText(row.platform_channel_id),
+    platformChannelSource: filledText(row.platform_channel_source),
     target: normalizeStoreTargets(row.target),
   };
 }

@@ -6,10 +6,12 @@ export const engineState: {
   inFlight: Promise<SyncCycleResult> | null;
   /** When the last cycle began that counts as recent, in milliseconds; 0 when none did. */
   lastStartMs: number;
+  /** Something was written here since the cycle under way began. It may have sent its changes by then. */
+  isAskedAgain: boolean;
   /** Pauses overlap: a download may run inside a restore. Only the last one to end lets cycles start again. */
   openPauses: number;
-} = { inFlight: null, lastStartMs: 0, openPauses: 0 };
+} = { inFlight: null, lastStartMs: 0, isAskedAgain: false, openPauses: 0 };
 
 export function resetEngineStateForTests(): void {
-  Object.assign(engineState, { inFlight: null, lastStartMs: 0, openPauses: 0 });
+  Object.assign(engineState, { inFlight: null, lastStartMs: 0, isAskedAgain: false, openPauses: 0 });
 }

@@ -61,6 +61,7 @@ async function skippedCycle(trigger: SyncTrigger, { message, pullError }: Closed
 
 function startCycle(request: CycleRequest): Promise<SyncCycleResult> {
   engineState.lastStartMs = Date.now();
+  engineState.isAskedAgain = false;
   // The work begins a turn later, so that whoever hears of it finds the engine busy.
   const cycle = Promise.resolve().then(() => runAnnounced(request));
   engineState.inFlight = cycle;
@@ -101,7 +102,7 @@ async function runWatched(request: CycleRequest): Promise<FinishedCycle> {
 function startWhatFollows({ result, isUnfinished }: FinishedCycle): void {
   const wentThrough = result.status === 'success' || result.status === 'partial';
   if (wentThrough && !result.membershipCutoffAt) scheduleCustomerProfileHydrate();
-  if (isUnfinished) void triggerThrottledSync(REST_AFTER_MS, 'background');
+  if (isUnfinished || (wentThrough && engineState.isAskedAgain)) void triggerThrottledSync(REST_AFTER_MS, 'background');
 }
 
 let lastSuccessEventMs = 0;

@@ -1,6 +1,8 @@
 import { serverClockOffsetMs } from '@/lib/server-clock';
 import { flushDiagnosticOutbox } from '@/services/diagnostics-report-service';
+import { runIntegrityAfterSyncCycle } from '@/services/local-data-integrity';
 import { syncService } from '@/services/sync-service';
+import { isMidSale } from '@/stores/till';
 import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';
 import type { SyncCycleContext } from './cycle-context';
 import { maybePurgeSyncedQueueDaily } from './daily-purge';
@@ -19,6 +21,7 @@ const FOLLOW_UPS: readonly FollowUp[] = [
   logCycle,
   sendWaitingReports,
   comparePriceBooks,
+  checkLocalData,
 ];
 
 /** Each stands alone: what fails here is logged, and the cycle's result holds. */
@@ -57,4 +60,21 @@ function comparePriceBooks({ status }: SyncCycleResult, { session }: SyncCycleCo
   void runOutletPriceBooksRepullIfNeeded(session.storeId).then(() =>
     runOutletPriceBooksOplogCatchupIfNeeded(session.storeId),
   );
+}
+
+const LOCAL_DATA_CHECK_INTERVAL_MS = 10 * 60_000;
+
+let lastLocalDataCheckMs = 0;
+
+/** It reads the outlet's whole stock ledger: too much after every sale of a busy till. */
+function checkLocalData(
+  { didSync, pullSuccess = false }: SyncCycleResult,
+  { session, signal }: SyncCycleContext,
+): void {
+  const isRecent = Math.abs(Date.now() - lastLocalDataCheckMs) < LOCAL_DATA_CHECK_INTERVAL_MS;
+  if (!didSync || isRecent || isMidSale()) return;
+  lastLocalDataCheckMs = Date.now();
+  runIntegrityAfterSyncCycle({ storeId: session.storeId, pullSuccess, signal }).catch((error) => {
+    console.warn('[backgroundSync] The local data could not be checked', error);
+  });
 }

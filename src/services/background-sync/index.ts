@@ -118,6 +118,7 @@ export function cancelTrailingSync(): void {
 
 /** Asks for a sync after a local write. Don't wait for it: the write stands whether the server can be reached or not. */
 export function requestSync(): void {
+  if (isSyncInProgress()) engineState.isAskedAgain = true;
   triggerForegroundSync().catch(() => {
     // Logged. The change waits in the outbox for the next cycle.
   });

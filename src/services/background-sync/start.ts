@@ -2,6 +2,7 @@ import { getSyncAdapter } from './adapters';
 import type { DesktopHookActions } from './adapters/desktop-hooks';
 import { runSyncCycle } from './engine';
 import { cancelTrailingSync, installSyncEngine } from './index';
+import { syncForAllTabs } from './other-tabs';
 import { startReleasingHeldRows } from './recovery';
 
 /**
@@ -14,9 +15,11 @@ export function startSyncEngine(actions: DesktopHookActions = {}): () => void {
   void adapter.registerBackgroundSync();
   const detach = adapter.attachLifecycleHooks?.(actions);
   const stopReleasing = startReleasingHeldRows();
+  const stopForTabs = syncForAllTabs();
   return () => {
     detach?.();
     stopReleasing();
+    stopForTabs();
     cancelTrailingSync();
     installSyncEngine(null);
   };

@@ -13,11 +13,14 @@ import { collectSupportEnvironment } from '@/lib/support-environment';
 import { getSyncLeaderStatusSnapshot } from '@/lib/sync-leader';
 import { nowIso } from '@/lib/time';
 import { getUpdateChannel } from '@/lib/version-info';
+import { getSyncRuntimeSnapshot } from '@/services/background-sync';
 import {
   getDeviceStorageSnapshot,
   getDeviceStorageWarnings,
   getStoragePersistenceSnapshot,
 } from '@/services/device-storage';
+import { getLastLocalIntegrityReport } from '@/services/local-data-integrity';
+import { getLastSchemaHandshakeSnapshot } from '@/services/schema-handshake';
 import { syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
@@ -44,6 +47,7 @@ export async function buildDiagnosticsBundle(options: DiagnosticsBundleOptions =
     network: getCachedNetworkStatus,
     session: describeSession,
     database: () => describeDatabase(storeId),
+    integrity: getLastLocalIntegrityReport,
     sync: () => describeSync(storeId),
     storage: describeStorage,
     ...(includeLogs && { logs: readNewestLogs }),
@@ -100,9 +104,11 @@ function describeDatabase(storeId: string | null) {
 async function describeSync(storeId: string | null) {
   return {
     leader: getSyncLeaderStatusSnapshot(),
+    engine: getSyncRuntimeSnapshot(),
     health: syncEvents.getState(),
     attention: useSyncAttentionStore.getState(),
-    queue: await syncService.getSummary(),
+    handshake: getLastSchemaHandshakeSnapshot(),
+    outbox: await syncService.getDiagnosticsSnapshot(),
     queueOfStore: storeId && (await syncService.getSummaryForStore(storeId)),
     queueByOutlet: await syncService.listQueueCountsByOutlet(),
     processing: await syncService.getProcessingDiagnostics(),

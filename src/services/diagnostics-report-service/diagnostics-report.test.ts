@@ -42,7 +42,12 @@ describe('a problem report', () => {
       subject_type: 'sale',
       report_kind: 'device',
       device_id: expect.any(String),
-      payload: { store: { id: storeId, name: 'Tiny Shop' }, cart: { lines: 2 }, session: { userId: TINY.cashier.id } },
+      payload: {
+        store: { id: storeId, name: 'Tiny Shop' },
+        cart: { lines: 2 },
+        session: { userId: TINY.cashier.id },
+        sync: { engine: { syncInProgress: false }, outbox: { queueDepth: 0 } },
+      },
     });
     const file = JSON.parse((await buildDiagnosticReportFile(result.clientReportId)) ?? '{}');
     expect(file).toMatchObject({ format: 'vesk-diagnostic-report', store_id: storeId, subject });

@@ -158,9 +158,10 @@ describe('importing a snapshot', () => {
       { product_id: 'soap', quantity: 4 },
     ]);
     expect(await all("SELECT stock_quantity FROM products WHERE id = 'rice'")).toEqual([{ stock_quantity: 7 }]);
-    expect(await all('SELECT location_id, quantity_base FROM inventory_balances ORDER BY location_id')).toEqual([
-      { location_id: 'floor', quantity_base: 97 },
-      { location_id: 'warehouse', quantity_base: 50 },
+    expect(await all('SELECT product_id, location_id, quantity_base FROM inventory_balances ORDER BY 1, 2')).toEqual([
+      { product_id: 'rice', location_id: 'floor', quantity_base: 97 },
+      { product_id: 'rice', location_id: 'warehouse', quantity_base: 50 },
+      { product_id: 'soap', location_id: 'floor', quantity_base: 4 },
     ]);
   });
 
@@ -190,6 +191,22 @@ describe('importing a snapshot', () => {
       { id: 'debt2', amount_cents: 500, type: 'payment', transaction_id: null },
     ]);
     expect(warned).toHaveBeenCalledWith(expect.stringContaining('invalid scope'), 'foreign', expect.anything());
+  });
+
+  test('what the server has refused stays here as the only record, until it has a copy of its own', async () => {
+    await db.execAsync(`INSERT INTO stores (id) VALUES ('${OUTLET}');
+      INSERT INTO customers (id, store_id, name) VALUES ('esi', '${OUTLET}', 'here'), ('yaw', '${OUTLET}', 'here');
+      INSERT INTO credit_transactions (id, customer_id, store_id) VALUES ('debt', 'esi', '${OUTLET}'), ('old', 'esi', '${OUTLET}')`);
+    await queue('customers', 'esi', {}, 'create');
+    await queue('customers', 'yaw');
+    await queue('credit_transactions', 'debt', {}, 'create');
+    await db.execAsync("UPDATE sync_queue SET sync_status = 'failed', retry_policy_reason = 'non_retriable'");
+    await importSnapshot({ customers: [{ id: 'yaw', name: 'server' }], credit_transactions: [] });
+    expect(await all('SELECT id, name FROM customers ORDER BY id')).toEqual([
+      { id: 'esi', name: 'here' },
+      { id: 'yaw', name: 'server' },
+    ]);
+    expect(await idsOf('credit_transactions')).toEqual(['debt']);
   });
 
   test('sales of this device stay until the server has them; all others are replaced', async () => {
@@ -280,20 +297,23 @@ describe('importing a snapshot', () => {
     ]);
   });
 
-  test('a till finds every product while a new snapshot is written', async () => {
-    const products = Array.from({ length: 2000 }, (_, index) => ({ id: `p${index}` }));
-    await importSnapshot({ products });
+  test('a till finds every product and every sale while a new snapshot is written', async () => {
+    const rows = Array.from({ length: 2000 }, (_, index) => ({ id: `r${index}`, total_cents: 5 }));
+    const answer = { products: rows, transactions: rows, sales: rows };
+    await importSnapshot(answer);
     let isWriting = true;
-    const writing = importSnapshot({ products }).finally(() => {
+    const writing = importSnapshot(answer).finally(() => {
       isWriting = false;
     });
-    const found = new Set<SqlValue | undefined>();
+    const found = new Set<string>();
     while (isWriting) {
-      found.add((await all('SELECT COUNT(*) AS n FROM products'))[0]?.n);
+      const counts = await all(`SELECT (SELECT COUNT(*) FROM products) AS products,
+        (SELECT SUM(total_cents) FROM transactions) AS taken, (SELECT SUM(total_cents) FROM sales) AS sold`);
+      found.add(JSON.stringify(counts));
       await new Promise(setImmediate);
     }
     await writing;
-    expect([...found]).toEqual([2000]);
+    expect([...found]).toEqual(['[{"products":2000,"taken":10000,"sold":10000}]']);
   });
 
   test('a full disk leaves the old data and says so', async () => {

@@ -86,6 +86,8 @@ describe('members', () => {
         permissions: { sell: true },
         user: { id: 'yaw', username: 'Yaw' },
       },
+      // Not worth a row, and no reason to keep those who have left.
+      {},
     ];
     await localStoreService.replaceMembers(db, OUTLET, members, null, NOW);
     expect(
@@ -138,6 +140,7 @@ describe('parts of a snapshot', () => {
     expect([await apply(true), await apply(false, [])]).toEqual([0, 0]);
     expect(await all('SELECT id FROM credit_transactions')).toEqual([]);
     expect(await apply(false)).toBe(3);
+    expect(await localStoreService.applyServerCreditSnapshot(OUTLET, customers)).toBe(3);
     expect(
       await all(
         'SELECT id, store_id, name, credit_balance_cents, created_by, primary_owner_id FROM customers ORDER BY id',

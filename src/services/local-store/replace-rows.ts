@@ -38,7 +38,7 @@ export async function replaceRows(
   const keyOf = (row: ServerRow) => key.map((column) => row[column]).join(':');
   const stored = await storedKeys(db, table, keySql, held);
   const isHeld = (id: string) => held.has(id) && (stored.has(id) || unsent.deletedIds.has(id));
-  const rows = serverRows.filter((row) => !isHeld(keyOf(row)));
+  const rows = serverRows.filter((row) => key.every((column) => row[column]) && !isHeld(keyOf(row)));
   await write(rows);
   await db.runAsync(`DELETE FROM ${table} WHERE (${where}) AND ${keySql} NOT IN (SELECT value FROM json_each(?))`, [
     ...params,

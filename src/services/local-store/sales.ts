@@ -6,9 +6,7 @@ import { applyMappedRows, mapRows } from '@/services/sync-apply/mapped-row';
 import type { SaleItemProjectionBatch } from '@/services/sync-apply/sale-item-projection';
 import { upsertSaleItemsFromSync, upsertSalesFromSync } from '@/services/sync-apply/sales';
 import { readUnsentRows } from '@/services/sync-apply/unsent-work';
-
-/** A sale's unsent changes may stand in the outbox under any of its three records; they share the sale's id. */
-const readUnsentSales = async (db: LocalDb) => (await readUnsentRows(db, 'transactions', 'sales', 'orders')).ids;
+import { idList } from './replace-rows';
 
 /** With their lines, few enough to be put together while somebody uses the screen. */
 const SALES_A_PAGE = 500;
@@ -44,14 +42,9 @@ export async function replaceTransactions(
   transactions: readonly BootstrapSale[],
   now: string,
 ): Promise<void> {
-  const { kept, replaced } = await clearSales(db, 'transactions', storeId, (sale) => sale.upload_intent === 1);
-  console.info('[LocalStoreService] Preserving', kept.size, 'unsynced local transactions');
-  // Lines of the copy that goes would otherwise stand beside the server's.
-  await db.runAsync('DELETE FROM transaction_items WHERE transaction_id IN (SELECT value FROM json_each(?))', [
-    JSON.stringify(transactions.flatMap(({ id }) => (replaced.has(id) ? [id] : []))),
-  ]);
-
-  const incoming = transactions.filter(({ id }) => !kept.has(id));
+  const unsent = await readUnsentSales(db, TILL_SALES, storeId);
+  console.info('[LocalStoreService] Preserving', unsent.size, 'unsynced local transactions');
+  const incoming = transactions.filter(({ id }) => id && !unsent.has(id));
   for (const page of chunkList(incoming, SALES_A_PAGE)) {
     await applyMappedRows(db, TRANSACTIONS, page, now, (sale) => ({
       ...sale,
@@ -62,6 +55,7 @@ export async function replaceTransactions(
     const items = page.flatMap((sale) => sale.items.map((item) => transactionItem(item, sale, now)));
     await applyMappedRows(db, TRANSACTION_ITEMS, items, now);
   }
+  await removeOldSales(db, TILL_SALES, storeId, unsent, incoming);
 }
 
 function transactionItem(item: ServerRow, sale: ServerRow, now: string): ServerRow {
@@ -83,47 +77,68 @@ export async function replaceSales(
   now: string,
   projection?: SaleItemProjectionBatch,
 ): Promise<void> {
-  const { kept } = await clearSales(db, 'sales', storeId, () => true);
-  console.info('[LocalStoreService] Preserving', kept.size, 'unsynced local sales');
-  const incoming = sales.filter(({ id }) => !kept.has(id));
+  const unsent = await readUnsentSales(db, COMMERCE_SALES, storeId);
+  console.info('[LocalStoreService] Preserving', unsent.size, 'unsynced local sales');
+  const incoming = sales.filter(({ id }) => id && !unsent.has(id));
   for (const page of chunkList(incoming, SALES_A_PAGE)) {
     const rows = page.map((sale) => ({
       row: { ...sale, store_id: sale.store_id ?? storeId },
       version: numberOr(sale.version, 1) || 1,
       timestamp: now,
     }));
-    await upsertSalesFromSync(db, rows);
+    await upsertSalesFromSync(db, rows, { replace: true });
     const items = page.flatMap((sale) => sale.items.map((item) => ({ ...item, sale_id: item.sale_id ?? sale.id })));
     await upsertSaleItemsFromSync(db, items, now, projection);
   }
+  await removeOldSales(db, COMMERCE_SALES, storeId, unsent, incoming);
 }
 
-interface StoredSale {
-  id: string;
-  synced: number | null;
-  upload_intent?: number | null;
+interface SaleTables {
+  sales: string;
+  lines: string;
+  /** Names the sale in its lines. */
+  saleId: string;
+  /** SQL condition: of the sales not marked as sent, those that the server's copy must not replace. */
+  isOwn: string;
 }
 
-/**
- * Deletes the outlet's synced sales with their lines. Of the rest, `kept` are not to be touched, and the server's copy
- * takes the place of those in `replaced`.
- */
-async function clearSales(
+const TILL_SALES: SaleTables = {
+  sales: 'transactions',
+  lines: 'transaction_items',
+  saleId: 'transaction_id',
+  isOwn: 'upload_intent = 1',
+};
+const COMMERCE_SALES: SaleTables = { sales: 'sales', lines: 'sale_items', saleId: 'sale_id', isOwn: 'TRUE' };
+
+/** Sales that the server hasn't got yet, and sent ones with a change that it hasn't got. */
+async function readUnsentSales(db: LocalDb, { sales, isOwn }: SaleTables, storeId: string): Promise<Set<unknown>> {
+  // The change may stand in the outbox under any of the sale's three records; they share its id.
+  const { ids } = await readUnsentRows(db, 'transactions', 'sales', 'orders');
+  const rows = await db.getAllAsync<{ id: string }>(
+    `SELECT id FROM ${sales} WHERE store_id = ?
+       AND (id IN (SELECT value FROM json_each(?)) OR COALESCE(synced, 0) <> 1 AND ${isOwn})`,
+    [storeId, JSON.stringify([...ids])],
+  );
+  return new Set(rows.map(({ id }) => id));
+}
+
+/** Last, as with all lists: who adds up the day's sales meanwhile must find them. */
+async function removeOldSales(
   db: LocalDb,
-  table: 'transactions' | 'sales',
+  { sales, lines, saleId }: SaleTables,
   storeId: string,
-  isUnsentSale: (sale: StoredSale) => boolean,
-): Promise<{ kept: Set<unknown>; replaced: Set<unknown> }> {
-  const unsent = await readUnsentSales(db);
-  const [items, parent] = table === 'sales' ? ['sale_items', 'sale_id'] : ['transaction_items', 'transaction_id'];
-  const synced = 'store_id = ? AND synced = 1 AND id NOT IN (SELECT value FROM json_each(?))';
-  const params = [storeId, JSON.stringify([...unsent])];
-  await db.runAsync(`DELETE FROM ${items} WHERE ${parent} IN (SELECT id FROM ${table} WHERE ${synced})`, params);
-  await db.runAsync(`DELETE FROM ${table} WHERE ${synced}`, params);
-
-  const left = await db.getAllAsync<StoredSale>(`SELECT * FROM ${table} WHERE store_id = ?`, [storeId]);
-  const kept = new Set<unknown>();
-  const replaced = new Set<unknown>();
-  for (const sale of left) (unsent.has(sale.id) || isUnsentSale(sale) ? kept : replaced).add(sale.id);
-  return { kept, replaced };
+  unsent: ReadonlySet<unknown>,
+  written: readonly BootstrapSale[],
+): Promise<void> {
+  const isReplaced = 'store_id = ? AND synced = 1 AND id NOT IN (SELECT value FROM json_each(?))';
+  const params = [storeId, idList([...unsent])];
+  const isWritten = 'id IN (SELECT value FROM json_each(?))';
+  await db.runAsync(
+    `DELETE FROM ${lines} WHERE ${saleId} IN (SELECT id FROM ${sales} WHERE ${isReplaced}) AND NOT ${isWritten}`,
+    [...params, idList(written.flatMap(({ items }) => items.map(({ id }) => id)))],
+  );
+  await db.runAsync(`DELETE FROM ${sales} WHERE ${isReplaced} AND NOT ${isWritten}`, [
+    ...params,
+    idList(written.map(({ id }) => id)),
+  ]);
 }

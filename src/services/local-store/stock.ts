@@ -9,7 +9,7 @@ import { writeRows } from '@/db/write-rows';
 import { groupBy } from '@/lib/group-by';
 import { filledText, numberOr, type ServerRow } from '@/lib/server-row';
 import { applyMappedRows, mapRows } from '@/services/sync-apply/mapped-row';
-import { idList, replaceRows } from './replace-rows';
+import { replaceRows } from './replace-rows';
 
 // The server's quantities lack what this device has sold and counted and not sent yet. That is added to each of them.
 
@@ -43,20 +43,22 @@ export async function replaceInventory(
   now: string,
 ): Promise<void> {
   const { products, unsent } = await readUnsentStock(db, storeId);
-  const rows = records.map((record) => {
-    const quantity = numberOr(record.quantity, 0);
-    const delta = unsent(String(record.product_id), null);
-    if (delta !== null) {
-      const change = { productId: record.product_id, server: quantity, delta, result: quantity + delta };
-      console.info('[LocalStoreService] Re-applied pending adjustment for', change);
-    }
-    return { ...record, store_id: record.store_id ?? storeId, quantity: quantity + (delta ?? 0) };
-  });
-  const listed = new Set(records.map((record) => record.product_id));
+  const listed = new Set(records.flatMap((record) => filledText(record.product_id) ?? []));
+  const rows = records
+    .filter(({ product_id }) => product_id)
+    .map((record) => {
+      const quantity = numberOr(record.quantity, 0);
+      const delta = unsent(String(record.product_id), null);
+      if (delta !== null) {
+        const change = { productId: record.product_id, server: quantity, delta, result: quantity + delta };
+        console.info('[LocalStoreService] Re-applied pending adjustment for', change);
+      }
+      return { ...record, store_id: record.store_id ?? storeId, quantity: quantity + (delta ?? 0) };
+    });
   await applyMappedRows(db, INVENTORY, rows, now);
   await db.runAsync('DELETE FROM inventory WHERE store_id = ? AND product_id NOT IN (SELECT value FROM json_each(?))', [
     storeId,
-    idList([...listed]),
+    JSON.stringify([...listed]),
   ]);
   await copyStockToProducts(db, storeId, now);
 

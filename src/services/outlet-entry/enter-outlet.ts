@@ -1,6 +1,5 @@
 import { isOnline } from '@/lib/network';
 import { triggerForegroundSync } from '@/services/background-sync';
-import { clearSessionStateOnStoreSwitch } from '@/services/session/cleanup';
 import { getCriticalConvergenceWarning, storeService } from '@/services/store';
 import { syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
@@ -47,7 +46,6 @@ export async function enterOutlet(request: EnterOutletRequest): Promise<{ device
   }).finally(stopShowingLife);
   if (opening.isBlocked) return { deviceRequiresAuth: true };
   if (!deferConvergence) await convergeWithServer(storeId);
-  await clearSessionStateOnStoreSwitch(storeId);
   return { deviceRequiresAuth: false };
 }
 

@@ -4,6 +4,7 @@ import { ApiError } from '@/lib/api-error';
 import { deviceAuthRequiresWall, deviceDenialReason } from '@/lib/device-access';
 import { isOnline } from '@/lib/network';
 import { authService } from '@/services/auth';
+import { clearSessionStateOnStoreSwitch } from '@/services/session/cleanup';
 import { closeForbiddenOutlet } from '@/services/session/open-outlet';
 import {
   type BootstrapDownloadOptions,
@@ -90,7 +91,7 @@ async function openWithServer(storeId: string, options: OpenOutletOptions): Prom
   }
   // What was written stays on the device, but whoever called the opening off doesn't want to stand in the outlet.
   throwIfAborted(options.signal);
-  useAuthStore.getState().setSelectedStore(result.store);
+  await makeOpen(result.store);
   await authService.switchStoreContext(storeId, result.store.merchant_id);
   return { isBlocked: false, ...result };
 }
@@ -99,8 +100,13 @@ async function openCopy(storeId: string, { store, metadata }: LocalCopy): Promis
   if (!store || !metadata) throw new Error('Connect to the internet to access this store.');
   useAuthStore.setState({ deviceAuthStatus: await authService.getKnownDeviceAuthorization(storeId) });
   if (isDeviceBlocked()) return refuse(storeId);
-  useAuthStore.getState().setSelectedStore(store);
+  await makeOpen(store);
   return { isBlocked: false, store, metadata, status: 'fresh' };
+}
+
+async function makeOpen(store: SelectedStore): Promise<void> {
+  useAuthStore.getState().setSelectedStore(store);
+  await clearSessionStateOnStoreSwitch(store.id);
 }
 
 const isDeviceBlocked = () => deviceAuthRequiresWall(useAuthStore.getState().deviceAuthStatus);

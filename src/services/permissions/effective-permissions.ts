@@ -1,5 +1,6 @@
 import { isRecord } from '@/lib/guards';
 import type { PermissionGrant } from '@/lib/permissions/grant';
+import { filledText } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
 import { keyValueStore } from '@/platform/key-value';
 import { apiClient } from '@/services/api';
@@ -98,7 +99,7 @@ function grantFromAnswer(answer: unknown): PermissionGrant {
   const { role, full_access, permissions, org_role } = isRecord(answer) ? answer : {};
   const list = textList(permissions);
   return {
-    role: textOrNull(role),
+    role: filledText(role),
     fullAccess: full_access === true || list.includes('*'),
     permissions: list,
     fetchedAt: nowIso(),
@@ -106,7 +107,6 @@ function grantFromAnswer(answer: unknown): PermissionGrant {
   };
 }
 
-const textOrNull = (value: unknown) => (typeof value === 'string' && value ? value : null);
 const textList = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : [];
 
@@ -144,10 +144,10 @@ function parseGrant(text: string | null): PermissionGrant | null {
   const stored: unknown = JSON.parse(text ?? 'null');
   if (!isRecord(stored)) return null;
   return {
-    role: textOrNull(stored.role),
+    role: filledText(stored.role),
     fullAccess: stored.fullAccess === true,
     permissions: textList(stored.permissions),
-    fetchedAt: textOrNull(stored.fetchedAt) ?? '',
+    fetchedAt: filledText(stored.fetchedAt) ?? '',
     orgRole: stored.orgRole === 'admin' ? 'admin' : null,
   };
 }

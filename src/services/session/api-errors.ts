@@ -1,5 +1,6 @@
 import { ApiError } from '@/lib/api-error';
 import { isMembershipLossReason, type MembershipLossReason } from '@/lib/device-access';
+import { messageOr } from '@/lib/error-message';
 import { isSalesRepsOutletUnavailable, SALES_REPS_OUTLET_UNAVAILABLE_COPY } from '@/lib/permissions/sales-rep-outlet';
 import { extractCutoffAtFromPayload } from '@/lib/sync/membership-loss';
 import { showReportableError } from '@/stores/reportable-error-store';
@@ -55,7 +56,7 @@ function describe(error: unknown): string {
       return 'These orders are not on the server yet. Assign on this device first, or wait for sync to finish if they should already be uploaded.';
     }
   }
-  return (error instanceof Error && error.message) || 'An unexpected error occurred';
+  return messageOr(error, 'An unexpected error occurred');
 }
 
 function isOrderNotUploaded({ payload, statusCode, message }: ApiError): boolean {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { secureStorage } from '@/lib/secure-storage';
 import { keyValueStore } from '@/platform/key-value';
+import { authService, peekCachedUserStores } from '@/services/auth';
 import { isSyncPaused, pauseSync, resumeSync } from '@/services/background-sync';
 import { provideRealtimeChannel } from '@/services/realtime/channel';
 import { getLastPullServerCounts, setLastPullServerCounts } from '@/services/server-counts';
@@ -84,7 +85,9 @@ it('gives another outlet an empty till, and leaves the workspace as it is', asyn
 
 it('starts the next user without the outlet of the last, and says when it could not', async () => {
   await secureStorage.addStoreIdForUser(owner.id, 'theirs');
+  await authService.getUserStores();
   await clearSessionStateForUserSwitch(cashier.id, owner.id);
+  expect(peekCachedUserStores()).toBeNull();
   expect(useAuthStore.getState()).toMatchObject({ currentStoreId: null, cachedStoreIds: ['theirs'] });
 
   vi.spyOn(secureStorage, 'getStoreIdsForUser').mockRejectedValue(new Error('key store is locked'));

@@ -1,6 +1,7 @@
 import { secureStorage } from '@/lib/secure-storage';
 import type { GateBReleaseEvent } from '@/lib/sync/gate-b-release';
 import { keyValueStore } from '@/platform/key-value';
+import { invalidateUserStoresCache } from '@/services/auth';
 import { pauseSync, resumeSync } from '@/services/background-sync';
 import { cancelRegisteredSocketPull, getRealtimeChannel } from '@/services/realtime/channel';
 import { clearLastPullServerCounts, setLastPullServerStoreId } from '@/services/server-counts';
@@ -93,6 +94,8 @@ function disconnectSocketSafely(nextStoreId?: string): void {
 }
 
 async function clearUserState(): Promise<void> {
+  // Jobs are guessed from this list while the database is busy: nobody gets the last user's.
+  invalidateUserStoresCache();
   await clearPersistedCartState();
   resetWorkspaceMode();
   await clearEphemeralUiState();

@@ -1,4 +1,5 @@
 import type { DeviceAuthStatus } from '@/lib/device-access';
+import { messageOr } from '@/lib/error-message';
 import { authService } from '@/services/auth';
 import { clearDeviceSyncPause } from '@/services/background-sync/device-pause';
 import { useAuthStore } from '@/stores/auth-store';
@@ -39,8 +40,7 @@ async function run(fallbackMessage: string, action: () => Promise<void>): Promis
   try {
     await action();
   } catch (error) {
-    const message = (error instanceof Error && error.message) || fallbackMessage;
-    useAuthStore.setState({ isLoading: false, error: message });
+    useAuthStore.setState({ isLoading: false, error: messageOr(error, fallbackMessage) });
     throw error;
   }
 }

@@ -1,8 +1,8 @@
 import { getIdleLogoutReason, getPosIdleLogoutHours, getPosIdleLogoutMs } from '@/lib/session-policy';
 import { subscribeToAppState } from '@/platform/app-state';
 import { useAuthStore } from '@/stores/auth-store';
-import { clearSessionPolicyActivity, readLastActivityMs, recordMeaningfulActivity } from '@/stores/last-activity';
-import { leadToSignIn } from './session-expiry';
+import { readLastActivityMs, recordMeaningfulActivity } from '@/stores/last-activity';
+import { leadToSignIn, logoutOrInvalidate } from './session-expiry';
 
 const CHECK_INTERVAL_MS = 60_000;
 
@@ -20,14 +20,7 @@ async function signOutIfIdle(now: number): Promise<boolean> {
   if (!useAuthStore.getState().isAuthenticated || !(await isIdle(now))) return false;
   console.warn('[SessionPolicy] Idle logout due — signing out', { idleHours: getPosIdleLogoutHours() });
   const reason = getIdleLogoutReason();
-  const { logout, invalidateSession } = useAuthStore.getState();
-  try {
-    await logout();
-  } catch (error) {
-    console.warn('[SessionPolicy] logout() failed; invalidating session locally', error);
-    await invalidateSession(reason);
-  }
-  await clearSessionPolicyActivity();
+  await logoutOrInvalidate('[SessionPolicy] logout() failed; invalidating session locally', reason);
   leadToSignIn({ title: 'Signed Out', message: reason });
   return true;
 }

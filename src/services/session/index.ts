@@ -26,6 +26,5 @@ provideSessionActions({
 });
 provideUserSwitchCleanup(clearSessionStateForUserSwitch);
 
-export { scheduleSessionCriticalConvergence } from './convergence';
-export { closeForbiddenOutlet, closeOpenOutlet, persistOpenStoreId, restoreStoreStateForUser } from './open-outlet';
+export { closeForbiddenOutlet, closeOpenOutlet } from './open-outlet';
 export { ensureStoredSessionIsActive, invalidateSessionAndPrompt } from './session-expiry';

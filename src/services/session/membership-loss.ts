@@ -8,7 +8,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
 import { showNotice } from '@/stores/notices';
 import { openStoreIdOf } from '@/stores/session-state';
-import { SIGN_IN_ROUTE } from './session-expiry';
+import { logoutOrInvalidate, SIGN_IN_ROUTE } from './session-expiry';
 
 export interface MembershipLoss {
   reason: MembershipLossReason;
@@ -105,11 +105,9 @@ function tellThePerson({ reason, message }: MembershipLoss): Promise<void> {
 }
 
 async function signOut(): Promise<void> {
-  try {
-    await useAuthStore.getState().logout();
-  } catch (error) {
-    console.warn('[MembershipLoss] logout failed', error);
-  }
+  await logoutOrInvalidate('[MembershipLoss] logout failed').catch((error) => {
+    console.warn('[MembershipLoss] local sign-out failed', error);
+  });
   try {
     replaceRoute(SIGN_IN_ROUTE);
   } catch (error) {

@@ -57,6 +57,12 @@ describe('a till that nobody sells at', () => {
     expect(await enforceIdleLogoutIfDue(now + 6 * HOUR)).toBe(true);
     expect(session()).toMatchObject({ isAuthenticated: false, error: expect.stringContaining('inactivity') });
   });
+
+  it('lets nobody work on when the key store refuses even that', async () => {
+    vi.spyOn(secureStorage, 'clearUserId').mockRejectedValueOnce(new Error('key store is locked'));
+    await expect(session().invalidateSession()).rejects.toThrow('key store is locked');
+    expect(session().isAuthenticated).toBe(false);
+  });
 });
 
 describe('the next start', () => {

@@ -2,6 +2,7 @@ import { secureStorage } from '@/lib/secure-storage';
 import { isSessionTokenExpired } from '@/lib/session-token';
 import { currentAppState } from '@/platform/app-state';
 import { useAuthStore } from '@/stores/auth-store';
+import { clearSessionPolicyActivity } from '@/stores/last-activity';
 import { replaceRoute } from '@/stores/navigation';
 import { showNotice } from '@/stores/notices';
 
@@ -42,6 +43,18 @@ async function endSession(options: SessionExpiryOptions): Promise<void> {
   console.warn('[SessionExpiry] Invalidating session', { source, redirectTo, showAlert });
   await useAuthStore.getState().invalidateSession(reason);
   leadToSignIn({ title: 'Session Expired', message: reason, redirectTo, showAlert });
+}
+
+/** Signs out whatever fails: on this device alone when signing out doesn't work. */
+export async function logoutOrInvalidate(failure: string, reason?: string): Promise<void> {
+  const session = useAuthStore.getState();
+  try {
+    await session.logout();
+  } catch (error) {
+    console.warn(failure, error);
+    await session.invalidateSession(reason);
+    await clearSessionPolicyActivity();
+  }
 }
 
 /** Tells a person who looks at the till why the session is over; the sign-in screen follows when they have read it. */

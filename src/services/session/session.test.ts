@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
 import { ApiError } from '@/lib/api-error';
 import { secureStorage } from '@/lib/secure-storage';
@@ -117,6 +118,21 @@ describe('signing in', () => {
     expect(session()).toMatchObject({ isAuthenticated: false, requiresPasscodeRotation: true });
     session().completeLoginAfterRotation();
     expect(session()).toMatchObject({ isAuthenticated: true, requiresPasscodeRotation: false });
+
+    await session().invalidateSession();
+    session().completeLoginAfterRotation();
+    expect(session().isAuthenticated).toBe(false);
+  });
+
+  it('lets no suspended member back in because the outlets could not be listed', async () => {
+    const db = await getLocalDb();
+    await db.runAsync(
+      "INSERT INTO store_members (id, store_id, user_id, role, status) VALUES ('m', 'other', ?, 'cashier', 'suspended')",
+      [cashier.id],
+    );
+    server.faults.next('/settings/stores', { kind: 'status', status: 500 });
+    await signIn();
+    expect(await db.getFirstAsync("SELECT status FROM store_members WHERE id = 'm'")).toEqual({ status: 'suspended' });
   });
 
   it("never hands the server's tokens to somebody else who signs in offline", async () => {

@@ -4,8 +4,8 @@ import { subscribeToAppState } from '@/platform/app-state';
 import { keyValueStore } from '@/platform/key-value';
 import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';
 import { useAuthStore } from '@/stores/auth-store';
-import { clearSessionPolicyActivity } from '@/stores/last-activity';
 import { useSessionLockStore } from '@/stores/session-lock-store';
+import { logoutOrInvalidate } from './session-expiry';
 
 /** "1" after a run that signed out and quit, "0" while one is running: so a crash, too, leaves "0" behind. */
 const CLEAN_SHUTDOWN_KEY = 'session:clean_shutdown_v1';
@@ -43,7 +43,6 @@ export async function signOutOnAppQuit(): Promise<void> {
     if (isAuthenticated) {
       console.info('[SessionShutdown] Signing out on app quit');
       await logout();
-      await clearSessionPolicyActivity();
     }
   } catch (error) {
     console.error('[SessionShutdown] signOutOnAppQuit failed', error);
@@ -82,17 +81,10 @@ async function lockPreservedSession(runtime: RuntimeTarget): Promise<void> {
 
 async function endSessionAfterUncleanShutdown(): Promise<void> {
   if ((await keyValueStore.getItem(CLEAN_SHUTDOWN_KEY)) === '1') return markUncleanShutdown();
-  const { isAuthenticated, logout, invalidateSession } = useAuthStore.getState();
-  if (!isAuthenticated && !(await secureStorage.getAuthToken())) return;
+  if (!useAuthStore.getState().isAuthenticated && !(await secureStorage.getAuthToken())) return;
 
   console.warn('[SessionShutdown] Unclean exit detected — clearing session');
-  try {
-    await logout();
-  } catch (error) {
-    console.warn('[SessionShutdown] logout() failed; invalidating locally', error);
-    await invalidateSession('Please sign in again.');
-  }
-  await clearSessionPolicyActivity();
+  await logoutOrInvalidate('[SessionShutdown] logout() failed; invalidating locally', 'Please sign in again.');
 }
 
 export function forgetUncleanShutdownCheckForTests(): void {

@@ -1,6 +1,7 @@
 import { getLocalDb } from '@/db';
 import { API_ERROR_REASON, ApiError } from '@/lib/api-error';
 import { type AuthUser, userFromPasscodeStoreChoice } from '@/lib/auth-user';
+import { messageOr } from '@/lib/error-message';
 import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/offline-passcode';
 import { secureStorage } from '@/lib/secure-storage';
 import { type AuthResponse, authService } from '@/services/auth';
@@ -31,8 +32,6 @@ import { scheduleSessionCriticalConvergence } from './convergence';
 import { migrateLegacyOfflinePasscodes } from './legacy-passcodes';
 import { restoreStoreStateForUser } from './open-outlet';
 import { markUncleanShutdown } from './shutdown-marks';
-
-const messageOr = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback;
 
 export async function login(phone: string, passcode: string, storeId?: string): Promise<void> {
   useAuthStore.setState(actionStarted);
@@ -84,7 +83,7 @@ async function seedMemberships(userId: string): Promise<void> {
     const known = await db.getAllAsync<{ id: string; name: string; membershipId: string; role: string }>(
       `SELECT m.store_id AS id, COALESCE(s.name, 'Store') AS name, m.id AS membershipId, m.role
        FROM store_members m LEFT JOIN stores s ON s.id = m.store_id
-       WHERE m.user_id = ? AND m.is_active = 1`,
+       WHERE m.user_id = ? AND m.is_active = 1 AND COALESCE(m.status, 'active') = 'active'`,
       [userId],
     );
     await seedOfflineMembershipsForUser(userId, known);
@@ -208,7 +207,6 @@ async function requestReconnect(credentials: {
 /** Phones are shared. The session of somebody else is given back unused, and the till's own stays as it was. */
 function refuseOtherAccount(answer: AuthResponse, user: AuthUser): void {
   if (answer.user.id === user.id && useAuthStore.getState().user?.id === user.id) return;
-  const { token, refresh_token: refreshToken = '' } = answer;
-  void revokeSession({ token, refreshToken });
+  void revokeSession(answer.token, answer.refresh_token);
   throw new Error('That passcode belongs to a different account. Ask that person to sign in.');
 }

@@ -1,3 +1,4 @@
+import { messageOr } from '@/lib/error-message';
 import { secureStorage } from '@/lib/secure-storage';
 import { authService } from '@/services/auth';
 import { clearServerSession } from '@/services/auth/session-tokens';
@@ -18,21 +19,23 @@ export async function logout(): Promise<void> {
     useAuthStore.setState(signedOut);
     await clearSessionStateOnLogout();
   } catch (error) {
-    const message = (error instanceof Error && error.message) || 'Logout failed';
-    useAuthStore.setState({ isLoading: false, error: message });
+    useAuthStore.setState({ isLoading: false, error: messageOr(error, 'Logout failed') });
     throw error;
   }
 }
 
 export async function invalidateSession(reason = 'Session expired'): Promise<void> {
-  const before = useAuthStore.getState();
   clearWeakPasscodeHint();
-  await Promise.all([
-    clearServerSession(),
-    secureStorage.clearUserId(),
-    secureStorage.clearUsername(),
-    secureStorage.clearLegacyGlobalStoreId(),
-  ]);
-  useAuthStore.setState(invalidated(before, reason));
-  await clearSessionStateOnLogout();
+  try {
+    await Promise.all([
+      clearServerSession(),
+      secureStorage.clearUserId(),
+      secureStorage.clearUsername(),
+      secureStorage.clearLegacyGlobalStoreId(),
+    ]);
+  } finally {
+    // Nobody works on in a session that is over because the key store refused.
+    useAuthStore.setState((state) => invalidated(state, reason));
+    await clearSessionStateOnLogout();
+  }
 }

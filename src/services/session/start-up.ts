@@ -19,23 +19,24 @@ export async function checkAuth(): Promise<void> {
   console.info('[AuthStore] checkAuth() START');
   await enforceLoginAfterUncleanShutdown();
   const { user: userBefore, selectedStore: openBefore } = useAuthStore.getState();
+  // The splash screen doesn't wait for ever: whoever signed in meanwhile stays signed in, and in their own outlet.
+  const isCurrent = () => useAuthStore.getState().user === userBefore;
   const finish = (outcome: Outcome) => {
-    // The splash screen doesn't wait for ever: whoever signed in meanwhile stays signed in.
-    if (useAuthStore.getState().user === userBefore) useAuthStore.setState({ ...outcome, ...SETTLED });
+    if (isCurrent()) useAuthStore.setState({ ...outcome, ...SETTLED });
   };
   try {
     useAuthStore.setState({ isLoading: true });
-    const database = getLocalDb().catch(() => null);
+    // Opens while the session is looked at. Whoever reads from it below hears of a failure.
+    getLocalDb().catch(() => {});
 
     const isLive = await hasLiveSession();
     const user = isLive ? await authService.getCurrentUser() : null;
-    await database;
     const restored = isLive ? await restoreOutlet(user?.id ?? (await secureStorage.getUserId())) : NO_OUTLET;
     const outlet: OpenOutlet = openBefore
       ? { ...restored, selectedStore: openBefore, currentStoreId: openBefore.id }
       : restored;
 
-    if (isLive && (await persistOpenStoreId(outlet.currentStoreId))) pullAfterStoreRestored();
+    if (isLive && isCurrent() && (await persistOpenStoreId(outlet.currentStoreId))) pullAfterStoreRestored();
     finish({ isAuthenticated: isLive, authMode: isLive ? 'online' : null, user, ...outlet });
     if (isLive) scheduleSessionCriticalConvergence(outlet.currentStoreId, 'session-restore', user?.id);
     logUser(user);

@@ -1,7 +1,8 @@
 import { ApiError } from '@/lib/api-error';
 import type { ServerRow } from '@/lib/server-row';
 import { apiClient } from '@/services/api';
-import { authorization, outletPath } from './server-access';
+import { authorization } from '@/services/api/authorization';
+import { outletPath } from './server-access';
 
 // The devices that may work with an outlet. Their records are the server's and pass through as they come.
 

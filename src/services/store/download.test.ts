@@ -7,7 +7,9 @@ import { createDbBusyError } from '@/db/db-turn';
 import { getOplogCursor } from '@/db/oplog-cursor';
 import { createBootstrapRequiredState, getSyncRecoveryState, setSyncRecoveryState } from '@/db/sync-recovery-state';
 import { useTestDb } from '@/db/testing';
+import { secureStorage } from '@/lib/secure-storage';
 import { keyValueStore } from '@/platform/key-value';
+import { isServerUnreachableError } from '@/services/api';
 import { authService } from '@/services/auth';
 import { installSyncEngine, isSyncPaused } from '@/services/background-sync';
 import type { SyncCycleResult } from '@/services/background-sync/types';
@@ -107,6 +109,13 @@ describe('downloading an outlet', () => {
     expect(isSyncPaused()).toBe(false);
   });
 
+  test('a user name that got lost on this device is asked for again', async () => {
+    await secureStorage.setUsername('');
+    const { username } = await storeService.resolveBootstrapUserContext();
+    expect(username).toBeTruthy();
+    expect(await secureStorage.getUsername()).toBe(username);
+  });
+
   describe('when it fails', () => {
     beforeEach(async () => {
       await storeService.downloadAndBootstrapStore(storeId);
@@ -132,8 +141,13 @@ describe('downloading an outlet', () => {
       await new Promise<void>((resolve) => cutting.listen(0, '127.0.0.1', resolve));
       setApiBaseUrlForTests(`http://127.0.0.1:${(cutting.address() as AddressInfo).port}`);
       hurry();
-      await expect(tryAgain()).rejects.toThrow('The connection was lost during the download.');
+      const failure = await tryAgain().catch((error: unknown) => error);
       cutting.close();
+      expect(failure).toMatchObject({
+        message: expect.stringContaining('The connection was lost during the download.'),
+      });
+      // By which screens offer help with the connection.
+      expect(isServerUnreachableError(failure)).toBe(true);
       expect(calls).toBe(4);
       await expectNothingChanged();
     });
@@ -200,6 +214,11 @@ describe('downloading an outlet', () => {
       sync.mockClear();
       await storeService.catchUpStore(storeId);
       expect([sync.mock.calls.length, snapshots()]).toEqual([syncs, downloads]);
+    });
+
+    test('a page of something in between is no answer', async () => {
+      server.faults.next(/bootstrap\/status$/, { kind: 'not-json' });
+      await expect(storeService.fetchBootstrapStatus(storeId)).rejects.toThrow('Bootstrap status failed (200)');
     });
 
     test('once everything is sent the server is asked again', async () => {

@@ -5,9 +5,10 @@ import { secureStorage } from '@/lib/secure-storage';
 import { filledText, type ServerRow } from '@/lib/server-row';
 import { normalizeStoreTargets, type StoreAudience } from '@/lib/store-audience';
 import { apiClient } from '@/services/api';
+import { authorization } from '@/services/api/authorization';
 import { invalidateUserStoresCache } from '@/services/auth';
 import { rememberOpenStore } from '@/services/auth/open-store';
-import { authorization, outletPath } from './server-access';
+import { outletPath } from './server-access';
 
 export interface NewOutlet {
   name: string;

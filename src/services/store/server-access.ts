@@ -1,17 +1,6 @@
-import { ApiError } from '@/lib/api-error';
 import { getOrCreateDeviceId } from '@/lib/device-utils';
-import { secureStorage } from '@/lib/secure-storage';
 import { buildStoreProtocolHeaders } from '@/lib/store-protocol';
-
-async function requireAuthToken(): Promise<string> {
-  const token = await secureStorage.getAuthToken();
-  if (!token) throw new ApiError('Not authenticated');
-  return token;
-}
-
-export async function authorization(): Promise<{ Authorization: string }> {
-  return { Authorization: `Bearer ${await requireAuthToken()}` };
-}
+import { authorization } from '@/services/api/authorization';
 
 /** Headers of requests for an outlet's whole data. A device that can't name itself is served all the same. */
 export async function snapshotAccess(): Promise<{ headers: Record<string, string>; deviceId: string | null }> {

@@ -49,12 +49,20 @@ export async function upsertSaleFromSync(
   await upsertSalesFromSync(db, [{ row, version, timestamp }]);
 }
 
-/** Writes the server's copies of sales, in their order, leaving stored ones alone that are as new or newer. */
-export async function upsertSalesFromSync(db: LocalDb, sales: readonly IncomingSale[]): Promise<void> {
+/**
+ * Writes the server's copies of sales, in their order, leaving stored ones alone that are as new or newer. With `replace`
+ * the stored copies don't count: a snapshot is also there to put them right.
+ */
+export async function upsertSalesFromSync(
+  db: LocalDb,
+  sales: readonly IncomingSale[],
+  { replace = false }: { replace?: boolean } = {},
+): Promise<void> {
   for (const page of chunkList(sales, SALES_A_PAGE)) {
+    const ids = replace ? [] : page.map(({ row }) => row.id);
     const stored = await db.getAllAsync<ServerRow & { id: string }>(
       'SELECT * FROM sales WHERE id IN (SELECT value FROM json_each(?))',
-      [JSON.stringify(page.map(({ row }) => row.id))],
+      [JSON.stringify(ids)],
     );
     const known = new Map<unknown, ServerRow>(stored.map((sale) => [sale.id, sale]));
     const changed = new Map<unknown, ServerRow>();

@@ -4,7 +4,7 @@ import { isRecord } from '@/lib/guards';
 
 export const storeCatalogNameKey = (storeId: string): string => `store_catalog_name:${storeId}`;
 /** "1" after the outlet has changed to another catalog. */
-const catalogSwitchKey = (storeId: string): string => `catalog_switch_bootstrap:${storeId}`;
+export const catalogSwitchKey = (storeId: string): string => `catalog_switch_bootstrap:${storeId}`;
 
 const trimmed = (value: unknown): string | null => (typeof value === 'string' && value.trim()) || null;
 

@@ -53,9 +53,10 @@ export async function recheckCatalogPermissionRows(
 ): Promise<number> {
   if (!storeId || !userId) return 0;
   return withDbTransaction(async (db) => {
+    // Who was taken back into the team may still carry a `deleted_at`.
     const manager = await db.getFirstAsync(
       `SELECT 1 FROM store_members WHERE store_id = ? AND user_id = ? AND is_active = 1 AND status = 'active'
-         AND deleted_at IS NULL AND role IN ('owner', 'manager')`,
+         AND role IN ('owner', 'manager')`,
       [storeId, userId],
     );
     if (!manager) return 0;

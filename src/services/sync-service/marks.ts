@@ -1,3 +1,4 @@
+import type { LocalDb } from '@/db';
 import type { OutboxEntry, OutboxRetryReason } from '@/lib/sync/outbox-row';
 import { isNeedsReviewPushRejection } from '@/lib/sync/push-rejection';
 import { nowIso } from '@/lib/time';
@@ -28,18 +29,18 @@ export function markSynced(id: string, serverTimestamp?: string | null): Promise
   return markAllSynced([{ id, serverTimestamp }]);
 }
 
-/** The saved rows of a batch, in one call. */
-export async function markAllSynced(rows: readonly SavedRow[]): Promise<void> {
+/** The saved rows of a batch, in one call; with a handle as part of the caller's transaction. */
+export async function markAllSynced(rows: readonly SavedRow[], db?: LocalDb): Promise<void> {
   console.log('[syncService] markSynced:', rows);
   const now = nowIso();
-  await onTurn('outbox:synced', (db) =>
-    db.runRowsAsync(
+  const write = (handle: LocalDb) =>
+    handle.runRowsAsync(
       `UPDATE sync_queue SET sync_status = 'synced', server_timestamp = ?, synced_at = ?, retry_count = 0,
          last_error = NULL, retry_policy_reason = NULL, processing_started_at = NULL
        WHERE id = ?`,
       rows.map(({ id, serverTimestamp }) => [serverTimestamp || now, now, id]),
-    ),
-  );
+    );
+  await (db ? write(db) : onTurn('outbox:synced', write));
 }
 
 export interface FailureMetadata {

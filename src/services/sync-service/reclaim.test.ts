@@ -130,10 +130,12 @@ it('lets changes of the server be tried again after the schema was repaired', as
 });
 
 it('sends a refused catalogue change again once a manager signs in', async () => {
+  // One of them was taken back into the team, which leaves the mark of the removal.
   await (await getLocalDb()).execAsync(`
-    INSERT INTO store_members (id, store_id, user_id, role, status, is_active) VALUES
-      ('m1', 'store-a', 'boss', 'owner', 'active', 1), ('m2', 'store-a', 'cashier', 'cashier', 'active', 1),
-      ('m3', 'store-a', 'boss-2', 'manager', 'active', 1)`);
+    INSERT INTO store_members (id, store_id, user_id, role, status, is_active, deleted_at) VALUES
+      ('m1', 'store-a', 'boss', 'owner', 'active', 1, '2026-01-01'),
+      ('m2', 'store-a', 'cashier', 'cashier', 'active', 1, NULL),
+      ('m3', 'store-a', 'boss-2', 'manager', 'active', 1, NULL)`);
   const id = await queueRow({ entity_type: 'products', payload: { store_id: 'store-a' }, sync_status: 'processing' });
   const refuseFor = async (userId: string) => {
     await syncService.recordCatalogPermissionDenial(id, 'store-a', userId);

@@ -14,7 +14,7 @@ interface Line {
   client: string;
   /** Reaches the worker wherever it runs, by way of the browser's own process. */
   channel: BroadcastChannel;
-  /** The short way, while this page runs the worker: a call takes a fifth of the time. */
+  /** The short way, while this page runs the worker: a call takes a fraction of the time. */
   port: MessagePort | null;
   release: () => void;
 }

@@ -5,6 +5,7 @@ import {
   setStartupIntegrityPass,
 } from '@/db/startup-integrity';
 import { initObservability } from '@/lib/error-reporting';
+import { getUpdateAdapter } from '@/services/app-updates';
 import { startIdleLogoutChecks } from '@/services/session/idle-logout';
 import { installQuitSignOutGuard } from '@/services/session/shutdown-marks';
 import { primeUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
@@ -19,7 +20,13 @@ import { followStaffSession } from './staff-session';
 export function startApplication(): () => void {
   initObservability();
   captureInitialDeepLink();
-  const stops = [followStaffSession(), startIdleLogoutChecks(), installQuitSignOutGuard(), cancelStartupIntegrityScan];
+  const stops = [
+    followStaffSession(),
+    startIdleLogoutChecks(),
+    installQuitSignOutGuard(),
+    getUpdateAdapter().startBackgroundChecks(),
+    cancelStartupIntegrityScan,
+  ];
 
   primeUnauthenticatedLanding();
   getLocalDb().catch(() => {

@@ -1,13 +1,15 @@
 import { useRouter } from 'expo-router';
 import type { BottomTabBarProps } from 'expo-router/js-tabs';
 import { useEffect, useRef } from 'react';
-import { Animated, StyleSheet } from 'react-native';
+import { Animated, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useNetworkStatus } from '@/components/use-network-status';
 import { FIELD_SELL_HUB_HREF, resolveFieldCustomersTabHref } from '@/lib/field-selling';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { getTill } from '@/stores/till';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
+import { ELEVATION } from '@/theme/elevation';
+import { ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { TabButton } from './TabButton';
@@ -26,6 +28,7 @@ export function CustomTabBar({ state, descriptors, navigation, onOpenDrawer }: C
   const { isOnline } = useNetworkStatus();
   const isSyncing = useSyncAttentionStore((store) => store.isSyncing);
   const glow = useGlow(isSyncing);
+  const fill = tabBarFrostFill({ isDark: colors.mode === 'dark', isOnline, solid: true });
   const focusedKey = state.routes[state.index]?.key;
 
   const press = (route: (typeof state.routes)[number]) => {
@@ -40,22 +43,11 @@ export function CustomTabBar({ state, descriptors, navigation, onOpenDrawer }: C
   };
 
   return (
-    <Animated.View style={[styles.place, { paddingBottom: bottomSafePadding(insets.bottom, 12) }]}>
-      <Animated.View
-        role="tablist"
-        style={[
-          styles.pill,
-          {
-            backgroundColor: tabBarFrostFill({ isDark: colors.mode === 'dark', isOnline, solid: true }),
-            borderColor: isSyncing ? `${colors.primary}99` : colors.surfaceBorder,
-            borderWidth: isSyncing ? 2 : 1,
-            shadowColor: isSyncing ? colors.primary : colors.neutralStrong,
-            shadowRadius: isSyncing ? 21 : 12,
-            shadowOpacity: glow,
-            elevation: isSyncing ? 12 : 8,
-          },
-        ]}
-      >
+    <View style={[styles.place, { paddingBottom: bottomSafePadding(insets.bottom, 12) }]}>
+      <View role="tablist" style={[styles.pill, { backgroundColor: fill, borderColor: colors.surfaceBorderStrong }]}>
+        <Animated.View
+          style={[styles.glow, { borderColor: colors.primary, boxShadow: `0 0 21px ${colors.primary}`, opacity: glow }]}
+        />
         {shownTabs(state.routes, mode).map(({ route, isProminent, hideLabel }) => {
           const options = descriptors[route.key]?.options ?? {};
           return (
@@ -73,22 +65,21 @@ export function CustomTabBar({ state, descriptors, navigation, onOpenDrawer }: C
             />
           );
         })}
-      </Animated.View>
-    </Animated.View>
+      </View>
+    </View>
   );
 }
 
-const RESTING_SHADOW = 0.12;
-
+/** From 0 to 1 while a sync runs, and back. */
 function useGlow(isSyncing: boolean): Animated.Value {
-  const opacity = useRef(new Animated.Value(RESTING_SHADOW)).current;
+  const strength = useRef(new Animated.Value(0)).current;
   useEffect(() => {
-    const toValue = isSyncing ? 0.55 : RESTING_SHADOW;
-    const change = Animated.timing(opacity, { toValue, duration: 400, useNativeDriver: false });
+    const toValue = isSyncing ? 0.6 : 0;
+    const change = Animated.timing(strength, { toValue, duration: 400, useNativeDriver: ON_ANIMATION_THREAD });
     change.start();
     return () => change.stop();
-  }, [isSyncing, opacity]);
-  return opacity;
+  }, [isSyncing, strength]);
+  return strength;
 }
 
 const styles = StyleSheet.create({
@@ -109,6 +100,8 @@ const styles = StyleSheet.create({
     height: 64,
     borderRadius: 32,
     paddingHorizontal: 8,
-    shadowOffset: { width: 0, height: 4 },
+    borderWidth: 1,
+    boxShadow: ELEVATION.menu,
   },
+  glow: { ...StyleSheet.absoluteFill, borderRadius: 32, borderWidth: 2, pointerEvents: 'none' },
 });

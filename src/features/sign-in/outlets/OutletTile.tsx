@@ -12,19 +12,21 @@ interface OutletTileProps {
   outlet: OutletRow;
   onPress: () => void;
   disabled?: boolean;
-  /** It is the one that somebody just chose. */
-  isEntering?: boolean;
+  /** It is the one that is open now. */
+  isOpen?: boolean;
+  /** The person was sent here for this one. */
+  isMeant?: boolean;
 }
 
-export function OutletTile({ outlet, onPress, disabled, isEntering }: OutletTileProps) {
+export function OutletTile({ outlet, onPress, disabled, isOpen, isMeant }: OutletTileProps) {
   const colors = useThemeColor();
   const { name, role, storeCode, logoUrl, snapshot } = outlet;
-  const facts = [jobLabel(role), storeCode && `Code: ${storeCode}`].filter(Boolean).join(' · ');
   return (
     <Card
       accessibilityLabel={`${name}, ${jobLabel(role)}`}
       onPress={disabled ? undefined : onPress}
-      style={isEntering && styles.entering}
+      selected={isMeant}
+      style={disabled && styles.disabled}
     >
       <View style={styles.row}>
         <StoreTileAvatar name={name} logoUrl={logoUrl} size={48} />
@@ -32,10 +34,13 @@ export function OutletTile({ outlet, onPress, disabled, isEntering }: OutletTile
           <Text numberOfLines={2} style={[styles.name, { color: colors.neutralStrong }]}>
             {name}
           </Text>
-          <Text style={[styles.facts, { color: colors.neutral }]}>{facts}</Text>
+          <View style={styles.facts}>
+            <Text style={[styles.fact, { color: colors.neutral }]}>{jobLabel(role)}</Text>
+            {storeCode ? <Text style={[styles.fact, { color: colors.neutral }]}>Code: {storeCode}</Text> : null}
+          </View>
           <StatusBadge
-            tone={snapshot ? 'success' : 'neutral'}
-            label={snapshot ? 'Offline ready' : 'Online only'}
+            tone={isOpen ? 'primary' : snapshot ? 'success' : 'neutral'}
+            label={isOpen ? 'Open now' : snapshot ? 'Offline ready' : 'Online only'}
             style={styles.badge}
           />
         </View>
@@ -46,10 +51,12 @@ export function OutletTile({ outlet, onPress, disabled, isEntering }: OutletTile
 }
 
 const styles = StyleSheet.create({
-  entering: { opacity: 0.7 },
+  disabled: { opacity: 0.7 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 14 },
   texts: { flex: 1, gap: 2 },
   name: { fontSize: FONT_SIZE.md, fontWeight: '600' },
-  facts: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
+  // A code never breaks in the middle: it moves to the next line whole.
+  facts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 12 },
+  fact: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
   badge: { marginTop: 4 },
 });

@@ -123,6 +123,15 @@ describe('work that this device hasn’t sent', () => {
     expect(await readRows('SELECT name FROM customers ORDER BY id')).toEqual([{ name: 'version 6' }, { name: 'ours' }]);
   });
 
+  it('gives way to the server’s first copy, whatever its clock said', async () => {
+    await insertRow('customers', { id: 'x', name: 'ours', version: 0, updated_at: '2040-01-01T00:00:00.000Z' });
+    await queueRow({ entity_type: 'customers', entity_id: 'x' });
+    await pullPage(['customers', { id: 'x', ...store, name: 'theirs', version: 1, updated_at: LATER }]);
+    await markAllSent();
+    await runSilentDeadLetterReplay();
+    expect(await readRow('customers')).toMatchObject({ name: 'theirs' });
+  });
+
   it('stays unsent when the server repeats the sale’s header', async () => {
     await insertRow('transactions', { id: 's1', ...store, synced: 0, upload_intent: 1, cashier_id: 'kofi' });
     const header = { id: 's1', ...store, notes: 'theirs', cashier_id: '' };

@@ -1,14 +1,8 @@
 import type { PulledChange } from '@/db/oplog-cursor';
 import { chunkList } from '@/db/sql-helpers';
-import {
-  finishSales,
-  inPageTransaction,
-  openPage,
-  readOpenStoreId,
-  readRowChanges,
-  sortChangesByDependencyHierarchy,
-} from './apply-changes';
+import { inPageTransaction, sortChangesByDependencyHierarchy } from './apply-changes';
 import { writeDeadLetters } from './dead-letters';
+import { closePage, openPage, type PageContext, readOpenStoreId, readRowChanges } from './page';
 import type { Outcomes, Page, RowChange } from './row-change';
 
 /** So many changes are written in one transaction; a cashier who saves a sale meanwhile waits for no more than that. */
@@ -42,15 +36,11 @@ export async function applyPullChangeBatch(pulled: readonly PulledChange[]): Pro
   return result;
 }
 
-async function applyPart(
-  part: readonly RowChange[],
-  context: Pick<Page, 'storeId' | 'changes'>,
-  result: PullBatchResult,
-): Promise<void> {
+async function applyPart(part: readonly RowChange[], context: PageContext, result: PullBatchResult): Promise<void> {
   const { outcomes, isEveryFailureKept } = await inPageTransaction('pull:applyBatch', async (db, apply) => {
     const page = await openPage(db, part, context);
     const outcomes = await apply(page, part);
-    await finishSales(page);
+    await closePage(page);
     return { outcomes, isEveryFailureKept: await keepFailures(page, outcomes) };
   });
   result.hadApplyErrors ||= !isEveryFailureKept;

@@ -2,8 +2,8 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
-import { salesProjectionRepairKey } from './apply-changes';
 import { runLegacyLocalToSalesBackfill } from './backfill';
+import { salesProjectionRepairKey } from './page';
 import { insertRow, OUTLET, readRows, withOpenOutlet } from './testing';
 
 withOpenOutlet();

@@ -4,7 +4,7 @@ import type { LocalDb } from '@/db/driver/types';
 import { errorText } from '@/db/sql-helpers';
 import { legacyLocalToSales, writeSalesFromTransactions } from '@/services/sync-apply/sales-from-transactions';
 import { localDataEvents } from '@/stores/local-data-events';
-import { readOpenStoreId, salesProjectionRepairKey } from './apply-changes';
+import { readOpenStoreId, salesProjectionRepairKey } from './page';
 
 /** Makes the sales that the outlet has only in its till's record, and puts marked ones right. Never fails. */
 export async function runLegacyLocalToSalesBackfill(): Promise<void> {

@@ -5,15 +5,17 @@ import { beginUnsettledCycle } from '@/lib/cycle-watchdog';
 import { secureStorage } from '@/lib/secure-storage';
 import { getLastPullServerCounts } from '@/services/server-counts';
 import { withSignedInCashier } from '@/services/session/testing';
+import { provideOutboxHelpers } from '@/services/sync-service';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { provideTill } from '@/stores/till';
+import { settleSale } from '../../../../server/books/allocations';
 import { TINY } from '../../../../server/testing';
 import { IDLE_TILL } from '../../../../test/till';
 import type { SyncCycleContext } from '../cycle-context';
 import { pauseSync, resumeSync } from '../index';
 import { readActiveAuthSessionContext } from '../sync-session';
 import { pullChanges } from './index';
-import { readRow, readRows } from './testing';
+import { insertRow, readRow, readRows } from './testing';
 import { getLastPullAt, setLastPullAt, setLastSuccessfulSyncAt } from './times';
 
 const { storeId } = TINY;
@@ -70,6 +72,17 @@ describe('the change feed', () => {
     expect(getLastPullServerCounts({ storeId })).toMatchObject({ products: TINY.products.length });
   });
 
+  it('follows the outlet to another catalogue', async () => {
+    await insertRow('stores', { id: storeId, catalog_id: 'old' });
+    const reloadCatalog = vi.fn(async () => {});
+    provideOutboxHelpers({ reloadCatalog });
+    await pull();
+    await pull();
+    expect(reloadCatalog).toHaveBeenCalledOnce();
+    expect(await readRow('stores')).toMatchObject({ catalog_id: TINY.catalogId });
+    expect(await readRow('app_state', `key = 'catalog_switch_bootstrap:${storeId}'`)).toMatchObject({ value: '1' });
+  });
+
   it('comes again from a page that could not be written', async () => {
     await pull();
     addShelves(600);
@@ -81,6 +94,19 @@ describe('the change feed', () => {
     await db.execAsync('DROP TRIGGER refuse; DROP TRIGGER full');
     expect(await pull()).toEqual({ processed: 100, ok: true });
     expect(await shelves()).toHaveLength(600);
+  });
+
+  it('tells of a sale that was paid at another till', async () => {
+    const sale = { id: 's1', store_id: storeId, total_cents: 500, paid_at_checkout_cents: 0 };
+    server().store.change({}, (write) => write.put('sales', { ...sale, buyer_payment_status: 'unpaid' }));
+    await pull();
+    server().store.change({}, (write) => {
+      const share = { store_id: storeId, sale_id: 's1', amount_cents: 500, status: 'applied' };
+      write.put('payment_allocations', { id: 'share', ...share });
+      settleSale(write, server().store, 's1');
+    });
+    await pull();
+    expect(await readRow('sales')).toMatchObject({ buyer_payment_status: 'paid', amount_paid_cents: 500 });
   });
 
   it('gives way to a pull by time while it can’t answer, and goes on where it was', async () => {

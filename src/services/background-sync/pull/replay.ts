@@ -7,8 +7,9 @@ import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
 import { nowIso } from '@/lib/time';
 import { type DeadLetterRow, enqueueSyncDeadLetterSupportReports } from '@/services/diagnostics-report-service';
 import { getRowMappingTable } from '@/services/sync-apply/mapped-row';
-import { finishSales, inPageTransaction, isHeld, openPage, readOpenStoreId, readRowChanges } from './apply-changes';
+import { inPageTransaction } from './apply-changes';
 import { changeOfDeadLetter, messageAfterFailure } from './dead-letters';
+import { closePage, openPage, readOpenStoreId, readRowChanges } from './page';
 import type { Outcome, RowChange } from './row-change';
 import { TABLE_RULES } from './tables';
 
@@ -84,7 +85,7 @@ async function replayPendingDeadLetters(): Promise<Replay> {
       changes.filter((change) => !overtaken.has(change)),
     );
     for (const change of overtaken) outcomes.set(change, 'applied');
-    await finishSales(page);
+    await closePage(page);
     return settleLetters(db, letters, outcomes);
   });
   const { attempted, replayed, failed, exhausted } = replay.summary;
@@ -119,7 +120,8 @@ async function chooseLetters(db: LocalDb, storeId: string | null): Promise<Map<R
     const page = await openPage(db, changes, { storeId, replaysDeadLetters: true });
     for (const [index, change] of changes.entries()) {
       const letter = letters[index];
-      if (letter && chosen.size < REPLAY_BATCH && !isHeld(page, change)) chosen.set(change, letter);
+      const isHeld = TABLE_RULES.get(change.table)?.isHeld(page, change);
+      if (letter && !isHeld && chosen.size < REPLAY_BATCH) chosen.set(change, letter);
     }
     if (letters.length < REPLAY_BATCH) break;
   }
@@ -140,6 +142,7 @@ async function findOvertaken(db: LocalDb, changes: readonly RowChange[]): Promis
 }
 
 interface RowAge {
+  /** 0 when the server's copy was never here, null in a table without versions. */
   readonly version?: unknown;
   readonly updated_at?: unknown;
 }
@@ -151,22 +154,21 @@ async function readRowAges(
 ): Promise<Map<string | null, RowAge>> {
   const columns = getRowMappingTable(table).columns.map(({ name }) => name);
   const key = (TABLE_RULES.get(table)?.key ?? ['id']).join(" || ':' || ");
-  const columnOrNull = (name: string) => (columns.includes(name) ? name : `NULL AS ${name}`);
+  const selected = (name: string, sql: string) => `${columns.includes(name) ? sql : 'NULL'} AS ${name}`;
   const rows = await db.getAllAsync<RowAge & { key: string }>(
-    `SELECT ${key} AS key, ${columnOrNull('version')}, ${columnOrNull('updated_at')} FROM ${table}
+    `SELECT ${key} AS key, ${selected('version', 'COALESCE(version, 0)')}, ${selected('updated_at', 'updated_at')}
+     FROM ${table}
      WHERE ${key} IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(changes.map(({ id }) => id))],
   );
   return new Map(rows.map((row) => [row.key, row]));
 }
 
-/** By the version where both rows have one: a device's clock may be wrong. */
+/** By the version where there is one: a device's clock may be wrong. */
 function isNewer(stored: RowAge, incoming: RowAge): boolean {
-  const versions = [stored.version, incoming.version].map((version) => numberOr(version, 0));
-  const [storedVersion = 0, incomingVersion = 0] = versions;
-  if (storedVersion > 0 && incomingVersion > 0 && storedVersion !== incomingVersion) {
-    return storedVersion > incomingVersion;
-  }
+  const sent = numberOr(incoming.version, 0);
+  const version = typeof stored.version === 'number' && sent > 0 ? stored.version : sent;
+  if (version !== sent) return version > sent;
   return (timeMs(stored.updated_at) ?? 0) > (timeMs(incoming.updated_at) ?? Number.POSITIVE_INFINITY);
 }
 

@@ -1,4 +1,5 @@
-import { withDbTransaction } from '@/db/db-queue';
+import { type QueueToken, withDbTransaction } from '@/db/db-queue';
+import type { ServerRow } from '@/lib/server-row';
 import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 import type { AnsweredRow } from './types';
@@ -39,17 +40,36 @@ const CUSTOMER_TABLES = [
   'agent_route_stops',
 ];
 
-/** The outlet knew the pushed customer already: everything here moves to the record that stays. */
-export async function adoptMergedCustomerFromPush({ row, result }: AnsweredRow): Promise<void> {
-  const loserId = row.entity_id.trim();
-  const winnerId = (result.winner_id ?? String(result.row?.id ?? '')).trim();
-  if (!loserId || !winnerId || loserId === winnerId) return;
-  try {
-    const winner = result.row ?? { id: winnerId };
-    await withDbTransaction((db) => adoptMergedCustomerInDb(db, { loserId, winner }), 'customer-merge-adopt');
-    repointLiveCartAndParked(loserId, winnerId);
-    localDataEvents.emit({ source: 'background-sync', reason: 'CUSTOMER_MERGED', tables: CUSTOMER_TABLES });
-  } catch (error) {
-    console.warn('[backgroundSync] Failed to adopt merged customer after push', error);
+/** The outlet knew a pushed customer already: everything here moves to the record that stays. */
+export interface CustomerMerge {
+  loserId: string;
+  winner: ServerRow;
+}
+
+/** Takes the merges over inside the turn that marks their rows, and gives those that went through. */
+export async function adoptMergedCustomers(saved: readonly AnsweredRow[], turn: QueueToken): Promise<CustomerMerge[]> {
+  const adopted: CustomerMerge[] = [];
+  for (const merge of saved.flatMap(readMerge)) {
+    try {
+      await withDbTransaction((db) => adoptMergedCustomerInDb(db, merge), 'customer-merge-adopt', turn);
+      adopted.push(merge);
+    } catch (error) {
+      console.warn('[backgroundSync] Failed to adopt merged customer after push', error);
+    }
   }
+  return adopted;
+}
+
+function readMerge({ row, result }: AnsweredRow): CustomerMerge[] {
+  if (row.entity_type !== 'customers' || !result.winner_id) return [];
+  const loserId = row.entity_id.trim();
+  const winner = result.row ?? { id: result.winner_id.trim() };
+  return loserId && winner.id && winner.id !== loserId ? [{ loserId, winner }] : [];
+}
+
+/** After the commit: the open sales follow, and screens read anew. */
+export function announceMergedCustomers(merges: readonly CustomerMerge[]): void {
+  for (const { loserId, winner } of merges) repointLiveCartAndParked(loserId, String(winner.id));
+  if (merges.length === 0) return;
+  localDataEvents.emit({ source: 'background-sync', reason: 'CUSTOMER_MERGED', tables: CUSTOMER_TABLES });
 }

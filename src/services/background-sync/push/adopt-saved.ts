@@ -3,7 +3,7 @@ import { splitCorrectionNotice } from '@/lib/sync/push-result';
 import { notificationHistoryService } from '@/services/notification-history';
 import { adoptServerCodShortSupplyRow } from '@/services/sync-service';
 import { showNotice } from '@/stores/notices';
-import { adoptCustomerVersionsFromPush, adoptMergedCustomerFromPush } from './adopt-customer';
+import { adoptCustomerVersionsFromPush } from './adopt-customer';
 import { adoptServerStock } from './adopt-stock';
 import type { AnsweredRow } from './types';
 
@@ -12,9 +12,8 @@ export async function adoptSavedResults(saved: readonly AnsweredRow[]): Promise<
   for (const answer of saved) noteDeletedOnServerResult(answer);
   await adoptServerStock(saved);
 
-  const customers = saved.filter(({ row }) => row.entity_type === 'customers');
-  await adoptCustomerVersionsFromPush(customers.filter(({ result }) => !result.winner_id));
-  for (const merged of customers.filter(({ result }) => result.winner_id)) await adoptMergedCustomerFromPush(merged);
+  const customers = saved.filter(({ row, result }) => row.entity_type === 'customers' && !result.winner_id);
+  await adoptCustomerVersionsFromPush(customers);
 
   for (const { row, result } of saved) {
     if (row.entity_type === 'credit_transactions') await adoptShortSupply(result.row);

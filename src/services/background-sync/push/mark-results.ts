@@ -1,7 +1,9 @@
+import { withDbTransaction } from '@/db/db-queue';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { pushResultStoredOnServer } from '@/lib/sync/push-result';
 import { healLocalPlaceholderIds, syncService } from '@/services/sync-service';
 import { readActiveAuthSessionContext } from '../sync-session';
+import { adoptMergedCustomers, announceMergedCustomers } from './adopt-customer';
 import { adoptSavedResults } from './adopt-saved';
 import { settleUnsavedRow } from './settle-unsaved';
 import { markLocalRecordsSynced } from './synced-sales';
@@ -62,8 +64,17 @@ export async function markPushedRows(
 async function markSaved(saved: readonly AnsweredRow[]): Promise<void> {
   if (saved.length === 0) return;
   const marks = saved.map(({ row, result }) => ({ row, id: row.id, serverTimestamp: result.server_timestamp }));
-  await syncService.markAllSynced(marks.map(({ id, serverTimestamp }) => ({ id, serverTimestamp })));
-  await markLocalRecordsSynced(marks);
+  // With its outbox row a change loses what would bring it up again. So what can't be missed is written together with it:
+  // a sale that counts as unsent keeps the server's copy out for good, and a merged customer comes with no pull.
+  const merges = await withDbTransaction(async (db, turn) => {
+    await syncService.markAllSynced(
+      marks.map(({ id, serverTimestamp }) => ({ id, serverTimestamp })),
+      db,
+    );
+    await markLocalRecordsSynced(db, marks);
+    return adoptMergedCustomers(saved, turn);
+  }, 'outbox:saved');
+  announceMergedCustomers(merges);
   await adoptSavedResults(saved);
 }
 

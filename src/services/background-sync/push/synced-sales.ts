@@ -1,4 +1,4 @@
-import { withDbTransaction } from '@/db/db-queue';
+import type { LocalDb } from '@/db';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { nowIso } from '@/lib/time';
 
@@ -8,17 +8,15 @@ export interface SavedSale {
 }
 
 /** Marks the sales behind these rows as safe on the server. Rows of another kind are left out. */
-export async function markLocalRecordsSynced(saved: readonly SavedSale[]): Promise<void> {
+export async function markLocalRecordsSynced(db: LocalDb, saved: readonly SavedSale[]): Promise<void> {
   const sales = saved
     .filter(({ row }) => row.entity_type === 'transactions')
     .map(({ row, serverTimestamp }) => ({ id: saleIdOf(row.entity_id), time: serverTimestamp || nowIso() }))
     .filter(({ id }) => id !== '');
   if (sales.length === 0) return;
-  await withDbTransaction(async (db) => {
-    const values = sales.map(({ id, time }) => [time, id]);
-    await db.runRowsAsync('UPDATE transactions SET synced = 1, upload_intent = 0, updated_at = ? WHERE id = ?', values);
-    await db.runRowsAsync('UPDATE sales SET synced = 1, updated_at = ? WHERE id = ? AND synced = 0', values);
-  }, 'outbox:sales-synced');
+  const values = sales.map(({ id, time }) => [time, id]);
+  await db.runRowsAsync('UPDATE transactions SET synced = 1, upload_intent = 0, updated_at = ? WHERE id = ?', values);
+  await db.runRowsAsync('UPDATE sales SET synced = 1, updated_at = ? WHERE id = ? AND synced = 0', values);
 }
 
 /** The sale's id stands last, behind its outlet's. */

@@ -21,10 +21,10 @@ const CATEGORY: MappingOptions = {
   boolColumns: ['is_active'],
   defaults: { is_active: 0, version: 1 },
 };
-const categories = storedAsSent('product_categories', { ...CATEGORY, skipOnUpdate: ['store_id'] });
+const categories = storedAsSent('product_categories', { ...CATEGORY, skipOnUpdate: ['created_at', 'store_id'] });
 const categoriesWithoutVersion = storedAsSent('product_categories', {
   ...CATEGORY,
-  skipOnUpdate: ['store_id', 'version'],
+  skipOnUpdate: ['created_at', 'store_id', 'version'],
 });
 
 const productCategories: TableRule = {

@@ -12,9 +12,9 @@ import type { RowChange, Run, TableRule } from '../row-change';
 
 // Most tables are stored as the server sends them. What differs from that is said where the table is listed.
 
-/** Rows keep when they were first written. */
-export function storedAsSent(table: string, { skipOnUpdate = [], ...options }: MappingOptions = {}): TableRule {
-  const mapping = mapRows(table, { skipOnUpdate: ['created_at', ...skipOnUpdate], ...options });
+/** Unless told otherwise, rows keep when they were first written. */
+export function storedAsSent(table: string, options: MappingOptions = {}): TableRule {
+  const mapping = mapRows(table, { skipOnUpdate: ['created_at'], ...options });
   return {
     write: (run, changes) => writeMapped(run, mapping, changes),
     remove: removeRows(table),

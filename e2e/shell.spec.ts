@@ -1,0 +1,51 @@
+import { type BrowserContext, expect, type Page, test } from '@playwright/test';
+import { WEB_FOLDER } from '../scripts/build-web';
+import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { signIn } from './sign-in';
+
+/** What only a browser shows of the frame: its address, its reload and its other tabs. */
+
+let server: TestServer;
+test.beforeAll(async () => {
+  server = await startTestServer({ webFolder: WEB_FOLDER });
+});
+test.afterAll(() => server.stop());
+
+const locked = (page: Page) => page.getByRole('main', { name: 'Locked' });
+
+async function startWork(context: BrowserContext, path = '/'): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(server.url + path);
+  await signIn(page, TINY.cashier);
+  return page;
+}
+
+test('a page opened at a deep path gets there through the sign-in', async ({ context }) => {
+  const page = await startWork(context, '/settings/sync-status?from=mail');
+  await expect(page).toHaveURL(/\/settings\/sync-status\?from=mail$/);
+  await expect(page.getByText('On this device')).toBeVisible();
+});
+
+test('a reload locks the till, and only the passcode of the person at it opens it', async ({ context }) => {
+  const page = await startWork(context);
+  await expect(page).toHaveURL(/\/store$/);
+  await page.reload();
+  await expect(locked(page)).toContainText('Till');
+
+  await page.keyboard.type(TINY.owner.passcode);
+  await expect(locked(page)).toContainText('Incorrect passcode.');
+  await page.keyboard.type(TINY.cashier.passcode);
+  await expect(locked(page)).toBeHidden();
+  await expect(page).toHaveURL(/\/store$/);
+});
+
+test('signing out in one tab ends the session in the other', async ({ context }) => {
+  const first = await startWork(context);
+  await expect(first).toHaveURL(/\/store$/);
+  const second = await context.newPage();
+  await second.goto(server.url);
+  await expect(locked(second)).toBeVisible();
+
+  await second.getByRole('button', { name: 'Sign out' }).click();
+  for (const page of [second, first]) await expect(page).toHaveURL(/\/auth\/login$/);
+});

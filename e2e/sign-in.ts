@@ -1,0 +1,18 @@
+import type { Page } from '@playwright/test';
+
+export interface Person {
+  phone: string;
+  passcode: string;
+}
+
+/** From wherever the page sent somebody who isn't signed in, as that person would do it. */
+export async function signIn(page: Page, { phone, passcode }: Person): Promise<void> {
+  const field = page.getByLabel('Mobile number');
+  const welcome = page.getByRole('button', { name: 'Sign in', exact: true });
+  await field.or(welcome).first().waitFor();
+  if (await welcome.isVisible()) await welcome.click();
+  await field.fill(phone);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByRole('button', { name: 'Delete' }).waitFor();
+  await page.keyboard.type(passcode);
+}

@@ -1,0 +1,1 @@
+export { DeviceAuthScreen as default } from '@/features/sign-in/outlets/DeviceAuthScreen';

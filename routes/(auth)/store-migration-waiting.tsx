@@ -1,0 +1,1 @@
+export { StoreMigrationWaitingScreen as default } from '@/features/sign-in/outlets/StoreMigrationWaitingScreen';

@@ -1,0 +1,1 @@
+export { WaitingRoomScreen as default } from '@/features/sign-in/outlets/WaitingRoomScreen';

@@ -1,0 +1,65 @@
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/Icon';
+import { Pressable } from '@/components/Pressable';
+import { Text } from '@/components/Text';
+import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+export interface ActiveStatFilterBarProps {
+  label: string;
+  value: string;
+  onClear: () => void;
+}
+
+/** Says which stat card filters the list, and takes the filter off. */
+export function ActiveStatFilterBar({ label, value, onClear }: ActiveStatFilterBarProps) {
+  const colors = useThemeColor();
+  return (
+    <View
+      accessibilityLabel={`Active stat filter: ${label} ${value}`}
+      style={[styles.bar, { borderColor: colors.primaryBorder, backgroundColor: colors.primarySoft }]}
+    >
+      <Icon name="filter" size={16} color={colors.primary} />
+      <Text numberOfLines={1} style={[styles.title, { color: colors.neutral }]}>
+        Active Stat Filter:
+      </Text>
+      <View style={[styles.pill, { backgroundColor: colors.surface }]}>
+        <Text numberOfLines={1} style={[styles.strong, { color: colors.primary }]}>
+          {`${label} (${value})`}
+        </Text>
+      </View>
+      <View style={styles.gap} />
+      <Pressable
+        role="button"
+        accessibilityLabel="Clear stat filter"
+        hitSlop={8}
+        onPress={onClear}
+        style={({ pressed }) => [styles.clear, pressed && styles.pressed]}
+      >
+        <Text style={[styles.strong, { color: colors.primary }]}>Clear Filter</Text>
+        <Icon name="close" size={14} color={colors.primary} />
+      </Pressable>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    minHeight: TOUCH_TARGET,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderWidth: 1,
+    borderRadius: KIT_RADIUS.card,
+  },
+  title: { flexShrink: 100, fontSize: FONT_SIZE.sm, fontWeight: '600' },
+  pill: { flexShrink: 1, borderRadius: KIT_RADIUS.pill, paddingHorizontal: 8, paddingVertical: 3 },
+  strong: { fontSize: FONT_SIZE.sm, fontWeight: '700' },
+  gap: { flex: 1 },
+  clear: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  pressed: { opacity: OPACITY.pressedIcon },
+});

@@ -1,0 +1,222 @@
+import type { ReactNode, Ref } from 'react';
+import {
+  ActivityIndicator,
+  RefreshControl,
+  ScrollView,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { AppSafeAreaView } from '@/components/AppSafeAreaView';
+import { Icon } from '@/components/Icon';
+import { Pressable } from '@/components/Pressable';
+import { Text } from '@/components/Text';
+import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { useResponsive } from '@/theme/responsive';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { HorizontalCarouselScrollView } from './HorizontalCarouselScrollView';
+import { PageHeaderActions } from './PageHeaderActions';
+import type { PageHeaderAction, PageHeaderExportMenu } from './page-header-actions';
+import { SearchField, type SearchFieldProps } from './SearchField';
+import { type ReportStatCard, renderStatCard } from './StatCard';
+
+const EDGES = ['top', 'left', 'right'] as const;
+
+interface TitleProps {
+  title?: string;
+  subtitle?: string;
+  /** Takes the place of title and subtitle. */
+  titleContent?: ReactNode;
+  onBack?: () => void;
+  showBackButton?: boolean;
+  actions?: readonly PageHeaderAction[];
+  exportMenu?: PageHeaderExportMenu;
+  headerActionsEnd?: ReactNode;
+  /** Less air, for screens whose list needs the room. */
+  compactChrome?: boolean;
+}
+
+interface SearchProps {
+  searchQuery?: string;
+  /** The search field is there when this is. */
+  onSearchChange?: (query: string) => void;
+  searchPlaceholder?: string;
+  searchAppearance?: SearchFieldProps['appearance'];
+  searchAccessory?: ReactNode;
+  searchAccessoryPlacement?: 'beside' | 'below';
+}
+
+export interface ReportScreenLayoutProps extends TitleProps, SearchProps {
+  headerExtension?: ReactNode;
+  headerStyle?: StyleProp<ViewStyle>;
+  /** How fresh the figures are. */
+  syncMessage?: string | null;
+  banner?: ReactNode;
+  collapsiblePanel?: ReactNode;
+  statCards?: readonly ReportStatCard[];
+  compactStats?: boolean;
+  loading?: boolean;
+  loadingLabel?: string;
+  refreshing?: boolean;
+  onRefresh?: () => void;
+  /** False for screens whose list scrolls itself. */
+  scrollable?: boolean;
+  scrollRef?: Ref<ScrollView>;
+  bodyStyle?: StyleProp<ViewStyle>;
+  chromeHorizontalPadding?: number;
+  chromeBlockGap?: number;
+  children?: ReactNode;
+}
+
+/** The frame of report and list screens: what the page is, what one can do with it, and its body. */
+export function ReportScreenLayout({
+  headerExtension,
+  headerStyle,
+  syncMessage,
+  banner,
+  collapsiblePanel,
+  statCards = [],
+  compactStats,
+  loading = false,
+  loadingLabel = 'Loading…',
+  refreshing = false,
+  onRefresh,
+  scrollable = true,
+  scrollRef,
+  bodyStyle,
+  chromeHorizontalPadding = 16,
+  chromeBlockGap = 12,
+  children,
+  ...header
+}: ReportScreenLayoutProps) {
+  const colors = useThemeColor();
+  const { isMobile } = useResponsive();
+  const refreshControl = onRefresh ? <RefreshControl refreshing={refreshing} onRefresh={onRefresh} /> : undefined;
+  const side = { paddingHorizontal: chromeHorizontalPadding };
+  return (
+    <AppSafeAreaView edges={EDGES} style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
+      <View
+        style={[styles.chrome, { gap: chromeBlockGap, paddingVertical: header.compactChrome ? 8 : 12 }, headerStyle]}
+      >
+        <View style={side}>
+          <TitleRow {...header} />
+        </View>
+        {header.onSearchChange ? (
+          <View style={side}>
+            <SearchRow {...header} />
+          </View>
+        ) : null}
+        {headerExtension ? <View style={side}>{headerExtension}</View> : null}
+        {collapsiblePanel ? <View style={side}>{collapsiblePanel}</View> : null}
+        {statCards.length > 0 ? (
+          <HorizontalCarouselScrollView contentContainerStyle={[side, styles.stats]}>
+            {statCards.map((stat) => renderStatCard(stat, styles.stat, compactStats ?? isMobile))}
+          </HorizontalCarouselScrollView>
+        ) : null}
+        {syncMessage ? <Text style={[styles.sync, side, { color: colors.neutral }]}>{syncMessage}</Text> : null}
+        {banner ? <View style={side}>{banner}</View> : null}
+      </View>
+      {loading ? (
+        <View role="status" aria-label={loadingLabel} style={styles.loading}>
+          <ActivityIndicator color={colors.primary} />
+          <Text style={[styles.loadingLabel, { color: colors.neutral }]}>{loadingLabel}</Text>
+        </View>
+      ) : scrollable ? (
+        <ScrollView
+          ref={scrollRef}
+          style={styles.fill}
+          contentContainerStyle={[side, styles.scrollBody, bodyStyle]}
+          keyboardShouldPersistTaps="handled"
+          refreshControl={refreshControl}
+        >
+          {children}
+        </ScrollView>
+      ) : (
+        <View style={[styles.fill, side, bodyStyle]}>{children}</View>
+      )}
+    </AppSafeAreaView>
+  );
+}
+
+function TitleRow(props: TitleProps) {
+  const { title, subtitle, titleContent, onBack, showBackButton = true, compactChrome = false } = props;
+  const colors = useThemeColor();
+  return (
+    <View style={styles.titleRow}>
+      {onBack && showBackButton ? (
+        <Pressable
+          role="button"
+          accessibilityLabel="Go back"
+          onPress={onBack}
+          style={({ pressed }) => [styles.back, pressed && styles.pressed]}
+        >
+          <Icon name="arrow-back" size={22} color={colors.neutralStrong} />
+        </Pressable>
+      ) : null}
+      {titleContent ?? (
+        <View style={styles.titles}>
+          <Text
+            role="heading"
+            aria-level={1}
+            numberOfLines={2}
+            style={[styles.title, compactChrome && styles.compactTitle, { color: colors.neutralStrong }]}
+          >
+            {title}
+          </Text>
+          {subtitle ? (
+            <Text numberOfLines={2} style={[styles.subtitle, { color: colors.neutral }]}>
+              {subtitle}
+            </Text>
+          ) : null}
+        </View>
+      )}
+      <PageHeaderActions actions={props.actions} exportMenu={props.exportMenu} end={props.headerActionsEnd} />
+    </View>
+  );
+}
+
+function SearchRow({ searchQuery = '', onSearchChange, searchAccessory, ...search }: SearchProps) {
+  if (!onSearchChange) return null;
+  const isBeside = search.searchAccessoryPlacement !== 'below';
+  return (
+    <View style={isBeside ? styles.searchBeside : styles.searchAbove}>
+      <SearchField
+        value={searchQuery}
+        onChangeText={onSearchChange}
+        placeholder={search.searchPlaceholder}
+        appearance={search.searchAppearance}
+        style={isBeside && styles.fill}
+      />
+      {searchAccessory}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1, minWidth: 0 },
+  chrome: { flexShrink: 0 },
+  titleRow: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: TOUCH_TARGET },
+  back: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    width: TOUCH_TARGET,
+    height: TOUCH_TARGET,
+    marginLeft: -11,
+    borderRadius: 22,
+  },
+  pressed: { opacity: OPACITY.pressedIcon },
+  titles: { flex: 1, minWidth: 0, gap: 2 },
+  title: { fontSize: 24, fontWeight: '700' },
+  compactTitle: { fontSize: FONT_SIZE.lg },
+  subtitle: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
+  searchBeside: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  searchAbove: { gap: 8 },
+  stats: { flexDirection: 'row', flexGrow: 1, gap: 8 },
+  stat: { flexGrow: 1, flexBasis: 0 },
+  sync: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
+  scrollBody: { flexGrow: 1, paddingBottom: 32 },
+  loading: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 24 },
+  loadingLabel: { fontSize: FONT_SIZE.sm, fontWeight: '600', textAlign: 'center' },
+});

@@ -1,0 +1,114 @@
+import { useState } from 'react';
+import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from '@/components/Icon';
+import { Pressable } from '@/components/Pressable';
+import { Text } from '@/components/Text';
+import { estimateMoneyTextWidth } from '@/lib/fitting-money';
+import { OPACITY } from '@/theme/interaction';
+import { scaleAuthoredFontSize } from '@/theme/type-scale';
+import { useTypeScale } from '@/theme/use-type-scale';
+import { useReportScreenStyles } from './report-styles';
+
+/** A figure above a list, which may also filter it. */
+export interface ReportStatCard {
+  key: string;
+  label: string;
+  icon: IconName;
+  /** Six hexadecimal digits: a selected card is tinted with it. */
+  iconColor: string;
+  value: string;
+  meta?: string;
+  /** It filters the list now. */
+  selected?: boolean;
+  onPress?: () => void;
+  accessibilityLabel?: string;
+}
+
+interface StatCardProps {
+  stat: ReportStatCard;
+  style?: StyleProp<ViewStyle>;
+  compact?: boolean;
+}
+
+/** About 7 % of the colour. */
+const TINT = '12';
+const SMALLEST = { compact: 0.55, normal: 0.7 };
+
+export function renderStatCard(stat: ReportStatCard, style?: StyleProp<ViewStyle>, compact?: boolean) {
+  return <StatCard key={stat.key} stat={stat} style={style} compact={compact} />;
+}
+
+function StatCard({ stat, style, compact = false }: StatCardProps) {
+  const styles = useReportScreenStyles();
+  const { label, icon, iconColor, value, meta, selected = false, onPress } = stat;
+  const accent = selected ? { color: iconColor } : null;
+  const look: StyleProp<ViewStyle> = [
+    styles.statCard,
+    compact && styles.statCardCompact,
+    selected && { borderWidth: 2, borderColor: iconColor, backgroundColor: iconColor + TINT },
+    style,
+  ];
+  const content = (
+    <>
+      <View style={[styles.statHeader, compact && styles.statHeaderCompact]}>
+        <Text
+          numberOfLines={1}
+          style={[styles.statLabel, compact && styles.statLabelCompact, accent, selected && own.selectedLabel]}
+        >
+          {label}
+        </Text>
+        <Icon name={icon} size={14} color={iconColor} />
+      </View>
+      <View style={[styles.statBody, compact && styles.statBodyCompact]}>
+        <Figure
+          text={value}
+          smallest={compact ? SMALLEST.compact : SMALLEST.normal}
+          style={[styles.statValue, compact && styles.statValueCompact, accent]}
+        />
+        {meta && !compact ? (
+          <Text numberOfLines={1} style={styles.statMeta}>
+            {meta}
+          </Text>
+        ) : null}
+      </View>
+    </>
+  );
+  if (!onPress) return <View style={look}>{content}</View>;
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={stat.accessibilityLabel ?? label}
+      accessibilityState={{ selected }}
+      onPress={onPress}
+      style={({ pressed }) => [look, pressed && own.pressed]}
+    >
+      {content}
+    </Pressable>
+  );
+}
+
+/** A figure in one line, set smaller when the card is too narrow for it. Browsers don't do that by themselves. */
+function Figure({ text, smallest, style }: { text: string; smallest: number; style: StyleProp<TextStyle> }) {
+  const [room, setRoom] = useState(0);
+  const scale = useTypeScale();
+  const authored = StyleSheet.flatten(style)?.fontSize ?? 0;
+  const needed = estimateMoneyTextWidth(text, scaleAuthoredFontSize(authored, scale));
+  const share = room > 0 && needed > room ? Math.max(smallest, room / needed) : 1;
+  return (
+    <View onLayout={({ nativeEvent: { layout } }) => setRoom(Math.round(layout.width))}>
+      <Text
+        numberOfLines={1}
+        adjustsFontSizeToFit
+        minimumFontScale={smallest}
+        style={[style, { fontSize: authored * share }]}
+      >
+        {text}
+      </Text>
+    </View>
+  );
+}
+
+const own = StyleSheet.create({
+  selectedLabel: { fontWeight: '700' },
+  pressed: { opacity: OPACITY.pressedSelect },
+});

@@ -1,0 +1,14 @@
+export { ActiveStatFilterBar } from './ActiveStatFilterBar';
+export { HorizontalCarouselScrollView } from './HorizontalCarouselScrollView';
+export { ActionButton, makePageHeaderStyles, PageHeaderActions } from './PageHeaderActions';
+export {
+  collectPageHeaderOverflowItems,
+  type PageHeaderAction,
+  type PageHeaderExportMenu,
+  pageHeaderOverflowBadgeCount,
+  shouldCollapsePageHeaderActions,
+} from './page-header-actions';
+export { ReportScreenLayout, type ReportScreenLayoutProps } from './ReportScreenLayout';
+export { makeReportScreenStyles, useReportScreenStyles } from './report-styles';
+export { SearchField } from './SearchField';
+export { type ReportStatCard, renderStatCard } from './StatCard';

@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Text } from '@/components/Text';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+export function Section({ title, children }: { title: string; children: ReactNode }) {
+  const colors = useThemeColor();
+  return (
+    <View style={[styles.section, { borderColor: colors.surfaceBorder }]}>
+      <Text role="heading" aria-level={2} style={[styles.title, { color: colors.neutralStrong }]}>
+        {title}
+      </Text>
+      {children}
+    </View>
+  );
+}
+
+/** Parts side by side, as many as fit. */
+export function Row({ children }: { children: ReactNode }) {
+  return <View style={styles.row}>{children}</View>;
+}
+
+const styles = StyleSheet.create({
+  section: { gap: 12, paddingTop: 16, borderTopWidth: 1 },
+  title: { fontSize: FONT_SIZE.lg, fontWeight: '700' },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12 },
+});

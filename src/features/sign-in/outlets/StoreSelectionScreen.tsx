@@ -1,0 +1,207 @@
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { AppSafeAreaView } from '@/components/AppSafeAreaView';
+import { ChangePasscodeModal } from '@/components/account/ChangePasscodeModal';
+import { ProfileModal } from '@/components/account/ProfileModal';
+import { UserMark } from '@/components/account/UserMark';
+import { confirm } from '@/components/alerts';
+import { Icon } from '@/components/Icon';
+import { Banner, Button } from '@/components/kit';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { Pressable } from '@/components/Pressable';
+import { Text } from '@/components/Text';
+import { clearPendingStoreLogin } from '@/lib/sign-in-handoff';
+import { SIGN_IN_ROUTE } from '@/services/session/session-expiry';
+import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
+import { useAuthStore } from '@/stores/auth-store';
+import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { StepHeading } from '../StepHeading';
+import { EmptyOutlets } from './EmptyOutlets';
+import { OpeningPanel } from './OpeningPanel';
+import { OutletTile } from './OutletTile';
+import { createSelectionFlow, type SelectionFlow, type SelectionVariant, type SnapshotNotice } from './selection-flow';
+
+const VARIANTS: readonly string[] = ['login', 'switch', 'onboarding'];
+const isVariant = (text: string | undefined): text is SelectionVariant => VARIANTS.includes(text ?? '');
+
+type Params = { variant?: string; focus?: string; targetStoreId?: string };
+
+export function StoreSelectionScreen({ variant: fixedVariant }: { variant?: SelectionVariant }) {
+  const router = useRouter();
+  const params = useLocalSearchParams<Params>();
+  const variant = fixedVariant ?? (isVariant(params.variant) ? params.variant : undefined);
+  const [flow] = useState(() => createSelectionFlow(router, { variant, focus: params.focus }));
+  const { notice, passcodeToChange } = useStore(flow.store);
+  const opening = useStore(flow.opener.store, (state) => state.opening);
+  const colors = useThemeColor();
+
+  useEffect(() => {
+    void flow.start();
+    return flow.dispose;
+  }, [flow]);
+
+  return (
+    <AppSafeAreaView style={[styles.screen, { backgroundColor: colors.backgroundSoft }]}>
+      {notice ? (
+        <ReadyPanel notice={notice} />
+      ) : opening ? (
+        <View style={styles.column}>
+          <OpeningPanel opening={opening} logoUrl={null} onCancel={flow.opener.cancel} />
+        </View>
+      ) : (
+        <OutletList flow={flow} variant={variant} targetStoreId={params.targetStoreId} />
+      )}
+      <ChangePasscodeModal
+        hideCurrentPasscode
+        visible={passcodeToChange !== null}
+        currentPasscode={passcodeToChange}
+        onClose={() => void flow.keepPasscode()}
+        onSuccess={() => void flow.passcodeChanged()}
+      />
+    </AppSafeAreaView>
+  );
+}
+
+interface OutletListProps {
+  flow: SelectionFlow;
+  variant?: SelectionVariant;
+  /** The outlet that a message came from. */
+  targetStoreId?: string;
+}
+
+function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
+  const colors = useThemeColor();
+  const { replace } = useRouter();
+  const goBack = useSafeBackHandler();
+  const { outlets, isLoading, isSigningIn, loadError, pendingInvitations } = useStore(flow.store);
+  const openId = useAuthStore((state) => state.currentStoreId);
+  const isSignedIn = useAuthStore((state) => state.isAuthenticated);
+  const user = useAuthStore((state) => (state.isAuthenticated ? state.user : null));
+  const [isProfileShown, setIsProfileShown] = useState(false);
+
+  const signOut = async () => {
+    const isSure = await confirm('Sign Out', 'Are you sure you want to sign out?', {
+      confirmText: 'Sign Out',
+      destructive: true,
+    });
+    if (!isSure) return;
+    await useAuthStore.getState().logout();
+    await navigateToUnauthenticatedLanding();
+  };
+
+  const goToSignIn = () => {
+    clearPendingStoreLogin();
+    replace(SIGN_IN_ROUTE);
+  };
+
+  if (isLoading) {
+    return (
+      <View style={styles.waiting}>
+        <ActivityIndicator size="large" color={colors.primary} />
+        <Text style={[styles.text, { color: colors.neutral }]}>Loading your stores…</Text>
+      </View>
+    );
+  }
+  const isEmpty = outlets.length === 0;
+  const canGoBack = variant === 'switch' || isEmpty;
+  return (
+    <>
+      <FlatList
+        data={outlets}
+        keyExtractor={({ id }) => id}
+        contentContainerStyle={[styles.column, styles.list]}
+        ListHeaderComponent={
+          <View style={styles.header}>
+            {canGoBack || user ? (
+              <View style={styles.bar}>
+                {canGoBack ? (
+                  <Pressable
+                    accessibilityRole="button"
+                    accessibilityLabel="Go back"
+                    onPress={goBack}
+                    style={styles.button}
+                  >
+                    <Icon name="arrow-back" size={24} color={colors.neutralStrong} />
+                  </Pressable>
+                ) : (
+                  <View />
+                )}
+                {user ? (
+                  <Pressable
+                    accessibilityRole="button"
+                    accessibilityLabel="Profile"
+                    onPress={() => setIsProfileShown(true)}
+                    style={styles.button}
+                  >
+                    <UserMark username={user.username} size={36} />
+                  </Pressable>
+                ) : null}
+              </View>
+            ) : null}
+            {isEmpty ? null : (
+              <StepHeading
+                title={variant === 'switch' ? 'Switch store' : 'Choose a store'}
+                subtitle="Tap the one you work in now."
+              />
+            )}
+            {loadError && !isEmpty ? <Banner tone="warning">{loadError}</Banner> : null}
+          </View>
+        }
+        renderItem={({ item }) => (
+          <OutletTile
+            outlet={item}
+            isOpen={item.id === openId}
+            isMeant={item.id === targetStoreId}
+            disabled={isSigningIn}
+            onPress={() => void flow.select(item)}
+          />
+        )}
+        ListEmptyComponent={
+          <EmptyOutlets variant={variant} pendingInvitations={pendingInvitations} onSignOut={() => void signOut()} />
+        }
+        ListFooterComponent={
+          isEmpty || variant === 'switch' ? null : isSignedIn ? (
+            <Button variant="ghost" title="Sign Out" disabled={isSigningIn} onPress={() => void signOut()} />
+          ) : (
+            <Button variant="ghost" title="Back to sign-in" disabled={isSigningIn} onPress={goToSignIn} />
+          )
+        }
+      />
+      <ProfileModal visible={isProfileShown} onClose={() => setIsProfileShown(false)} />
+    </>
+  );
+}
+
+/** A download is done. The outlet opens by itself; the button is for those who have read enough. */
+function ReadyPanel({ notice }: { notice: SnapshotNotice }) {
+  const colors = useThemeColor();
+  return (
+    <View style={[styles.column, styles.ready]}>
+      <Icon name="checkmark-circle" size={64} color={colors.success} />
+      <Text role="heading" style={[styles.readyTitle, { color: colors.neutralStrong }]}>
+        {notice.title}
+      </Text>
+      <Text style={[styles.text, styles.counts, { color: colors.neutral }]}>{notice.message}</Text>
+      <Button size="lg" title={notice.ctaLabel} onPress={notice.onContinue} style={styles.continue} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  column: { flexGrow: 1, width: '100%', maxWidth: FORM_SCREEN_DEFAULT_MAX_WIDTH, alignSelf: 'center', padding: 16 },
+  list: { gap: 12, paddingBottom: 32 },
+  header: { gap: 8, marginBottom: 4 },
+  bar: { flexDirection: 'row', justifyContent: 'space-between', alignItems: 'center', minHeight: 44 },
+  button: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  waiting: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16 },
+  text: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22, textAlign: 'center' },
+  counts: { fontSize: FONT_SIZE.sm },
+  ready: { alignItems: 'center', justifyContent: 'center', gap: 12 },
+  readyTitle: { fontSize: FONT_SIZE.lg, fontWeight: '700', textAlign: 'center' },
+  continue: { minWidth: 220, marginTop: 12 },
+});

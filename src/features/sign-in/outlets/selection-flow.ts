@@ -1,0 +1,349 @@
+import { createStore } from 'zustand/vanilla';
+import { confirm, showAlert } from '@/components/alerts';
+import { isMerchantHomeRole } from '@/lib/landing/post-login';
+import { CONTROL_CENTRE_HOME_HREF, deviceWallHref } from '@/lib/landing/routes';
+import { isOnline } from '@/lib/network';
+import { passcodeRotationGate } from '@/lib/passcode-rotation';
+import { secureStorage } from '@/lib/secure-storage';
+import { clearPendingStoreLogin, readPendingStoreLogin } from '@/lib/sign-in-handoff';
+import { parseStoreChoices } from '@/lib/store-choice';
+import { getLoginFailureDetails } from '@/services/api';
+import { authService } from '@/services/auth';
+import { navigateAfterStoreEntry } from '@/services/landing';
+import {
+  convergeWithServer,
+  type EntryRouter,
+  listChosenOutlets,
+  listOutletsFromServer,
+  listOutletsOnDevice,
+  type OutletRow,
+} from '@/services/outlet-entry';
+import { closeOpenOutlet, ensureStoredSessionIsActive, invalidateSessionAndPrompt } from '@/services/session';
+import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
+import { staffService } from '@/services/staff';
+import type { BootstrapMetadata } from '@/services/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { createOutletOpener } from '../outlet-opener';
+import { tellPasscodeRotationIsDue } from '../rotation-notice';
+import { checkPendingSyncBeforeSwitch } from './leaving-check';
+import { explainOpeningFailure } from './opening-failure';
+
+/** "login": the passcode opened several outlets. "switch": from one outlet to another. */
+export type SelectionVariant = 'login' | 'switch' | 'onboarding';
+
+/** What a download brought. It goes on by itself after a moment. */
+export interface SnapshotNotice {
+  title: string;
+  message: string;
+  ctaLabel: string;
+  autoContinueDelayMs: number;
+  onContinue: () => void;
+}
+
+export interface SelectionState {
+  outlets: OutletRow[];
+  isLoading: boolean;
+  loadError: string | null;
+  pendingInvitations: number;
+  /** Somebody is being signed in for the outlet they chose. */
+  isSigningIn: boolean;
+  notice: SnapshotNotice | null;
+  /** The passcode that has to be changed before the person gets on. */
+  passcodeToChange: string | null;
+}
+
+const NOTICE_MS = 1500;
+
+/** From a list of outlets into one of them. One flow lives as long as its screen. */
+export function createSelectionFlow(
+  router: EntryRouter,
+  { variant, focus }: { variant?: SelectionVariant; focus?: string },
+) {
+  const store = createStore<SelectionState>(() => ({
+    outlets: [],
+    isLoading: true,
+    loadError: null,
+    pendingInvitations: 0,
+    isSigningIn: false,
+    notice: null,
+    passcodeToChange: null,
+  }));
+  const set = (change: Partial<SelectionState>) => store.setState(change);
+  const opener = createOutletOpener();
+  /** Signing in takes the hand-off away; the screen goes on with what it was opened with. */
+  const handoff = variant === 'login' ? readPendingStoreLogin() : null;
+  const choices = parseStoreChoices(handoff?.choices);
+  const isOfflineLogin = handoff?.offline ?? false;
+  let needsSignIn = handoff !== null && choices.length > 0;
+  let isShown = true;
+  let afterRotation: OutletRow | 'control-centre' | null = null;
+
+  async function start(): Promise<void> {
+    if (needsSignIn && (await upgradeOwner())) return;
+    if (!needsSignIn && !(await isSignedIn())) return navigateToUnauthenticatedLanding();
+    await load();
+  }
+
+  /** Whoever runs one of the outlets works from the Control Centre: they are signed in without a tap. */
+  async function upgradeOwner(): Promise<boolean> {
+    const home = focus === 'invitations' ? undefined : choices.find(({ role }) => isMerchantHomeRole(role));
+    if (!home) return false;
+    try {
+      await signIn(home.storeId, home.memberId);
+    } catch (error) {
+      console.warn('[StoreSelection] Failed to upgrade owner login to Merchant hub', error);
+      return false;
+    }
+    if (!isShown) return true;
+    const { requiresPasscodeRotation, completeLoginAfterRotation } = useAuthStore.getState();
+    const gate = passcodeRotationGate(requiresPasscodeRotation, !isOfflineLogin);
+    if (gate === 'change-passcode') {
+      askForNewPasscode('control-centre');
+      return true;
+    }
+    if (gate === 'offline-continue') completeLoginAfterRotation();
+    router.replace(CONTROL_CENTRE_HOME_HREF);
+    return true;
+  }
+
+  function belongsInControlCentre(outlets: readonly OutletRow[]): boolean {
+    if (variant === 'login' || focus === 'invitations') return false;
+    return isMerchantHomeRole(useAuthStore.getState().user?.role) || outlets.some(({ orgRole }) => orgRole === 'admin');
+  }
+
+  async function signIn(storeId: string, memberId: string | null): Promise<void> {
+    const { phone = '', passcode = '' } = handoff ?? {};
+    const { login, loginWithOfflinePasscode } = useAuthStore.getState();
+    if (!isOfflineLogin) await login(phone, passcode, storeId);
+    else if (memberId) await loginWithOfflinePasscode({ phone, passcode, memberId });
+    else throw new Error('This outlet is missing its offline membership data. Sign in online once and try again.');
+    needsSignIn = false;
+    clearPendingStoreLogin();
+    // It counts as open only once this device has been checked for it.
+    await closeOpenOutlet();
+  }
+
+  async function load(): Promise<void> {
+    if (belongsInControlCentre([])) return router.replace(CONTROL_CENTRE_HOME_HREF);
+    set({ isLoading: true, loadError: null });
+    try {
+      const outlets = await listOutlets();
+      if (isShown && belongsInControlCentre(outlets)) return router.replace(CONTROL_CENTRE_HOME_HREF);
+      set({ outlets });
+    } catch (error) {
+      console.error('[StoreSelectionScreen] Failed to load stores', error);
+      set({ loadError: error instanceof Error ? error.message : 'Failed to load stores' });
+      await showWhatIsHere();
+    }
+    set({ isLoading: false });
+  }
+
+  async function listOutlets(): Promise<OutletRow[]> {
+    if (needsSignIn) return listChosenOutlets(choices);
+    const isServed = (await secureStorage.getAuthToken()) !== null && (await isOnline());
+    const serverSession = isServed ? await authService.ensureActiveServerSession() : 'unavailable';
+    if (serverSession === 'missing') {
+      await invalidateSessionAndPrompt({
+        reason: 'Your session expired. Please sign in again to continue switching stores.',
+        source: 'store-selection-load',
+      });
+      return [];
+    }
+    if (serverSession === 'unavailable') return listOutletsOnDevice();
+    const [outlets, invitations] = await Promise.all([
+      listOutletsFromServer(),
+      staffService.listMyInvitations('pending').catch(() => []),
+    ]);
+    set({ pendingInvitations: invitations.length });
+    return outlets;
+  }
+
+  async function showWhatIsHere(): Promise<void> {
+    const outlets = await listOutletsOnDevice();
+    set({ outlets });
+    if (outlets.length > 0) {
+      showAlert(
+        'Connection Issue',
+        'Could not reach the server. Showing your cached stores. Some features may be limited.',
+      );
+    } else showAlert('Error', 'Failed to load your stores. Please try again.');
+  }
+
+  async function select(row: OutletRow): Promise<void> {
+    const { isSigningIn, passcodeToChange } = store.getState();
+    if (isSigningIn || passcodeToChange !== null || opener.isBusy()) return;
+    if (needsSignIn && !(await signInFor(row))) return;
+    await openSelected(row);
+  }
+
+  /** False when the person isn't in yet, and has been told why. */
+  async function signInFor(row: OutletRow): Promise<boolean> {
+    set({ isSigningIn: true });
+    try {
+      await signIn(row.id, row.memberId);
+    } catch (error) {
+      const isOwnWord = isOfflineLogin && error instanceof Error;
+      const { title, message } = isOwnWord
+        ? { title: 'Sign-In Failed', message: error.message }
+        : await getLoginFailureDetails(error);
+      showAlert(title, message);
+      return false;
+    } finally {
+      set({ isSigningIn: false });
+    }
+    const { requiresPasscodeRotation, completeLoginAfterRotation } = useAuthStore.getState();
+    const gate = passcodeRotationGate(requiresPasscodeRotation, !isOfflineLogin);
+    if (gate === 'change-passcode') {
+      askForNewPasscode(row);
+      return false;
+    }
+    if (gate === 'offline-continue') {
+      await tellPasscodeRotationIsDue();
+      completeLoginAfterRotation();
+    }
+    return true;
+  }
+
+  function askForNewPasscode(next: OutletRow | 'control-centre'): void {
+    afterRotation = next;
+    set({ passcodeToChange: handoff?.passcode ?? '' });
+  }
+
+  async function openSelected(row: OutletRow): Promise<void> {
+    if (variant === 'switch' && !(await checkPendingSyncBeforeSwitch(row.id))) return;
+    set({ notice: null });
+    if (row.snapshot) return selectExistingStore(row);
+    if (!(await isOnline())) {
+      return showAlert('Offline', 'Connect to the internet to download this store to your device.');
+    }
+    const wantsDownload = await confirm(
+      'Download Store',
+      `"${row.name}" is not available on this device. Download it now? This will fetch all products, inventory, and sample data.`,
+      { confirmText: 'Download' },
+    );
+    if (wantsDownload) await downloadStore(row);
+  }
+
+  async function selectExistingStore(row: OutletRow): Promise<void> {
+    await open(row, { force: false }, ({ status, metadata }) =>
+      status === 'updated'
+        ? {
+            title: 'Offline data refreshed',
+            message: ['Latest snapshot downloaded.', ...countsLine(metadata)].join(' '),
+          }
+        : null,
+    );
+  }
+
+  async function downloadStore(row: OutletRow): Promise<void> {
+    if (!(await isOnline())) return showAlert('Offline', 'Connect to the internet to download this store.');
+    // A token that merely ran out is renewed without a word.
+    await authService.ensureActiveServerSession();
+    const isActive = await ensureStoredSessionIsActive({
+      reason: 'Your session expired. Please sign in again to refresh this store.',
+      source: 'store-selection-download',
+    });
+    if (!isActive) return;
+    await open(row, { force: true }, ({ metadata }) => ({
+      title: 'Offline snapshot ready',
+      message: [`"${row.name}" is now cached for offline use.`, ...countsLine(metadata)].join('\n'),
+    }));
+  }
+
+  async function open(
+    row: OutletRow,
+    options: { force: boolean },
+    describe: (result: {
+      status: string;
+      metadata: BootstrapMetadata;
+    }) => Pick<SnapshotNotice, 'title' | 'message'> | null,
+  ): Promise<void> {
+    try {
+      const opening = await opener.open(row, options);
+      if (!opening || !isShown) return opener.finish();
+      if (opening.isBlocked) {
+        opener.finish();
+        return router.replace(deviceWallHref(row.id, row.name));
+      }
+      noteSnapshot(row.id, opening.metadata);
+      await convergeWithServer(row.id);
+      const enter = () => {
+        set({ notice: null });
+        void land(row);
+      };
+      const brought = describe(opening);
+      if (!brought) return enter();
+      const notice = { ...brought, ctaLabel: 'Enter Store', autoContinueDelayMs: NOTICE_MS, onContinue: enter };
+      set({ notice });
+      setTimeout(() => {
+        if (isShown && store.getState().notice === notice) enter();
+      }, NOTICE_MS);
+    } catch (error) {
+      opener.finish();
+      await explainOpeningFailure(error, row.id, options.force);
+    }
+  }
+
+  async function land(row: OutletRow): Promise<void> {
+    try {
+      await navigateAfterStoreEntry(row.id, router, { memberRole: row.role });
+    } catch (error) {
+      opener.finish();
+      await explainOpeningFailure(error, row.id, false);
+    }
+  }
+
+  function noteSnapshot(storeId: string, snapshot: BootstrapMetadata): void {
+    const outlets = store.getState().outlets.map((row) => (row.id === storeId ? { ...row, snapshot } : row));
+    set({ outlets });
+  }
+
+  return {
+    store,
+    opener,
+    start,
+    load,
+    select,
+
+    async passcodeChanged(): Promise<void> {
+      const next = afterRotation;
+      afterRotation = null;
+      set({ passcodeToChange: null });
+      useAuthStore.getState().completeLoginAfterRotation();
+      if (next === 'control-centre') router.replace(CONTROL_CENTRE_HOME_HREF);
+      else if (next) await openSelected(next);
+    },
+
+    /** Without a new passcode nobody gets in: they are back at the start. */
+    async keepPasscode(): Promise<void> {
+      set({ passcodeToChange: null });
+      await useAuthStore.getState().logout();
+      await navigateToUnauthenticatedLanding();
+    },
+
+    dispose(): void {
+      isShown = false;
+    },
+  };
+}
+
+export type SelectionFlow = ReturnType<typeof createSelectionFlow>;
+
+/** While the application starts, the session may still be on its way. */
+function isSignedIn(): Promise<boolean> {
+  const { isLoading, isAuthenticated } = useAuthStore.getState();
+  if (!isLoading) return Promise.resolve(isAuthenticated);
+  return new Promise((resolve) => {
+    const stop = useAuthStore.subscribe((session) => {
+      if (session.isLoading) return;
+      stop();
+      resolve(session.isAuthenticated);
+    });
+  });
+}
+
+function countsLine({ counts }: BootstrapMetadata): string[] {
+  if (!counts) return [];
+  const { products, customers, transactions } = counts;
+  return [`Products: ${products} • Customers: ${customers} • Transactions: ${transactions}`];
+}

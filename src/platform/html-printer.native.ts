@@ -1,0 +1,34 @@
+import { Directory, File, Paths } from 'expo-file-system';
+import * as Print from 'expo-print';
+import * as Sharing from 'expo-sharing';
+import type { HtmlPrinter } from './html-printer';
+
+export type { HtmlPrinter, PrintedPage } from './html-printer';
+
+/** A folder of its own: a document may be called like any other file of the cache. */
+function namedCopy(uri: string, fileName: string): string {
+  const folder = new Directory(Paths.cache, 'pdf-documents');
+  folder.create({ intermediates: true, idempotent: true });
+  const named = new File(folder, fileName);
+  if (named.exists) named.delete();
+  new File(uri).copy(named);
+  return named.uri;
+}
+
+export const htmlPrinter: HtmlPrinter = {
+  async print({ html, width, height, orientation }) {
+    await Print.printAsync({ html, width, height, orientation });
+    return 'opened';
+  },
+  async savePdf({ html, width, height, fileName }) {
+    const { uri } = await Print.printToFileAsync({ html, width, height });
+    if (await Sharing.isAvailableAsync()) {
+      await Sharing.shareAsync(namedCopy(uri, fileName), {
+        mimeType: 'application/pdf',
+        dialogTitle: fileName,
+        UTI: 'com.adobe.pdf',
+      });
+    }
+    return 'opened';
+  },
+};

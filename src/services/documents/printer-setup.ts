@@ -1,0 +1,28 @@
+import { usePrinterSetupPrompt } from '@/stores/printer-setup-prompt';
+import { hasSavedThermalPrinter } from './saved-printers';
+
+export function isMissingPrinterError(error: unknown): boolean {
+  const text = error instanceof Error ? error.message : String(error ?? '');
+  return /no printer configured/i.test(text);
+}
+
+export function requestPrinterSetup(retry?: () => void): void {
+  usePrinterSetupPrompt.getState().open(retry);
+}
+
+/** Without a printer the setup opens, and the same work runs again after it. Ends with the first attempt. */
+export async function runPrintOrOfferSetup(work: () => unknown, onError: (error: unknown) => void): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    if (isMissingPrinterError(error)) requestPrinterSetup(() => void runPrintOrOfferSetup(work, onError));
+    else onError(error);
+  }
+}
+
+/** True when there is no printer, and the setup was opened. */
+export async function offerPrinterSetupIfMissing(retry?: () => void): Promise<boolean> {
+  if (await hasSavedThermalPrinter()) return false;
+  requestPrinterSetup(retry);
+  return true;
+}
