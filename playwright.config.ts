@@ -6,6 +6,7 @@ export default defineConfig({
   outputDir: './test-results',
   workers: 2,
   timeout: 30_000,
+  expect: { timeout: 15_000 },
   reporter: 'list',
   use: { launchOptions: { executablePath: findChromium() ?? undefined } },
 });

@@ -30,7 +30,7 @@ test('a reload locks the till, and only the passcode of the person at it opens i
   const page = await startWork(context);
   await expect(page).toHaveURL(/\/store$/);
   await page.reload();
-  await expect(locked(page)).toContainText('Till');
+  await expect(locked(page)).toContainText(TINY.cashier.first);
 
   await page.keyboard.type(TINY.owner.passcode);
   await expect(locked(page)).toContainText('Incorrect passcode.');

@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads';
-import { buildSimulation } from './sync-simulation/build';
+import { buildSimulation } from './tmp-sim/build';
 const { worker, application } = await buildSimulation();
 const from = Number(process.argv[2] ?? 1), to = Number(process.argv[3] ?? 5);
 const verbose = process.argv[4];
@@ -9,7 +9,7 @@ for (let seed = from; seed <= to; seed++) {
   const started = Date.now();
   const run: any = await new Promise((r) => { w.once('message', r); w.postMessage(seed); });
   console.log('seed', seed, 'faults', run.faults.length, Date.now() - started, 'ms');
-  for (const f of run.faults.slice(0, 12)) console.log('   ', f.slice(0, 300));
+  for (const f of run.faults.slice(0, 60)) console.log('   ', f.slice(0, 2500));
   if (verbose) console.log(run.history.slice(-Number(verbose)).join('\n'));
 }
 process.exit(0);

@@ -129,7 +129,7 @@ const styles = StyleSheet.create({
     alignSelf: 'center',
     borderTopLeftRadius: 20,
     borderTopRightRadius: 20,
-    paddingBottom: 34,
+    paddingBottom: 30,
   },
   handle: { width: 36, height: 4, borderRadius: 2, alignSelf: 'center', marginTop: 12, marginBottom: 8 },
   // A long message gives way before the buttons do.
@@ -138,7 +138,8 @@ const styles = StyleSheet.create({
   title: { fontSize: FONT_SIZE.lg, fontWeight: '600', textAlign: 'center' },
   message: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22, textAlign: 'center', marginTop: 8 },
   buttons: { flexGrow: 0, flexShrink: 1 },
-  buttonsContent: { paddingHorizontal: 16, paddingTop: 8, gap: 8 },
+  // The ring around a focus needs its room inside what scrolls.
+  buttonsContent: { paddingHorizontal: 16, paddingTop: 8, paddingBottom: 4, gap: 8 },
   button: { borderRadius: 12, paddingVertical: 14, paddingHorizontal: 24, alignItems: 'center' },
   buttonLabel: { fontSize: FONT_SIZE.md, fontWeight: '600', textAlign: 'center' },
   pressed: { opacity: OPACITY.pressedIcon },

@@ -36,7 +36,7 @@ export function Pressable({ children, hitSlop = 0, accessibilityState, ...props 
       aria-selected={isToggle ? undefined : selected}
       aria-checked={checked}
       aria-expanded={expanded}
-      aria-busy={busy}
+      aria-busy={busy || undefined}
     >
       <HitArea by={hitSlop} />
       {children}

@@ -110,7 +110,7 @@ const INACTIVE_MEANS_DELETED = [
   'global_units',
 ];
 
-export function normalizeOplogChange(raw: unknown): PulledChange | unknown {
+export function normalizeOplogChange(raw: unknown): unknown {
   if (!isRecord(raw)) return raw;
   const table = raw.table ?? raw.table_name;
   const data = isRecord(raw.data) ? { ...raw.data } : {};

@@ -1,9 +1,9 @@
 import { afterAll, beforeEach } from 'vitest';
-import { createMemoryDriver } from './driver/node';
+import { createMemoryDriver, type MemoryFiles } from './driver/node';
 import { getLocalDb, setSqliteDriverForTests } from './index';
 
 /** A brought-up database file, made once for each test process: creating all tables anew takes most of the time. */
-let template: ReadonlyMap<string, Uint8Array> | null = null;
+let template: MemoryFiles | null = null;
 
 /** Gives each test of the file or `describe` a fresh database of the current schema, reached through `getLocalDb()`. */
 export function useTestDb(): void {

@@ -1,3 +1,4 @@
+import { delayWithAbort } from './abort';
 import { API_ERROR_REASON, type ApiError } from './api-error';
 import { jitteredBackoffMs } from './jittered-backoff';
 
@@ -77,16 +78,8 @@ export class ApiRetryBudget {
 
 /** True after the wait, false as soon as the signal ends it. */
 export function waitForRetry(ms: number, signal?: AbortSignal): Promise<boolean> {
-  if (signal?.aborted) return Promise.resolve(false);
-  return new Promise((resolve) => {
-    const onAbort = () => {
-      clearTimeout(timer);
-      resolve(false);
-    };
-    const timer = setTimeout(() => {
-      signal?.removeEventListener('abort', onAbort);
-      resolve(true);
-    }, ms);
-    signal?.addEventListener('abort', onAbort, { once: true });
-  });
+  return delayWithAbort(ms, signal).then(
+    () => true,
+    () => false,
+  );
 }

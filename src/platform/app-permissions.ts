@@ -21,5 +21,5 @@ export interface AppPermissions {
   bluetoothNeedsLocation: boolean;
 }
 
-/** A browser asks by itself, at the moment when a page needs something. */
+/** Browsers and iOS ask by themselves, at the moment when something is needed. */
 export const appPermissions: AppPermissions | null = null;

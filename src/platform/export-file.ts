@@ -26,7 +26,8 @@ export function downloadTextFileInBrowser({
   document.body.append(link);
   link.click();
   link.remove();
-  URL.revokeObjectURL(address);
+  // Some browsers only start to read the address after the click has returned.
+  setTimeout(() => URL.revokeObjectURL(address), 60_000);
 }
 
 /** Hands a file to the person: a download in a browser, the share sheet on a device. */

@@ -15,7 +15,8 @@ const VACANT_MS = 60;
 
 const open: HeldModal[] = [];
 let isListening = false;
-let vacantTimer: ReturnType<typeof setTimeout> | null = null;
+/** The entry that a closed modal has left, until it is taken over or back. */
+let vacant: { id: string; timer: ReturnType<typeof setTimeout> } | null = null;
 /** Steps back of our own that the browser has not reported yet. */
 let ownSteps = 0;
 
@@ -29,13 +30,13 @@ const currentModal = () => currentEntry().modal;
 
 /** A navigation that replaces the current entry calls this first: the vacant entry is then its own. */
 export function absorbVacantModalHistorySlot(): void {
-  if (vacantTimer) clearTimeout(vacantTimer);
-  vacantTimer = null;
+  clearTimeout(vacant?.timer);
+  vacant = null;
 }
 
 function takeEntry(id: string): void {
   const state = { ...currentEntry(), modal: id };
-  if (vacantTimer) history.replaceState(state, '');
+  if (vacant && currentModal() === vacant.id) history.replaceState(state, '');
   else history.pushState(state, '');
   absorbVacantModalHistorySlot();
 }
@@ -44,12 +45,13 @@ function leaveEntry(id: string): void {
   // Closed by Back, or the page has moved on: there is nothing to take back.
   if (currentModal() !== id) return;
   absorbVacantModalHistorySlot();
-  vacantTimer = setTimeout(() => {
-    vacantTimer = null;
+  const timer = setTimeout(() => {
+    vacant = null;
     if (currentModal() !== id) return;
     ownSteps += 1;
     history.back();
   }, VACANT_MS);
+  vacant = { id, timer };
 }
 
 function onPopState(event: PopStateEvent): void {
@@ -60,7 +62,12 @@ function onPopState(event: PopStateEvent): void {
   }
   const top = open.findLast((modal) => modal.closeOnBrowserBack);
   const landedOn = currentModal();
-  if (top && landedOn !== top.id) {
+  if (vacant && landedOn !== vacant.id) {
+    // A step back right after a modal has closed only left its entry; the page it was meant for lies one further.
+    absorbVacantModalHistorySlot();
+    event.stopImmediatePropagation();
+    history.back();
+  } else if (top && landedOn !== top.id) {
     event.stopImmediatePropagation();
     top.dismiss();
     // A modal that stays (it is busy, or asks first) needs its entry for the next Back.

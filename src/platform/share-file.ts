@@ -1,3 +1,5 @@
+import { downloadTextFileInBrowser } from './export-file';
+
 export interface SharedText {
   fileName: string;
   text: string;
@@ -21,10 +23,5 @@ export async function shareTextFile({ fileName, text, mimeType, title }: SharedT
     }
     return;
   }
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(file);
-  link.download = fileName;
-  link.click();
-  // Some browsers only start to read the address after the click has returned.
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+  downloadTextFileInBrowser({ fileName, content: text, mimeType });
 }

@@ -135,9 +135,10 @@ export class SocketService extends EventEmitter implements RealtimeChannel {
     addObservabilityBreadcrumb({ category: 'socket', message: 'connect' });
 
     await this.registerDevice(socket);
+    // Lost or closed meanwhile, by a sign-out say: the next connection asks for itself.
+    if (!socket.connected) return;
     schedulePullFromSocket('connect');
     const since = await this.readLastSyncTimestamp();
-    // An event for a lost connection would be sent with the next one, which asks for itself.
     if (since && socket.connected) socket.emit('sync:request', { since });
   }
 

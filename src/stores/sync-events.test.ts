@@ -35,6 +35,18 @@ it('tells spinners of cycles and everybody of the health', () => {
   expect(health.at(-1)?.isSyncing).toBe(true);
 });
 
+it('goes on when a listener fails', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const events = new SyncEventEmitter();
+  const heard = vi.fn();
+  events.subscribe(() => {
+    throw new Error('no screen');
+  });
+  events.subscribe(heard);
+  events.emit(true);
+  expect(heard).toHaveBeenCalledExactlyOnceWith(true);
+});
+
 it('counts failed cycles until the next recount, and a success leaves them', () => {
   const events = new SyncEventEmitter();
   for (let cycle = 0; cycle < 3; cycle++) events.recordSyncFailure();

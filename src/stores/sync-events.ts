@@ -37,6 +37,17 @@ function healthStatus({ failedCount, pendingCount, isSyncing }: SyncHealthState)
   return isSyncing ? 'syncing' : 'healthy';
 }
 
+/** A listener that fails must not make the sync cycle fail that it hears of. */
+function tellAll<T>(listeners: readonly ((news: T) => void)[], news: T): void {
+  for (const listener of [...listeners]) {
+    try {
+      listener(news);
+    } catch (error) {
+      console.error('[syncEvents] A listener failed', error);
+    }
+  }
+}
+
 /** Tells the rest of the application when a sync cycle starts and ends, and how this device's sync is doing. */
 export class SyncEventEmitter {
   #state = START_STATE;
@@ -61,7 +72,7 @@ export class SyncEventEmitter {
 
   emit(isSyncing: boolean): void {
     this.#change({ isSyncing });
-    for (const listener of [...this.#activityListeners]) listener(isSyncing);
+    tellAll(this.#activityListeners, isSyncing);
     this.notifyAll();
   }
 
@@ -93,7 +104,7 @@ export class SyncEventEmitter {
   }
 
   notifyAll(): void {
-    for (const listener of [...this.#healthListeners]) listener(this.#state);
+    tellAll(this.#healthListeners, this.#state);
   }
 
   persist(): Promise<void> {

@@ -6,60 +6,81 @@ import { products, type Shop } from './shop';
 export interface Act {
   title: string;
   run: (till: Till) => Promise<void>;
-  /** The new record, when it makes one; whoever sees it recorded relies on it. */
+  /** The new record, when it makes one. */
   record?: NewRecord;
 }
 
+/** What somebody saw recorded, and the shop relies on from then on. */
 export interface NewRecord {
   table: 'sales' | 'inventory_adjustments' | 'credit_transactions' | 'customers';
   id: string;
-  /** How it moves the stock, by product. */
-  stock?: readonly (readonly [productId: string, change: number])[];
+  /** How it moves the stock. */
+  stock?: readonly { productId: string; change: number }[];
 }
 
 const productIds = products.map(({ id }) => id);
 const NAMES = ['Abena', 'Yaw', 'Efua', 'Kojo', 'Akosua', 'Kwame'];
 
-export function chooseAct(shop: Shop, customerIds: readonly string[], random: Random): Act {
+/** `customerIds` are those that the till knows. */
+export function chooseAct(random: Random, { shelfIds }: Shop, customerIds: readonly string[]): Act {
   const id = random.uuid();
   const productId = random.pick(productIds);
   const customerId = random.pick(customerIds);
-  const kind = random.weighted({ sell: 10, adjust: 3, credit: 3, edit: 4, add: 2, rename: 2 });
+  const kind = random.weighted({ sell: 10, adjust: 3, credit: 3, edit: 4, reprice: 2, rename: 2, add: 2 });
   switch (kind) {
     case 'sell': {
-      const bought = random.chance(0.3) ? productIds.slice(0, 2) : [productId];
-      const lines = bought.map((product) => ({ productId: product, quantity: random.between(1, 4) }));
+      const sold = random.chance(0.3) ? productIds.slice(0, 2) : [productId];
+      const lines = sold.map((product) => ({ productId: product, quantity: random.between(1, 4) }));
       const isOnAccount = random.chance(0.3);
       const sale = { id, lines, isOnAccount, customerId: isOnAccount || random.chance(0.3) ? customerId : null };
-      const stock = lines.map((line) => [line.productId, -line.quantity] as const);
-      return { title: `sells ${id}`, run: (till) => till.sell(sale), record: { table: 'sales', id, stock } };
+      const stock = lines.map((line) => ({ productId: line.productId, change: -line.quantity }));
+      return {
+        title: `sells ${id}${isOnAccount ? ` on the account of ${customerId}` : ''}`,
+        run: (till) => till.sell(sale),
+        record: { table: 'sales', id, stock },
+      };
     }
     case 'adjust': {
       const change = random.pick([-3, -1, 2, 12]);
-      const record = { table: 'inventory_adjustments', id, stock: [[productId, change]] } as const;
-      const run = (till: Till) => till.adjustStock({ id, productId, change, reason: 'Counted' });
-      return { title: `adjusts ${productId} by ${change}`, run, record };
+      return {
+        title: `adjusts ${productId} by ${change} (${id})`,
+        run: (till) => till.adjustStock({ id, productId, change, reason: 'Counted' }),
+        record: { table: 'inventory_adjustments', id, stock: [{ productId, change }] },
+      };
     }
     case 'credit': {
       const cents = random.pick([-5000, -1200, 700, 2500]);
-      const run = (till: Till) => till.enterCredit({ id, customerId, cents });
-      return { title: `enters ${cents} for ${customerId}`, run, record: { table: 'credit_transactions', id } };
+      return {
+        title: `enters ${cents} for ${customerId} (${id})`,
+        run: (till) => till.enterCredit({ id, customerId, cents }),
+        record: { table: 'credit_transactions', id },
+      };
     }
     case 'edit': {
       const name = `${random.pick(NAMES)} ${random.between(1, 99)}`;
-      const fields = random.pick([{ name }, { town: random.pick(['Accra', 'Tema']) }, { notes: `Note of ${name}` }]);
-      const run = (till: Till) => till.editCustomer({ id: customerId, fields });
-      return { title: `edits ${customerId}: ${JSON.stringify(fields)}`, run };
+      const fields = random.pick([{ name }, { town: random.pick(['Accra', 'Tema']) }, { notes: `Asked for ${name}` }]);
+      return {
+        title: `edits ${customerId}: ${JSON.stringify(fields)}`,
+        run: (till) => till.editCustomer(customerId, fields),
+      };
     }
-    case 'add': {
-      const phone = `+2332400002${random.between(10, 12)}`;
-      const run = (till: Till) => till.addCustomer({ id, name: random.pick(NAMES), phone });
-      return { title: `adds ${id} with ${phone}`, run, record: { table: 'customers', id } };
+    case 'reprice': {
+      const cents = random.between(10, 90) * 100;
+      return { title: `prices ${productId} at ${cents}`, run: (till) => till.repriceProduct(productId, cents) };
     }
     case 'rename': {
-      const shelfId = random.pick(shop.shelfIds);
+      const shelfId = random.pick(shelfIds);
       const name = `Shelf ${random.between(1, 99)}`;
       return { title: `renames ${shelfId} to ${name}`, run: (till) => till.renameShelf(shelfId, name) };
+    }
+    case 'add': {
+      // So few numbers that two devices often add the same person.
+      const phone = `+2332400002${random.between(10, 13)}`;
+      return {
+        title: `adds ${id} with ${phone}`,
+        run: (till) => till.addCustomer({ id, name: random.pick(NAMES), phone }),
+        record: { table: 'customers', id },
+      };
     }
   }
 }

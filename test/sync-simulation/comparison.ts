@@ -1,58 +1,101 @@
-import type { SqlRow, SqlValue } from '@/db/driver/types';
+import type { SqlValue } from '@/db/driver/types';
 import type { Json, Row } from '../../server/data/rows';
 import { keyOf, tableRule } from '../../server/data/tables';
-import type { NewRecord } from './acts';
+import type { Cashier } from './cashier';
 import type { Device } from './device';
 import { products, type Shop, storeId } from './shop';
 
-const TABLES = [
-  'products', 'product_categories', 'inventory', 'inventory_balances', 'inventory_adjustments', 'customers',
-  'credit_transactions', 'transactions', 'transaction_items', 'sales', 'sale_items',
-];
-
-const NOT_SHARED = new Set(['inventory.version', 'inventory_adjustments.created_at']);
-
-export async function findDifferences(shop: Shop, devices: readonly Device[], records: readonly NewRecord[]): Promise<string[]> {
-  const found: string[] = [];
-  for (const { table, id } of records) if (!shop.store.get(table, id) && !shop.store.get('customer_merges', id)) found.push(`the server lacks ${table} ${id}`);
-  for (const product of products) {
-    const moved = records.flatMap(({ stock = [] }) => stock).filter(([id]) => id === product.id);
-    const expected = product.stock + moved.reduce((sum, [, change]) => sum + change, 0);
-    const actual = shop.store.get('inventory', `${storeId}:${product.id}`)?.quantity;
-    if (actual !== expected) found.push(`the server has ${actual} of ${product.name} instead of ${expected}`);
-  }
-  for (const device of devices) {
-    for (const row of await device.read("SELECT * FROM sync_queue WHERE sync_status <> 'synced'")) {
-      found.push(`${device.name} still has ${JSON.stringify(row)}`);
+/** What is wrong once everybody has synced to the end: nothing may be lost, doubled or different anywhere. */
+export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]): Promise<string[]> {
+  const found = [...findLostRecords(shop, cashiers), ...findWrongTotals(shop, cashiers)];
+  for (const { device } of cashiers) {
+    for (const { id, entity_type, sync_status, last_error } of await device.read(UNSENT_SQL)) {
+      found.push(`${device.name} still has ${entity_type} ${id} to send: ${sync_status}, ${last_error}`);
     }
-    for (const table of TABLES) found.push(...(await compareTable(shop, device, table)));
+    for (const { id, stock_quantity, quantity } of await device.read(WRONG_STOCK_SQL)) {
+      found.push(`${device.name} lists ${stock_quantity} of product ${id} and has ${quantity}`);
+    }
+    for (const table of await listSharedTables(shop, device)) found.push(...(await compareTable(shop, device, table)));
   }
   return found;
 }
+
+const UNSENT_SQL = "SELECT * FROM sync_queue WHERE sync_status <> 'synced'";
+const WRONG_STOCK_SQL = `SELECT id, stock_quantity, quantity FROM products JOIN inventory ON product_id = id
+  WHERE stock_quantity IS NOT quantity`;
+
+function findLostRecords({ store }: Shop, cashiers: readonly Cashier[]): string[] {
+  return cashiers.flatMap(({ device, records }) =>
+    records
+      .filter(({ table, id }) => !store.get(table, id) && !store.get('customer_merges', id))
+      .map(({ table, id }) => `the server never got ${table} ${id} of ${device.name}`),
+  );
+}
+
+/** Stock and accounts must be what people moved, and what their ledgers add up to. */
+function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[]): string[] {
+  const found: string[] = [];
+  const expect = (what: string, actual: unknown, expected: number) => {
+    if (actual !== expected) found.push(`the server has ${actual} ${what} instead of ${expected}`);
+  };
+  const moves = cashiers.flatMap(({ records }) => records).flatMap(({ stock = [] }) => stock);
+  for (const { id, name, stock } of products) {
+    const actual = store.get('inventory', `${storeId}:${id}`)?.quantity;
+    const moved = moves.filter(({ productId }) => productId === id).map(({ change }) => change);
+    expect(`of ${name}`, actual, stock + sum(moved));
+    const ledger = store.ofOutlet('inventory_adjustments', storeId).filter((row) => row.product_id === id);
+    expect(`of ${name}, by its ledger,`, actual, sum(ledger.map((row) => row.quantity_change)));
+  }
+  for (const customer of store.ofOutlet('customers', storeId)) {
+    const ledger = store.ofOutlet('credit_transactions', storeId).filter((row) => row.customer_id === customer.id);
+    const owed = sum(ledger.map((row) => row.amount_cents));
+    expect(`owed by ${customer.name}`, Number(customer.credit_balance_cents ?? 0), owed);
+  }
+  return found;
+}
+
+const sum = (values: readonly unknown[]): number => values.reduce<number>((total, value) => total + Number(value), 0);
+
+/** Tables of the device whose rows the server tells it of. */
+async function listSharedTables({ store }: Shop, device: Device): Promise<string[]> {
+  const tables = await device.read("SELECT name FROM sqlite_master WHERE type = 'table' ORDER BY name");
+  return tables.map(({ name }) => String(name)).filter((table) => store.all(table).length > 0 && isShared(table));
+}
+
+function isShared(table: string): boolean {
+  // The lines of a till's sale come inside of it.
+  if (table === 'transaction_items') return true;
+  // Signing in writes these too, from other answers.
+  if (table === 'users' || table === 'store_members') return false;
+  return !['server', 'snapshot'].includes(tableRule(table).audience);
+}
+
+/** Columns in which a device may go its own way. */
+const OWN_COLUMNS = new Set(['updated_at', 'inventory.version', 'inventory_adjustments.created_at']);
 
 async function compareTable({ store }: Shop, device: Device, table: string): Promise<string[]> {
   const found: string[] = [];
-  const here = new Map((await device.read(`SELECT * FROM ${table}`)).map((row) => [keyOf(table, row), row]));
-  const there = tableRule(table).audience === 'merchant' ? store.all(table) : store.ofOutlet(table, storeId);
-  for (const row of there as Row[]) {
+  const local = new Map((await device.read(`SELECT * FROM ${table}`)).map((row) => [keyOf(table, row), row]));
+  const rows: Row[] = store.all(table);
+  for (const row of rows) {
     const key = keyOf(table, row);
-    const local = here.get(key);
-    here.delete(key);
-    if (!local) {
-      if (!row.deleted_at) found.push(`${device.name} lacks ${table} ${key}`);
-      continue;
-    }
-    for (const [column, value] of Object.entries(local)) {
-      if (column === 'updated_at' || NOT_SHARED.has(`${table}.${column}`)) continue;
-      if (column in row && !isSame(value, row[column])) found.push(`${device.name} has ${table} ${key} ${column} = ${JSON.stringify(value)} instead of ${JSON.stringify(row[column])}`);
+    const copy = local.get(key);
+    local.delete(key);
+    if (!copy && !row.deleted_at) found.push(`${device.name} lacks ${table} ${key}`);
+    for (const [column, value] of Object.entries(copy ?? {})) {
+      if (OWN_COLUMNS.has(column) || OWN_COLUMNS.has(`${table}.${column}`) || !(column in row)) continue;
+      if (isSame(value, row[column])) continue;
+      const values = `${JSON.stringify(value)} instead of ${JSON.stringify(row[column])}`;
+      found.push(`${device.name} has ${table} ${key} with ${column} = ${values}`);
     }
   }
-  for (const key of here.keys()) found.push(`${device.name} has ${table} ${key}, which the server doesn't know`);
+  for (const key of local.keys()) found.push(`${device.name} has ${table} ${key}, which the server doesn't know`);
   return found;
 }
 
+/** The database keeps flags as numbers and records as text. */
 function isSame(local: SqlValue, server: Json | undefined): boolean {
   if (typeof server === 'boolean') return local === Number(server);
-  if (typeof server === 'object' && server !== null) return typeof local === 'string' && JSON.stringify(JSON.parse(local)) === JSON.stringify(server);
-  return local === (server ?? null);
+  if (typeof server !== 'object' || server === null) return local === (server ?? null);
+  return typeof local === 'string' && JSON.stringify(JSON.parse(local)) === JSON.stringify(server);
 }

@@ -1,7 +1,6 @@
 import type { Script } from 'node:vm';
 import type { MemoryDriver } from '@/db/driver/node';
 import type { LocalDb, SqliteDriver, SqlRow } from '@/db/driver/types';
-import type { Fetch } from './network';
 import { createGlobals, type Outside } from './surroundings';
 
 export type Till = typeof import('./till');

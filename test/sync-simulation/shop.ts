@@ -43,7 +43,16 @@ function addShelf(store: Store, id: string, name: string): string {
 
 function addCustomer(store: Store, id: string, name: string, index: number): string {
   const phone = `+23324000010${index}`;
-  const customer = { id, store_id: storeId, name, phone, party_type: 'person', town: 'Accra', is_active: true, credit_balance_cents: 0 };
+  const customer = {
+    id,
+    store_id: storeId,
+    name,
+    phone,
+    party_type: 'person',
+    town: 'Accra',
+    is_active: true,
+    credit_balance_cents: 0,
+  };
   store.change({}, (write) => write.put('customers', customer));
   return id;
 }

@@ -1,158 +1,151 @@
 import type { Script } from 'node:vm';
 import type { MemoryDriver } from '@/db/driver/node';
 import { TINY } from '../../server/fixtures/tiny';
-import { type Act, chooseAct, type NewRecord } from './acts';
+import { chooseAct } from './acts';
+import { Cashier } from './cashier';
 import { findDifferences } from './comparison';
-import { Crashed, Device, type Till } from './device';
+import { Device } from './device';
 import { createFetch } from './network';
 import { Random } from './random';
 import { openShop, type Shop, storeId } from './shop';
 import { Timeline } from './timeline';
-import { planPassage, type Weather } from './weather';
+import { planPassage } from './weather';
 
-const MINUTE = 60_000;
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
 
-export interface Run {
-  /** What is wrong in the end; empty when all is well. */
-  faults: string[];
-  history: string[];
+export interface Verdict {
+  /** What is wrong in the end; none when all is well. */
+  faults: readonly string[];
+  /** All that happened, for whoever looks for the cause. */
+  history: readonly string[];
 }
 
-interface Staffed {
-  device: Device;
-  person: typeof TINY.owner | typeof TINY.cashier | typeof TINY.rep;
-  weather: Weather;
-  /** What was being written when the device crashed. */
-  inDoubt: NewRecord | null;
+interface World {
+  random: Random;
+  timeline: Timeline;
+  shop: Shop;
+  cashiers: readonly Cashier[];
+  log: (text: string) => void;
 }
 
-export async function simulate(seed: number, application: Script, disks: readonly MemoryDriver[]): Promise<Run> {
+/** One run from its seed to the verdict. */
+export async function simulate(seed: number, application: Script, disks: readonly MemoryDriver[]): Promise<Verdict> {
+  const history: string[] = [];
+  const world = createWorld(seed, application, disks, history);
+  const { timeline, shop, cashiers } = world;
+  try {
+    await timeline.until(live(world));
+    return { faults: await findDifferences(shop, cashiers), history };
+  } catch (error) {
+    return { faults: [error instanceof Error ? (error.stack ?? error.message) : String(error)], history };
+  }
+}
+
+async function live(world: World): Promise<void> {
+  const { random, cashiers } = world;
+  for (const cashier of cashiers) await cashier.begin();
+  await workInAnyWeather(world, 25 * MINUTE);
+  if (random.chance(0.2)) {
+    await closeForDays(world);
+    await workInAnyWeather(world, 10 * MINUTE);
+  }
+  await comeToRest(world);
+}
+
+function createWorld(seed: number, application: Script, disks: readonly MemoryDriver[], history: string[]): World {
   const random = new Random(seed);
   const timeline = new Timeline(Date.parse('2026-03-02T08:00:00Z'));
-  const history: string[] = [];
-  const log = (text: string) => void history.push(`${new Date(timeline.now).toISOString().slice(8, 23)} ${text}`);
   const shop = openShop(timeline, random);
-  const records: NewRecord[] = [];
-  const people = [TINY.owner, TINY.cashier, TINY.rep];
-
-  const tills = disks.slice(0, random.between(2, 3)).map((disk, index): Staffed => {
+  const log = (text: string) => void history.push(`${new Date(timeline.now).toISOString()} ${text}`);
+  const people = [TINY.owner, TINY.cashier, TINY.rep].slice(0, random.between(2, 3));
+  const cashiers = people.map((person, index) => {
     const name = `till ${index + 1}`;
+    const disk = disks[index];
+    if (!disk) throw new Error('there are more people than disks');
     const own = random.fork();
-    const till: Staffed = {
-      person: people[index] ?? TINY.owner,
-      weather: 'fine',
-      inDoubt: null,
-      device: new Device({
-        name,
-        application,
-        disk,
-        timeline,
-        random: own,
-        log: (text) => log(`${name} ${text}`),
-        fetch: createFetch(timeline, shop.site, (path) => {
-          const passage = planPassage(till.weather, own);
-          log(`${name} ${path} ${JSON.stringify(passage)}`);
-          return passage;
-        }),
-      }),
-    };
-    till.device.clockOffsetMs = random.pick([0, 0, 3000, -90_000, 40 * MINUTE, -26 * HOUR, 30 * HOUR]);
-    return till;
+    const note = (text: string) => log(`${name} ${text}`);
+    const fetch = createFetch(timeline, shop.site, (path) => {
+      const passage = planPassage(cashier.weather, own);
+      note(`${path} ${JSON.stringify(passage)}`);
+      return passage;
+    });
+    const device = new Device({ name, application, disk, timeline, random: own, fetch, log: note });
+    const cashier: Cashier = new Cashier(device, person, own, note);
+    device.clockOffsetMs = chooseClockOffset(random);
+    return cashier;
   });
+  return { random, timeline, shop, cashiers, log };
+}
 
-  async function open({ device, person }: Staffed): Promise<void> {
-    if (!device.isOn) await device.start();
-    await device.run((till) => till.signIn(person, storeId));
-  }
+/** Right, a little off, or on another day. */
+const chooseClockOffset = (random: Random): number =>
+  random.pick([0, 0, 3 * SECOND, -90 * SECOND, 40 * MINUTE, -5 * HOUR, -26 * HOUR, 30 * HOUR]);
 
-  async function doAct(till: Staffed, act: Act): Promise<void> {
-    log(`${till.device.name} ${act.title}`);
-    till.inDoubt = act.record ?? null;
-    await till.device.run(act.run);
-    till.inDoubt = null;
-    if (act.record) records.push(act.record);
-  }
-
-  async function settleDoubt(till: Staffed): Promise<void> {
-    const { inDoubt } = till;
-    if (!inDoubt) return;
-    if (await till.device.run((app) => app.has(inDoubt.table, inDoubt.id))) records.push(inDoubt);
-    till.inDoubt = null;
-  }
-
-  async function work(till: Staffed, until: number): Promise<void> {
-    const { device } = till;
-    while (timeline.now < until) {
-      await timeline.sleep(random.between(2, 300) * 1000);
+/** Everybody sells at the same time, while lines fail, devices crash and clocks are set. */
+async function workInAnyWeather({ random, timeline, shop, cashiers }: World, durationMs: number): Promise<void> {
+  const end = timeline.now + durationMs;
+  const work = async (cashier: Cashier) => {
+    const { device } = cashier;
+    while (timeline.now < end) {
+      await timeline.sleep(random.between(1, 240) * SECOND);
       if (random.chance(0.25)) {
-        till.weather = random.weighted({ fine: 3, rough: 4, 'no-internet': 1, 'no-network': 2 });
-        device.hasNetwork = till.weather !== 'no-network';
+        cashier.setWeather(random.weighted({ fine: 3, rough: 4, 'no-internet': 1, 'no-network': 2 }));
       }
-      if (random.chance(0.1)) device.crashAfter(random.between(1, 400));
-      try {
-        await open(till);
-        await settleDoubt(till);
-        const customers = await device.read(
-          'SELECT id FROM customers WHERE deleted_at IS NULL AND is_default = 0 ORDER BY id',
-        );
-        const ids = customers.map((customer) => String(customer.id));
-        await doAct(till, chooseAct(shop, ids, random));
-      } catch (error) {
-        if (!(error instanceof Crashed)) log(`${device.name} can't: ${error instanceof Error ? error.stack : error}`);
-      }
+      if (random.chance(0.12)) device.crashAfter(random.between(1, 400));
+      if (random.chance(0.03)) device.clockOffsetMs = chooseClockOffset(random);
+      await cashier.attempt(async () => {
+        await cashier.begin();
+        if (random.chance(0.1)) await cashier.decide();
+        await cashier.do(chooseAct(random, shop, await listCustomers(cashier)));
+      });
     }
-  }
+  };
+  await Promise.all(cashiers.map(work));
+}
 
-  /** Somebody looks at what the device shows as stopped, and decides one thing after the other. */
-  async function decide({ device }: Staffed): Promise<boolean> {
-    const [stopped] = await device.run((app) => app.listStopped());
-    if (!stopped) return false;
-    if (!stopped.why || stopped.choices.length === 0) throw new Error(`Nobody learns why ${stopped.id} stopped.`);
-    const choice = random.pick(stopped.choices);
-    log(`${device.name} decides ${choice} for ${stopped.id}: ${stopped.why}`);
-    await device.run((app) => app.decide(stopped.id, choice));
-    return true;
-  }
+async function listCustomers({ device }: Cashier): Promise<string[]> {
+  const rows = await device.read(
+    'SELECT id FROM customers WHERE deleted_at IS NULL AND is_default = 0 AND is_active = 1 ORDER BY id',
+  );
+  return rows.map(({ id }) => String(id));
+}
 
-  async function settle(): Promise<void> {
-    for (const till of tills) {
-      till.weather = 'fine';
-      till.device.hasNetwork = true;
-      till.device.crashAfter(Number.POSITIVE_INFINITY);
+/** Long enough that some devices, or the server, no longer know what the others did last. */
+async function closeForDays({ random, timeline, shop, cashiers, log }: World): Promise<void> {
+  for (const { device } of cashiers) device.crash();
+  await timeline.sleep(random.between(1, 12) * DAY);
+  if (random.chance(0.5)) {
+    log('the server forgets its history');
+    shop.store.compact();
+  }
+}
+
+const MOST_ROUNDS = 30;
+
+/** Nothing fails any more. Everybody syncs, and decides what only a person can, until nothing changes. */
+async function comeToRest({ timeline, shop, cashiers, log }: World): Promise<void> {
+  log('nothing fails from here on');
+  for (const cashier of cashiers) {
+    cashier.setWeather('fine');
+    cashier.device.crashAfter(Number.POSITIVE_INFINITY);
+  }
+  await timeline.sleep(2 * MINUTE);
+  let quietRounds = 0;
+  for (let round = 0; quietRounds < 2; round += 1) {
+    if (round === MOST_ROUNDS) throw new Error('The devices never come to rest.');
+    const { head } = shop.store;
+    let hasDecided = false;
+    for (const cashier of cashiers) {
+      await cashier.begin();
+      const { status, errorMessage } = await cashier.device.run((till) => till.sync());
+      log(`${cashier.device.name} has synced: ${status} ${errorMessage ?? ''}`);
+      if (await cashier.decide()) hasDecided = true;
     }
-    await timeline.sleep(5 * MINUTE);
-    for (let round = 0; round < 20; round += 1) {
-      const before = shop.store.head;
-      let hasDecided = false;
-      for (const till of tills) {
-        await open(till);
-        await settleDoubt(till);
-        const result = await till.device.run((app) => app.sync());
-        log(`${till.device.name} synced: ${JSON.stringify(result)}`);
-        if (result.status === 'success' || result.status === 'partial') hasDecided = (await decide(till)) || hasDecided;
-      }
-      await timeline.sleep(10 * MINUTE);
-      if (round > 1 && !hasDecided && shop.store.changesAfter(before, storeId, 1).length === 0) return;
-    }
-    throw new Error('The devices never come to rest.');
-  }
-
-  try {
-    await timeline.until(
-      (async () => {
-        for (const till of tills) await open(till);
-        await Promise.all(tills.map((till) => work(till, timeline.now + 30 * MINUTE)));
-        log('--- all is well from here on');
-        await settle();
-      })(),
-    );
-    const faults = await findDifferences(shop, tills.map(({ device }) => device), records);
-    for (const sql of (process.env.SQL ?? '').split(';').filter(Boolean)) for (const till of tills) for (const row of await till.device.read(sql)) log(`SQL ${till.device.name} ${JSON.stringify(row)}`);
-    return { faults, history };
-  } catch (error) {
-    return { faults: [String(error instanceof Error ? error.stack : error)], history };
-  } finally {
-    for (const { device } of tills) device.crash();
+    await timeline.sleep(10 * MINUTE);
+    const isQuiet = !hasDecided && shop.store.changesAfter(head, storeId, 1).length === 0;
+    quietRounds = isQuiet ? quietRounds + 1 : 0;
   }
 }

@@ -19,7 +19,6 @@ import { provideOutboxHelpers, syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 
-
 export interface Person {
   id: string;
   phone: string;
@@ -38,7 +37,9 @@ export async function start(files: SqliteDriver): Promise<void> {
   await setSqliteDriverForTests(files);
   provideOutboxHelpers({
     reloadCredit,
-    reloadBalances: async (storeId) => ({ skipReason: (await reloadBalances(storeId)) === 0 ? 'pending_outbox' : null }),
+    reloadBalances: async (storeId) => ({
+      skipReason: (await reloadBalances(storeId)) === 0 ? 'pending_outbox' : null,
+    }),
   });
   await session().checkAuth();
   startSyncEngine();
@@ -53,7 +54,10 @@ export async function signIn({ phone, passcode }: Person, storeId: string): Prom
       .catch(() => session().loginWithOfflinePasscode({ phone, passcode, storeId }));
   }
   if (!isAuthenticated || !selectedStore) await openOutlet(storeId);
-  if (session().authMode !== 'online') await session().reconnectOnlineWithPasscode(passcode).catch(() => {});
+  if (session().authMode !== 'online')
+    await session()
+      .reconnectOnlineWithPasscode(passcode)
+      .catch(() => {});
 }
 
 export const isOpen = (): boolean => session().isAuthenticated && session().selectedStore !== null;
@@ -319,17 +323,27 @@ async function moveStock(db: LocalDb, { id = newId(), productId, change, type, .
   };
 }
 
-export interface CustomerEdit {
-  id: string;
-  fields: { name?: string; town?: string; notes?: string };
+export interface CustomerFields {
+  name?: string;
+  town?: string;
+  notes?: string;
 }
 
-export async function editCustomer({ id, fields }: CustomerEdit): Promise<void> {
+export async function editCustomer(id: string, fields: CustomerFields): Promise<void> {
   await write(`updateCustomer:${id}`, ['customers'], async (db) => {
-    const changes = { ...fields, updated_at: nowIso() };
-    const columns = Object.keys(changes).map((column) => `${column} = ?`);
-    await db.runAsync(`UPDATE customers SET ${columns.join(', ')} WHERE id = ?`, [...Object.values(changes), id]);
+    await change(db, 'customers', id, { ...fields });
     await sendCustomer(db, id);
+  });
+}
+
+export async function repriceProduct(id: string, cents: number): Promise<void> {
+  await write(`updateProduct:${id}`, ['products'], async (db) => {
+    await change(db, 'products', id, { price_cents: cents });
+    const product = await db.getFirstAsync(
+      'SELECT id, store_id, merchant_id, catalog_id, name, price_cents, updated_at, version FROM products WHERE id = ?',
+      [id],
+    );
+    await enqueue(db, 'products', id, 'update', { ...product, changed_fields: ['price_cents'] });
   });
 }
 
@@ -437,6 +451,17 @@ async function enqueue(
   payload: object,
 ): Promise<void> {
   await syncService.enqueue({ entityType, entityId, operation, payload }, { db, assertPolicy: false });
+}
+
+async function change(
+  db: LocalDb,
+  table: string,
+  id: string,
+  fields: Readonly<Record<string, SqlValue>>,
+): Promise<void> {
+  const values = { ...fields, updated_at: nowIso() };
+  const columns = Object.keys(values).map((column) => `${column} = ?`);
+  await db.runAsync(`UPDATE ${table} SET ${columns.join(', ')} WHERE id = ?`, [...Object.values(values), id]);
 }
 
 async function insert(db: LocalDb, table: string, row: Readonly<Record<string, SqlValue>>): Promise<void> {

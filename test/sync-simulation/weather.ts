@@ -9,7 +9,14 @@ export function planPassage(weather: Weather, random: Random): Passage {
   if (weather === 'fine') return { delayMs: random.between(10, 200) };
   const delayMs = random.chance(0.1) ? random.between(10_000, 70_000) : random.between(50, 3000);
   if (random.chance(0.6)) return { delayMs };
-  const fault = random.weighted({ lost: 3, 'no-answer': 1, 'answer-lost': 4, status: 2, 'rate-limited': 1, 'not-json': 1 });
+  const fault = random.weighted({
+    lost: 3,
+    'no-answer': 1,
+    'answer-lost': 4,
+    status: 2,
+    'rate-limited': 1,
+    'not-json': 1,
+  });
   switch (fault) {
     case 'lost':
       return { delayMs, isLost: true };

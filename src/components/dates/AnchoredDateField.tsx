@@ -19,7 +19,7 @@ const OPENING_KEYS = ['Enter', ' ', 'ArrowDown'];
 export function ensureAnchoredDateStyles(): void {
   try {
     if (!document.head || document.getElementById(STYLE_ID)) return;
-    const parts = ['calendar-picker-indicator', 'inner-spin-button', 'clear-button'];
+    const parts = ['datetime-edit', 'calendar-picker-indicator', 'inner-spin-button', 'clear-button'];
     const selector = parts.map((part) => `.${INPUT_CLASS}::-webkit-${part}`).join(', ');
     const style = document.createElement('style');
     style.id = STYLE_ID;

@@ -41,14 +41,10 @@ export function CustomDateRangeModal({
     onClearError();
   };
   return (
-    <Overlay visible={visible} onDismiss={onCancel} style={{ backgroundColor: colors.backdropOverlay }}>
+    <Overlay visible={visible} onDismiss={onCancel} label={TITLE} style={{ backgroundColor: colors.backdropOverlay }}>
       <KeyboardAvoidingView behavior="padding" style={styles.fill}>
         <ScrollView contentContainerStyle={styles.centred} keyboardShouldPersistTaps="handled">
-          <View
-            role="dialog"
-            aria-label={TITLE}
-            style={[styles.card, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
-          >
+          <View style={[styles.card, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
             <Text role="heading" aria-level={2} style={[styles.title, { color: colors.neutralStrong }]}>
               {TITLE}
             </Text>

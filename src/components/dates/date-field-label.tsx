@@ -15,7 +15,8 @@ export interface DatePickerFieldProps {
   max?: string;
 }
 
-const LEAST_WIDTH = 120;
+/** Narrower ones cut the year. */
+const LEAST_WIDTH = 145;
 
 /** A date field under its label; two of them share a row. */
 export function LabelledDate({ label, children }: { label?: string; children: ReactNode }) {

@@ -66,6 +66,7 @@ export function AnchoredMenu({
   const [open, setOpen] = useState(false);
   const [anchor, setAnchor] = useState(FIRST_ANCHOR);
   const [menuWidth, setMenuWidth] = useState(ANCHORED_MENU_ESTIMATED_WIDTH);
+  const [menuHeight, setMenuHeight] = useState(0);
 
   const onPress = () => {
     if (disabled) return;
@@ -94,7 +95,7 @@ export function AnchoredMenu({
     item.onPress?.();
   };
 
-  const top = anchoredMenuTop(anchor, window.height, scrollable);
+  const top = anchoredMenuTop(anchor, window.height, scrollable, menuHeight);
   const firstEnabled = items.find((item) => item.type !== 'separator' && !item.disabled);
   const entries = items.map((item) => (
     <MenuEntry key={item.key} item={item} onChoose={choose} ref={item === firstEnabled ? firstEntry : undefined} />
@@ -113,6 +114,7 @@ export function AnchoredMenu({
           role="menu"
           onLayout={({ nativeEvent: { layout } }) => {
             if (layout.width > 0 && Math.abs(layout.width - menuWidth) > 0.5) setMenuWidth(layout.width);
+            setMenuHeight(Math.ceil(layout.height));
           }}
           style={[
             styles.menu,

@@ -4,6 +4,7 @@ import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useTypeScale } from '@/theme/use-type-scale';
 
 export interface DataTableColumn<Row> {
   /** The field it shows. */
@@ -17,6 +18,9 @@ export interface DataTableColumn<Row> {
 }
 
 const SIDE_SPACING = 12;
+const GAP = 8;
+/** A column of one share that is narrower than this cuts its figures: the table scrolls instead. */
+const LEAST_SHARE = 70;
 
 export interface DataTableProps<Row extends object> {
   columns: readonly DataTableColumn<Row>[];
@@ -45,13 +49,17 @@ export function DataTable<Row extends object>({
 }: DataTableProps<Row>) {
   const colors = useThemeColor();
   const rule = { borderColor: colors.surfaceBorder };
-  const fixedWidth = columns.reduce((sum, { width = 0 }) => sum + width, 2 * SIDE_SPACING);
+  const enlarged = useTypeScale().md / FONT_SIZE.md;
+  const leastWidth = columns.reduce(
+    (sum, { width, flex = 1 }) => sum + (width ?? flex * LEAST_SHARE * enlarged),
+    2 * SIDE_SPACING + (columns.length - 1) * GAP,
+  );
   return (
     <View role="table" style={[styles.frame, rule, { backgroundColor: colors.surface }, style]}>
       <ScrollView
         horizontal
         showsHorizontalScrollIndicator={false}
-        contentContainerStyle={[styles.asWideAsFrame, { minWidth: fixedWidth }]}
+        contentContainerStyle={[styles.asWideAsFrame, { minWidth: leastWidth }]}
       >
         <View style={styles.stretch}>
           <View role="row" style={[styles.headerRow, rule, { backgroundColor: colors.surfaceMuted }]}>
@@ -104,12 +112,11 @@ export function DataTable<Row extends object>({
 
 const styles = StyleSheet.create({
   frame: { borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
-  // Columns share the frame; it scrolls only for fixed ones that are wider than it.
   asWideAsFrame: { width: '100%' },
   stretch: { flex: 1, minWidth: 0 },
   headerRow: {
     flexDirection: 'row',
-    gap: 8,
+    gap: GAP,
     paddingHorizontal: SIDE_SPACING,
     paddingVertical: 10,
     borderBottomWidth: 1,
@@ -118,7 +125,7 @@ const styles = StyleSheet.create({
   row: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 8,
+    gap: GAP,
     paddingHorizontal: SIDE_SPACING,
     paddingVertical: 12,
     borderBottomWidth: 1,

@@ -18,6 +18,7 @@ import type { SafeAreaEdge } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
+const SIDE_SPACING = 16;
 const BACK_GLYPH = 22;
 const BACK_PADDING = 4;
 
@@ -85,16 +86,19 @@ export function FormScreenLayout({
   if (embedded) return <View style={[styles.fill, style]}>{content}</View>;
   return (
     <AppSafeAreaView edges={safeAreaEdges} style={[styles.fill, { backgroundColor: colors.backgroundSoft }, style]}>
-      {header ?? (title || onBack ? <FormHeader title={title} subtitle={subtitle} onBack={onBack} /> : null)}
+      {header ?? (title || onBack ? <FormHeader {...{ title, subtitle, onBack, maxWidth }} /> : null)}
       {content}
     </AppSafeAreaView>
   );
 }
 
-function FormHeader({ title, subtitle, onBack }: Pick<FormScreenLayoutProps, 'title' | 'subtitle' | 'onBack'>) {
+type FormHeaderProps = Pick<FormScreenLayoutProps, 'title' | 'subtitle' | 'onBack'> & { maxWidth: number };
+
+function FormHeader({ title, subtitle, onBack, maxWidth }: FormHeaderProps) {
   const colors = useThemeColor();
   return (
-    <View style={styles.header}>
+    // In line with the content column under it.
+    <View style={[styles.header, { maxWidth: maxWidth + 2 * SIDE_SPACING }]}>
       {onBack ? (
         <Pressable
           role="button"
@@ -121,8 +125,16 @@ function FormHeader({ title, subtitle, onBack }: Pick<FormScreenLayoutProps, 'ti
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   column: { width: '100%', alignSelf: 'center' },
-  scrollContent: { flexGrow: 1, paddingHorizontal: 16, paddingBottom: 32 },
-  header: { flexDirection: 'row', alignItems: 'flex-start', gap: 12, paddingHorizontal: 16, paddingVertical: 12 },
+  scrollContent: { flexGrow: 1, paddingHorizontal: SIDE_SPACING, paddingBottom: 32 },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'flex-start',
+    alignSelf: 'center',
+    gap: 12,
+    width: '100%',
+    paddingHorizontal: SIDE_SPACING,
+    paddingVertical: 12,
+  },
   back: { padding: BACK_PADDING },
   pressed: { opacity: OPACITY.pressedIcon },
   headerTexts: { flex: 1, gap: 4 },

@@ -65,7 +65,11 @@ export function Sheet({ visible, onClose, title, children, style, scroll = false
     hasTitle: Boolean(title),
   });
   return (
-    <Overlay onDismiss={onClose} style={[isMobile ? styles.atBottom : styles.centred, { paddingBottom: lift }]}>
+    <Overlay
+      onDismiss={onClose}
+      label={title}
+      style={[isMobile ? styles.atBottom : styles.centred, { paddingBottom: lift }]}
+    >
       <Pressable
         role="button"
         accessibilityLabel="Dismiss"
@@ -74,8 +78,6 @@ export function Sheet({ visible, onClose, title, children, style, scroll = false
         style={[styles.backdrop, { backgroundColor: colors.backdropOverlay }]}
       />
       <View
-        role="dialog"
-        aria-label={title}
         style={[
           styles.panel,
           isMobile ? styles.phonePanel : styles.dialogPanel,

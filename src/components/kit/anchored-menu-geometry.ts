@@ -39,11 +39,12 @@ export function anchoredMenuPopoverLeft({
   return Math.min(Math.max(margin, preferred), Math.max(margin, rightmost));
 }
 
-export function anchoredMenuTop(anchor: AnchorRect, windowHeight: number, scrollable: boolean): number {
+/** Once its height is known, a menu that would end below the window moves up until it is whole. */
+export function anchoredMenuTop(anchor: AnchorRect, windowHeight: number, scrollable: boolean, menuHeight = 0): number {
   const below = anchor.y + anchor.height + GAP;
-  return scrollable
-    ? Math.max(GAP, Math.min(below, windowHeight / 2))
-    : Math.min(below, windowHeight - BOTTOM_CLEARANCE);
+  if (scrollable) return Math.max(GAP, Math.min(below, windowHeight / 2));
+  const lowest = menuHeight > 0 ? Math.max(GAP, windowHeight - menuHeight - GAP) : windowHeight - BOTTOM_CLEARANCE;
+  return Math.min(below, lowest);
 }
 
 /** Distance from the window's bottom of a menu that opens above its trigger. */

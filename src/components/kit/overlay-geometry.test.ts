@@ -14,6 +14,7 @@ describe('an anchored menu', () => {
   it('stays inside the window', () => {
     const low = { x: 0, y: 760, width: 44, height: 38 };
     expect(anchoredMenuTop(low, 800, false)).toBe(776);
+    expect(anchoredMenuTop(low, 800, false, 200)).toBe(592);
     expect(anchoredMenuTop(low, 800, true)).toBe(400);
   });
 });

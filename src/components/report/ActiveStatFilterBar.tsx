@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/Icon';
 import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
-import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { OPACITY, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -34,7 +34,7 @@ export function ActiveStatFilterBar({ label, value, onClear }: ActiveStatFilterB
       <Pressable
         role="button"
         accessibilityLabel="Clear stat filter"
-        hitSlop={8}
+        hitSlop={touchSlop(FONT_SIZE.lg)}
         onPress={onClear}
         style={({ pressed }) => [styles.clear, pressed && styles.pressed]}
       >

@@ -16,11 +16,13 @@ export async function loadModule(): Promise<SqliteWasmModule> {
   return openModule({ wasmBinary });
 }
 
+export type MemoryFiles = ReadonlyMap<string, MemoryFile>;
+
 export interface MemoryDriver extends SqliteDriver {
   /** The files as they are now. Close the database first, or the copy is one of a file in use. */
-  copyFiles(): ReadonlyMap<string, Uint8Array>;
+  copyFiles(): MemoryFiles;
   /** Puts these files in the place of all others. Handles that are still open fail from now on. */
-  replaceFiles(files: ReadonlyMap<string, Uint8Array>): void;
+  replaceFiles(files: MemoryFiles): void;
 }
 
 /** SQLite for Node with its files in memory. They last as long as the driver: closing and opening again finds them. */
@@ -34,7 +36,7 @@ export function createMemoryDriver(): MemoryDriver {
     replaceFiles(copies) {
       driver.closeAll();
       files.clear();
-      for (const [name, bytes] of copies) files.set(name, new MemoryFile(bytes));
+      for (const [name, file] of copies) files.set(name, file.copy());
     },
   };
 }
@@ -60,43 +62,71 @@ export function createDiskDriver(folder: string): SqliteDriver {
   });
 }
 
-export class MemoryFile implements StoredFile {
-  #bytes: Uint8Array;
-  #size: number;
+const PAGE_BYTES = 32 * 1024;
 
-  constructor(bytes: Uint8Array = new Uint8Array(0)) {
-    this.#bytes = bytes.slice();
-    this.#size = bytes.length;
+/** Bytes in pages, which copies of a file share until one of them writes. */
+export class MemoryFile implements StoredFile {
+  #pages: Uint8Array[] = [];
+  /** No other copy has these. */
+  readonly #ownPages = new Set<Uint8Array>();
+  #size = 0;
+
+  copy(): MemoryFile {
+    const copy = new MemoryFile();
+    copy.#pages = [...this.#pages];
+    copy.#size = this.#size;
+    this.#ownPages.clear();
+    return copy;
   }
 
-  copy = (): Uint8Array => this.#bytes.slice(0, this.#size);
-
   read(into: Uint8Array, offset: number): number {
-    const part = this.#bytes.subarray(Math.min(offset, this.#size), Math.min(offset + into.length, this.#size));
-    into.set(part);
-    return part.length;
+    const end = Math.min(offset + into.length, this.#size);
+    let at = offset;
+    while (at < end) {
+      const start = at % PAGE_BYTES;
+      const part = this.#page(at).subarray(start, start + end - at);
+      into.set(part, at - offset);
+      at += part.length;
+    }
+    return Math.max(0, end - offset);
   }
 
   write(from: Uint8Array, offset: number): void {
-    const end = offset + from.length;
-    if (end > this.#bytes.length) {
-      const larger = new Uint8Array(Math.max(end, this.#bytes.length * 2));
-      larger.set(this.#bytes);
-      this.#bytes = larger;
+    let done = 0;
+    while (done < from.length) {
+      const start = (offset + done) % PAGE_BYTES;
+      const part = from.subarray(done, done + PAGE_BYTES - start);
+      this.#ownPage(offset + done).set(part, start);
+      done += part.length;
     }
-    this.#bytes.set(from, offset);
-    this.#size = Math.max(this.#size, end);
+    this.#size = Math.max(this.#size, offset + from.length);
   }
 
   truncate(size: number): void {
-    this.#bytes.fill(0, size, this.#size);
-    this.#size = Math.min(this.#size, size);
+    if (size >= this.#size) return;
+    this.#pages.length = Math.ceil(size / PAGE_BYTES);
+    // What is written behind the end later leaves a gap that reads as zeros.
+    if (size % PAGE_BYTES > 0) this.#ownPage(size).fill(0, size % PAGE_BYTES);
+    this.#size = size;
   }
 
   size = () => this.#size;
   sync(): void {}
   close(): void {}
+
+  #page = (offset: number): Uint8Array => this.#pages[Math.floor(offset / PAGE_BYTES)] ?? EMPTY_PAGE;
+
+  #ownPage(offset: number): Uint8Array {
+    const page = this.#page(offset);
+    if (this.#ownPages.has(page)) return page;
+    const own = page.slice();
+    this.#ownPages.add(own);
+    this.#pages[Math.floor(offset / PAGE_BYTES)] = own;
+    return own;
+  }
 }
+
+const EMPTY_PAGE = new Uint8Array(PAGE_BYTES);
 
 class DiskFile implements StoredFile {
   readonly #fd: number;

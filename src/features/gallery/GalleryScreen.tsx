@@ -1,6 +1,4 @@
-import { useEffect } from 'react';
 import { FilterChip, FormScreenLayout } from '@/components/kit';
-import { holdNavigationCheck } from '@/stores/navigation';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { FORM_SCREEN_WIDE_MAX_WIDTH } from '@/theme/kit-tokens';
 import { TEXT_SIZE_PRESETS } from '@/theme/type-scale';
@@ -14,8 +12,6 @@ import { Row, Section } from './Section';
 export default function GalleryScreen() {
   const preset = useAppSettingsStore((state) => state.textSizePreset);
   const setPreset = useAppSettingsStore((state) => state.setTextSizePreset);
-  // Nobody needs to sign in for it.
-  useEffect(() => holdNavigationCheck(), []);
   return (
     <FormScreenLayout
       title="Kit"

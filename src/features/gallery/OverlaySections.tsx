@@ -61,7 +61,7 @@ export function OverlaySections() {
           <Button title="Removal" variant="outline" onPress={() => setOpen('removal')} />
           <Button title="Sheet" variant="outline" onPress={() => setOpen('sheet')} />
           <Button title="Long sheet" variant="outline" onPress={() => setOpen('scrolling')} />
-          <Button title="Date range" variant="outline" onPress={() => setOpen('range')} />
+          <Button title="Custom dates" variant="outline" onPress={() => setOpen('range')} />
           <AnchoredMenu items={menu}>
             {({ triggerRef, onPress }) => <Button ref={triggerRef} title="Menu" variant="outline" onPress={onPress} />}
           </AnchoredMenu>

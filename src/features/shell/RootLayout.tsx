@@ -4,7 +4,6 @@ import { useEffect } from 'react';
 import { Platform } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { ActionSheetProvider } from '@/components/ActionSheet';
-import { paintPageBackground } from '@/platform/page-background';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { useThemeColor } from '@/theme/theme-store';
 import { RoyalBlueCrossfadeScreen } from './overlays/RoyalBlueCrossfadeScreen';
@@ -38,7 +37,6 @@ export function RootLayout() {
     const timer = setTimeout(bootstrapEssentialAppPermissions, ASK_PERMISSIONS_AFTER_MS);
     return () => clearTimeout(timer);
   }, [fontsReady]);
-  useEffect(() => paintPageBackground(colors.backgroundSoft, colors.mode), [colors]);
 
   if (!fontsReady) return null;
   return (

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button, TextField } from '@/components/kit';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { DeviceName } from './DeviceName';
 import { StepHeading } from './StepHeading';
 import type { SignInFlow } from './sign-in-flow';
 
@@ -35,6 +36,7 @@ export function PhoneStep({ flow, onUsePassword, onCreateAccount }: PhoneStepPro
       <View style={styles.others}>
         <Button variant="ghost" title="Use email and password" onPress={onUsePassword} />
         <Button variant="ghost" title="Create an account" onPress={onCreateAccount} />
+        <DeviceName />
       </View>
     </View>
   );

@@ -1,5 +1,4 @@
-import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/alerts';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { readPendingStoreLogin } from '@/lib/sign-in-handoff';
 import { signInAt, withNewTill } from '@/services/outlet-entry/testing';
 import { useAuthStore } from '@/stores/auth-store';
@@ -7,25 +6,20 @@ import { isNavigationCheckHeld } from '@/stores/navigation';
 import { TINY } from '../../../server/testing';
 import { goOffline, goOnline } from '../../../test/offline';
 import { createSignInFlow, type SignInFlow } from './sign-in-flow';
+import { SOON, withAlerts } from './testing';
 
 const { storeId, merchantId, owner, cashier, rep } = TINY;
 const till = withNewTill();
+const alerts = withAlerts();
 const session = useAuthStore.getState;
-/** Enough for a machine that is busy with other tests. */
-const SOON = { timeout: 10_000 };
 
 let flow: SignInFlow;
-let sheet: SheetRequest | null = null;
-const unregister = registerActionSheet((request) => {
-  sheet = request;
-});
 
 beforeEach(() => {
   flow = createSignInFlow(till.router);
 });
 afterEach(() => {
   flow.dispose();
-  sheet = null;
   expect(isNavigationCheckHeld()).toBe(false);
 });
 
@@ -35,16 +29,6 @@ async function signIn(person: { phone: string; passcode: string } = cashier): Pr
   flow.setPhone(person.phone);
   flow.store.setState({ passcode: person.passcode });
   await flow.signIn();
-}
-
-const shown = () => vi.waitFor(() => sheet ?? Promise.reject(new Error('No alert')), SOON);
-
-async function press(text: string): Promise<void> {
-  const request = await shown();
-  answerSheet(
-    request,
-    request.buttons.find((button) => button.text === text),
-  );
 }
 
 /** The probes after a failed sign-in ask the internet, which tests must not. */
@@ -142,8 +126,7 @@ describe('a passcode that has to be changed', () => {
     flow = createSignInFlow(till.router);
     goOffline();
     const again = signIn();
-    expect((await shown()).title).toBe('Passcode Rotation Required');
-    await press('Continue');
+    expect((await alerts.press('Continue')).title).toBe('Passcode Rotation Required');
     await again;
     expect(session()).toMatchObject({ isAuthenticated: true, authMode: 'offline' });
     expect(till.visited).toEqual(['/(tabs)/store', '/(tabs)/store']);
@@ -154,7 +137,7 @@ describe('a sign-in that fails', () => {
   it('at a refusal says so, takes the digits away and offers no way round it', async () => {
     await signIn({ ...cashier, passcode: '000001' });
     expect(state()).toMatchObject({ passcode: '', dialog: { title: 'Sign-In Failed', isCredentialIssue: true } });
-    expect(sheet).toBeNull();
+    expect(alerts.current()).toBeNull();
   });
 
   it('at a server that fails offers the copy on this device', async () => {
@@ -164,12 +147,12 @@ describe('a sign-in that fails', () => {
     till.server.faults.always('/auth/login-passcode', { kind: 'status', status: 500 });
 
     const first = signIn();
-    await press('Try Again');
+    await alerts.press('Try Again');
     await first;
     expect(state()).toMatchObject({ passcode: cashier.passcode, dialog: { isCredentialIssue: false } });
 
     const second = flow.signIn();
-    await press('Try Offline');
+    await alerts.press('Try Offline');
     await second;
     expect(session().authMode).toBe('offline');
     expect(till.visited).toEqual(['/(tabs)/store']);
@@ -178,7 +161,7 @@ describe('a sign-in that fails', () => {
   it('offline names what is wrong', async () => {
     goOffline();
     await signIn();
-    expect(sheet).toMatchObject({
+    expect(alerts.current()).toMatchObject({
       title: 'Offline Login Not Available',
       message: 'No passcode for these details is saved on this device. Connect to the internet and sign in once.',
     });
@@ -200,7 +183,7 @@ describe('an outlet that does not open', () => {
     const body = { status: 'blocked', reason: 'device_blocked' };
     till.server.faults.always(/\/devices\/.*\/status$/, { kind: 'status', status: 200, body });
     await signIn();
-    expect(sheet).toMatchObject({ title: 'Blocked', message: 'This phone was blocked. Ask the owner.' });
+    expect(alerts.current()).toMatchObject({ title: 'Blocked', message: 'This phone was blocked. Ask the owner.' });
     expect(session()).toMatchObject({ selectedStore: null, currentStoreId: null });
     expect(till.visited).toEqual([]);
   });
@@ -221,11 +204,12 @@ describe('an outlet that does not open', () => {
     if (!outlet) throw new Error('The list is gone');
     goOffline();
     await flow.enter(outlet);
-    expect(sheet).toMatchObject({ title: 'Offline', message: 'Connect to the internet to access this store.' });
+    expect(alerts.current()).toMatchObject({
+      title: 'Offline',
+      message: 'Connect to the internet to access this store.',
+    });
     goOnline(till.server.url);
     await flow.enter(outlet);
     expect(till.visited).toEqual(['/(tabs)/store']);
   });
 });
-
-afterAll(unregister);

@@ -1,6 +1,7 @@
 import { compareText } from '../compare-text';
 import { parseStage, stageRank } from '../fulfillment-stages';
 import { withoutLocalQueueKeys } from './payload-keys';
+import { unionChangedFieldsForSupersede } from './product-rebase';
 import type { QueuePayload } from './queue-payload';
 
 /** What the planners see of a queued change. */
@@ -90,8 +91,14 @@ function takeOver(keeper: CompactRow, superseded: readonly CompactRow[]): Compac
   delete inherited.conflict_hint;
   if (payloadStageRank(keeper.payload) >= 0) for (const key of STATUS_KEYS) delete inherited[key];
 
-  const payload = { ...inherited, ...keeper.payload };
+  const payload: QueuePayload = { ...inherited, ...keeper.payload };
+  // Where a list says which fields count, it has to name the inherited ones too; without one they all do.
+  const changedFields = unionChangedFieldsForSupersede(
+    keeper.payload.changed_fields,
+    superseded.map((row) => row.payload),
+  );
+  if (changedFields) payload.changed_fields = changedFields;
+  else delete payload.changed_fields;
   const operation = superseded.some((row) => row.operation === 'upsert') ? 'upsert' : keeper.operation;
-  const isSame = operation === keeper.operation && Object.keys(payload).length === Object.keys(keeper.payload).length;
-  return isSame ? null : { id: keeper.id, operation, payload };
+  return { id: keeper.id, operation, payload };
 }

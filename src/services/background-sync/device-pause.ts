@@ -1,15 +1,6 @@
 // Held in memory only: after a restart the device gets one real attempt.
 
-import type { SyncTrigger } from './types';
-
-/** A person or a waking device may try again; only sync that runs by itself stays away. */
-const TRIGGERS_PAST_A_PAUSE: readonly SyncTrigger[] = [
-  'manual',
-  'desktop-focus',
-  'desktop-wake',
-  'desktop-online',
-  'network-online',
-];
+import { isScheduledTrigger, type SyncTrigger } from './types';
 
 let pauseReason: string | null = null;
 let pushQuarantined = false;
@@ -31,8 +22,9 @@ export function clearDeviceSyncPause(): void {
   pauseReason = null;
 }
 
-export function shouldSkipAutomaticSync(trigger: string): boolean {
-  return isDeviceSyncPaused() && !TRIGGERS_PAST_A_PAUSE.some((passing) => passing === trigger);
+/** A person or a waking device may try again; only sync that runs by itself stays away. */
+export function shouldSkipAutomaticSync(trigger: SyncTrigger): boolean {
+  return isDeviceSyncPaused() && isScheduledTrigger(trigger);
 }
 
 /** Takes the server's latest word. In quarantine only money, visits and new customers are sent. */

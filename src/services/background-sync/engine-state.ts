@@ -1,5 +1,8 @@
 import type { SyncCycleResult } from './types';
 
+/** Long enough for the download of a whole outlet on a slow line; every single request ends much sooner. */
+export const CYCLE_WATCHDOG_MS = 10 * 60_000;
+
 /** What the one sync engine of this process is doing. A restart begins anew. */
 export const engineState: {
   /** The cycle under way. Whoever asks for one meanwhile shares it. */
@@ -11,7 +14,3 @@ export const engineState: {
   /** Pauses overlap: a download may run inside a restore. Only the last one to end lets cycles start again. */
   openPauses: number;
 } = { inFlight: null, lastStartMs: 0, isAskedAgain: false, openPauses: 0 };
-
-export function resetEngineStateForTests(): void {
-  Object.assign(engineState, { inFlight: null, lastStartMs: 0, isAskedAgain: false, openPauses: 0 });
-}

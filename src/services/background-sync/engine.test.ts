@@ -14,9 +14,9 @@ import { TINY } from '../../../server/testing';
 import { goOffline, goOnline } from '../../../test/offline';
 import { recordSyncSuccess } from './circuit';
 import { clearDeviceSyncPause } from './device-pause';
-import { CYCLE_WATCHDOG_MS, runSyncCycle } from './engine';
-import { engineState } from './engine-state';
-import { isSyncInProgress, pauseSync, resumeSync, waitForActiveSync } from './index';
+import { runSyncCycle } from './engine';
+import { CYCLE_WATCHDOG_MS, engineState } from './engine-state';
+import { installSyncEngine, isSyncInProgress, pauseSync, requestSync, resumeSync, waitForActiveSync } from './index';
 import { resultWithoutWork } from './results';
 import type { SyncCycleResult } from './types';
 
@@ -112,6 +112,24 @@ describe('a sale', () => {
     expect(soldAtServer()).toEqual([saleId]);
     expect(stockAtServer()).toBe(COCOA.stock - 1);
   });
+});
+
+it('sends what is written after its own upload with a cycle that follows', async () => {
+  installSyncEngine(runSyncCycle);
+  const realFetch = fetch;
+  let late: Awaited<ReturnType<typeof sell>> | undefined;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+    if (!late && String(url).includes('/sync/pull')) {
+      late = await sell();
+      requestSync();
+      engineState.lastStartMs = 1; // the follower needn't wait for its throttle
+    }
+    return realFetch(url, init);
+  });
+  expect(await runSyncCycle('manual')).toMatchObject({ status: 'success', processed: 0 });
+  await vi.waitFor(() => expect(soldAtServer()).toEqual([late?.saleId]));
+  await engineState.inFlight;
+  installSyncEngine(null);
 });
 
 describe('callers', () => {

@@ -11,14 +11,12 @@ import { determineCadence } from './cadence';
 import { recordRateLimitBackoff, recordSyncFailure, recordSyncSuccess } from './circuit';
 import { type CycleRequest, type FinishedCycle, isRateLimitError, runCycle } from './cycle';
 import { clearDeviceSyncPause } from './device-pause';
-import { engineState } from './engine-state';
-import { type ClosedGate, deviceAccessPaused, findClosedEntrance, findClosedGate, isScheduledTrigger } from './gates';
+import { CYCLE_WATCHDOG_MS, engineState } from './engine-state';
+import { type ClosedGate, deviceAccessPaused, findClosedEntrance, findClosedGate } from './gates';
 import { triggerThrottledSync } from './index';
 import { resultWithoutWork } from './results';
-import type { SyncCycleResult, SyncTrigger } from './types';
+import { isScheduledTrigger, type SyncCycleResult, type SyncTrigger } from './types';
 
-/** Long enough for the download of a whole outlet on a slow line; every single request ends much sooner. */
-export const CYCLE_WATCHDOG_MS = 10 * 60_000;
 /** Cycles that ran by themselves and found nothing tell so only this often. */
 const QUIET_SUCCESS_EVENT_INTERVAL_MS = 10 * 60_000;
 const REST_AFTER_MS = 3000;
@@ -71,9 +69,9 @@ function startCycle(request: CycleRequest): Promise<SyncCycleResult> {
 async function runAnnounced(request: CycleRequest): Promise<SyncCycleResult> {
   // What runs by itself doesn't flash on the screen, unless it had something to do.
   const isQuiet = !request.userRequested && isScheduledTrigger(request.trigger);
-  if (!isQuiet) announceSyncing(true);
   let finished: FinishedCycle | null = null;
   try {
+    if (!isQuiet) announceSyncing(true);
     finished = await runWatched(request);
     bookResult(finished, isQuiet);
     return finished.result;

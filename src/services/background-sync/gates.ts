@@ -3,16 +3,13 @@ import { getApiRateLimitWaitMs } from '@/services/api/rate-limits';
 import { checkCircuitBreaker, inSeconds, recordRateLimitBackoff } from './circuit';
 import { deviceSyncPauseReason, shouldSkipAutomaticSync } from './device-pause';
 import { engineState } from './engine-state';
-import type { SyncTrigger } from './types';
+import { isScheduledTrigger, type SyncTrigger } from './types';
 
 /** Why a cycle doesn't run. */
 export interface ClosedGate {
   message: string;
   pullError?: string;
 }
-
-/** Only these run without a person or a waking device behind them. */
-export const isScheduledTrigger = (trigger: SyncTrigger): boolean => trigger === 'background';
 
 /** Whether this tab and this device may sync at all. */
 export async function findClosedEntrance(trigger: SyncTrigger): Promise<ClosedGate | null> {

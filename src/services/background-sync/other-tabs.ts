@@ -2,7 +2,7 @@ import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
 import { getRuntimeTarget } from '@/platform/runtime';
 import { getSingleInstanceManager } from '@/platform/tab-leader';
 import { localDataEvents } from '@/stores/local-data-events';
-import { CYCLE_WATCHDOG_MS } from './engine';
+import { CYCLE_WATCHDOG_MS } from './engine-state';
 import { requestSync, triggerThrottledSync, waitForActiveSync } from './index';
 
 const TAKE_OVER_THROTTLE_MS = 5000;

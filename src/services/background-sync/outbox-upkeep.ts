@@ -11,32 +11,51 @@ let hasLookedThrough = false;
  * Gets the outbox ready for a push: what got stuck goes again or to a person, and changes that a later one makes
  * needless stay here. After most sales there is nothing to do but to look.
  */
-export async function tidyOutbox({ session }: SyncCycleContext): Promise<void> {
+export async function tidyOutbox({ session }: Pick<SyncCycleContext, 'session'>): Promise<void> {
   const { storeId, userId } = session;
   if (!hasLookedThrough) {
-    await syncService.stampQueueOwnerStores();
-    await sweepOrphanedLocalWrites();
-    await healUnconfirmedTransactionOrphans();
-    await reconcileSalesSyncedFlag();
-    hasLookedThrough = true;
+    hasLookedThrough = await runEach([
+      sweepOrphanedLocalWrites,
+      healUnconfirmedTransactionOrphans,
+      reconcileSalesSyncedFlag,
+    ]);
   }
   const { unsent, stopped } = await countRows();
+  if (unsent > 0) await runEach([syncService.stampQueueOwnerStores]);
   if (stopped > 0) {
-    // Those that a fault stopped get their new chance before the limit of tries hands the rest to a person.
-    await syncService.reclaimServerFaultRows();
-    await syncService.reclaimLocalSchemaFaultRows();
-    await syncService.recheckLegacyOperationalRefusals(storeId);
-    await syncService.recheckCatalogPermissionRows(storeId, userId);
-    await syncService.autoResolveRefusedAllocationCreates(storeId);
-    await syncService.escalateExhaustedPushRows();
-    await syncService.promoteBlockedPendingRows();
-    await restoreWalkInCustomers();
+    await runEach([
+      // Those that a fault stopped get their new chance before the limit of tries hands the rest to a person.
+      syncService.reclaimServerFaultRows,
+      syncService.reclaimLocalSchemaFaultRows,
+      () => syncService.recheckLegacyOperationalRefusals(storeId),
+      () => syncService.recheckCatalogPermissionRows(storeId, userId),
+      () => syncService.autoResolveRefusedAllocationCreates(storeId),
+      syncService.escalateExhaustedPushRows,
+      syncService.promoteBlockedPendingRows,
+      restoreWalkInCustomers,
+    ]);
   }
   if (unsent > 1) {
-    await syncService.compactDuplicateCustomerUpdates();
-    await syncService.compactDuplicateOrderUpdates();
-    await syncService.compactIdenticalUnitUpdates(storeId);
+    await runEach([
+      syncService.compactDuplicateCustomerUpdates,
+      syncService.compactDuplicateOrderUpdates,
+      () => syncService.compactIdenticalUnitUpdates(storeId),
+    ]);
   }
+}
+
+/** True when all went well. One that fails, on a table that lacks a column say, must not keep back the sales that wait. */
+async function runEach(passes: readonly (() => Promise<unknown>)[]): Promise<boolean> {
+  let areAllDone = true;
+  for (const pass of passes) {
+    try {
+      await pass();
+    } catch (error) {
+      console.warn('[backgroundSync] The outbox could not be put in order', error);
+      areAllDone = false;
+    }
+  }
+  return areAllDone;
 }
 
 async function restoreWalkInCustomers(): Promise<void> {

@@ -6,6 +6,8 @@ export type { SyncCadence } from '@/lib/sync/cadence';
 export type SyncTrigger =
   'manual' | 'background' | 'desktop-focus' | 'desktop-online' | 'desktop-wake' | 'network-online';
 
+export const isScheduledTrigger = (trigger: SyncTrigger): boolean => trigger === 'background';
+
 export type SyncCycleStatus = 'success' | 'partial' | 'failed' | 'skipped';
 
 export interface SyncCycleResult {

@@ -208,7 +208,10 @@ describe('parts of a snapshot', () => {
       ]);
     expect(await apply()).toBe(0);
     await db.execAsync('DELETE FROM sync_queue');
+    await db.runAsync("INSERT INTO store_settings (store_id, stock_authority) VALUES (?, 'balances_v1')", [OUTLET]);
+    await db.runAsync("INSERT INTO inventory (product_id, store_id, quantity) VALUES ('rice', ?, 4)", [OUTLET]);
     expect(await apply()).toBe(2);
+    expect(await all('SELECT quantity FROM inventory')).toEqual([{ quantity: 9 }]);
     expect(
       await all('SELECT product_id, location_id, quantity_base FROM inventory_balances ORDER BY product_id'),
     ).toEqual([

@@ -7,7 +7,7 @@ import { nowIso } from '@/lib/time';
 import { applyMappedRows, mapRows } from '@/services/sync-apply/mapped-row';
 import { type AllocationSnapshot, importPaymentAllocationSnapshot } from '@/services/sync-apply/payment-allocations';
 import { replaceCreditTransactions } from './customers';
-import { replaceBalances, replaceInventory, replaceInventoryAdjustments } from './stock';
+import { copyFloorToInventory, replaceBalances, replaceInventory, replaceInventoryAdjustments } from './stock';
 
 // Bring one part of an outlet's data in line with the server without downloading everything. Each gives the number of
 // rows it took in; 0 says that nothing was done, so that the caller doesn't count the part as refreshed.
@@ -121,6 +121,9 @@ export async function applyServerBalancesSnapshot(storeId: string, balances: rea
   if (!storeId) return 0;
   return withDbTransaction(async (db) => {
     if (await hasStockOutboxStillSending(db, storeId)) return 0;
-    return replaceBalances(db, storeId, balances, nowIso());
+    const now = nowIso();
+    const changed = await replaceBalances(db, storeId, balances, now);
+    await copyFloorToInventory(db, storeId, now);
+    return changed;
   }, `balancesSnapshot:${storeId}`);
 }

@@ -1,8 +1,10 @@
 import type { LocalDb } from '@/db/driver/types';
 import {
+  BALANCES_STOCK_AUTHORITY,
   findFloorLocationId,
   type PendingStockDelta,
   readPendingStockDeltas,
+  readStockAuthority,
   sumPendingStockDeltaFor,
 } from '@/db/stock';
 import { writeRows } from '@/db/write-rows';
@@ -83,6 +85,19 @@ async function copyStockToProducts(db: LocalDb, storeId: string, now: string): P
      WHERE id IN (SELECT product_id FROM inventory WHERE store_id = ?)`,
     [now, storeId, storeId],
   );
+}
+
+/** Where stock is counted by place, the older figures of the outlet follow its floor. */
+export async function copyFloorToInventory(db: LocalDb, storeId: string, now: string): Promise<void> {
+  if ((await readStockAuthority(db, storeId)) !== BALANCES_STOCK_AUTHORITY) return;
+  await db.runAsync(
+    `UPDATE inventory SET updated_at = ?, quantity = COALESCE((
+       SELECT quantity_base FROM inventory_balances floor
+       WHERE floor.product_id = inventory.product_id AND floor.store_id = inventory.store_id AND floor.location_id = ?), 0)
+     WHERE store_id = ?`,
+    [now, await findFloorLocationId(db, storeId), storeId],
+  );
+  await copyStockToProducts(db, storeId, now);
 }
 
 const LOCATIONS = mapRows('inventory_locations', {

@@ -2,6 +2,7 @@ import { getLocalDb } from '@/db';
 import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
 import { delay } from '@/lib/time';
 import { keyValueStore } from '@/platform/key-value';
+import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
 import { SIGN_IN_ROUTE } from './session-expiry';
 
@@ -31,6 +32,12 @@ export async function resolveUnauthenticatedLanding(): Promise<Landing> {
 
 export async function navigateToUnauthenticatedLanding(): Promise<void> {
   replaceRoute(await resolveUnauthenticatedLanding());
+}
+
+/** For screens on which the navigation check lets somebody stay who is signed out. */
+export async function signOutAndLeave(): Promise<void> {
+  await useAuthStore.getState().logout();
+  await navigateToUnauthenticatedLanding();
 }
 
 /** Finds the landing out ahead of time, when the application starts. */

@@ -6,7 +6,7 @@ import { parseQueueTimestampMs } from '@/lib/sync/membership-loss';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { HOUR_MS } from '@/lib/sync/review-rules';
 import { BLAMELESS_ERROR_SQL } from './needs-review';
-import { resolveQueueStoreId, storeOfLegacyPayment } from './owner';
+import { legacyPaymentStoreId, resolveQueueStoreId } from './owner';
 
 /** Money that has waited for somebody's decision for more than a day: support looks after such outlets. */
 export async function getAgedMoneyReview(
@@ -28,7 +28,7 @@ export async function getAgedMoneyReview(
       if (now - since <= 24 * HOUR_MS) continue;
       const owner =
         (await resolveQueueStoreId(db, row)) ??
-        (row.entity_type === 'payments' ? await storeOfLegacyPayment(db, row.payload) : null);
+        (row.entity_type === 'payments' ? await legacyPaymentStoreId(db, row.payload) : null);
       const record = `${row.entity_type}:${row.entity_id}`;
       if (owner === storeId) ages.set(record, Math.max(ages.get(record) ?? 0, now - since));
     }

@@ -12,7 +12,8 @@ import { markSynced } from './marks';
 
 /** The parent may wait in another till that is offline over a weekend; after that a person looks at it. */
 export const ALLOCATION_PARENT_PARK_AGE_MS = 3 * 24 * 60 * 60 * 1000;
-export const ALLOCATION_PARENT_PARK_RETRIES = 30;
+/** More than the waits between the tries leave room for in that time: only a wrong clock gets so far. */
+export const ALLOCATION_PARENT_PARK_RETRIES = 100;
 
 export interface ParentMissingOptions {
   /** The row isn't refused for a missing parent but because it belongs to another outlet. */

@@ -9,10 +9,14 @@ export const AUTH_REQUIRED_MESSAGE = 'Waiting for an active staff sign-in on thi
 const WAITS_ALREADY_SQL = `COALESCE(retry_policy_reason, '') IN
   ('store_session_mismatch', '${GATE_B_WAITING_REASON}', '${ALLOCATION_PARENT_WAIT_REASON}')`;
 
-/** Values: the message, the time, the row's id. */
+/**
+ * Values: the message, the time, the row's id. Earlier refusals no longer count: with all tries used up the row would
+ * stay here after the sign-in that it waits for.
+ */
 export const HOLD_FOR_AUTH_SQL = `
   UPDATE sync_queue SET sync_status = 'pending', last_error = ?, synced_at = NULL, processing_started_at = NULL,
     last_conflict_at = CASE WHEN ${WAITS_ALREADY_SQL} THEN last_conflict_at ELSE ? END,
+    push_attempts = CASE WHEN ${WAITS_ALREADY_SQL} THEN push_attempts ELSE 0 END,
     retry_policy_reason = CASE WHEN ${WAITS_ALREADY_SQL} THEN retry_policy_reason ELSE '${AUTH_REQUIRED_RETRY_REASON}' END
   WHERE id = ?`;
 

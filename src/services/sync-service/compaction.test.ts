@@ -37,11 +37,13 @@ describe('changes of one customer', () => {
   // Each change carries only the fields that it changed: the server would never learn of the phone number.
   it('keep what only an earlier one said', async () => {
     const early = { id: 'c1', phone: '020', town: 'Accra', local_outbox_store_id: 's', conflict_hint: {} };
-    await queueRow({ ...customer('10:00', ''), operation: 'upsert', payload: early });
-    const kept = await queueRow({ ...customer('10:05', ''), payload: { id: 'c1', town: null } });
+    const changed_fields = ['phone', 'town'];
+    await queueRow({ ...customer('10:00', ''), operation: 'upsert', payload: { ...early, changed_fields } });
+    const late = { id: 'c1', town: null, changed_fields: ['town'] };
+    const kept = await queueRow({ ...customer('10:05', ''), payload: late });
     await syncService.compactDuplicateCustomerUpdates();
     const row = await readRow(kept);
-    expect(JSON.parse(row?.payload ?? '')).toEqual({ id: 'c1', phone: '020', town: null });
+    expect(JSON.parse(row?.payload ?? '')).toEqual({ id: 'c1', phone: '020', town: null, changed_fields });
     expect(row?.operation).toBe('upsert');
   });
 

@@ -8,7 +8,7 @@ import { syncEvents } from '@/stores/sync-events';
 import { WAITS_FOR_PARENT_SQL } from './holds';
 import { NEEDS_REVIEW_SQL } from './needs-review';
 import { OPEN_ROW_SQL } from './open-rows';
-import { currentSyncStoreId, resolveQueueStoreId, storeOfLegacyPayment } from './owner';
+import { currentSyncStoreId, legacyPaymentStoreId, resolveQueueStoreId } from './owner';
 import { heldRowsForSyncStore } from './selection';
 import { buildSyncQueueDisplayCounts } from './upload-rules';
 
@@ -190,7 +190,7 @@ export async function countUnsentForStore(
     let unsent = 0;
     for (const row of await readRowsWithOwner(db, sendableOnly ? sendable : OPEN_ROW_SQL)) {
       const isLegacyPayment = !row.owner_store_id && protectMoneyReview && row.entity_type === 'payments';
-      const owner = isLegacyPayment ? await storeOfLegacyPayment(db, row.payload) : row.owner_store_id;
+      const owner = isLegacyPayment ? await legacyPaymentStoreId(db, row.payload) : row.owner_store_id;
       if (owner === wanted) unsent += 1;
     }
     return unsent;

@@ -102,11 +102,12 @@ it('finds and takes back open changes, but not one that is being sent', async ()
   expect(await syncService.hasOpenOutbox(['customers'], [''])).toBe(false);
 });
 
-describe('noting the outlet of older rows', () => {
+describe('noting the outlet of rows that name none', () => {
   it('finds it in the changed record or the author’s token, else asks a person', async () => {
     await (await getLocalDb()).runAsync("INSERT INTO products (id, store_id) VALUES ('p1', 'Store-A')");
     const claims = btoa(JSON.stringify({ user_id: 'u', store_id: 'store-b' }));
-    const byProduct = await queueRow({ entity_type: 'product_images', payload: { product_id: 'p1' } });
+    const held = { retry_policy_reason: 'store_session_mismatch' } as const;
+    const byProduct = await queueRow({ ...held, entity_type: 'product_images', payload: { product_id: 'p1' } });
     const byToken = await queueRow({ payload: { store_id: null }, outbox_author_token: `${claims}.signature` });
     const nowhere = await queueRow({ payload: {} });
     const named = await queueRow({ payload: { data: { store_id: 'x' } } });

@@ -68,7 +68,8 @@ describe('the end of somebody’s access', () => {
     const by = (user: string, fields = {}) =>
       queueRow({ payload: { store_id: 'store-a', user_id: user }, created_at: secondsAgo(10), ...fields });
     const late = await by('u1');
-    const early = await by('u1', { created_at: secondsAgo(100) });
+    const fault = { sync_status: 'failed', retry_policy_reason: 'server_fault', push_attempts: 6 };
+    const early = await by('u1', { created_at: secondsAgo(100), ...fault });
     const held = await by('u2', { retry_policy_reason: 'store_session_mismatch', last_conflict_at: 'then' });
     const decided = await by('u1', { sync_status: 'failed', retry_policy_reason: 'needs_review' });
     const elsewhere = await queueRow({ payload: { store_id: 'store-b', user_id: 'u1' } });
@@ -92,5 +93,6 @@ describe('the end of somebody’s access', () => {
       last_error: 'Access ended — could not sync this change',
     });
     expect(reasons[2]?.last_conflict_at).toBe('then');
+    expect(await sendable()).toContain(early);
   });
 });

@@ -3,7 +3,8 @@ import type { OutboxOperation } from '@/lib/sync/outbox-row';
 
 /**
  * What the outbox needs of services that themselves stand on it. Each hands its part over when it loads; a part that is
- * missing fails plainly where it is needed.
+ * missing fails plainly where it is needed. Whatever settles a refusal may be asked twice for the same record, when the
+ * application ended before the outbox row was marked: the second time it changes nothing.
  */
 export interface OutboxHelpers {
   /** Each loads the outlet's data of one kind anew from the server, whatever was loaded lately. */

@@ -1,46 +1,57 @@
 import type { LocalDb } from '@/db';
+import { withDbTransaction } from '@/db/db-queue';
+import { LOCAL_SCHEMA_FAULT_RETRY_REASON } from '@/db/schema-fault';
 import type { OutboxEntry, OutboxRetryReason } from '@/lib/sync/outbox-row';
 import { isNeedsReviewPushRejection } from '@/lib/sync/push-rejection';
 import { nowIso } from '@/lib/time';
+import { markLocalRecordsSynced, type SavedRow } from './synced-sales';
 import { onTurn } from './write';
 
 // What became of the rows that were taken for sending. Only the sync engine calls these.
 
-/** Takes rows for sending. A whole batch costs no more than one row. */
-export async function markProcessing(ids: string | readonly string[]): Promise<void> {
+/**
+ * Takes rows for sending and gives the ids of those it got. Only these may go out: since they were chosen, somebody may
+ * have given up or settled a change, or another push may have taken it. A whole batch costs no more than one row.
+ */
+export function markProcessing(ids: string | readonly string[]): Promise<ReadonlySet<string>> {
+  const chosen = [ids].flat();
   const now = nowIso();
-  await onTurn('outbox:processing', (db) =>
-    db.runRowsAsync(
+  return withDbTransaction(async (db) => {
+    const open = await db.getAllAsync<{ id: string }>(
+      `SELECT id FROM sync_queue WHERE id IN (SELECT value FROM json_each(?)) AND sync_status IN ('pending', 'failed')`,
+      [JSON.stringify(chosen)],
+    );
+    await db.runRowsAsync(
       `UPDATE sync_queue SET sync_status = 'processing', retry_count = retry_count + 1, last_error = NULL,
          processing_started_at = ?, client_timestamp = COALESCE(NULLIF(client_timestamp, ''), ?)
        WHERE id = ?`,
-      [ids].flat().map((id) => [now, now, id]),
-    ),
-  );
-}
-
-export interface SavedRow {
-  id: string;
-  /** When the server saved it, by the server's clock. */
-  serverTimestamp?: string | null;
+      open.map(({ id }) => [now, now, id]),
+    );
+    return new Set(open.map(({ id }) => id));
+  }, 'outbox:processing');
 }
 
 export function markSynced(id: string, serverTimestamp?: string | null): Promise<void> {
-  return markAllSynced([{ id, serverTimestamp }]);
+  return withDbTransaction(async (db) => {
+    const row = await db.getFirstAsync<SavedRow['row']>(
+      'SELECT id, entity_type, entity_id FROM sync_queue WHERE id = ?',
+      [id],
+    );
+    if (row) await markAllSynced(db, [{ row, serverTimestamp }]);
+  }, `outbox:synced:${id}`);
 }
 
-/** The saved rows of a batch, in one call; with a handle as part of the caller's transaction. */
-export async function markAllSynced(rows: readonly SavedRow[], db?: LocalDb): Promise<void> {
-  console.log('[syncService] markSynced:', rows);
+/** The saved rows of a batch, with the sales behind them. Part of the caller's transaction. */
+export async function markAllSynced(db: LocalDb, saved: readonly SavedRow[]): Promise<void> {
+  for (const { row, serverTimestamp } of saved) console.log('[syncService] markSynced:', row.id, serverTimestamp);
   const now = nowIso();
-  const write = (handle: LocalDb) =>
-    handle.runRowsAsync(
-      `UPDATE sync_queue SET sync_status = 'synced', server_timestamp = ?, synced_at = ?, retry_count = 0,
-         last_error = NULL, retry_policy_reason = NULL, processing_started_at = NULL
-       WHERE id = ?`,
-      rows.map(({ id, serverTimestamp }) => [serverTimestamp || now, now, id]),
-    );
-  await (db ? write(db) : onTurn('outbox:synced', write));
+  await db.runRowsAsync(
+    `UPDATE sync_queue SET sync_status = 'synced', server_timestamp = ?, synced_at = ?, retry_count = 0,
+       last_error = NULL, retry_policy_reason = NULL, processing_started_at = NULL
+     WHERE id = ?`,
+    saved.map(({ row, serverTimestamp }) => [serverTimestamp || now, now, row.id]),
+  );
+  await markLocalRecordsSynced(db, saved);
 }
 
 export interface FailureMetadata {
@@ -49,12 +60,15 @@ export interface FailureMetadata {
   retryPolicyReason?: OutboxRetryReason | null;
 }
 
-/** The row got no answer, or one that says nothing about it. It keeps waiting for what it waited for, if for anything. */
+/**
+ * The row got no answer, or one that says nothing about it. It keeps waiting for what it waited for, if for anything, but
+ * not for a repair of this device's database: that was made before the row went out again, and no other would follow.
+ */
 export async function markFailed(id: string, errorMessage: string, metadata: FailureMetadata = {}): Promise<void> {
   console.log('[syncService] markFailed:', id, errorMessage, metadata);
   await writeFailure(id, errorMessage, metadata, {
     push_attempts: 'push_attempts',
-    retry_policy_reason: 'COALESCE(?, retry_policy_reason)',
+    retry_policy_reason: `COALESCE(?, NULLIF(retry_policy_reason, '${LOCAL_SCHEMA_FAULT_RETRY_REASON}'))`,
   });
 }
 

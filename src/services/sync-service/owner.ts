@@ -91,7 +91,7 @@ async function readColumn(
 }
 
 /** Payments of older versions name only the sale that they pay. */
-export async function storeOfLegacyPayment(db: LocalDb, payloadText: string | null): Promise<string | null> {
+export async function legacyPaymentStoreId(db: LocalDb, payloadText: string | null): Promise<string | null> {
   const saleId = parseQueuePayload(payloadText)?.transaction_id;
   return typeof saleId === 'string' ? firstStoreWithRecord(db, ['transactions', 'sales', 'orders'], saleId) : null;
 }

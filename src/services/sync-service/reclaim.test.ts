@@ -112,6 +112,11 @@ it('asks for an update when a missing column isn’t mended, until it is', async
   expect(await readRow(id)).toMatchObject({ sync_status: 'pending', push_attempts: 0 });
   expect(useSyncAttentionStore.getState().hasPendingPull).toBe(false);
   expect(await syncService.isLocalSchemaFaultStuck()).toBe(false);
+
+  // Once mended it may fail like any other row: it must not be parked for another repair.
+  await syncService.markFailed(id, 'No answer');
+  await syncService.reclaimLocalSchemaFaultRows();
+  expect((await syncService.getPending()).map((row) => row.id)).toEqual([id]);
 });
 
 it('lets changes of the server be tried again after the schema was repaired', async () => {

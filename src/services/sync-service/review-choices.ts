@@ -17,6 +17,7 @@ import { outboxHelper } from './helpers';
 import { resolveQueueStoreId } from './owner';
 import { healLocalPlaceholderIds } from './placeholder-heal';
 import { reloadAfterDroppedRow } from './reload-dropped';
+import { markLocalRecordsSynced } from './synced-sales';
 
 // What a person chooses for a record that differs between this device and the server.
 
@@ -64,6 +65,7 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
     if (isOnlyCopy) throw new Error(REFUSED_MONEY_KEEP_SERVER_MESSAGE);
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);
     await closeForServer(db, queueId);
+    await markLocalRecordsSynced(db, [{ row }]);
     return { row, storeId };
   }, `outbox:keep-server:${queueId}`);
   if (!dropped) return;

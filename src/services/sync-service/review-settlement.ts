@@ -23,7 +23,7 @@ import {
 import { nowIso } from '@/lib/time';
 import { shouldApplyIncomingVisit } from '@/lib/visit-status';
 import { localDataEvents } from '@/stores/local-data-events';
-import { resolveQueueStoreId, storeOfLegacyPayment } from './owner';
+import { legacyPaymentStoreId, resolveQueueStoreId } from './owner';
 
 // Parked conflicts that settle themselves.
 
@@ -53,7 +53,7 @@ export async function moneyConflictMatches(
   if (!isIdempotentMoneyConflict({ entityType, entityId, operation, payload }, serverRow, outletId)) return false;
   const local = await db.getFirstAsync(`SELECT * FROM ${entityType} WHERE id = ?`, [entityId]);
   if (local && !matchesCurrentMoneyMirror(entityType, local, serverRow, outletId)) return false;
-  return entityType !== 'payments' || (await storeOfLegacyPayment(db, row.payload)) === outletId;
+  return entityType !== 'payments' || (await legacyPaymentStoreId(db, row.payload)) === outletId;
 }
 
 type ReadRow = Pick<OutboxEntry, 'id' | 'sync_status' | 'payload' | 'last_conflict_at'>;
@@ -149,7 +149,7 @@ async function settleStale(
 ): Promise<void> {
   const { id, entity_type: entityType } = conflict.row;
   try {
-    if (!(await letSavedVersionWin(conflict, table, applyChange, signal))) return;
+    if (!(await resolveStaleReviewConflict(conflict, table, applyChange, signal))) return;
     console.log('[syncService] stale review conflict used saved version', { id, entityType });
     localDataEvents.emit({ source: 'background-sync', reason: 'stale-review-server-wins', tables: [table] });
   } catch (error) {
@@ -158,7 +158,7 @@ async function settleStale(
 }
 
 /** Takes the server's copy into the local table and closes the row, both or neither. False leaves it to a person. */
-async function letSavedVersionWin(
+async function resolveStaleReviewConflict(
   conflict: ParkedConflict,
   table: StaleReviewTable,
   applyChange: ApplyChange,

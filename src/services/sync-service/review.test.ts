@@ -133,9 +133,13 @@ describe('a person’s choice', () => {
     await expect(syncService.resolveReviewKeepServer(only)).rejects.toThrow('was never saved online');
     expect((await readRow(only))?.sync_status).toBe('failed');
 
-    const both = await inReview({ ...sale, payload: { conflict_hint: { server: { id: 's' } } } });
+    await insert('transactions', { id: 's', synced: 0, upload_intent: 1 });
+    const payload = { conflict_hint: { server: { id: 's' } } };
+    const both = await inReview({ ...sale, entity_id: 'store-a:s', payload });
     await syncService.resolveReviewKeepServer(both);
     expect(await readRow(both)).toMatchObject({ sync_status: 'synced', conflict_resolution: 'server_wins' });
+    // As unsent it would never take in the online version, and go out again once the row is purged.
+    expect(await read('transactions', 's')).toMatchObject({ synced: 1, upload_intent: 0 });
   });
 
   it('can’t remove the walk-in customer', async () => {

@@ -29,39 +29,25 @@ describe('choosing what to send', () => {
     expect(await syncService.getPending(10)).toHaveLength(4);
   });
 
-  const hour = 3600;
-  it.each([
+  const missingParent = { retry_policy_reason: ALLOCATION_PARENT_WAIT_REASON } as const;
+  const gateB = { retry_policy_reason: 'gate_b_waiting', retry_count: 3 } as const;
+  it.each<[string, Parameters<typeof queueRow>[0], boolean, number?]>([
     ['a parked row', { retry_policy_reason: 'needs_review' }, false],
     ['a refused row', { retry_policy_reason: 'non_retriable' }, false],
     ['a row refused six times', { push_attempts: 6 }, false],
     ['a row refused five times', { push_attempts: 5 }, true],
     ['a row whose attempts were never counted', { push_attempts: null }, true],
     ['a row being sent', { sync_status: 'processing' }, false],
-    ['a server fault', { retry_policy_reason: 'server_fault', last_conflict_at: secondsAgo(1) }, true],
-    [
-      'a Gate-B hold',
-      { retry_policy_reason: 'gate_b_waiting', retry_count: 3, last_conflict_at: secondsAgo(100) },
-      false,
-    ],
-    [
-      'one that ran out',
-      { retry_policy_reason: 'gate_b_waiting', retry_count: 3, last_conflict_at: secondsAgo(130) },
-      true,
-    ],
-    ['one from a wrong clock', { retry_policy_reason: 'gate_b_waiting', last_conflict_at: secondsAgo(-10) }, true],
-    ['one without a time', { retry_policy_reason: 'gate_b_waiting', last_conflict_at: 'soon' }, true],
-    [
-      'a missing parent',
-      { retry_policy_reason: ALLOCATION_PARENT_WAIT_REASON, last_conflict_at: secondsAgo(5) },
-      false,
-    ],
-    [
-      'one long ago',
-      { retry_policy_reason: ALLOCATION_PARENT_WAIT_REASON, last_conflict_at: secondsAgo(2 * hour) },
-      true,
-    ],
-  ] as const)('%s: %j', async (_what, fields, isSent) => {
-    await queueRow({ ...mine, sync_status: 'failed', ...fields });
+    ['a server fault', { retry_policy_reason: 'server_fault' }, true, 1],
+    ['a Gate-B hold', gateB, false, 100],
+    ['one that ran out', gateB, true, 130],
+    ['one from a wrong clock', gateB, true, -60],
+    ['one without a time', { ...gateB, last_conflict_at: 'soon' }, true],
+    ['a missing parent', missingParent, false, 5],
+    ['one long ago', missingParent, true, 7200],
+  ])('%s: %j', async (_what, fields, isSent, refusedSecondsAgo) => {
+    const refusal = refusedSecondsAgo === undefined ? {} : { last_conflict_at: secondsAgo(refusedSecondsAgo) };
+    await queueRow({ ...mine, sync_status: 'failed', ...fields, ...refusal });
     expect(await selected({ storeId: 'store-a' })).toHaveLength(isSent ? 1 : 0);
     expect(await syncService.getPending()).toHaveLength(isSent ? 1 : 0);
   });
@@ -134,6 +120,18 @@ describe('marking rows', () => {
     const saved = await readRow(id);
     expect(saved).toMatchObject({ sync_status: 'synced', retry_count: 0, processing_started_at: null });
     expect(saved?.server_timestamp).toBe(saved?.synced_at);
+  });
+
+  // It would go out again behind that person's back, or from two pushes at once.
+  it('takes only what is still there to be sent', async () => {
+    const chosen = [await queueRow(), await queueRow(), await queueRow({ sync_status: 'failed' })];
+    const [sent = '', settled = '', givenUp = ''] = chosen;
+    await syncService.markProcessing(sent);
+    await syncService.markSynced(settled);
+    await syncService.discardOutboundUpload(givenUp);
+    const left = await queueRow();
+    expect(await syncService.markProcessing([...chosen, left])).toEqual(new Set([left]));
+    expect(await readRow(settled)).toMatchObject({ sync_status: 'synced' });
   });
 
   it('keeps what an unanswered row waits for, but not what a refused one waited for', async () => {

@@ -96,7 +96,7 @@ export function SessionLockScreen() {
               aria-live="polite"
               style={[styles.message, { color: problem ? colors.danger : colors.neutral }]}
             >
-              {problem ?? 'Enter your passcode. Your sale is still here.'}
+              {problem ?? 'Enter your passcode to go on.'}
             </AppText>
             <PasscodeKeypad
               disabled={isBusy}
@@ -153,8 +153,8 @@ function reportFailure(failedAttempts: number, isLockout: boolean): void {
 
 const styles = StyleSheet.create({
   stage: { flex: 1 },
-  scroll: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 16 },
-  card: { width: '100%', maxWidth: 400, borderRadius: 20, padding: 24, alignItems: 'center', gap: 4 },
+  scroll: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 12 },
+  card: { width: '100%', maxWidth: 400, borderRadius: 20, padding: 20, alignItems: 'center', gap: 4 },
   avatar: {
     width: 72,
     height: 72,
@@ -167,9 +167,9 @@ const styles = StyleSheet.create({
   status: { position: 'absolute', right: 2, bottom: 2, width: 16, height: 16, borderRadius: 8, borderWidth: 3 },
   label: { fontSize: FONT_SIZE.sm, fontWeight: '500', textTransform: 'uppercase', letterSpacing: 0.6 },
   centred: { textAlign: 'center' },
-  dots: { marginTop: 20, marginBottom: 12 },
+  dots: { marginTop: 16, marginBottom: 12 },
   message: { minHeight: 40, lineHeight: 20, textAlign: 'center' },
-  actions: { flexDirection: 'row', alignSelf: 'stretch', gap: 12, marginTop: 20 },
+  actions: { flexDirection: 'row', alignSelf: 'stretch', gap: 12, marginTop: 16 },
   unlock: { flex: 1 },
   signOut: { minWidth: 128 },
   signOutLabel: { fontSize: FONT_SIZE.md, fontWeight: '700' },

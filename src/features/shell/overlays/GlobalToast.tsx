@@ -1,9 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
-import { Animated, Pressable, StyleSheet } from 'react-native';
+import { Animated, StyleSheet } from 'react-native';
 import { Icon, type IconName } from '@/components/Icon';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { globalToastBottomOffset, useFloatingTabBarClearance } from '@/components/tab-bar-clearance';
 import { type ToastType, useToastStore } from '@/components/toast';
+import { ELEVATION } from '@/theme/elevation';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
@@ -72,7 +74,7 @@ const styles = StyleSheet.create({
     borderRadius: 12,
     paddingHorizontal: 16,
     paddingVertical: 12,
-    boxShadow: '0 6px 16px rgba(15, 23, 42, 0.24)',
+    boxShadow: ELEVATION.menu,
   },
   message: { flex: 1, color: '#FFFFFF', fontSize: FONT_SIZE.md, fontWeight: '600' },
 });

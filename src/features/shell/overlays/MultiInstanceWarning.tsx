@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '@/components/Icon';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { getSingleInstanceManager } from '@/platform/tab-leader';
 import { useThemeColor } from '@/theme/theme-store';
-import { FONT_SIZE } from '@/theme/type-scale';
 
 const TEXT = 'Vesk POS is open in another tab. You can keep selling here — that tab is handling sync.';
 
@@ -34,7 +34,7 @@ export function MultiInstanceWarning() {
       ]}
     >
       <View style={[styles.row, { backgroundColor: colors.warningSurface, borderColor: colors.warning }]}>
-        <Icon name="information-circle-outline" size={20} color={colors.warningStrong} />
+        <Icon name="information-circle-outline" size={18} color={colors.warningStrong} />
         <Text numberOfLines={2} style={[styles.text, { color: colors.neutralStrong }]}>
           {TEXT}
         </Text>
@@ -53,18 +53,18 @@ export function MultiInstanceWarning() {
 }
 
 const styles = StyleSheet.create({
-  banner: { paddingHorizontal: 12, paddingBottom: 8, borderBottomWidth: 1 },
+  banner: { paddingHorizontal: 8, paddingBottom: 8, borderBottomWidth: 1 },
   row: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 10,
+    gap: 8,
     borderWidth: 1,
     borderRadius: 12,
-    paddingLeft: 12,
+    paddingLeft: 10,
     width: '100%',
     maxWidth: 880,
     alignSelf: 'center',
   },
-  text: { flex: 1, fontSize: FONT_SIZE.sm, fontWeight: '500', lineHeight: 18, paddingVertical: 8 },
-  close: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  text: { flex: 1, fontSize: 12, fontWeight: '500', lineHeight: 16 },
+  close: { width: 36, height: 44, alignItems: 'center', justifyContent: 'center' },
 });

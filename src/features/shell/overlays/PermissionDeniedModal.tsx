@@ -1,7 +1,9 @@
 import { useEffect, useRef } from 'react';
-import { Animated, Modal, Platform, Pressable, StyleSheet, View } from 'react-native';
+import { Animated, Platform, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/Icon';
 import { Button } from '@/components/kit';
+import { Overlay } from '@/components/Overlay';
+import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { useAuthStore } from '@/stores/auth-store';
 import { usePermissionDeniedStore } from '@/stores/permission-denied-store';
@@ -38,31 +40,29 @@ export function PermissionDeniedModal() {
   }, [isShown, opacity, scale]);
 
   return (
-    <Modal transparent visible={isShown} animationType="fade" statusBarTranslucent onRequestClose={hide}>
-      <View style={styles.layer}>
-        <Pressable accessibilityLabel="Dismiss" style={styles.backdrop} onPress={hide} />
-        <Animated.View
-          role="alertdialog"
-          aria-modal
-          aria-label={`${title}. ${message}`}
-          style={[styles.card, { backgroundColor: colors.backgroundStrong, opacity, transform: [{ scale }] }]}
-        >
-          <View style={[styles.badge, { backgroundColor: colors.warningSurface }]}>
-            <Icon name="lock-closed" size={28} color={colors.warningStrong} />
+    <Overlay visible={isShown} onDismiss={hide} label={`${title}. ${message}`} style={styles.layer}>
+      <Pressable accessibilityLabel="Dismiss" style={styles.backdrop} onPress={hide} />
+      <Animated.View
+        role="alertdialog"
+        aria-modal
+        aria-label={`${title}. ${message}`}
+        style={[styles.card, { backgroundColor: colors.backgroundStrong, opacity, transform: [{ scale }] }]}
+      >
+        <View style={[styles.badge, { backgroundColor: colors.warningSurface }]}>
+          <Icon name="lock-closed" size={28} color={colors.warningStrong} />
+        </View>
+        <Text style={[styles.title, { color: colors.neutralStrong }]}>{title}</Text>
+        <Text style={[styles.text, { color: colors.neutral }]}>{message}</Text>
+        {permission ? (
+          <View style={[styles.chip, { backgroundColor: colors.surfaceHighlight }]}>
+            <Icon name="key-outline" size={14} color={colors.neutral} />
+            <Text style={[styles.permission, { color: colors.neutral }]}>{permission}</Text>
           </View>
-          <Text style={[styles.title, { color: colors.neutralStrong }]}>{title}</Text>
-          <Text style={[styles.text, { color: colors.neutral }]}>{message}</Text>
-          {permission ? (
-            <View style={[styles.chip, { backgroundColor: colors.surfaceHighlight }]}>
-              <Icon name="key-outline" size={14} color={colors.neutral} />
-              <Text style={[styles.permission, { color: colors.neutral }]}>{permission}</Text>
-            </View>
-          ) : null}
-          {hint ? <Text style={[styles.hint, { color: colors.neutral }]}>{hint}</Text> : null}
-          <Button fullWidth size="lg" title="Got it" onPress={hide} style={styles.button} />
-        </Animated.View>
-      </View>
-    </Modal>
+        ) : null}
+        {hint ? <Text style={[styles.hint, { color: colors.neutral }]}>{hint}</Text> : null}
+        <Button fullWidth size="lg" title="Got it" onPress={hide} style={styles.button} />
+      </Animated.View>
+    </Overlay>
   );
 }
 

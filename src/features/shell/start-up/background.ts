@@ -16,9 +16,9 @@ import { startRealtime } from '@/services/realtime/start';
 import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
 import { useAuthStore } from '@/stores/auth-store';
 import { getTill } from '@/stores/till';
+import { syncWhenBack, syncWhenOnline } from './ask-for-sync';
 import { getInstanceAdapter } from './instance-adapter';
 import { checkMemberStatusOnce } from './member-status';
-import { syncWhenOnline } from './sync-when-online';
 
 /** Starts, once for the run, what works behind the screens. */
 export function startBackgroundServices(): () => void {
@@ -26,6 +26,7 @@ export function startBackgroundServices(): () => void {
     startSyncEngine(),
     startRealtime(),
     syncWhenOnline(),
+    syncWhenBack(),
     checkMemberStatusOnce(),
     followDesktopShell(),
     tagErrorReports(),

@@ -41,9 +41,6 @@ export function EmptyOutlets({ variant, pendingInvitations, onSignOut }: EmptyOu
       <View style={[styles.tile, { backgroundColor: colors.primarySoft }]}>
         <Icon name="storefront-outline" size={32} color={colors.primary} />
       </View>
-      <Text role="heading" style={[styles.title, { color: colors.neutralStrong }]}>
-        {view.title}
-      </Text>
       <Text style={[styles.text, { color: colors.neutral }]}>{view.subtitle}</Text>
       <Text style={[styles.text, { color: colors.neutral }]}>{view.text}</Text>
       <View style={styles.actions}>
@@ -70,7 +67,6 @@ export function EmptyOutlets({ variant, pendingInvitations, onSignOut }: EmptyOu
 const styles = StyleSheet.create({
   column: { alignItems: 'center', gap: 10, paddingVertical: 24 },
   tile: { width: 72, height: 72, borderRadius: 20, alignItems: 'center', justifyContent: 'center', marginBottom: 6 },
-  title: { fontSize: FONT_SIZE.lg, fontWeight: '700', textAlign: 'center' },
   text: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22, textAlign: 'center', maxWidth: 420 },
   actions: { width: '100%', maxWidth: 420, gap: 12, marginTop: 16 },
 });

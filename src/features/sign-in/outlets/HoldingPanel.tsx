@@ -4,7 +4,7 @@ import { AppSafeAreaView } from '@/components/AppSafeAreaView';
 import { Icon, type IconName } from '@/components/Icon';
 import { Button } from '@/components/kit';
 import { Text } from '@/components/Text';
-import { useAuthStore } from '@/stores/auth-store';
+import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
@@ -20,8 +20,6 @@ interface HoldingPanelProps {
 /** For somebody who has to wait for another person. It looks again by itself, and nobody is locked in. */
 export function HoldingPanel({ icon, title, text, isChecking, onCheck, children }: HoldingPanelProps) {
   const colors = useThemeColor();
-  // Signed out, the navigation check leads on.
-  const signOut = () => void useAuthStore.getState().logout();
   return (
     <AppSafeAreaView style={[styles.screen, { backgroundColor: colors.backgroundSoft }]}>
       <View style={styles.column}>
@@ -34,7 +32,7 @@ export function HoldingPanel({ icon, title, text, isChecking, onCheck, children 
         <Text style={[styles.text, { color: colors.neutral }]}>{text}</Text>
         <Button size="lg" title="Check again" loading={isChecking} onPress={onCheck} style={styles.check} />
         {children}
-        <Button variant="ghost" title="Sign out" onPress={signOut} />
+        <Button variant="ghost" title="Sign out" onPress={() => void signOutAndLeave()} />
       </View>
     </AppSafeAreaView>
   );

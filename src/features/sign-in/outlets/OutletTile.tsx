@@ -1,4 +1,4 @@
-import { StyleSheet, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/Icon';
 import { Card, StatusBadge } from '@/components/kit';
 import { StoreTileAvatar } from '@/components/outlets/StoreTileAvatar';
@@ -12,13 +12,15 @@ interface OutletTileProps {
   outlet: OutletRow;
   onPress: () => void;
   disabled?: boolean;
+  /** The one that somebody just chose. */
+  isBusy?: boolean;
   /** It is the one that is open now. */
   isOpen?: boolean;
   /** The person was sent here for this one. */
   isMeant?: boolean;
 }
 
-export function OutletTile({ outlet, onPress, disabled, isOpen, isMeant }: OutletTileProps) {
+export function OutletTile({ outlet, onPress, disabled, isBusy, isOpen, isMeant }: OutletTileProps) {
   const colors = useThemeColor();
   const { name, role, storeCode, logoUrl, snapshot } = outlet;
   return (
@@ -26,7 +28,7 @@ export function OutletTile({ outlet, onPress, disabled, isOpen, isMeant }: Outle
       accessibilityLabel={`${name}, ${jobLabel(role)}`}
       onPress={disabled ? undefined : onPress}
       selected={isMeant}
-      style={disabled && styles.disabled}
+      style={disabled && !isBusy && styles.disabled}
     >
       <View style={styles.row}>
         <StoreTileAvatar name={name} logoUrl={logoUrl} size={48} />
@@ -44,7 +46,11 @@ export function OutletTile({ outlet, onPress, disabled, isOpen, isMeant }: Outle
             style={styles.badge}
           />
         </View>
-        <Icon name="chevron-forward" size={20} color={colors.neutralSubtle} />
+        {isBusy ? (
+          <ActivityIndicator size="small" color={colors.primary} accessibilityLabel="Signing in" />
+        ) : (
+          <Icon name="chevron-forward" size={20} color={colors.neutralSubtle} />
+        )}
       </View>
     </Card>
   );

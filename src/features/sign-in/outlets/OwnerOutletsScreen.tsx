@@ -1,10 +1,7 @@
 import { Redirect, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { ProfileModal } from '@/components/account/ProfileModal';
-import { UserMark } from '@/components/account/UserMark';
+import { ActivityIndicator, StyleSheet } from 'react-native';
 import { Banner, Button, EmptyState, FormScreenLayout } from '@/components/kit';
-import { Pressable } from '@/components/Pressable';
 import { isMerchantHomeRole, resolveNoOutletLanding } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { workspaceModeForMemberRole } from '@/lib/workspace-mode';
@@ -16,8 +13,8 @@ import {
 } from '@/services/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
-import { StepHeading } from '../StepHeading';
 import { startStoreCreation } from './create-store';
+import { OutletsHeader } from './OutletsHeader';
 import { OutletTile } from './OutletTile';
 
 const listOutlets = () =>
@@ -33,7 +30,6 @@ export function OwnerOutletsScreen() {
   const openId = useAuthStore((state) => state.currentStoreId);
   const [outlets, setOutlets] = useState<OutletRow[] | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
-  const [isProfileShown, setIsProfileShown] = useState(false);
 
   useEffect(() => {
     let isShown = true;
@@ -69,19 +65,7 @@ export function OwnerOutletsScreen() {
 
   return (
     <FormScreenLayout contentStyle={styles.list}>
-      <View style={styles.bar}>
-        <View style={styles.heading}>
-          <StepHeading title="Your stores" subtitle="Tap one to work in it." />
-        </View>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel="Profile"
-          onPress={() => setIsProfileShown(true)}
-          style={styles.profile}
-        >
-          <UserMark username={user?.username} size={36} />
-        </Pressable>
-      </View>
+      <OutletsHeader title="Your stores" subtitle="Tap one to work in it." />
       {problem ? <Banner tone="danger">{problem}</Banner> : null}
       {outlets === null ? <ActivityIndicator size="large" color={colors.primary} style={styles.waiting} /> : null}
       {outlets?.length === 0 ? (
@@ -98,15 +82,11 @@ export function OwnerOutletsScreen() {
       {outlets && outlets.length > 0 ? (
         <Button variant="ghost" title="Create another store" onPress={() => void startStoreCreation(router)} />
       ) : null}
-      <ProfileModal visible={isProfileShown} onClose={() => setIsProfileShown(false)} />
     </FormScreenLayout>
   );
 }
 
 const styles = StyleSheet.create({
   list: { gap: 12, paddingTop: 16 },
-  bar: { flexDirection: 'row', alignItems: 'flex-start', gap: 12, marginBottom: 4 },
-  heading: { flex: 1 },
-  profile: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   waiting: { marginTop: 48 },
 });

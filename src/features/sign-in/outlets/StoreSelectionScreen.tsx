@@ -4,24 +4,21 @@ import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { AppSafeAreaView } from '@/components/AppSafeAreaView';
 import { ChangePasscodeModal } from '@/components/account/ChangePasscodeModal';
-import { ProfileModal } from '@/components/account/ProfileModal';
-import { UserMark } from '@/components/account/UserMark';
 import { confirm } from '@/components/alerts';
 import { Icon } from '@/components/Icon';
 import { Banner, Button } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
-import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { clearPendingStoreLogin } from '@/lib/sign-in-handoff';
 import { SIGN_IN_ROUTE } from '@/services/session/session-expiry';
-import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
+import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { StepHeading } from '../StepHeading';
 import { EmptyOutlets } from './EmptyOutlets';
 import { OpeningPanel } from './OpeningPanel';
+import { OutletsHeader } from './OutletsHeader';
 import { OutletTile } from './OutletTile';
 import { createSelectionFlow, type SelectionFlow, type SelectionVariant, type SnapshotNotice } from './selection-flow';
 
@@ -77,20 +74,16 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
   const colors = useThemeColor();
   const { replace } = useRouter();
   const goBack = useSafeBackHandler();
-  const { outlets, isLoading, isSigningIn, loadError, pendingInvitations } = useStore(flow.store);
+  const { outlets, isLoading, signingInFor, loadError, pendingInvitations } = useStore(flow.store);
   const openId = useAuthStore((state) => state.currentStoreId);
   const isSignedIn = useAuthStore((state) => state.isAuthenticated);
-  const user = useAuthStore((state) => (state.isAuthenticated ? state.user : null));
-  const [isProfileShown, setIsProfileShown] = useState(false);
 
   const signOut = async () => {
     const isSure = await confirm('Sign Out', 'Are you sure you want to sign out?', {
       confirmText: 'Sign Out',
       destructive: true,
     });
-    if (!isSure) return;
-    await useAuthStore.getState().logout();
-    await navigateToUnauthenticatedLanding();
+    if (isSure) await signOutAndLeave();
   };
 
   const goToSignIn = () => {
@@ -107,72 +100,41 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
     );
   }
   const isEmpty = outlets.length === 0;
-  const canGoBack = variant === 'switch' || isEmpty;
+  const heading = isEmpty
+    ? { title: variant === 'switch' ? 'No Stores Available' : 'No Stores Found' }
+    : { title: variant === 'switch' ? 'Switch store' : 'Choose a store', subtitle: 'Tap the one you work in now.' };
   return (
-    <>
-      <FlatList
-        data={outlets}
-        keyExtractor={({ id }) => id}
-        contentContainerStyle={[styles.column, styles.list]}
-        ListHeaderComponent={
-          <View style={styles.header}>
-            {canGoBack || user ? (
-              <View style={styles.bar}>
-                {canGoBack ? (
-                  <Pressable
-                    accessibilityRole="button"
-                    accessibilityLabel="Go back"
-                    onPress={goBack}
-                    style={styles.button}
-                  >
-                    <Icon name="arrow-back" size={24} color={colors.neutralStrong} />
-                  </Pressable>
-                ) : (
-                  <View />
-                )}
-                {user ? (
-                  <Pressable
-                    accessibilityRole="button"
-                    accessibilityLabel="Profile"
-                    onPress={() => setIsProfileShown(true)}
-                    style={styles.button}
-                  >
-                    <UserMark username={user.username} size={36} />
-                  </Pressable>
-                ) : null}
-              </View>
-            ) : null}
-            {isEmpty ? null : (
-              <StepHeading
-                title={variant === 'switch' ? 'Switch store' : 'Choose a store'}
-                subtitle="Tap the one you work in now."
-              />
-            )}
-            {loadError && !isEmpty ? <Banner tone="warning">{loadError}</Banner> : null}
-          </View>
-        }
-        renderItem={({ item }) => (
-          <OutletTile
-            outlet={item}
-            isOpen={item.id === openId}
-            isMeant={item.id === targetStoreId}
-            disabled={isSigningIn}
-            onPress={() => void flow.select(item)}
-          />
-        )}
-        ListEmptyComponent={
-          <EmptyOutlets variant={variant} pendingInvitations={pendingInvitations} onSignOut={() => void signOut()} />
-        }
-        ListFooterComponent={
-          isEmpty || variant === 'switch' ? null : isSignedIn ? (
-            <Button variant="ghost" title="Sign Out" disabled={isSigningIn} onPress={() => void signOut()} />
-          ) : (
-            <Button variant="ghost" title="Back to sign-in" disabled={isSigningIn} onPress={goToSignIn} />
-          )
-        }
-      />
-      <ProfileModal visible={isProfileShown} onClose={() => setIsProfileShown(false)} />
-    </>
+    <FlatList
+      data={outlets}
+      keyExtractor={({ id }) => id}
+      contentContainerStyle={[styles.column, styles.list]}
+      ListHeaderComponent={
+        <View style={styles.header}>
+          <OutletsHeader {...heading} onBack={variant === 'switch' || isEmpty ? goBack : undefined} />
+          {loadError && !isEmpty ? <Banner tone="warning">{loadError}</Banner> : null}
+        </View>
+      }
+      renderItem={({ item }) => (
+        <OutletTile
+          outlet={item}
+          isOpen={item.id === openId}
+          isMeant={item.id === targetStoreId}
+          disabled={signingInFor !== null}
+          isBusy={item.id === signingInFor}
+          onPress={() => void flow.select(item)}
+        />
+      )}
+      ListEmptyComponent={
+        <EmptyOutlets variant={variant} pendingInvitations={pendingInvitations} onSignOut={() => void signOut()} />
+      }
+      ListFooterComponent={
+        isEmpty || variant === 'switch' ? null : isSignedIn ? (
+          <Button variant="ghost" title="Sign Out" disabled={signingInFor !== null} onPress={() => void signOut()} />
+        ) : (
+          <Button variant="ghost" title="Back to sign-in" disabled={signingInFor !== null} onPress={goToSignIn} />
+        )
+      }
+    />
   );
 }
 
@@ -196,8 +158,6 @@ const styles = StyleSheet.create({
   column: { flexGrow: 1, width: '100%', maxWidth: FORM_SCREEN_DEFAULT_MAX_WIDTH, alignSelf: 'center', padding: 16 },
   list: { gap: 12, paddingBottom: 32 },
   header: { gap: 8, marginBottom: 4 },
-  bar: { flexDirection: 'row', justifyContent: 'space-between', alignItems: 'center', minHeight: 44 },
-  button: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   waiting: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16 },
   text: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22, textAlign: 'center' },
   counts: { fontSize: FONT_SIZE.sm },

@@ -3,7 +3,6 @@ import type { SelectionVariant } from './selection-flow';
 export type EmptyAction = 'invitations' | 'create' | 'create-new';
 
 export interface EmptyOutletsView {
-  title: string;
   subtitle: string;
   text: string;
   /** The first is the way that suits most. All of them need the server. */
@@ -25,7 +24,6 @@ export function emptyOutletsView(at: {
   const invitations = { label: `View Invitations${count}`, action: 'invitations' } as const;
   if (variant === 'switch') {
     return {
-      title: 'No Stores Available',
       subtitle:
         'We could not find any stores associated with your account yet. Check your invitations or create a new store.',
       text: 'Ask the owner to send you an invitation, then check View Invitations to accept it.',
@@ -33,10 +31,8 @@ export function emptyOutletsView(at: {
       hasAccountActions: false,
     };
   }
-  const title = 'No Stores Found';
   if (isJoining) {
     return {
-      title,
       subtitle: 'Check your pending invitations or ask a store owner to invite you.',
       text: 'You do not need your own store to get started. Accept an invitation to join a team.',
       actions: [invitations, { label: 'Create a Store Instead', action: 'create' }],
@@ -46,7 +42,6 @@ export function emptyOutletsView(at: {
   const actions = [{ label: 'Create Your First Store', action: 'create' } as const, invitations];
   if (isDeferring) {
     return {
-      title,
       subtitle: 'Create your business store when you are ready, or accept an invitation to join a team.',
       text: 'Your account is ready. Create a store when you want to start selling.',
       actions,
@@ -54,7 +49,6 @@ export function emptyOutletsView(at: {
     };
   }
   return {
-    title,
     subtitle: isOnline
       ? 'Your account is ready. Create a store or accept an invitation to get started.'
       : 'No cached stores available offline. Connect to the internet to download or create a store.',

@@ -19,7 +19,7 @@ import {
   type OutletRow,
 } from '@/services/outlet-entry';
 import { closeOpenOutlet, ensureStoredSessionIsActive, invalidateSessionAndPrompt } from '@/services/session';
-import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
+import { navigateToUnauthenticatedLanding, signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { staffService } from '@/services/staff';
 import type { BootstrapMetadata } from '@/services/store';
 import { useAuthStore } from '@/stores/auth-store';
@@ -45,8 +45,8 @@ export interface SelectionState {
   isLoading: boolean;
   loadError: string | null;
   pendingInvitations: number;
-  /** Somebody is being signed in for the outlet they chose. */
-  isSigningIn: boolean;
+  /** The outlet for which somebody is being signed in. */
+  signingInFor: string | null;
   notice: SnapshotNotice | null;
   /** The passcode that has to be changed before the person gets on. */
   passcodeToChange: string | null;
@@ -64,7 +64,7 @@ export function createSelectionFlow(
     isLoading: true,
     loadError: null,
     pendingInvitations: 0,
-    isSigningIn: false,
+    signingInFor: null,
     notice: null,
     passcodeToChange: null,
   }));
@@ -170,15 +170,15 @@ export function createSelectionFlow(
   }
 
   async function select(row: OutletRow): Promise<void> {
-    const { isSigningIn, passcodeToChange } = store.getState();
-    if (isSigningIn || passcodeToChange !== null || opener.isBusy()) return;
+    const { signingInFor, passcodeToChange } = store.getState();
+    if (signingInFor !== null || passcodeToChange !== null || opener.isBusy()) return;
     if (needsSignIn && !(await signInFor(row))) return;
     await openSelected(row);
   }
 
   /** False when the person isn't in yet, and has been told why. */
   async function signInFor(row: OutletRow): Promise<boolean> {
-    set({ isSigningIn: true });
+    set({ signingInFor: row.id });
     try {
       await signIn(row.id, row.memberId);
     } catch (error) {
@@ -189,7 +189,7 @@ export function createSelectionFlow(
       showAlert(title, message);
       return false;
     } finally {
-      set({ isSigningIn: false });
+      set({ signingInFor: null });
     }
     const { requiresPasscodeRotation, completeLoginAfterRotation } = useAuthStore.getState();
     const gate = passcodeRotationGate(requiresPasscodeRotation, !isOfflineLogin);
@@ -267,12 +267,9 @@ export function createSelectionFlow(
       }
       noteSnapshot(row.id, opening.metadata);
       await convergeWithServer(row.id);
-      const enter = () => {
-        set({ notice: null });
-        void land(row);
-      };
       const brought = describe(opening);
-      if (!brought) return enter();
+      if (!brought) return await land(row);
+      const enter = () => void land(row);
       const notice = { ...brought, ctaLabel: 'Enter Store', autoContinueDelayMs: NOTICE_MS, onContinue: enter };
       set({ notice });
       setTimeout(() => {
@@ -285,6 +282,7 @@ export function createSelectionFlow(
   }
 
   async function land(row: OutletRow): Promise<void> {
+    set({ notice: null });
     try {
       await navigateAfterStoreEntry(row.id, router, { memberRole: row.role });
     } catch (error) {
@@ -317,8 +315,7 @@ export function createSelectionFlow(
     /** Without a new passcode nobody gets in: they are back at the start. */
     async keepPasscode(): Promise<void> {
       set({ passcodeToChange: null });
-      await useAuthStore.getState().logout();
-      await navigateToUnauthenticatedLanding();
+      await signOutAndLeave();
     },
 
     dispose(): void {

@@ -61,10 +61,10 @@ export async function adoptMergedCustomers(saved: readonly AnsweredRow[], turn: 
 }
 
 function readMerge({ row, result }: AnsweredRow): CustomerMerge[] {
-  if (row.entity_type !== 'customers' || !result.winner_id) return [];
   const loserId = row.entity_id.trim();
-  const winner = result.row ?? { id: result.winner_id.trim() };
-  return loserId && winner.id && winner.id !== loserId ? [{ loserId, winner }] : [];
+  const winnerId = String(result.winner_id || result.row?.id || '').trim();
+  if (row.entity_type !== 'customers' || !loserId || !winnerId || winnerId === loserId) return [];
+  return [{ loserId, winner: { ...result.row, id: winnerId } }];
 }
 
 /** After the commit: the open sales follow, and screens read anew. */

@@ -12,8 +12,7 @@ export async function adoptSavedResults(saved: readonly AnsweredRow[]): Promise<
   for (const answer of saved) noteDeletedOnServerResult(answer);
   await adoptServerStock(saved);
 
-  const customers = saved.filter(({ row, result }) => row.entity_type === 'customers' && !result.winner_id);
-  await adoptCustomerVersionsFromPush(customers);
+  await adoptCustomerVersionsFromPush(saved.filter(({ row }) => row.entity_type === 'customers'));
 
   for (const { row, result } of saved) {
     if (row.entity_type === 'credit_transactions') await adoptShortSupply(result.row);

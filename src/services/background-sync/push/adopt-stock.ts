@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
-import { noteResentSaleStockReload, sumPendingStockDelta } from '@/db/stock';
+import { markStockReloadOwed, noteResentSaleStockReload, sumPendingStockDelta } from '@/db/stock';
 import { filledText, numberOr, type ServerRow } from '@/lib/server-row';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import type { PushResult } from '@/lib/sync/push-result';
@@ -33,12 +33,19 @@ async function adoptServerInventoryFromPushResult(db: LocalDb, row: OutboxEntry,
   const time = (record: ServerRow) => filledText(record.updated_at) ?? result.server_timestamp ?? nowIso();
   await noteResentSaleStockReload(db, row, result);
   if (row.entity_type !== 'inventory') return;
-  if (balance && names(balance, ['product_id', 'location_id', 'store_id']) && balance.quantity_after != null) {
+  if (result.idempotent_hit) {
+    // The first answer comes again, with a figure that may be long out of date.
+    const storeId = filledText((balance ?? inventory)?.store_id) ?? outletOf(row);
+    if (storeId) await markStockReloadOwed(db, storeId);
+  } else if (balance && names(balance, ['product_id', 'location_id', 'store_id']) && balance.quantity_after != null) {
     await adoptBalance(db, balance, time(balance));
   } else if (inventory && names(inventory, ['product_id']) && inventory.quantity != null) {
     await adoptFloor(db, row, inventory, time(inventory));
   }
 }
+
+/** Empty for a row that names only the product. */
+const outletOf = ({ entity_id }: OutboxEntry): string => entity_id.slice(0, Math.max(0, entity_id.indexOf(':')));
 
 const names = (record: ServerRow, ids: readonly string[]) => ids.every((id) => filledText(record[id]) !== null);
 
@@ -74,8 +81,7 @@ async function adoptBalance(db: LocalDb, balance: ServerRow, time: string): Prom
 /** The older form of the answer, which knows only the outlet's floor. */
 async function adoptFloor(db: LocalDb, row: OutboxEntry, inventory: ServerRow, time: string): Promise<void> {
   const productId = String(inventory.product_id);
-  const colon = row.entity_id.indexOf(':');
-  const storeId = filledText(inventory.store_id) ?? row.entity_id.slice(0, Math.max(0, colon));
+  const storeId = filledText(inventory.store_id) ?? outletOf(row);
   const serverQuantity = Number(inventory.quantity);
   if (!storeId || !Number.isFinite(serverQuantity)) return;
 

@@ -37,10 +37,11 @@ export async function pushOutbox(ctx: SyncCycleContext): Promise<PushReport> {
 /** Gives the rows that deserve another try in this cycle. */
 async function pushRound(
   ctx: SyncCycleContext,
-  rows: readonly OutboxEntry[],
+  selected: readonly OutboxEntry[],
   report: PushReport,
 ): Promise<readonly string[]> {
-  await syncService.markProcessing(rows.map((row) => row.id));
+  const taken = await syncService.markProcessing(selected.map((row) => row.id));
+  const rows = selected.filter(({ id }) => taken.has(id));
   let outcome: PushOutcome;
   try {
     outcome = await pushOperations(rows, ctx.signal);

@@ -6,7 +6,6 @@ import { readActiveAuthSessionContext } from '../sync-session';
 import { adoptMergedCustomers, announceMergedCustomers } from './adopt-customer';
 import { adoptSavedResults } from './adopt-saved';
 import { settleUnsavedRow } from './settle-unsaved';
-import { markLocalRecordsSynced } from './synced-sales';
 import type { AnsweredRow, PushOutcome, Settlement } from './types';
 
 export interface MarkOptions {
@@ -63,15 +62,11 @@ export async function markPushedRows(
 /** First all marks, then what the answers bring: figures are taken over without the changes that they contain. */
 async function markSaved(saved: readonly AnsweredRow[]): Promise<void> {
   if (saved.length === 0) return;
-  const marks = saved.map(({ row, result }) => ({ row, id: row.id, serverTimestamp: result.server_timestamp }));
-  // With its outbox row a change loses what would bring it up again. So what can't be missed is written together with it:
-  // a sale that counts as unsent keeps the server's copy out for good, and a merged customer comes with no pull.
+  const marks = saved.map(({ row, result }) => ({ row, serverTimestamp: result.server_timestamp }));
+  // With its outbox row a change loses what would bring it up again, and a merged customer comes with no pull: both are
+  // written together.
   const merges = await withDbTransaction(async (db, turn) => {
-    await syncService.markAllSynced(
-      marks.map(({ id, serverTimestamp }) => ({ id, serverTimestamp })),
-      db,
-    );
-    await markLocalRecordsSynced(db, marks);
+    await syncService.markAllSynced(db, marks);
     return adoptMergedCustomers(saved, turn);
   }, 'outbox:saved');
   announceMergedCustomers(merges);

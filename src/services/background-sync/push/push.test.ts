@@ -129,6 +129,17 @@ describe('stock', () => {
     expect(balance?.quantity_base).toBe(SUGAR.stock - 5 - 3);
     expect((await read('products', SUGAR.id))?.stock_quantity).toBe(SUGAR.stock - 5);
   });
+
+  it('is loaded again where the server repeats an answer that got lost', async () => {
+    await insert('inventory', { product_id: SUGAR.id, store_id: storeId, quantity: 7 });
+    await move(SUGAR.id, -5);
+    server().faults.next('/sync/push', { kind: 'answer-lost' });
+    await push();
+    expect(await push()).toMatchObject({ succeeded: 1 });
+    const db = await getLocalDb();
+    expect(await db.getAllAsync('SELECT quantity FROM inventory')).toEqual([{ quantity: 7 }]);
+    expect(await readStockReloadOwed(db, storeId)).not.toBeNull();
+  });
 });
 
 describe('stock of a server that knows only the floor', () => {
@@ -170,6 +181,17 @@ describe('a record that changed at the server', () => {
     expect(await read('customers', twin)).toBeNull();
     expect(await read('customers', customerId)).toMatchObject({ name: 'Adwoa Sarpong' });
     expect(await read('sales', 'sale-1')).toMatchObject({ customer_id: customerId });
+  });
+
+  it('does so too when only the saved row names that customer', async () => {
+    const twin = newId();
+    await insert('customers', { id: twin, store_id: storeId, name: 'Adwoa' });
+    const rowId = await queue('customers', { id: twin, name: 'Adwoa' });
+    const row = { id: customerId, store_id: storeId, name: 'Adwoa Sarpong', version: 4 };
+    const body = { results: [{ id: rowId, success: true, row }] };
+    server().faults.next('/sync/push', { kind: 'status', status: 200, body });
+    await push();
+    expect([await read('customers', twin), (await read('customers', customerId))?.version]).toEqual([null, 4]);
   });
 
   it('learns the version that its own change was given', async () => {

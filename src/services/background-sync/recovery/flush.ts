@@ -1,4 +1,5 @@
 import { throwIfAborted } from '@/lib/abort';
+import { beginUnsettledCycle, endUnsettledCycle } from '@/lib/cycle-watchdog';
 import { currentSyncStoreId, syncService } from '@/services/sync-service';
 import type { CycleGuard } from '../cycle-context';
 import { markPushedRows } from '../push/mark-results';
@@ -22,9 +23,17 @@ export async function flushOutboundBeforeBootstrap(guard: CycleGuard = {}): Prom
   return { remainingCritical: await countUnsentBlockingBootstrap() };
 }
 
-/** The same for an outlet's upgrade, which runs outside of sync cycles. */
-export function flushCriticalOutboundBeforeUpgrade(): Promise<OutboundFlush> {
-  return flushOutboundBeforeBootstrap();
+/**
+ * The same for an outlet's upgrade, which runs outside of sync cycles. It counts as one all the same: a cycle that
+ * starts meanwhile would otherwise take the rows that are being sent here for left behind, and send them again.
+ */
+export async function flushCriticalOutboundBeforeUpgrade(): Promise<OutboundFlush> {
+  const token = beginUnsettledCycle();
+  try {
+    return await flushOutboundBeforeBootstrap({ token });
+  } finally {
+    endUnsettledCycle(token);
+  }
 }
 
 async function pushOneRound(guard: CycleGuard): Promise<void> {
@@ -33,10 +42,11 @@ async function pushOneRound(guard: CycleGuard): Promise<void> {
   await reclaimStuckProcessingSafely('Reclaimed before bootstrap flush', guard);
   throwIfAborted(signal);
   const storeId = await currentSyncStoreId();
-  const rows = await syncService.getPending(PUSH_ROUND_LIMIT, { storeId, moneyFirst: true });
-  if (rows.length === 0) return;
+  const selected = await syncService.getPending(PUSH_ROUND_LIMIT, { storeId, moneyFirst: true });
   throwIfAborted(signal);
-  await syncService.markProcessing(rows.map((row) => row.id));
+  const taken = await syncService.markProcessing(selected.map((row) => row.id));
+  const rows = selected.filter(({ id }) => taken.has(id));
+  if (rows.length === 0) return;
   const outcome = await pushOperations(rows, signal);
   await markPushedRows(rows, outcome, { defaultError: 'Push failed before bootstrap', settlesRefusals: false });
   if (outcome.unsent) await giveBackRows(guard);

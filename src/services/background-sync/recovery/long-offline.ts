@@ -86,7 +86,7 @@ async function isDue({ storeId, previous }: Recovery): Promise<boolean> {
 
 /** A download replaces local tables: whatever could be lost in it goes to the server first. */
 async function isSafe(recovery: Recovery): Promise<boolean> {
-  const { storeId, ageHours, guard } = recovery;
+  const { guard } = recovery;
   const { remainingCritical } = await flushOutboundBeforeBootstrap(guard);
   if (guard.signal?.aborted) return false;
   if (remainingCritical > 0) {
@@ -97,13 +97,19 @@ async function isSafe(recovery: Recovery): Promise<boolean> {
     await putOff(recovery, 'Critical outbound changes are still waiting to upload', remainingCritical);
     return false;
   }
-  if (!storeService.isBootstrapInProgress(storeId)) return true;
+  return !(await isAlreadyDownloading(recovery));
+}
+
+/** A download that somebody else began sends this device's changes first, and so may be waiting for this very cycle. */
+async function isAlreadyDownloading(recovery: Recovery): Promise<boolean> {
+  const { storeId, ageHours } = recovery;
+  if (!storeService.isBootstrapInProgress(storeId)) return false;
   console.warn('[backgroundSync] Long-offline bootstrap skipped: store bootstrap already in progress', {
     storeId,
     ageHours: Math.round(ageHours),
   });
   await putOff(recovery, 'A store bootstrap is already in progress');
-  return false;
+  return true;
 }
 
 /** Only a demand of the server is remembered; a device that was away finds that out again by itself. */
@@ -137,8 +143,11 @@ async function askHowToCatchUp(storeId: string, { signal }: CycleGuard): Promise
   }
 }
 
-async function downloadOutlet({ storeId, guard }: Recovery): Promise<boolean> {
+async function downloadOutlet(recovery: Recovery): Promise<boolean> {
+  const { storeId, guard } = recovery;
   const { signal } = guard;
+  // Once more: the server was asked meanwhile.
+  if (await isAlreadyDownloading(recovery)) return false;
   await storeService.downloadAndBootstrapStore(storeId, {
     force: true,
     skipPreSync: true,

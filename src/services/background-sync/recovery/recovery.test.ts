@@ -8,6 +8,7 @@ import {
   type SyncRecoveryState,
   setSyncRecoveryState,
 } from '@/db/sync-recovery-state';
+import { apiClient } from '@/services/api';
 import { withSignedInCashier } from '@/services/session/testing';
 import { storeService } from '@/services/store';
 import { syncService } from '@/services/sync-service';
@@ -18,7 +19,12 @@ import { provideTill } from '@/stores/till';
 import { TINY } from '../../../../server/testing';
 import { IDLE_TILL } from '../../../../test/till';
 import { runSyncCycle } from '../engine';
-import { flushOutboundBeforeBootstrap, runLongOfflineBootstrapRecovery, startReleasingHeldRows } from './index';
+import {
+  flushCriticalOutboundBeforeUpgrade,
+  flushOutboundBeforeBootstrap,
+  runLongOfflineBootstrapRecovery,
+  startReleasingHeldRows,
+} from './index';
 
 const { storeId, cashier, customerId, products } = TINY;
 const server = withSignedInCashier();
@@ -111,6 +117,20 @@ describe('a device that was away for too long', () => {
     expect(await getSyncRecoveryState(storeId)).toEqual(upgraded);
   });
 
+  it('leaves it to somebody who begins a download meanwhile, and who may be waiting for this very sync', async () => {
+    const owed = await fallBehind();
+    const askServer = storeService.fetchBootstrapStatus;
+    let download: Promise<unknown> | undefined;
+    vi.spyOn(storeService, 'fetchBootstrapStatus').mockImplementationOnce((...question) => {
+      download = storeService.downloadAndBootstrapStore(storeId, { force: true, skipCatchUp: true });
+      return askServer(...question);
+    });
+    server().faults.next(/bootstrap$/, { kind: 'slow', ms: 500 });
+    expect(await runLongOfflineBootstrapRecovery(200, owed)).toBe('not_done');
+    await download;
+    expect(await localName()).toBe('Cocoa, new tin');
+  });
+
   it('by its own count alone downloads once, not with every cycle', async () => {
     const age = async () => {
       await setOplogCursor('0', storeId);
@@ -130,6 +150,18 @@ describe('a device that was away for too long', () => {
 it('counts what can’t be counted as unsent', async () => {
   vi.spyOn(syncService, 'countUnsentForStore').mockRejectedValue(new Error('database is locked'));
   expect(await flushOutboundBeforeBootstrap()).toEqual({ remainingCritical: 1 });
+});
+
+it('sends nothing twice when a cycle starts meanwhile', async () => {
+  await renameCustomer('Adwoa S.');
+  const post = vi.spyOn(apiClient, 'post');
+  const pushes = () => post.mock.calls.filter(([path]) => path === '/sync/push');
+  server().faults.next('/sync/push', { kind: 'slow', ms: 1000 });
+  const flush = flushCriticalOutboundBeforeUpgrade();
+  await vi.waitFor(() => expect(pushes()).toHaveLength(1));
+  await runSyncCycle('manual');
+  expect(await flush).toEqual({ remainingCritical: 0 });
+  expect(pushes()).toHaveLength(1);
 });
 
 it('lets held changes go when their author, their outlet or somebody’s rights come back', async () => {

@@ -233,7 +233,7 @@ export const STOCK_TABLES: Readonly<Record<string, TableRule>> = {
   location_assignments: storedAsSent('location_assignments', { boolColumns: ['is_active'] }),
   // Movements before the totals, which are held against the newest movement of this device.
   // The server puts their times right where a device's clock was wrong.
-  inventory_adjustments: storedAsSent('inventory_adjustments', { jsonColumns: ['metadata'], skipOnUpdate: [] }),
+  inventory_adjustments: storedAsSent('inventory_adjustments', { jsonColumns: ['metadata'] }),
   inventory,
   inventory_balances: balances,
 };

@@ -15,7 +15,7 @@ const ASKS_FOR_NOTIFICATIONS = 33;
 const ASKS_FOR_NEARBY_DEVICES = 31;
 
 const { PERMISSIONS, check, request, requestMultiple } = PermissionsAndroid;
-const apiLevel = Platform.OS === 'android' ? Number(Platform.Version) : 0;
+const apiLevel = Number(Platform.Version);
 
 const HELD: AppPermission = { read: async () => 'granted', request: async () => 'granted' };
 
@@ -37,7 +37,7 @@ function androidPermission(...names: [Permission, ...Permission[]]): AppPermissi
 const location = androidPermission(PERMISSIONS.ACCESS_FINE_LOCATION);
 const nearbyDevices = androidPermission(PERMISSIONS.BLUETOOTH_SCAN, PERMISSIONS.BLUETOOTH_CONNECT);
 
-const android: AppPermissions = {
+export const appPermissions: AppPermissions = {
   // An emulator gets no messages.
   notifications:
     isDevice && apiLevel >= ASKS_FOR_NOTIFICATIONS ? androidPermission(PERMISSIONS.POST_NOTIFICATIONS) : HELD,
@@ -53,5 +53,3 @@ const android: AppPermissions = {
   location,
   bluetoothNeedsLocation: apiLevel < ASKS_FOR_NEARBY_DEVICES,
 };
-
-export const appPermissions: AppPermissions | null = Platform.OS === 'android' ? android : null;

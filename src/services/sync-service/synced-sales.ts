@@ -2,13 +2,18 @@ import type { LocalDb } from '@/db';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { nowIso } from '@/lib/time';
 
-export interface SavedSale {
-  row: Pick<OutboxEntry, 'entity_type' | 'entity_id'>;
+export interface SavedRow {
+  row: Pick<OutboxEntry, 'id' | 'entity_type' | 'entity_id'>;
+  /** When the server saved it, by the server's clock. */
   serverTimestamp?: string | null;
 }
 
-/** Marks the sales behind these rows as safe on the server. Rows of another kind are left out. */
-export async function markLocalRecordsSynced(db: LocalDb, saved: readonly SavedSale[]): Promise<void> {
+/**
+ * Marks the sales behind these rows as safe on the server; rows of another kind are left out. It belongs into the
+ * transaction that closes the rows: a sale that counts as unsent without one keeps the server's copy out for good, and
+ * is queued anew one day.
+ */
+export async function markLocalRecordsSynced(db: LocalDb, saved: readonly SavedRow[]): Promise<void> {
   const sales = saved
     .filter(({ row }) => row.entity_type === 'transactions')
     .map(({ row, serverTimestamp }) => ({ id: saleIdOf(row.entity_id), time: serverTimestamp || nowIso() }))

@@ -1,0 +1,103 @@
+import { expect, type Page, test } from '@playwright/test';
+import { WEB_FOLDER } from '../scripts/build-web';
+import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { type Person, signIn } from './sign-in';
+
+/** From the first start of a device to the workspace, for each of the people who sell. */
+
+const { storeId, owner, cashier, rep } = TINY;
+const SECOND_OUTLET_ID = '20000000-0000-4000-8000-000000000002';
+
+let server: TestServer;
+
+test.beforeEach(async () => {
+  server = await startTestServer({ webFolder: WEB_FOLDER });
+});
+test.afterEach(() => server.stop());
+
+async function start(page: Page, person: Person): Promise<void> {
+  await page.goto(server.url);
+  await signIn(page, person);
+}
+
+function openSecondOutletTo(userId: string): void {
+  server.store.change({}, (write) => {
+    const first = server.store.get('stores', storeId);
+    write.put('stores', { ...first, id: SECOND_OUTLET_ID, name: 'Second Shop', store_code: '222-222-GH' });
+    write.put('store_settings', { store_id: SECOND_OUTLET_ID, store_protocol_version: 2 });
+    write.put('store_members', {
+      id: 'second',
+      store_id: SECOND_OUTLET_ID,
+      user_id: userId,
+      role: 'manager',
+      status: 'active',
+      is_active: true,
+      permissions: {},
+    });
+  });
+}
+
+test('a new device says hello and leads to the sign-in', async ({ page }) => {
+  await page.goto(server.url);
+  await expect(page).toHaveURL(/\/auth\/welcome$/);
+  await expect(page.getByRole('heading', { name: 'Welcome to Vesk' })).toBeVisible();
+  await page.getByRole('button', { name: 'Sign in' }).click();
+  await expect(page.getByLabel('Mobile number')).toBeFocused();
+});
+
+test('a cashier mistypes, and stands at the till with the next six taps', async ({ page }) => {
+  await start(page, { ...cashier, passcode: '111112' });
+  await expect(page.getByRole('alertdialog', { name: 'Sign-In Failed' })).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByText('Wrong number or passcode. Try again.')).toBeVisible();
+  for (const digit of cashier.passcode) await page.getByRole('button', { name: digit, exact: true }).click();
+  await expect(page).toHaveURL(/\/store$/);
+});
+
+test('a sales rep starts the day at home', async ({ page }) => {
+  await start(page, rep);
+  await expect(page).toHaveURL(/\/home$/);
+});
+
+test('an owner chooses where to work', async ({ page }) => {
+  await start(page, owner);
+  await expect(page).toHaveURL(/\/merchant/);
+  await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
+  await expect(page).toHaveURL(/\/home$/);
+  await expect(page.getByText('Tiny Shop').first()).toBeVisible();
+});
+
+test('somebody with two outlets chooses one, which is downloaded first', async ({ page }) => {
+  openSecondOutletTo(cashier.id);
+  await start(page, cashier);
+  await page.getByRole('button', { name: 'Second Shop, Manager' }).click();
+  await page.getByRole('button', { name: 'Download', exact: true }).click();
+  await page.getByRole('button', { name: 'Enter Store' }).click();
+  await expect(page).toHaveURL(/\/home$/);
+  await expect(page.getByText('Second Shop').first()).toBeVisible();
+});
+
+test('a download shows how far it is, and can be called off', async ({ page }) => {
+  server.faults.next(/\/bootstrap$/, { kind: 'slow', ms: 60_000 });
+  await start(page, cashier);
+  const progress = page.getByRole('progressbar', { name: 'Opening Tiny Shop' });
+  await expect(progress).toHaveAttribute('aria-valuenow', '50');
+  await expect(page.getByText('Fetching store snapshot…')).toBeVisible();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'Tiny Shop, Cashier' }).click();
+  await expect(page).toHaveURL(/\/store$/);
+});
+
+test('a blocked device stands at the wall, and no way leads past it', async ({ page }) => {
+  openSecondOutletTo(cashier.id);
+  const body = { status: 'blocked', reason: 'device_blocked' };
+  server.faults.always(new RegExp(`${storeId}/devices/.*/status$`), { kind: 'status', status: 200, body });
+  await start(page, cashier);
+  await page.getByRole('button', { name: 'Tiny Shop, Cashier' }).click();
+  await page.getByRole('button', { name: 'Download', exact: true }).click();
+  await expect(page.getByRole('heading', { name: 'This phone was blocked. Ask the owner.' })).toBeVisible();
+  await page.getByRole('button', { name: 'Choose a different store' }).click();
+  await expect(page.getByRole('heading', { name: 'Choose a store' })).toBeVisible();
+  await page.goto(`${server.url}/store`);
+  await expect(page).toHaveURL(/\/store-selection$/);
+});

@@ -1,0 +1,77 @@
+// @vitest-environment jsdom
+import { fireEvent, renderHook, waitFor } from '@testing-library/react';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { type ModalDismissOptions, useModalDismissControls } from './use-modal-dismiss-controls';
+
+const PAGE = { id: 'page' };
+
+function open(options: Partial<ModalDismissOptions> = {}) {
+  const onDismiss = vi.fn();
+  const initialProps: ModalDismissOptions = { visible: true, onDismiss, ...options };
+  return { onDismiss, ...renderHook((props: ModalDismissOptions) => useModalDismissControls(props), { initialProps }) };
+}
+
+const pressEscape = () => fireEvent.keyUp(document.body, { key: 'Escape' });
+
+beforeEach(() => history.pushState(PAGE, '', '/orders'));
+
+describe('Escape', () => {
+  it('closes the modal on top, and none that is busy', () => {
+    const below = open();
+    const above = open({ disabled: true });
+    pressEscape();
+    expect(above.onDismiss).not.toHaveBeenCalled();
+    above.unmount();
+    pressEscape();
+    expect(below.onDismiss).toHaveBeenCalledOnce();
+    below.unmount();
+  });
+});
+
+describe("the browser's Back", () => {
+  it('closes the modal and stays on the page', async () => {
+    const { onDismiss, unmount } = open();
+    expect(history.state).toEqual({ ...PAGE, modal: expect.stringMatching(/^modal-[a-z0-9]{8}$/) });
+    history.back();
+    await waitFor(() => expect(onDismiss).toHaveBeenCalledOnce());
+    expect(history.state).toEqual(PAGE);
+    unmount();
+  });
+
+  it('is the next step after a modal that was closed by its own button', async () => {
+    const router = vi.fn();
+    addEventListener('popstate', router);
+    open().unmount();
+    await waitFor(() => expect(history.state).toEqual(PAGE));
+    expect(router).not.toHaveBeenCalled();
+    removeEventListener('popstate', router);
+  });
+
+  it('passes over a modal that led to another page', async () => {
+    open().unmount();
+    history.pushState({ id: 'next' }, '', '/orders/1');
+    const inNext = open();
+    inNext.unmount();
+    await waitFor(() => expect(history.state).toEqual({ id: 'next' }));
+    history.back();
+    await waitFor(() => expect(history.state).toEqual(PAGE));
+  });
+
+  it('leaves the page at once when it is pressed just after the modal has closed', async () => {
+    history.pushState({ id: 'next' }, '', '/orders/1');
+    open().unmount();
+    history.back();
+    await waitFor(() => expect(location.pathname).toBe('/orders'));
+    expect(history.state).toEqual(PAGE);
+  });
+
+  it('finds a busy modal again', async () => {
+    const { onDismiss, unmount } = open({ disabled: true });
+    const held = history.state;
+    history.back();
+    await waitFor(() => expect(history.state).toEqual(PAGE));
+    await waitFor(() => expect(history.state).toEqual(held));
+    expect(onDismiss).not.toHaveBeenCalled();
+    unmount();
+  });
+});

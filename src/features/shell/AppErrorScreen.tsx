@@ -1,0 +1,40 @@
+import type { ErrorBoundaryProps } from 'expo-router';
+import { useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Button } from '@/components/kit';
+import { Text } from '@/components/Text';
+import { captureObservabilityException } from '@/lib/error-reporting';
+import { hideSplash } from '@/platform/splash';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+/** In place of everything when a screen fails to draw, or its code can't be fetched. */
+export function AppErrorScreen({ error, retry }: ErrorBoundaryProps) {
+  const colors = useThemeColor();
+  useEffect(() => {
+    hideSplash();
+    captureObservabilityException(error);
+  }, [error]);
+  const startAnew = () => {
+    const { location } = globalThis;
+    if (location?.reload) location.reload();
+    else void retry();
+  };
+  return (
+    <View role="alert" style={[styles.screen, { backgroundColor: colors.backgroundSoft }]}>
+      <Text role="heading" style={[styles.title, { color: colors.neutralStrong }]}>
+        This screen could not be opened
+      </Text>
+      <Text style={[styles.text, { color: colors.neutral }]}>
+        Your sales are safe on this device. Start Vesk POS again to go on.
+      </Text>
+      <Button size="lg" title="Start again" onPress={startAnew} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24, gap: 16 },
+  title: { fontSize: FONT_SIZE.lg, fontWeight: '700', textAlign: 'center' },
+  text: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22, textAlign: 'center', maxWidth: 420 },
+});
