@@ -1,8 +1,9 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { finishRelease } from './web/release';
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url));
 const SOURCES = [
@@ -14,11 +15,13 @@ const SOURCES = [
   'package-lock.json',
   'public',
   'routes',
+  'scripts/build-web.ts',
+  'scripts/web',
   'src',
 ];
 
 export const WEB_FOLDER = join(ROOT, 'dist');
-const STAMP = join(WEB_FOLDER, '.sources');
+const STAMP = '.sources';
 
 function* files(path: string): Generator<string> {
   if (!existsSync(path)) return;
@@ -43,18 +46,31 @@ function sourcesHash(): string {
 /** Builds the web application into `dist/`, unless that folder already holds these very sources. */
 export function buildWeb(): void {
   const wanted = sourcesHash();
-  if (existsSync(STAMP) && readFileSync(STAMP, 'utf8') === wanted) return;
+  const stamp = join(WEB_FOLDER, STAMP);
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   console.log('Building the web application …');
-  const build = spawnSync('npx', ['expo', 'export', '--platform', 'web', '--output-dir', WEB_FOLDER], {
+  // Pages that are open meanwhile go on with the folder as it was.
+  const next = `${WEB_FOLDER}-${process.pid}`;
+  const build = spawnSync('npx', ['expo', 'export', '--platform', 'web', '--output-dir', next], {
     cwd: ROOT,
     encoding: 'utf8',
     env: { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1' },
   });
   if (build.status !== 0) {
     console.error(build.stdout, build.stderr);
+    rmSync(next, { recursive: true, force: true });
     throw new Error('The web application could not be built.');
   }
-  writeFileSync(STAMP, wanted);
+  const code = ['routes', 'src']
+    .flatMap((source) => [...files(join(ROOT, source))])
+    .filter((path) => /\.tsx?$/.test(path));
+  finishRelease(
+    next,
+    code.map((path) => readFileSync(path, 'utf8')),
+  );
+  writeFileSync(join(next, STAMP), wanted);
+  rmSync(WEB_FOLDER, { recursive: true, force: true });
+  renameSync(next, WEB_FOLDER);
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) buildWeb();

@@ -1,6 +1,8 @@
 import { createReadStream, type Stats, statSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
+import { pipeline } from 'node:stream';
+import { createGzip } from 'node:zlib';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -21,6 +23,20 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
   '.txt': 'text/plain; charset=utf-8',
 };
+
+/** The rest is small already. */
+const COMPRESSIBLE = new Set([
+  '.html',
+  '.js',
+  '.css',
+  '.json',
+  '.map',
+  '.webmanifest',
+  '.wasm',
+  '.svg',
+  '.ttf',
+  '.txt',
+]);
 
 /** A name that carries the hash of its content never means another content. */
 const HASHED = /[.-][0-9a-f]{20,}\./;
@@ -62,18 +78,21 @@ export class WebFiles {
 
   private send(request: IncomingMessage, response: ServerResponse, file: string): void {
     const { size, mtimeMs } = statSync(file);
-    const etag = `"${size.toString(36)}-${Math.floor(mtimeMs).toString(36)}"`;
+    const type = extname(file).toLowerCase();
+    const etag = `W/"${size.toString(36)}-${Math.floor(mtimeMs).toString(36)}"`;
     response.setHeader('Cache-Control', HASHED.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache');
     response.setHeader('ETag', etag);
+    response.setHeader('Vary', 'Accept-Encoding');
     if (request.headers['if-none-match'] === etag) return void response.writeHead(304).end();
-    response.writeHead(200, {
-      'Content-Type': TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream',
-      'Content-Length': size,
-    });
+    response.setHeader('Content-Type', TYPES[type] ?? 'application/octet-stream');
+    const compress = COMPRESSIBLE.has(type) && /\bgzip\b/.test(String(request.headers['accept-encoding']));
+    if (compress) response.setHeader('Content-Encoding', 'gzip');
+    else response.setHeader('Content-Length', size);
     if (request.method === 'HEAD') return void response.end();
-    createReadStream(file)
-      .on('error', () => response.destroy())
-      .pipe(response);
+    // Whoever goes away early gets no more; a file that can't be read ends the answer.
+    const done = () => {};
+    if (compress) pipeline(createReadStream(file), createGzip(), response, done);
+    else pipeline(createReadStream(file), response, done);
   }
 }
 

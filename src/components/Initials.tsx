@@ -9,13 +9,15 @@ const LARGEST_SHARE = 0.42;
 
 interface InitialsProps {
   name?: string | null;
+  /** In place of those of the name. */
+  letters?: string;
   color: string;
   /** The width of the box they stand in: large text grows no further than it allows. */
   within: number;
   fontSize?: number;
 }
 
-export function Initials({ name, color, within, fontSize = FONT_SIZE.sm }: InitialsProps) {
+export function Initials({ name, letters = getInitials(name), color, within, fontSize = FONT_SIZE.sm }: InitialsProps) {
   const enlarged = useTypeScale().sm / FONT_SIZE.sm;
   return (
     <Text
@@ -23,7 +25,7 @@ export function Initials({ name, color, within, fontSize = FONT_SIZE.sm }: Initi
       numberOfLines={1}
       style={[styles.initials, { color, fontSize: Math.min(fontSize, (within * LARGEST_SHARE) / enlarged) }]}
     >
-      {getInitials(name)}
+      {letters}
     </Text>
   );
 }

@@ -22,7 +22,7 @@ export function useFittingMoney(
   style?: StyleProp<TextStyle>,
 ): FittingMoney {
   const [available, setAvailable] = useState(0);
-  const [measured, setMeasured] = useState({ text: '', width: 0 });
+  const [measured, setMeasured] = useState(0);
   const { fontSize, fontWeight, fontFamily, fontStyle, fontVariant, letterSpacing, lineHeight } =
     StyleSheet.flatten(style) ?? {};
 
@@ -30,12 +30,11 @@ export function useFittingMoney(
 
   const measure = (reading: number) => {
     const width = Math.ceil(reading);
-    if (width > 0 && width < LONGEST_TEXT && (measured.text !== full || measured.width !== width)) {
-      setMeasured({ text: full, width });
-    }
+    if (width > 0 && width < LONGEST_TEXT) setMeasured(width);
   };
   const estimate = estimateMoneyTextWidth(full, fontSize && fontSize > 0 ? fontSize : DEFAULT_FONT_SIZE);
-  const shown = pickFittingMoneyDisplay(full, compact, measured.text === full ? measured.width : estimate, available);
+  // No reading comes for an amount as wide as the one before it: what was measured last still holds then.
+  const shown = pickFittingMoneyDisplay(full, compact, measured || estimate, available);
   const probe = (
     <View
       aria-hidden

@@ -42,6 +42,9 @@ interface Connection {
 
 let driver: SqliteDriver = sqliteDriver;
 let connection: Connection | null = null;
+let hasOpened = false;
+/** Before this run opened any. */
+let hadFiles: Promise<boolean> | null = null;
 /** Nobody opens the file while it is being closed for good or deleted. */
 let busyWithFile: Promise<void> = Promise.resolve();
 
@@ -55,7 +58,14 @@ export async function getLocalDb(): Promise<LocalDb> {
   const current = connect();
   const db = await current.opening;
   await initializeOnce(current, db);
+  hasOpened = true;
   return db;
+}
+
+/** True on a new device until its first database is made, which takes a slow phone seconds. Nothing is in it. */
+export async function isFirstDatabaseUnderWay(): Promise<boolean> {
+  hadFiles ??= driver.hasFiles?.().catch(() => true) ?? Promise.resolve(true);
+  return !(await hadFiles) && !hasOpened;
 }
 
 /** Waits while schema work, a restore or a recovery has the database to itself, or is about to. */

@@ -5,9 +5,3 @@ export function displayNameOf(user: Pick<AuthUser, 'first_name' | 'last_name' | 
   const fullName = [user?.first_name, user?.last_name].map((part) => part?.trim()).filter(Boolean);
   return fullName.join(' ') || user?.username.trim() || '';
 }
-
-/** One letter each of the first two words. */
-export function initialsOf(name: string, fallback = '?'): string {
-  const words = name.trim().split(/\s+/).filter(Boolean).slice(0, 2);
-  return words.map((word) => Array.from(word)[0]?.toUpperCase()).join('') || fallback;
-}

@@ -1,12 +1,7 @@
 import { isDevice } from 'expo-device';
-import {
-  getCameraPermissionsAsync,
-  getMediaLibraryPermissionsAsync,
-  requestCameraPermissionsAsync,
-  requestMediaLibraryPermissionsAsync,
-} from 'expo-image-picker';
 import { type Permission, PermissionsAndroid, Platform } from 'react-native';
 import type { AppPermission, AppPermissions } from './app-permissions';
+import { type ImagePermission, imagePicker } from './image-picker';
 
 export type { AppPermission, AppPermissions, Rationale } from './app-permissions';
 
@@ -34,6 +29,11 @@ function androidPermission(...names: [Permission, ...Permission[]]): AppPermissi
   };
 }
 
+const imagePermission = ({ get, request }: ImagePermission): AppPermission => ({
+  read: async () => (await get()).status,
+  request: async () => (await request()).status,
+});
+
 const location = androidPermission(PERMISSIONS.ACCESS_FINE_LOCATION);
 const nearbyDevices = androidPermission(PERMISSIONS.BLUETOOTH_SCAN, PERMISSIONS.BLUETOOTH_CONNECT);
 
@@ -41,14 +41,8 @@ export const appPermissions: AppPermissions = {
   // An emulator gets no messages.
   notifications:
     isDevice && apiLevel >= ASKS_FOR_NOTIFICATIONS ? androidPermission(PERMISSIONS.POST_NOTIFICATIONS) : HELD,
-  camera: {
-    read: async () => (await getCameraPermissionsAsync()).status,
-    request: async () => (await requestCameraPermissionsAsync()).status,
-  },
-  mediaLibrary: {
-    read: async () => (await getMediaLibraryPermissionsAsync()).status,
-    request: async () => (await requestMediaLibraryPermissionsAsync()).status,
-  },
+  camera: imagePermission(imagePicker.camera),
+  mediaLibrary: imagePermission(imagePicker.mediaLibrary),
   bluetooth: apiLevel >= ASKS_FOR_NEARBY_DEVICES ? nearbyDevices : location,
   location,
   bluetoothNeedsLocation: apiLevel < ASKS_FOR_NEARBY_DEVICES,

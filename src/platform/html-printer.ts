@@ -142,5 +142,5 @@ export const htmlPrinter: HtmlPrinter = {
     }
   },
   // The browser's dialog saves PDF files itself, under the page's title.
-  savePdf: ({ html, fileName }) => printFrame(html, fileName.replace(/\.pdf$/i, '')),
+  savePdf: ({ html, title }) => printFrame(html, title),
 };

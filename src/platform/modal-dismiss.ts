@@ -25,7 +25,8 @@ interface PageEntry {
   modal?: string;
 }
 
-const currentEntry = (): PageEntry => history.state ?? {};
+// A timer can outlive the page of a test.
+const currentEntry = (): PageEntry => globalThis.history?.state ?? {};
 const currentModal = () => currentEntry().modal;
 
 /** A navigation that replaces the current entry calls this first: the vacant entry is then its own. */

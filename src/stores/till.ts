@@ -24,9 +24,26 @@ export interface Till {
 
 let till: Till | null = null;
 
+/** Who follows the cart, each with what ends its subscription to the one that is loaded. */
+const followers = new Map<() => void, (() => void) | undefined>();
+
 /** The cart hands itself over when it loads: the sign-in screen has to clear it, and need not load all of selling. */
 export function provideTill(loaded: Till | null): void {
   till = loaded;
+  for (const [listener, stop] of followers) {
+    stop?.();
+    followers.set(listener, loaded?.subscribe(listener));
+    listener();
+  }
+}
+
+/** Calls the listener after every change of the cart, also of one that loads later. The returned function ends that. */
+export function subscribeToTill(listener: () => void): () => void {
+  followers.set(listener, till?.subscribe(listener));
+  return () => {
+    followers.get(listener)?.();
+    followers.delete(listener);
+  };
 }
 
 /** Null while no cart is loaded; then no sale is open. */
@@ -41,4 +58,9 @@ export function isMidSale(): boolean {
   } catch {
     return false;
   }
+}
+
+/** There is a sale that would be lost with the session: lines in the cart, wherever the cashier is, or a payment. */
+export function hasOpenSale(): boolean {
+  return till?.hasLines() || isMidSale();
 }

@@ -6,16 +6,17 @@ import { products, type Shop } from './shop';
 export interface Act {
   title: string;
   run: (till: Till) => Promise<void>;
-  /** The new record, when it makes one. */
-  record?: NewRecord;
+  entry?: Entry;
 }
 
 /** What somebody saw recorded, and the shop relies on from then on. */
-export interface NewRecord {
-  table: 'sales' | 'inventory_adjustments' | 'credit_transactions' | 'customers';
+export interface Entry {
+  table: 'sales' | 'inventory_adjustments' | 'credit_transactions' | 'customers' | 'product_categories';
   id: string;
   /** How it moves the stock. */
   stock?: readonly { productId: string; change: number }[];
+  /** The record's new name. */
+  name?: string;
 }
 
 const productIds = products.map(({ id }) => id);
@@ -37,7 +38,7 @@ export function chooseAct(random: Random, { shelfIds }: Shop, customerIds: reado
       return {
         title: `sells ${id}${isOnAccount ? ` on the account of ${customerId}` : ''}`,
         run: (till) => till.sell(sale),
-        record: { table: 'sales', id, stock },
+        entry: { table: 'sales', id, stock },
       };
     }
     case 'adjust': {
@@ -45,7 +46,7 @@ export function chooseAct(random: Random, { shelfIds }: Shop, customerIds: reado
       return {
         title: `adjusts ${productId} by ${change} (${id})`,
         run: (till) => till.adjustStock({ id, productId, change, reason: 'Counted' }),
-        record: { table: 'inventory_adjustments', id, stock: [{ productId, change }] },
+        entry: { table: 'inventory_adjustments', id, stock: [{ productId, change }] },
       };
     }
     case 'credit': {
@@ -53,7 +54,7 @@ export function chooseAct(random: Random, { shelfIds }: Shop, customerIds: reado
       return {
         title: `enters ${cents} for ${customerId} (${id})`,
         run: (till) => till.enterCredit({ id, customerId, cents }),
-        record: { table: 'credit_transactions', id },
+        entry: { table: 'credit_transactions', id },
       };
     }
     case 'edit': {
@@ -71,7 +72,11 @@ export function chooseAct(random: Random, { shelfIds }: Shop, customerIds: reado
     case 'rename': {
       const shelfId = random.pick(shelfIds);
       const name = `Shelf ${random.between(1, 99)}`;
-      return { title: `renames ${shelfId} to ${name}`, run: (till) => till.renameShelf(shelfId, name) };
+      return {
+        title: `renames ${shelfId} to ${name}`,
+        run: (till) => till.renameShelf(shelfId, name),
+        entry: { table: 'product_categories', id: shelfId, name },
+      };
     }
     case 'add': {
       // So few numbers that two devices often add the same person.
@@ -79,7 +84,7 @@ export function chooseAct(random: Random, { shelfIds }: Shop, customerIds: reado
       return {
         title: `adds ${id} with ${phone}`,
         run: (till) => till.addCustomer({ id, name: random.pick(NAMES), phone }),
-        record: { table: 'customers', id },
+        entry: { table: 'customers', id },
       };
     }
   }

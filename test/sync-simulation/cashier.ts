@@ -1,4 +1,4 @@
-import type { Act, NewRecord } from './acts';
+import type { Act, Entry } from './acts';
 import { Crashed, type Device, type Till } from './device';
 import type { Random } from './random';
 import { storeId } from './shop';
@@ -11,9 +11,9 @@ const TOLD = ['ApiError', 'OfflinePasscodeError', 'OfflineReadOnlyError'];
 /** Somebody who works at a device, and goes by what it reported as recorded. */
 export class Cashier {
   weather: Weather = 'fine';
-  readonly records: NewRecord[] = [];
+  readonly entries: Entry[] = [];
   /** What was being written when the device crashed. */
-  private inDoubt: NewRecord | null = null;
+  private inDoubt: Entry | null = null;
 
   constructor(
     readonly device: Device,
@@ -32,16 +32,16 @@ export class Cashier {
     const { device, person, inDoubt } = this;
     if (!device.isOn) await device.start();
     await device.run((till) => till.signIn(person, storeId));
-    if (inDoubt && (await device.run((till) => till.has(inDoubt.table, inDoubt.id)))) this.records.push(inDoubt);
+    if (inDoubt && (await device.run((till) => till.has(inDoubt)))) this.entries.push(inDoubt);
     this.inDoubt = null;
   }
 
-  async do({ title, record, run }: Act): Promise<void> {
+  async do({ title, entry, run }: Act): Promise<void> {
     this.log(title);
-    this.inDoubt = record ?? null;
+    this.inDoubt = entry ?? null;
     await this.device.run(run);
     this.inDoubt = null;
-    if (record) this.records.push(record);
+    if (entry) this.entries.push(entry);
   }
 
   /** False when the device crashed or had to say no; anything else that goes wrong is a fault of the application. */

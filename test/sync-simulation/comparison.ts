@@ -7,7 +7,11 @@ import { products, type Shop, storeId } from './shop';
 
 /** What is wrong once everybody has synced to the end: nothing may be lost, doubled or different anywhere. */
 export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]): Promise<string[]> {
-  const found = [...findLostRecords(shop, cashiers), ...findWrongTotals(shop, cashiers)];
+  const found = [
+    ...findLostRecords(shop, cashiers),
+    ...findOldNames(shop, cashiers),
+    ...findWrongTotals(shop, cashiers),
+  ];
   for (const { device } of cashiers) {
     for (const { id, entity_type, sync_status, last_error } of await device.read(UNSENT_SQL)) {
       found.push(`${device.name} still has ${entity_type} ${id} to send: ${sync_status}, ${last_error}`);
@@ -25,11 +29,21 @@ const WRONG_STOCK_SQL = `SELECT id, stock_quantity, quantity FROM products JOIN 
   WHERE stock_quantity IS NOT quantity`;
 
 function findLostRecords({ store }: Shop, cashiers: readonly Cashier[]): string[] {
-  return cashiers.flatMap(({ device, records }) =>
-    records
+  return cashiers.flatMap(({ device, entries }) =>
+    entries
       .filter(({ table, id }) => !store.get(table, id) && !store.get('customer_merges', id))
       .map(({ table, id }) => `the server never got ${table} ${id} of ${device.name}`),
   );
+}
+
+/** Whoever renamed a shelf last wins, so nobody's earlier names may come back. */
+function findOldNames({ store, shelfIds }: Shop, cashiers: readonly Cashier[]): string[] {
+  return shelfIds.flatMap((shelfId) => {
+    const given = cashiers.map(({ entries }) => entries.filter(({ id }) => id === shelfId).map(({ name }) => name));
+    const name = store.get('product_categories', shelfId)?.name;
+    const isLast = given.some((names) => names.at(-1) === name) || given.every((names) => names.length === 0);
+    return isLast ? [] : [`shelf ${shelfId} is called ${name}, which was changed since`];
+  });
 }
 
 /** Stock and accounts must be what people moved, and what their ledgers add up to. */
@@ -38,7 +52,7 @@ function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[]): string[
   const expect = (what: string, actual: unknown, expected: number) => {
     if (actual !== expected) found.push(`the server has ${actual} ${what} instead of ${expected}`);
   };
-  const moves = cashiers.flatMap(({ records }) => records).flatMap(({ stock = [] }) => stock);
+  const moves = cashiers.flatMap(({ entries }) => entries).flatMap(({ stock = [] }) => stock);
   for (const { id, name, stock } of products) {
     const actual = store.get('inventory', `${storeId}:${id}`)?.quantity;
     const moved = moves.filter(({ productId }) => productId === id).map(({ change }) => change);

@@ -38,7 +38,11 @@ export async function simulate(seed: number, application: Script, disks: readonl
   const { timeline, shop, cashiers } = world;
   try {
     await timeline.until(live(world));
-    return { faults: await findDifferences(shop, cashiers), history };
+    const faults = await findDifferences(shop, cashiers);
+    for (const sql of (process.env.SQL ?? '').split(';').filter(Boolean))
+      for (const { device } of cashiers)
+        for (const row of await device.read(sql)) world.log(`SQL ${device.name} ${JSON.stringify(row)}`);
+    return { faults, history };
   } catch (error) {
     return { faults: [error instanceof Error ? (error.stack ?? error.message) : String(error)], history };
   }

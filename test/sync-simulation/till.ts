@@ -18,6 +18,7 @@ import { storeService } from '@/services/store';
 import { provideOutboxHelpers, syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
+import type { Entry } from './acts';
 
 export interface Person {
   id: string;
@@ -427,9 +428,10 @@ async function sendCustomer(db: LocalDb, id: string): Promise<void> {
   await enqueue(db, 'customers', id, 'update', payload);
 }
 
-/** Whether a record is on this device, for whoever didn't hear how its writing ended. */
-export async function has(table: string, id: string): Promise<boolean> {
-  return withLocalDb(async (db) => (await db.getFirstAsync(`SELECT 1 FROM ${table} WHERE id = ?`, [id])) !== null);
+/** Whether an entry is on this device, for whoever didn't hear how its writing ended. */
+export async function has({ table, id, name }: Entry): Promise<boolean> {
+  const row = await withLocalDb((db) => db.getFirstAsync(`SELECT * FROM ${table} WHERE id = ?`, [id]));
+  return row !== null && (name === undefined || row.name === name);
 }
 
 async function write(

@@ -10,5 +10,5 @@ const preparing = createDisks(3);
 parentPort?.on('message', async (seed: number) => {
   const { disks, clear } = await preparing;
   clear();
-  parentPort?.postMessage({ seed, ...(await simulate(seed, application, disks)) });
+  parentPort?.postMessage(await simulate(seed, application, disks));
 });

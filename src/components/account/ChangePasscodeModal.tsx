@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { Text } from '@/components/Text';
+import { messageOr } from '@/lib/error-message';
 import { digitsOnlyPasscode, NEW_PASSCODE_RULE, newPasscodeError } from '@/lib/passcode-rules';
 import { changePasscodeAndSyncLocal } from '@/services/offline-passcode';
 import { useThemeColor } from '@/theme/theme-store';
@@ -60,7 +61,7 @@ function PasscodeForm({
       });
       onSuccess();
     } catch (error) {
-      setProblem({ message: (error instanceof Error && error.message) || 'Could not change the passcode.' });
+      setProblem({ message: messageOr(error, 'Could not change the passcode.') });
       setIsSaving(false);
     }
   };

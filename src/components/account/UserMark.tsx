@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { Text } from '@/components/Text';
+import { Initials } from '@/components/Initials';
 import { useThemeColor } from '@/theme/theme-store';
 
 /** A person's round mark, with the first letters of their user name. */
@@ -8,9 +8,12 @@ export function UserMark({ username, size }: { username?: string | null; size: n
   const round = { width: size, height: size, borderRadius: size / 2, backgroundColor: colors.primary };
   return (
     <View aria-hidden style={[styles.mark, round]}>
-      <Text style={{ color: colors.primaryOnSurface, fontSize: size * 0.36, fontWeight: '700' }}>
-        {(username?.trim().slice(0, 2) || 'US').toUpperCase()}
-      </Text>
+      <Initials
+        letters={(username?.trim().slice(0, 2) || 'US').toUpperCase()}
+        color={colors.primaryOnSurface}
+        within={size}
+        fontSize={size * 0.36}
+      />
     </View>
   );
 }

@@ -68,7 +68,7 @@ function StatCell({ item, isHalf, hasDivider, onPress }: StatCellProps) {
   const showFull = () => setFullShownAt(Date.now());
   const label = <Text style={[styles.label, { color: colors.neutralSubtle }]}>{item.label}</Text>;
   const value = (
-    <Text numberOfLines={1} accessibilityLabel={fullValue} style={style}>
+    <Text numberOfLines={1} style={style}>
       {shown}
     </Text>
   );

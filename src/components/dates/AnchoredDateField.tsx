@@ -15,15 +15,15 @@ const STYLE_ID = 'anchored-web-date-input-style';
 const NARROW_BELOW = 600;
 const OPENING_KEYS = ['Enter', ' ', 'ArrowDown'];
 
-/** What the browser draws inside a date input can only be hidden by a rule of the page. */
+/** What the browser draws inside a date input can only be hidden by a rule of the page. Dates can still be typed. */
 export function ensureAnchoredDateStyles(): void {
   try {
     if (!document.head || document.getElementById(STYLE_ID)) return;
-    const parts = ['datetime-edit', 'calendar-picker-indicator', 'inner-spin-button', 'clear-button'];
-    const selector = parts.map((part) => `.${INPUT_CLASS}::-webkit-${part}`).join(', ');
+    const part = (name: string) => `.${INPUT_CLASS}::-webkit-${name}`;
+    const controls = ['calendar-picker-indicator', 'inner-spin-button', 'clear-button'].map(part).join(', ');
     const style = document.createElement('style');
     style.id = STYLE_ID;
-    style.textContent = `${selector} { opacity: 0; display: none; }`;
+    style.textContent = `${controls} { opacity: 0; display: none; } ${part('datetime-edit')} { opacity: 0; }`;
     document.head.append(style);
   } catch {
     // The field works without it.

@@ -1,7 +1,7 @@
 import type { AnchoredMenuItem } from '@/components/kit/AnchoredMenu';
 import { showErrorToast } from '@/components/toast';
 import type { PageOrientation } from '@/lib/documents/kinds';
-import { failureText } from '@/services/documents/print-html';
+import { messageOr } from '@/lib/error-message';
 import { printDocumentA4 } from './print-document';
 
 const PRINT_KEY = 'print-a4';
@@ -27,7 +27,7 @@ export function documentPrintMenuItem({
 }: DocumentPrintItem): AnchoredMenuItem {
   const onPress = () => {
     printDocumentA4({ title, noun: title, buildA4: html, orientation, rowCount }, 'report').catch((error: unknown) =>
-      showErrorToast(failureText(error, 'Could not print the report.')),
+      showErrorToast(messageOr(error, 'Could not print the report.')),
     );
   };
   return { key, label, onPress };

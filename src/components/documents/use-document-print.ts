@@ -6,7 +6,8 @@ import {
   type DocumentPrintTarget,
   resolveDocumentTarget,
 } from '@/lib/documents/kinds';
-import { failureText, saveHtmlAsPdf } from '@/services/documents/print-html';
+import { messageOr } from '@/lib/error-message';
+import { saveHtmlAsPdf } from '@/services/documents/print-html';
 import { runPrintOrOfferSetup } from '@/services/documents/printer-setup';
 import { hasSavedThermalPrinter } from '@/services/documents/saved-printers';
 import { useDocumentPrintStore } from '@/stores/document-print-store';
@@ -68,7 +69,7 @@ export function useDocumentPrint(kind: DocumentKind, job: DocumentPrintJob): Doc
   const print = (target?: DocumentPrintTarget) =>
     alone(async (current) => {
       const noun = nounOf(current, kind);
-      const fail = (error: unknown) => showErrorToast(failureText(error, `Could not print the ${noun.toLowerCase()}.`));
+      const fail = (error: unknown) => showErrorToast(messageOr(error, `Could not print the ${noun.toLowerCase()}.`));
       const { printReceipt } = current;
       if ((target ?? (await targetNow(current))) === 'receipt' && printReceipt) {
         const work = async () => showPrintResultFeedback(await printReceipt(), 'toast', { noun });
@@ -87,7 +88,7 @@ export function useDocumentPrint(kind: DocumentKind, job: DocumentPrintJob): Doc
         const result = await saveHtmlAsPdf(current.buildA4(), options);
         if (!result.ok && !result.cancelled) showErrorToast(result.error || 'Could not create the PDF.');
       } catch (error) {
-        showErrorToast(failureText(error, 'Could not create the PDF.'));
+        showErrorToast(messageOr(error, 'Could not create the PDF.'));
       }
     });
 

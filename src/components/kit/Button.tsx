@@ -48,13 +48,13 @@ export function Button({
 }: ButtonProps) {
   const colors = resolveButtonColors(variant, useThemeColor());
   const inactive = disabled || loading;
-  const isText = typeof children === 'string';
-  const text = isText ? children : title;
+  const childText = typeof children === 'string' ? children : undefined;
+  const text = childText || title;
   return (
     <Pressable
       ref={ref}
       role="button"
-      accessibilityLabel={accessibilityLabel ?? title ?? (isText ? children : 'Button')}
+      accessibilityLabel={accessibilityLabel ?? title ?? childText ?? 'Button'}
       accessibilityState={{ disabled: inactive, busy: loading }}
       disabled={inactive}
       hitSlop={touchSlop(KIT_CONTROL_HEIGHT[size])}
@@ -78,13 +78,13 @@ export function Button({
       {/* Unseen while the spinner turns, so that the button keeps its width and nothing beside it moves. */}
       <View style={[styles.content, loading && styles.unseen]} aria-hidden={loading}>
         {icon}
-        {children && !isText ? (
+        {children && !childText ? (
           children
-        ) : (
+        ) : text ? (
           <Text style={[styles.title, { color: colors.text, fontSize: size === 'lg' ? FONT_SIZE.lg : FONT_SIZE.md }]}>
             {text}
           </Text>
-        )}
+        ) : null}
       </View>
       {loading ? <ActivityIndicator size="small" color={colors.spinner} style={StyleSheet.absoluteFill} /> : null}
     </Pressable>

@@ -19,8 +19,8 @@ export interface DataTableColumn<Row> {
 
 const SIDE_SPACING = 12;
 const GAP = 8;
-/** A column of one share that is narrower than this cuts its figures: the table scrolls instead. */
-const LEAST_SHARE = 70;
+/** A narrower column cuts its figures: wider ones give way first, and then the table scrolls. */
+const LEAST_WIDTH = 88;
 
 export interface DataTableProps<Row extends object> {
   columns: readonly DataTableColumn<Row>[];
@@ -33,11 +33,13 @@ export interface DataTableProps<Row extends object> {
 
 const ALIGN = { left: 'flex-start', right: 'flex-end', center: 'center' } as const;
 
-function cellStyle<Row>({ width, flex = 1, align = 'left' }: DataTableColumn<Row>): ViewStyle {
-  return { alignItems: ALIGN[align], minWidth: 0, ...(width === undefined ? { flex } : { width }) };
+function cellStyle<Row>({ width, flex = 1, align = 'left' }: DataTableColumn<Row>, enlarged: number): ViewStyle {
+  const alignItems = ALIGN[align];
+  if (width !== undefined) return { alignItems, width, minWidth: width };
+  return { alignItems, flex, minWidth: Math.min(1, flex) * LEAST_WIDTH * enlarged };
 }
 
-const fieldText = (row: object, key: string) => String(Object.entries(row).find(([name]) => name === key)?.[1] ?? '');
+const fieldText = (row: object, key: string) => String(Reflect.get(row, key) ?? '');
 
 export function DataTable<Row extends object>({
   columns,
@@ -50,8 +52,9 @@ export function DataTable<Row extends object>({
   const colors = useThemeColor();
   const rule = { borderColor: colors.surfaceBorder };
   const enlarged = useTypeScale().md / FONT_SIZE.md;
-  const leastWidth = columns.reduce(
-    (sum, { width, flex = 1 }) => sum + (width ?? flex * LEAST_SHARE * enlarged),
+  const cellStyles = columns.map((column) => cellStyle(column, enlarged));
+  const leastWidth = cellStyles.reduce(
+    (sum, { minWidth }) => sum + Number(minWidth),
     2 * SIDE_SPACING + (columns.length - 1) * GAP,
   );
   return (
@@ -63,8 +66,8 @@ export function DataTable<Row extends object>({
       >
         <View style={styles.stretch}>
           <View role="row" style={[styles.headerRow, rule, { backgroundColor: colors.surfaceMuted }]}>
-            {columns.map((column) => (
-              <View role="columnheader" key={column.key} style={cellStyle(column)}>
+            {columns.map((column, at) => (
+              <View role="columnheader" key={column.key} style={cellStyles[at]}>
                 <Text numberOfLines={1} style={[styles.headerText, { color: colors.neutral }]}>
                   {column.label}
                 </Text>
@@ -77,8 +80,8 @@ export function DataTable<Row extends object>({
             </View>
           ) : null}
           {rows.map((row) => {
-            const cells = columns.map((column) => (
-              <View role="cell" key={column.key} style={cellStyle(column)}>
+            const cells = columns.map((column, at) => (
+              <View role="cell" key={column.key} style={cellStyles[at]}>
                 {column.render ? (
                   column.render(row)
                 ) : (

@@ -9,18 +9,14 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { AppSafeAreaView } from '@/components/AppSafeAreaView';
-import { Icon } from '@/components/Icon';
-import { Pressable } from '@/components/Pressable';
+import { BackButton } from '@/components/BackButton';
 import { Text } from '@/components/Text';
-import { OPACITY, touchSlop } from '@/theme/interaction';
 import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
 import type { SafeAreaEdge } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
 const SIDE_SPACING = 16;
-const BACK_GLYPH = 22;
-const BACK_PADDING = 4;
 
 export interface FormScreenLayoutProps {
   children?: ReactNode;
@@ -99,17 +95,7 @@ function FormHeader({ title, subtitle, onBack, maxWidth }: FormHeaderProps) {
   return (
     // In line with the content column under it.
     <View style={[styles.header, { maxWidth: maxWidth + 2 * SIDE_SPACING }]}>
-      {onBack ? (
-        <Pressable
-          role="button"
-          accessibilityLabel="Go back"
-          hitSlop={touchSlop(BACK_GLYPH + 2 * BACK_PADDING)}
-          onPress={onBack}
-          style={({ pressed }) => [styles.back, pressed && styles.pressed]}
-        >
-          <Icon name="arrow-back" size={BACK_GLYPH} color={colors.neutralStrong} />
-        </Pressable>
-      ) : null}
+      {onBack ? <BackButton onPress={onBack} /> : null}
       <View style={styles.headerTexts}>
         {title ? (
           <Text role="heading" style={[styles.title, { color: colors.neutralStrong }]}>
@@ -135,8 +121,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: SIDE_SPACING,
     paddingVertical: 12,
   },
-  back: { padding: BACK_PADDING },
-  pressed: { opacity: OPACITY.pressedIcon },
   headerTexts: { flex: 1, gap: 4 },
   title: { fontSize: FONT_SIZE.xl, fontWeight: '700' },
   subtitle: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22 },

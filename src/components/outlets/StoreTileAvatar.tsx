@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Image, StyleSheet, View } from 'react-native';
-import { Text } from '@/components/Text';
+import { Initials } from '@/components/Initials';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface StoreTileAvatarProps {
@@ -26,9 +26,12 @@ export function StoreTileAvatar({ name, logoUrl, size }: StoreTileAvatarProps) {
   }
   return (
     <View aria-hidden style={[styles.mark, round, { backgroundColor: colors.primarySoft }]}>
-      <Text style={{ color: colors.primary, fontSize: size * 0.36, fontWeight: '700' }}>
-        {name.trim().slice(0, 2).toUpperCase() || 'ST'}
-      </Text>
+      <Initials
+        letters={name.trim().slice(0, 2).toUpperCase() || 'ST'}
+        color={colors.primary}
+        within={size}
+        fontSize={size * 0.36}
+      />
     </View>
   );
 }

@@ -18,6 +18,7 @@ export function ActiveStatFilterBar({ label, value, onClear }: ActiveStatFilterB
   const colors = useThemeColor();
   return (
     <View
+      role="group"
       accessibilityLabel={`Active stat filter: ${label} ${value}`}
       style={[styles.bar, { borderColor: colors.primaryBorder, backgroundColor: colors.primarySoft }]}
     >
@@ -56,7 +57,8 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: KIT_RADIUS.card,
   },
-  title: { flexShrink: 100, fontSize: FONT_SIZE.sm, fontWeight: '600' },
+  // Gives way first, and alone: a pill that is a hair too narrow cuts its figure.
+  title: { flexShrink: 10_000, fontSize: FONT_SIZE.sm, fontWeight: '600' },
   pill: { flexShrink: 1, borderRadius: KIT_RADIUS.pill, paddingHorizontal: 8, paddingVertical: 3 },
   strong: { fontSize: FONT_SIZE.sm, fontWeight: '700' },
   gap: { flex: 1 },

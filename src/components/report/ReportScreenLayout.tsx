@@ -9,10 +9,9 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { AppSafeAreaView } from '@/components/AppSafeAreaView';
-import { Icon } from '@/components/Icon';
-import { Pressable } from '@/components/Pressable';
+import { BackButton } from '@/components/BackButton';
 import { Text } from '@/components/Text';
-import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { TOUCH_TARGET } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -145,16 +144,7 @@ function TitleRow(props: TitleProps) {
   const colors = useThemeColor();
   return (
     <View style={styles.titleRow}>
-      {onBack && showBackButton ? (
-        <Pressable
-          role="button"
-          accessibilityLabel="Go back"
-          onPress={onBack}
-          style={({ pressed }) => [styles.back, pressed && styles.pressed]}
-        >
-          <Icon name="arrow-back" size={22} color={colors.neutralStrong} />
-        </Pressable>
-      ) : null}
+      {onBack && showBackButton ? <BackButton onPress={onBack} /> : null}
       {titleContent ?? (
         <View style={styles.titles}>
           <Text
@@ -198,15 +188,6 @@ const styles = StyleSheet.create({
   fill: { flex: 1, minWidth: 0 },
   chrome: { flexShrink: 0 },
   titleRow: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: TOUCH_TARGET },
-  back: {
-    alignItems: 'center',
-    justifyContent: 'center',
-    width: TOUCH_TARGET,
-    height: TOUCH_TARGET,
-    marginLeft: -11,
-    borderRadius: 22,
-  },
-  pressed: { opacity: OPACITY.pressedIcon },
   titles: { flex: 1, minWidth: 0, gap: 2 },
   title: { fontSize: 24, fontWeight: '700' },
   compactTitle: { fontSize: FONT_SIZE.lg },

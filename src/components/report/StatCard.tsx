@@ -99,7 +99,7 @@ function Figure({ text, smallest, style }: { text: string; smallest: number; sty
       <Text
         numberOfLines={1}
         adjustsFontSizeToFit
-        minimumFontScale={smallest}
+        minimumFontScale={smallest / share}
         style={[style, { fontSize: authored * share }]}
       >
         {text}

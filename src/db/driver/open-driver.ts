@@ -2,7 +2,7 @@ import { SQLITE_MISUSE, SqliteError } from './sqlite-error';
 import type { LocalDb, SqliteDriver, SqlParams, SqlRow } from './types';
 import { WorkerConnection } from './worker/connection';
 import { storageUnavailable } from './worker/failures';
-import type { Operation, Results, Table } from './worker/protocol';
+import { DIRECTORY, type Operation, type Results, type Table } from './worker/protocol';
 
 /** SQLite in the browser and the desktop shell: one worker holds the files for all tabs. */
 export const sqliteDriver: SqliteDriver = {
@@ -32,6 +32,17 @@ export const sqliteDriver: SqliteDriver = {
       if (!isGone) throw error;
     } finally {
       await connection.close();
+    }
+  },
+
+  async hasFiles() {
+    assertSupported();
+    const root = await navigator.storage.getDirectory();
+    try {
+      await root.getDirectoryHandle(DIRECTORY);
+      return true;
+    } catch (error) {
+      return !(error instanceof DOMException && error.name === 'NotFoundError');
     }
   },
 };

@@ -36,4 +36,6 @@ export interface SqliteDriver {
   open(fileName: string, onReplaced?: () => void): Promise<LocalDb>;
   /** Deletes the file and its journals; a file that doesn't exist is no error. */
   deleteFile(fileName: string): Promise<void>;
+  /** Whether this device ever had a database. Engines that make one in no time don't say. */
+  hasFiles?(): Promise<boolean>;
 }

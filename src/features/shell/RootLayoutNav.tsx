@@ -4,15 +4,21 @@ import { StyleSheet, View } from 'react-native';
 import { isAuthSegment } from '@/lib/navigation/paths';
 import { noteObservedPathname, provideNavigation } from '@/stores/navigation';
 import { useThemeColor } from '@/theme/theme-store';
+import { ElectronQuitConfirmModal } from './desktop/ElectronQuitConfirmModal';
+import { useElectronSaleGuard } from './desktop/use-electron-sale-guard';
 import { SessionLock } from './lock/SessionLock';
 import { useDeepLinkRestore } from './navigation/use-deep-link-restore';
 import { useNavigationCheck } from './navigation/use-navigation-check';
 import { useNavigationGuard } from './navigation/use-navigation-guard';
+import { TopNotices } from './notices/TopNotices';
+import { useOnlineOffer } from './notices/use-online-offer';
 import { subscribeCrossTabAuthReload } from './overlays/cross-tab-auth';
 import { GlobalToast } from './overlays/GlobalToast';
 import { MultiInstanceWarning } from './overlays/MultiInstanceWarning';
 import { OutletLaunchOverlay } from './overlays/OutletLaunchOverlay';
 import { PermissionDeniedModal } from './overlays/PermissionDeniedModal';
+import { ReportableErrorDialog } from './overlays/ReportableErrorDialog';
+import { OnlineReconnectPrompt } from './passcode/OnlineReconnectPrompt';
 import { getInstanceAdapter } from './start-up/instance-adapter';
 import { ElectronUpdateChip } from './updates/ElectronUpdateChip';
 import { UpdateRequiredGate } from './updates/UpdateRequiredGate';
@@ -33,24 +39,32 @@ export function RootLayoutNav() {
   useNavigationCheck(segments, mustUpdate);
   useNavigationGuard(segments);
   useDeepLinkRestore(segments[0]);
+  useElectronSaleGuard();
+  const isSigningIn = isAuthSegment(segments[0]);
+  const offersOnline = useOnlineOffer(pathname) && !isSigningIn;
 
   return (
     <View style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
-      {getInstanceAdapter().shouldRenderWarning && !isAuthSegment(segments[0]) ? <MultiInstanceWarning /> : null}
-      <View style={styles.fill}>
-        <Stack
-          screenOptions={{
-            headerShown: false,
-            animation: 'fade',
-            contentStyle: { backgroundColor: colors.backgroundSoft },
-          }}
-        />
-      </View>
+      {getInstanceAdapter().shouldRenderWarning && !isSigningIn ? <MultiInstanceWarning /> : null}
+      <TopNotices offersOnline={offersOnline}>
+        <View style={styles.fill}>
+          <Stack
+            screenOptions={{
+              headerShown: false,
+              animation: 'fade',
+              contentStyle: { backgroundColor: colors.backgroundSoft },
+            }}
+          />
+        </View>
+      </TopNotices>
       <GlobalToast />
       <PermissionDeniedModal />
+      <ReportableErrorDialog />
+      <OnlineReconnectPrompt />
       <OutletLaunchOverlay />
       <ElectronUpdateChip />
       <SessionLock />
+      <ElectronQuitConfirmModal />
       {mustUpdate ? <UpdateRequiredGate {...update} onUpdate={applyUpdate} /> : null}
     </View>
   );

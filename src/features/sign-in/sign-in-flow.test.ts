@@ -1,8 +1,8 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { readPendingStoreLogin } from '@/lib/sign-in-handoff';
 import { signInAt, withNewTill } from '@/services/outlet-entry/testing';
 import { useAuthStore } from '@/stores/auth-store';
-import { isNavigationCheckHeld } from '@/stores/navigation';
+import { isNavigationCheckHeld, subscribeToNavigationHold } from '@/stores/navigation';
 import { TINY } from '../../../server/testing';
 import { goOffline, goOnline } from '../../../test/offline';
 import { createSignInFlow, type SignInFlow } from './sign-in-flow';
@@ -15,11 +15,21 @@ const session = useAuthStore.getState;
 
 let flow: SignInFlow;
 
+/** The navigation check would have taken the screen away from somebody who was already in. */
+let wasLetGoTooSoon = false;
+const stopWatching = subscribeToNavigationHold(() => {
+  wasLetGoTooSoon ||= !isNavigationCheckHeld() && session().isAuthenticated;
+});
+afterAll(stopWatching);
+
 beforeEach(() => {
   flow = createSignInFlow(till.router);
+  wasLetGoTooSoon = false;
 });
 afterEach(() => {
+  const wasEarly = wasLetGoTooSoon;
   flow.dispose();
+  expect(wasEarly).toBe(false);
   expect(isNavigationCheckHeld()).toBe(false);
 });
 
@@ -123,6 +133,7 @@ describe('a passcode that has to be changed', () => {
     await signIn();
     await flow.passcodeChanged();
     flow.dispose();
+    wasLetGoTooSoon = false;
     flow = createSignInFlow(till.router);
     goOffline();
     const again = signIn();

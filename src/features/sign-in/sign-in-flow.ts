@@ -106,7 +106,7 @@ export function createSignInFlow(router: EntryRouter) {
     if (getState().isSigningIn || !checkForm()) return;
     clearPendingStoreLogin();
     const { phone, passcode } = getState();
-    await attempt({ phone: phone.replace(/\s/g, ''), passcode });
+    await holding(() => attempt({ phone: phone.replace(/\s/g, ''), passcode }));
   }
 
   async function attempt(credentials: PasscodeCredentials): Promise<void> {
@@ -154,15 +154,24 @@ export function createSignInFlow(router: EntryRouter) {
     showDialog('Incorrect Passcode', 'The passcode you entered is incorrect. Please try again.', true);
   }
 
-  /** While it runs the controls are off. The navigation check would take a screen away whose user is just signed in. */
-  async function busily<T>(work: () => Promise<T>): Promise<T> {
+  /** The navigation check would take the screen away from under somebody who has just been signed in. */
+  async function holding(work: () => Promise<void>): Promise<void> {
     releaseCheck ??= holdNavigationCheck();
+    try {
+      await work();
+    } finally {
+      const isIn = isLeaving || getState().step === 'outlets' || getState().mustChangePasscode;
+      if (!isIn) letNavigationCheckGo();
+    }
+  }
+
+  /** While it runs the controls are off. */
+  async function busily<T>(work: () => Promise<T>): Promise<T> {
     set({ isSigningIn: true });
     try {
       return await work();
     } finally {
       set({ isSigningIn: false });
-      if (!isLeaving && getState().step !== 'outlets' && !getState().mustChangePasscode) letNavigationCheckGo();
     }
   }
 
@@ -303,7 +312,7 @@ export function createSignInFlow(router: EntryRouter) {
       clearPendingStoreLogin();
       // In case the PIN turns out to need a change.
       set({ passcode: credentials.passcode });
-      await busily(async () => follow(await signInOnline(credentials), credentials, true));
+      await holding(() => busily(async () => follow(await signInOnline(credentials), credentials, true)));
     },
 
     async passcodeChanged(): Promise<void> {

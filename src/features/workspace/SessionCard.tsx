@@ -8,13 +8,16 @@ import { SectionCard } from './SectionCard';
 const MODE_LABELS: Record<AuthMode, string> = {
   online: 'Online',
   offline: 'Offline, with the passcode kept on this device',
-  reauth_required: 'Enter your passcode to go online',
+  reauth_required: 'Offline until you enter your passcode',
 };
 
 export function SessionCard() {
   const user = useAuthStore((state) => state.user);
   const mode = useAuthStore((state) => state.authMode);
-  const notice = useAuthStore((state) => state.offlineRecoveryMessage ?? state.criticalConvergenceWarning);
+  // Going online again has a line of its own, over every screen.
+  const notice = useAuthStore((state) =>
+    state.authMode === 'reauth_required' ? null : (state.offlineRecoveryMessage ?? state.criticalConvergenceWarning),
+  );
   const logout = useAuthStore((state) => state.logout);
   const name = displayNameOf(user);
   return (

@@ -1,24 +1,103 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '@/components/Icon';
 import { Banner, Button } from '@/components/kit';
-import { triggerForegroundSync } from '@/services/background-sync';
-import { FactList } from './FactList';
+import { showSyncAnswer } from '@/components/show-sync-answer';
+import { AppText, Text } from '@/components/Text';
+import { formatReportDateTime } from '@/lib/report-date-time';
+import { describeSyncResult } from '@/lib/sync/cycle-words';
+import { syncNow } from '@/services/background-sync/sync-now';
+import { useAuthStore } from '@/stores/auth-store';
+import type { ColorKey } from '@/theme/palettes';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
 import { SectionCard } from './SectionCard';
+import { StoppedChangeItem } from './uploads/StoppedChangeItem';
+import { useStoppedChanges } from './uploads/use-stopped-changes';
 import { useSyncHealth } from './use-sync-health';
 
-/** What still waits to reach the server, and why it waits. */
-export function UploadsCard() {
-  const health = useSyncHealth();
+const SHOWN_AT_FIRST = 5;
+
+interface UploadsCardProps {
+  /** Only what belongs to this outlet; without it, everything that waits on the device. */
+  storeId?: string;
+}
+
+/** Whether everything done here is saved online, and what to do about each change that isn't. */
+export function UploadsCard({ storeId }: UploadsCardProps) {
+  const colors = useThemeColor();
+  const { pendingCount, lastSuccessfulSync, isSyncing } = useSyncHealth();
+  const needsPasscode = useAuthStore((state) => state.authMode === 'reauth_required');
+  const stopped = useStoppedChanges(storeId ?? null);
+  const [isAsked, setIsAsked] = useState(false);
+  const [showsAll, setShowsAll] = useState(false);
+
+  const changes = stopped?.changes ?? [];
+  const shown = showsAll ? changes : changes.slice(0, SHOWN_AT_FIRST);
+  const { icon, color, text } = headline(changes.length, pendingCount);
+  const failure = needsPasscode ? null : stopped?.lastFailure;
+
+  const sync = async () => {
+    setIsAsked(true);
+    showSyncAnswer(await syncNow());
+    setIsAsked(false);
+  };
+
   return (
     <SectionCard title="Sync">
-      <FactList
-        facts={[
-          ['Waiting to upload', health.pendingCount],
-          ['Failed', health.failedCount],
-          ['Needs review', health.needsReviewCount],
-          ['Last sync', health.lastSuccessfulSync ? new Date(health.lastSuccessfulSync).toLocaleString() : 'Never'],
-        ]}
-      />
-      {health.lastError ? <Banner tone="warning">{health.lastError}</Banner> : null}
-      <Button title="Sync now" loading={health.isSyncing} onPress={() => void triggerForegroundSync('manual')} />
+      <View style={styles.state} aria-live="polite">
+        <Icon name={icon} size={24} color={colors[color]} />
+        <View style={styles.texts}>
+          <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
+            {text}
+          </AppText>
+          <AppText variant="sm" style={{ color: colors.neutral }}>
+            {lastSuccessfulSync
+              ? `Last sync ${formatReportDateTime(lastSuccessfulSync)}`
+              : 'This device has not synced yet'}
+          </AppText>
+        </View>
+      </View>
+      {failure ? (
+        <Banner tone="warning" title="The last sync failed">
+          {describeSyncResult({ status: 'failed', succeeded: 0, errorMessage: failure }).text}
+        </Banner>
+      ) : null}
+      {shown.length > 0 ? (
+        <View role="list" style={styles.changes}>
+          {shown.map((change) => (
+            <StoppedChangeItem key={change.id} change={change} />
+          ))}
+        </View>
+      ) : null}
+      {changes.length > shown.length ? (
+        <Button title={`Show all ${changes.length}`} variant="ghost" onPress={() => setShowsAll(true)} />
+      ) : null}
+      {showsAll && stopped?.isTruncated ? (
+        <Text style={[styles.more, { color: colors.neutral }]}>
+          There are more. They show here once these are settled.
+        </Text>
+      ) : null}
+      <Button title="Sync now" loading={isAsked || isSyncing} onPress={() => void sync()} />
     </SectionCard>
   );
 }
+
+function headline(stopped: number, waiting: number): { icon: IconName; color: ColorKey; text: string } {
+  const count = (changes: number) => (changes === 1 ? '1 change' : `${changes} changes`);
+  if (stopped > 0) {
+    const text = `${count(stopped)} stopped and ${stopped === 1 ? 'needs' : 'need'} you`;
+    return { icon: 'alert-circle', color: 'warningStrong', text };
+  }
+  if (waiting > 0) {
+    return { icon: 'cloud-upload-outline', color: 'primary', text: `${count(waiting)} waiting to upload` };
+  }
+  return { icon: 'checkmark-circle', color: 'success', text: 'Everything is saved online' };
+}
+
+const styles = StyleSheet.create({
+  state: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  texts: { flex: 1 },
+  changes: { gap: 12 },
+  more: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
+});

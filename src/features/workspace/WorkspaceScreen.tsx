@@ -23,7 +23,7 @@ export function WorkspaceScreen({ title }: { title: string }) {
       <SessionCard />
       {store ? (
         <>
-          <UploadsCard />
+          <UploadsCard storeId={store.id} />
           <DeviceDataCard storeId={store.id} />
           <ShelfLabelsCard storeId={store.id} />
         </>

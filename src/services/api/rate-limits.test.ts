@@ -1,5 +1,17 @@
-import { expect, it } from 'vitest';
-import { parseRetryAfterMs, rateLimitedApiError, resolveApiRateLimitGroup } from './rate-limits';
+import { afterEach, expect, it, vi } from 'vitest';
+import {
+  getApiRateLimitWaitMs,
+  parseRetryAfterMs,
+  rateLimitedApiError,
+  resetCooldownsForTests,
+  resolveApiRateLimitGroup,
+  startCooldown,
+} from './rate-limits';
+
+afterEach(() => {
+  vi.useRealTimers();
+  resetCooldownsForTests();
+});
 
 it.each([
   ['/sync/push', 'sync'],
@@ -42,4 +54,12 @@ it('rounds the wait it names up to whole seconds', () => {
     payload: { retry_after_ms: 200 },
     retryAfterMs: 200,
   });
+});
+
+it('forgets a wait when the clock is set back', () => {
+  vi.useFakeTimers({ now: NOW });
+  startCooldown('sync', 30_000);
+  expect(getApiRateLimitWaitMs('/sync/push')).toBe(30_000);
+  vi.setSystemTime(NOW - 30 * 3_600_000);
+  expect([getApiRateLimitWaitMs('/sync/push'), getApiRateLimitWaitMs()]).toEqual([0, 0]);
 });

@@ -57,10 +57,15 @@ const isGroup = (text: string): text is RateLimitGroup => GROUPS.some((group) =>
 
 /** Milliseconds until a path or group may be asked again; without one, until all of them may. */
 export function getApiRateLimitWaitMs(pathOrGroup?: string): number {
-  const now = Date.now();
-  if (pathOrGroup === undefined) return Math.max(0, ...GROUPS.map((group) => cooldownEnds[group] - now));
+  if (pathOrGroup === undefined) return Math.max(...GROUPS.map(waitMsOf));
   const group = isGroup(pathOrGroup) ? pathOrGroup : resolveApiRateLimitGroup(pathOrGroup);
-  return group ? Math.max(0, cooldownEnds[group] - now) : 0;
+  return group ? waitMsOf(group) : 0;
+}
+
+function waitMsOf(group: RateLimitGroup): number {
+  const waitMs = cooldownEnds[group] - Date.now();
+  // No cooldown is longer: the clock was set back since, and the till would stand still for hours.
+  return waitMs > 0 && waitMs <= MAX_COOLDOWN_MS ? waitMs : 0;
 }
 
 /** How long a 429 answer asks us to wait, within bounds. */

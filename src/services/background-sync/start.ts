@@ -1,9 +1,14 @@
 import { getSyncAdapter } from './adapters';
 import type { DesktopHookActions } from './adapters/desktop-hooks';
-import { runSyncCycle } from './engine';
-import { cancelTrailingSync, installSyncEngine } from './index';
+import { cancelTrailingSync, installSyncEngine, type RunSyncCycle } from './index';
 import { syncForAllTabs } from './other-tabs';
 import { startReleasingHeldRows } from './recovery';
+
+/** The engine loads with the first cycle: the first screen doesn't wait for its code. */
+const runSyncCycle: RunSyncCycle = async (trigger, options) => {
+  const engine = await import('./engine');
+  return engine.runSyncCycle(trigger, options);
+};
 
 /**
  * Starts sync for the running application: from here on every request for a sync is answered, and the platform starts

@@ -49,6 +49,14 @@ describe('in the desktop shell', () => {
 });
 
 describe('in a browser', () => {
+  it('saves a CSV file under a name that leads nowhere else', async () => {
+    vi.stubGlobal('URL', { createObjectURL: () => 'blob:csv', revokeObjectURL: () => {} });
+    const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+    await reportExportService.exportCsv({ fileName: '../sales_2025-01-31', content: 'a,b' });
+    expect(click.mock.contexts).toMatchObject([{ download: '..-sales_2025-01-31.csv' }]);
+    vi.unstubAllGlobals();
+  });
+
   /** The frame's own window, whose dialog a test can't open. */
   function printedFrame() {
     const frame = document.querySelector<HTMLIFrameElement>('[data-document-print]');

@@ -1,6 +1,7 @@
 import { pdfFileName, withoutPdfEnding } from '@/lib/documents/file-name';
 import type { PageOrientation } from '@/lib/documents/kinds';
 import { A4_PT } from '@/lib/documents/report-page';
+import { messageOr } from '@/lib/error-message';
 import type { PrintResult } from '@/lib/printing/print-result';
 import { type HtmlPrinter, htmlPrinter, type PrintedPage } from '@/platform/html-printer';
 import { getElectronApi, isElectron } from '@/platform/runtime';
@@ -26,13 +27,7 @@ export interface DocumentPrintResult {
   dialogOnly?: boolean;
 }
 
-/** What a person can be shown of a failure. */
-export function failureText(error: unknown, fallback: string): string {
-  if (error instanceof Error && error.message) return error.message;
-  return typeof error === 'string' && error ? error : fallback;
-}
-
-const isCancellation = (error: unknown) => /did not complete|cancel/i.test(failureText(error, ''));
+const isCancellation = (error: unknown) => /did not complete|cancel/i.test(messageOr(error, ''));
 
 const dialogPage = (html: string, title: string, orientation: PageOrientation): PrintedPage => ({
   html,
@@ -52,7 +47,7 @@ async function throughSystem(
     return { ok: true, channel, dialogOnly: true };
   } catch (error) {
     if (isCancellation(error)) return { ok: false, channel, cancelled: true };
-    return { ok: false, channel, error: failureText(error, failure) };
+    return { ok: false, channel, error: messageOr(error, failure) };
   }
 }
 
@@ -86,7 +81,7 @@ export async function printHtmlDocument(html: string, options: DocumentPrintOpti
     return await throughSystem('native-dialog', 'Could not open the print dialog.', () => htmlPrinter.print(page));
   } catch (error) {
     const channel = isElectron() ? 'electron' : 'native-dialog';
-    return { ok: false, channel, error: failureText(error, 'Could not print.') };
+    return { ok: false, channel, error: messageOr(error, 'Could not print.') };
   }
 }
 

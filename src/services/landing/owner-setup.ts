@@ -5,7 +5,6 @@ import { resolvePlatformChannelId } from '@/lib/platform-channel';
 import type { ServerRow } from '@/lib/server-row';
 import type { StoreAudience } from '@/lib/store-audience';
 import { authService } from '@/services/auth';
-import { storeService } from '@/services/store';
 import { useAuthStore } from '@/stores/auth-store';
 import type { SelectedStore } from '@/stores/session-state';
 
@@ -66,6 +65,7 @@ const SHOWN_FIELDS = [
 
 async function refreshOutlet(storeId: string, isCurrent: () => boolean, signal?: AbortSignal): Promise<boolean> {
   try {
+    const { storeService } = await import('@/services/store');
     const fetched = await storeService.getStore(storeId, { skipSessionInvalidation: true, signal });
     if (!isCurrent()) return false;
     const { selectedStore, setSelectedStore } = useAuthStore.getState();

@@ -5,6 +5,7 @@ import { filledText, type ServerRow } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
 import type { BootstrapListKey, BootstrapPayload } from '@/services/store/bootstrap-payload';
 import { importBootstrapCustomerProfiles } from '@/services/sync-apply/customer-profiles';
+import { keepHeldRows } from '@/services/sync-apply/held-rows';
 import { importPaymentAllocationSnapshot } from '@/services/sync-apply/payment-allocations';
 import { importBootstrapPullSnapshot, type PullSnapshot } from '@/services/sync-apply/pull-snapshot';
 import {
@@ -115,6 +116,7 @@ async function importSettings(
     await ensureStoreSettings(db, outlet, now, settings);
     return;
   }
+  if (settings) await keepHeldRows(db, 'store_settings', [settings], () => outlet.id);
   const decided = SERVER_SETTINGS.map((column) => [column, settings?.[column] ?? stored[column]]);
   await ensureStoreSettings(db, outlet, now, { ...stored, ...Object.fromEntries(decided) });
 }
@@ -168,12 +170,16 @@ async function importPeopleAndSales({ db, outlet, payload, now, has }: Import): 
 async function withoutUnsentRows(db: LocalDb, payload: BootstrapPayload): Promise<PullSnapshot> {
   const sales = await readUnsentRows(db, 'orders', 'transactions', 'sales');
   const cashUps = await readUnsentRows(db, 'cash_ups');
-  const isFree = (ids: ReadonlySet<string>, id: unknown) => !ids.has(filledText(id) ?? '');
+  const takeFree = async (table: 'orders' | 'order_items' | 'cash_ups', ids: ReadonlySet<string>, parent = 'id') => {
+    const isHeld = (row: ServerRow) => ids.has(filledText(row[parent]) ?? '');
+    await keepHeldRows(db, table, payload[table]?.filter(isHeld) ?? []);
+    return payload[table]?.filter((row) => !isHeld(row));
+  };
   return {
     ...payload,
-    orders: payload.orders?.filter((order) => isFree(sales.ids, order.id)),
-    order_items: payload.order_items?.filter((item) => isFree(sales.ids, item.order_id)),
-    cash_ups: payload.cash_ups?.filter((cashUp) => isFree(cashUps.ids, cashUp.id)),
+    orders: await takeFree('orders', sales.ids),
+    order_items: await takeFree('order_items', sales.ids, 'order_id'),
+    cash_ups: await takeFree('cash_ups', cashUps.ids),
   };
 }
 

@@ -1,5 +1,6 @@
 import type { LocalDb, SqlParams } from '@/db/driver/types';
 import type { ServerRow } from '@/lib/server-row';
+import { keepHeldRows } from '@/services/sync-apply/held-rows';
 import { readUnsentRows } from '@/services/sync-apply/unsent-work';
 
 interface ReplacedRows {
@@ -38,8 +39,11 @@ export async function replaceRows(
   const keyOf = (row: ServerRow) => key.map((column) => row[column]).join(':');
   const stored = await storedKeys(db, table, keySql, held);
   const isHeld = (id: string) => held.has(id) && (stored.has(id) || unsent.deletedIds.has(id));
-  const rows = serverRows.filter((row) => key.every((column) => row[column]) && !isHeld(keyOf(row)));
+  const named = serverRows.filter((row) => key.every((column) => row[column]));
+  const rows = named.filter((row) => !isHeld(keyOf(row)));
   await write(rows);
+  const waiting = named.filter((row) => stored.has(keyOf(row)) && !unsent.deletedIds.has(keyOf(row)));
+  await keepHeldRows(db, table, waiting, keyOf);
   await db.runAsync(`DELETE FROM ${table} WHERE (${where}) AND ${keySql} NOT IN (SELECT value FROM json_each(?))`, [
     ...params,
     JSON.stringify([...rows.map(keyOf), ...unsent.ids, ...held]),

@@ -2,6 +2,7 @@ import type { LocalDb } from '@/db/driver/types';
 import { chunkList } from '@/db/sql-helpers';
 import { filledText, numberOr, type ServerRow } from '@/lib/server-row';
 import type { BootstrapSale } from '@/services/store/bootstrap-payload';
+import { keepHeldRows } from '@/services/sync-apply/held-rows';
 import { applyMappedRows, mapRows } from '@/services/sync-apply/mapped-row';
 import type { SaleItemProjectionBatch } from '@/services/sync-apply/sale-item-projection';
 import { upsertSaleItemsFromSync, upsertSalesFromSync } from '@/services/sync-apply/sales';
@@ -45,6 +46,8 @@ export async function replaceTransactions(
   const unsent = await readUnsentSales(db, TILL_SALES, storeId);
   console.info('[LocalStoreService] Preserving', unsent.size, 'unsynced local transactions');
   const incoming = transactions.filter(({ id }) => id && !unsent.has(id));
+  const waiting = transactions.filter(({ id }) => unsent.has(id));
+  await keepHeldRows(db, 'transactions', waiting);
   for (const page of chunkList(incoming, SALES_A_PAGE)) {
     await applyMappedRows(db, TRANSACTIONS, page, now, (sale) => ({
       ...sale,
@@ -80,6 +83,10 @@ export async function replaceSales(
   const unsent = await readUnsentSales(db, COMMERCE_SALES, storeId);
   console.info('[LocalStoreService] Preserving', unsent.size, 'unsynced local sales');
   const incoming = sales.filter(({ id }) => id && !unsent.has(id));
+  const waiting = sales.filter(({ id }) => unsent.has(id));
+  await keepHeldRows(db, 'sales', waiting);
+  const waitingLines = waiting.flatMap((sale) => sale.items.map((item) => ({ sale_id: sale.id, ...item })));
+  await keepHeldRows(db, 'sale_items', waitingLines);
   for (const page of chunkList(incoming, SALES_A_PAGE)) {
     const rows = page.map((sale) => ({
       row: { ...sale, store_id: sale.store_id ?? storeId },

@@ -5,7 +5,6 @@ import { invalidateUserStoresCache } from '@/services/auth';
 import { pauseSync, resumeSync } from '@/services/background-sync';
 import { cancelRegisteredSocketPull, getRealtimeChannel } from '@/services/realtime/channel';
 import { clearLastPullServerCounts, setLastPullServerStoreId } from '@/services/server-counts';
-import { syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { hidePermissionDenied } from '@/stores/permission-denied-store';
 import { NO_OUTLET } from '@/stores/session-state';
@@ -129,5 +128,10 @@ async function clearEphemeralUiState(): Promise<void> {
 
 /** Changes that waited for this person or outlet go with the next sync; otherwise when their wait runs out. */
 async function releaseHeldChanges(event: GateBReleaseEvent): Promise<void> {
-  await syncService.releaseGateBWaitingRows(event).catch(() => {});
+  try {
+    const { syncService } = await import('@/services/sync-service');
+    await syncService.releaseGateBWaitingRows(event);
+  } catch {
+    // They still go when their wait runs out.
+  }
 }

@@ -1,5 +1,5 @@
 import { isOnline } from '@/lib/network';
-import { type CriticalConvergenceResult, getCriticalConvergenceWarning, storeService } from '@/services/store';
+import type { CriticalConvergenceResult } from '@/services/store';
 import { useAuthStore } from '@/stores/auth-store';
 
 export type ConvergenceReason = 'login' | 'session-restore';
@@ -9,6 +9,7 @@ export async function ensureSessionCriticalConvergence(
   reason: ConvergenceReason,
 ): Promise<{ result: CriticalConvergenceResult | null; warning: string | null }> {
   if (!storeId || !(await isOnline())) return { result: null, warning: null };
+  const { getCriticalConvergenceWarning, storeService } = await import('@/services/store');
   const result = await storeService.ensureCriticalConvergence(storeId);
   return { result, warning: getCriticalConvergenceWarning(result, reason) };
 }

@@ -1,7 +1,6 @@
 import { isOnline } from '@/lib/network';
 import { secureStorage } from '@/lib/secure-storage';
 import { authService } from '@/services/auth';
-import { staffService } from '@/services/staff';
 
 /**
  * Earlier versions kept an owner's passcode itself on the device. It becomes the member's passcode at the server, in
@@ -23,6 +22,7 @@ export async function migrateLegacyOfflinePasscodes({
     const owned = (await authService.getUserStores()).filter(
       ({ role, membershipId }) => role === 'owner' && membershipId,
     );
+    const { staffService } = await import('@/services/staff');
     let rotated = 0;
     for (const { id, membershipId } of owned) {
       try {

@@ -3,7 +3,6 @@ import type { StoreRow } from '@/db/schema/rows';
 import { secureStorage } from '@/lib/secure-storage';
 import { normalizeStoreTargets } from '@/lib/store-audience';
 import { rememberOpenStore } from '@/services/auth/open-store';
-import { localStoreService } from '@/services/local-store';
 import { getBootstrapMetadata } from '@/services/store/stamps';
 import { useAuthStore } from '@/stores/auth-store';
 import {
@@ -49,6 +48,7 @@ export async function persistOpenStoreId(storeId: string | null | undefined): Pr
   const changed = (await secureStorage.getCurrentStoreId().catch(() => null)) !== storeId;
   await rememberOpenStore(storeId);
   try {
+    const { localStoreService } = await import('@/services/local-store');
     await localStoreService.markActiveStore(storeId);
   } catch (error) {
     console.warn('[AuthStore] Failed to mark the open store for this device', error);

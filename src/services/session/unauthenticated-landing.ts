@@ -1,4 +1,4 @@
-import { getLocalDb } from '@/db';
+import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
 import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
 import { delay } from '@/lib/time';
 import { keyValueStore } from '@/platform/key-value';
@@ -63,6 +63,7 @@ export async function hasDevicePriorSetup(): Promise<boolean> {
 
 async function hasLocalOutletOrUser(): Promise<boolean> {
   try {
+    if (await isFirstDatabaseUnderWay()) return false;
     const db = await getLocalDb();
     const found = await db.getFirstAsync<{ any: number }>(
       'SELECT EXISTS (SELECT 1 FROM stores) OR EXISTS (SELECT 1 FROM users) AS any',

@@ -167,11 +167,12 @@ export interface MemberStatus {
   revokedAt: string | null;
 }
 
-/** How the signed-in user stands at the outlet. */
+/** How the signed-in user stands at the outlet. Asked behind the screens, so a refusal is the caller's alone to judge. */
 export async function checkMemberStatus(storeId: string): Promise<MemberStatus> {
   await requireSignIn('check member status');
   console.info('[StaffService] Checking member status for storeId:', storeId);
-  return apiClient.get(staffPath(storeId, 'me', 'status'));
+  const quiet = { skipSessionInvalidation: true, suppressPermissionDenied: true };
+  return apiClient.get(staffPath(storeId, 'me', 'status'), undefined, quiet);
 }
 
 export async function leaveStore(storeId: string, passcode: string): Promise<unknown> {

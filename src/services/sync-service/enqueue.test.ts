@@ -52,6 +52,15 @@ describe('queuing a change', () => {
     expect(row?.client_timestamp).toBe(row?.created_at);
   });
 
+  it('puts it behind those that wait, also when the clock was set back since', async () => {
+    const id = await queueRow({ created_at: '2099-03-05T10:00:00.999Z', payload: { store_id: 'store-a' } });
+    await queueRow({ created_at: '2099-03-06T10:00:00.000Z', sync_status: 'synced' });
+    const row = await readRow(await syncService.enqueue(item));
+    expect(row).toMatchObject({ created_at: '2099-03-05T10:00:01.000Z', client_timestamp: row?.created_at });
+    await syncService.markProcessing([id, row?.id ?? '']);
+    expect((await readRow(await syncService.enqueue(item)))?.created_at).toBe('2099-03-05T10:00:01.001Z');
+  });
+
   it('works without a session, and then tells the health state', async () => {
     const row = await readRow(await syncService.enqueue(item, { assertPolicy: false }));
     expect(row).toMatchObject({ created_by_user_id: null, outbox_author_token: null });

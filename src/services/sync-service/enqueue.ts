@@ -1,4 +1,5 @@
 import type { LocalDb } from '@/db';
+import { SENDABLE_ROW_SQL } from '@/db/push-selection';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import { getOutboxAuthorToken } from '@/lib/outbox-author-token-storage';
@@ -37,10 +38,21 @@ export interface EnqueueOptions {
   assertPolicy?: boolean;
 }
 
+/**
+ * Changes go out by the time of their queueing. When the clock was set back since the last ones, the next comes a
+ * millisecond behind them, or an older change of the same record would be sent after it and win.
+ */
+const QUEUED_AT_SQL = `COALESCE((
+  SELECT strftime('%Y-%m-%dT%H:%M:%fZ', MAX(created_at), '+0.001 seconds') FROM (
+    SELECT created_at FROM sync_queue WHERE ${SENDABLE_ROW_SQL} AND created_at > ?6
+    UNION ALL SELECT created_at FROM sync_queue WHERE sync_status = 'processing' AND created_at > ?6
+  )), ?6)`;
+
 const INSERT_ROW = `
-  INSERT INTO sync_queue (id, entity_type, entity_id, operation, payload, client_timestamp, sync_status, retry_count,
-    push_attempts, created_at, created_by_user_id, outbox_author_token)
-  VALUES (?, ?, ?, ?, ?, ?, ?, 0, 0, ?, ?, ?)`;
+  INSERT INTO sync_queue (id, entity_type, entity_id, operation, payload, created_at, client_timestamp, sync_status,
+    retry_count, push_attempts, created_by_user_id, outbox_author_token)
+  SELECT ?1, ?2, ?3, ?4, ?5, queued_at, COALESCE(?7, queued_at), ?8, 0, 0, ?9, ?10
+  FROM (SELECT ${QUEUED_AT_SQL} AS queued_at)`;
 
 /** Queues a change for the server and gives the id of its row. */
 export async function enqueue(item: OutboxItem, options: EnqueueOptions = {}): Promise<string> {
@@ -51,7 +63,7 @@ export async function enqueue(item: OutboxItem, options: EnqueueOptions = {}): P
   const { user, selectedStore } = useAuthStore.getState();
   const authorId = item.createdByUserId || user?.id || null;
   const authorToken = item.outboxAuthorToken || (await readAuthorToken(selectedStore?.id, authorId));
-  const { entityType, entityId, operation, clientTimestamp = now, syncStatus = 'pending' } = item;
+  const { entityType, entityId, operation, clientTimestamp = null, syncStatus = 'pending' } = item;
   console.log('[syncService] enqueue: Adding to sync queue', {
     id,
     entityType,
@@ -69,9 +81,9 @@ export async function enqueue(item: OutboxItem, options: EnqueueOptions = {}): P
       entityId,
       operation,
       payload,
+      now,
       clientTimestamp,
       syncStatus,
-      now,
       authorId,
       authorToken,
     ]);

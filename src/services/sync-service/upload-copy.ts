@@ -118,6 +118,9 @@ const STOP_WAITING: StoppedUploadAction = {
   confirmAction: 'Stop waiting',
 };
 
+/** Both ways to give a change up carry one id: this one leaves the record to the copy that is online. */
+export const keepsOnlineCopy = (action: StoppedUploadAction): boolean => action === ALREADY_ONLINE;
+
 export interface StoppedUpload {
   /** Where the change is now. */
   where: string;
@@ -128,6 +131,9 @@ export interface StoppedUpload {
 const ONLY_HERE = 'This change is still only on this phone.';
 const SAVED_ONLINE = 'Online already has a saved copy.';
 const CHEQUE_UNVERIFIED = 'Whether this cheque clear saved online is unverified.';
+
+/** Another version of the record stands online: sending this one again has to overrule it. */
+export const competesWithOnlineCopy = ({ where }: StoppedUpload): boolean => where === SAVED_ONLINE;
 
 /** The card of a change that sync no longer sends, or null while it does. */
 export function explainStoppedUpload(

@@ -3,8 +3,8 @@ import { delay } from '@/lib/time';
 import { SQLITE_FULL, SqliteError } from '../sqlite-error';
 import { type SqliteWasmModule, WasmConnection } from '../wasm-connection';
 import type { FileLayer } from './host';
+import { DIRECTORY } from './protocol';
 
-const DIRECTORY = 'pos-db';
 const SPARE_FILES = 6;
 const HANDLES_PATIENCE_MS = 10_000;
 

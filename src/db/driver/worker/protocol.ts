@@ -10,6 +10,9 @@ export const OWNER_LOCK = 'pos-db-owner';
 /** Held by the worker itself, so that its death shows although its page lives on. */
 export const WORKER_LOCK = 'pos-db-worker';
 
+/** In the browser's private file system. */
+export const DIRECTORY = 'pos-db';
+
 const CLIENT_PREFIX = 'pos-db-client:';
 export const clientName = (client: string): string => CLIENT_PREFIX + client;
 export const clientOfName = (name: string): string | null =>

@@ -1,20 +1,19 @@
-import { useRef, useState } from 'react';
-import { Modal, ScrollView, StyleSheet, TextInput, View } from 'react-native';
+import { useState } from 'react';
+import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/AppSafeAreaView';
 import { confirm } from '@/components/alerts';
+import { Initials } from '@/components/Initials';
 import { Button } from '@/components/kit';
-import { PasscodeDots } from '@/components/PasscodeDots';
-import { PasscodeKeypad } from '@/components/PasscodeKeypad';
 import { AppText, Text } from '@/components/Text';
-import { displayNameOf, initialsOf } from '@/lib/person-name';
+import { displayNameOf } from '@/lib/person-name';
 import { enqueueSecurityAuditEvent } from '@/services/security-audit-queue';
 import { sessionUnlockFailure, unlockSession } from '@/services/session/unlock';
 import { useAuthStore } from '@/stores/auth-store';
 import { getTill } from '@/stores/till';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-
-const PASSCODE_LENGTH = 6;
+import { PasscodeEntry } from '../passcode/PasscodeEntry';
+import { usePasscodeCheck } from '../passcode/use-passcode-check';
 
 /** Covers everything until the person whose session it is has entered their passcode. The session itself goes on. */
 export function SessionLockScreen() {
@@ -22,44 +21,17 @@ export function SessionLockScreen() {
   const user = useAuthStore((state) => state.user);
   const outletName = useAuthStore((state) => state.selectedStore?.name);
   const logout = useAuthStore((state) => state.logout);
-  const [passcode, setPasscode] = useState('');
-  const [problem, setProblem] = useState<string | null>(null);
-  const [isBusy, setIsBusy] = useState(false);
   const [failedAttempts, setFailedAttempts] = useState(0);
-  const keyboard = useRef<TextInput>(null);
   const name = displayNameOf(user);
 
-  const submit = async (entered: string) => {
-    if (isBusy) return;
-    if (entered.length !== PASSCODE_LENGTH) return setProblem('Enter your 6-digit passcode to continue.');
-    setIsBusy(true);
-    setProblem(null);
-    try {
-      await unlockSession(entered);
-    } catch (error) {
-      const { message, countsAsWrongPin, lockedForMs } = sessionUnlockFailure(error);
-      setProblem(message);
-      if (countsAsWrongPin) {
-        setPasscode('');
-        setFailedAttempts(failedAttempts + 1);
-        reportFailure(failedAttempts + 1, lockedForMs > 0);
-      }
-    } finally {
-      setIsBusy(false);
+  const entry = usePasscodeCheck(unlockSession, (error) => {
+    const { message, countsAsWrongPin, lockedForMs } = sessionUnlockFailure(error);
+    if (countsAsWrongPin) {
+      setFailedAttempts(failedAttempts + 1);
+      reportFailure(failedAttempts + 1, lockedForMs > 0);
     }
-  };
-
-  const enter = (digits: string) => {
-    if (isBusy) return;
-    const entered = digits.replaceAll(/\D/g, '').slice(0, PASSCODE_LENGTH);
-    setPasscode(entered);
-    setProblem(null);
-    if (entered.length === PASSCODE_LENGTH && entered !== passcode) void submit(entered);
-  };
-  const pressKey = (digits: string) => {
-    keyboard.current?.focus();
-    enter(digits);
-  };
+    return { message, keepsDigits: !countsAsWrongPin };
+  });
   const signOut = async () => {
     const loss = 'The open sale on this till is discarded.';
     const mayEnd =
@@ -73,9 +45,7 @@ export function SessionLockScreen() {
         <ScrollView contentContainerStyle={styles.scroll}>
           <View role="main" aria-label="Locked" style={[styles.card, { backgroundColor: colors.backgroundStrong }]}>
             <View style={[styles.avatar, { backgroundColor: colors.primary }]}>
-              <AppText variant="xl" weight="bold" style={styles.initials}>
-                {initialsOf(name)}
-              </AppText>
+              <Initials name={name} color="#FFFFFF" within={72} fontSize={FONT_SIZE.xl} />
               <View
                 style={[styles.status, { backgroundColor: colors.success, borderColor: colors.backgroundStrong }]}
               />
@@ -90,46 +60,14 @@ export function SessionLockScreen() {
               {name}
             </AppText>
             <AppText style={[styles.centred, { color: colors.neutral }]}>{outletName ?? ' '}</AppText>
-            <PasscodeDots length={passcode.length} error={problem !== null} style={styles.dots} />
-            <AppText
-              variant="sm"
-              aria-live="polite"
-              style={[styles.message, { color: problem ? colors.danger : colors.neutral }]}
-            >
-              {problem ?? 'Enter your passcode to go on.'}
-            </AppText>
-            <PasscodeKeypad
-              disabled={isBusy}
-              onKeyPress={(digit) => pressKey(passcode + digit)}
-              onDelete={() => pressKey(passcode.slice(0, -1))}
-            />
-            <TextInput
-              ref={keyboard}
-              autoFocus
-              accessibilityLabel="Passcode"
-              value={passcode}
-              onChangeText={enter}
-              onSubmitEditing={() => void submit(passcode)}
-              secureTextEntry
-              autoComplete="off"
-              inputMode="none"
-              showSoftInputOnFocus={false}
-              submitBehavior="submit"
-              style={styles.keyboard}
-            />
+            <PasscodeEntry check={entry} hint="Enter your passcode to go on." />
             <View style={styles.actions}>
-              <Button
-                title="Unlock"
-                size="lg"
-                loading={isBusy}
-                onPress={() => void submit(passcode)}
-                style={styles.unlock}
-              />
+              <Button title="Unlock" size="lg" loading={entry.isBusy} onPress={entry.submit} style={styles.unlock} />
               <Button
                 accessibilityLabel="Sign out"
                 size="lg"
                 variant="secondary"
-                disabled={isBusy}
+                disabled={entry.isBusy}
                 onPress={() => void signOut()}
                 style={styles.signOut}
               >
@@ -163,16 +101,11 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     marginBottom: 12,
   },
-  initials: { color: '#FFFFFF' },
   status: { position: 'absolute', right: 2, bottom: 2, width: 16, height: 16, borderRadius: 8, borderWidth: 3 },
   label: { fontSize: FONT_SIZE.sm, fontWeight: '500', textTransform: 'uppercase', letterSpacing: 0.6 },
   centred: { textAlign: 'center' },
-  dots: { marginTop: 16, marginBottom: 12 },
-  message: { minHeight: 40, lineHeight: 20, textAlign: 'center' },
   actions: { flexDirection: 'row', alignSelf: 'stretch', gap: 12, marginTop: 16 },
   unlock: { flex: 1 },
   signOut: { minWidth: 128 },
   signOutLabel: { fontSize: FONT_SIZE.md, fontWeight: '700' },
-  // For a real keyboard: it takes the digits without showing.
-  keyboard: { position: 'absolute', width: 1, height: 1, opacity: 0 },
 });

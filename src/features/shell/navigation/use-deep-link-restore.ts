@@ -29,8 +29,18 @@ export function useDeepLinkRestore(firstSegment: string | undefined): void {
       arrivedAt: deepLinkArrivedAt(),
       nowMs: Date.now(),
     });
-    if (restore?.action === 'arrived') markDeepLinkArrived();
+    if (restore?.action === 'arrived') {
+      markDeepLinkArrived();
+      forgetAtFirstTouch();
+    }
     if (restore?.action === 'clear') clearDeepLinkIntent();
     if (restore?.action === 'go' && recordDeepLinkRestore()) router.replace(restore.href);
   }, [router, pathname, isSignedIn, hasOutlet, firstSegment]);
+}
+
+/** Whoever has arrived and then does something goes where they want to; only a landing is to be undone. */
+function forgetAtFirstTouch(): void {
+  for (const input of ['pointerdown', 'keydown']) {
+    window.addEventListener(input, clearDeepLinkIntent, { capture: true, once: true });
+  }
 }

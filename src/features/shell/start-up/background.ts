@@ -1,4 +1,3 @@
-import { confirm } from '@/components/alerts';
 import { getOrCreateDeviceId } from '@/lib/device-utils';
 import { setObservabilityUserContext } from '@/lib/error-reporting';
 import { buildQuitConfirmReasons } from '@/lib/quit-confirm';
@@ -12,13 +11,17 @@ import {
   ensureDiagnosticFlushListeners,
   stopDiagnosticFlushListeners,
 } from '@/services/diagnostics-report-service/delivery';
+import { getRealtimeChannel } from '@/services/realtime/channel';
 import { startRealtime } from '@/services/realtime/start';
+import { followReturnOfServer } from '@/services/session/back-online';
 import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
 import { useAuthStore } from '@/stores/auth-store';
+import { useElectronQuitConfirmStore } from '@/stores/electron-quit-confirm-store';
 import { getTill } from '@/stores/till';
-import { syncWhenBack, syncWhenOnline } from './ask-for-sync';
+import { syncWhenOnline } from './ask-for-sync';
 import { getInstanceAdapter } from './instance-adapter';
 import { checkMemberStatusOnce } from './member-status';
+import { catchUpWhenBack } from './return-to-foreground';
 
 /** Starts, once for the run, what works behind the screens. */
 export function startBackgroundServices(): () => void {
@@ -26,7 +29,8 @@ export function startBackgroundServices(): () => void {
     startSyncEngine(),
     startRealtime(),
     syncWhenOnline(),
-    syncWhenBack(),
+    followReturnOfServer(),
+    catchUpWhenBack(),
     checkMemberStatusOnce(),
     followDesktopShell(),
     tagErrorReports(),
@@ -62,7 +66,10 @@ function followDesktopShell(): () => void {
     saveTill: async () => getTill()?.flush(),
     confirmQuit,
     signOutOnQuit: signOutOnAppQuit,
-    forceSync: () => triggerForegroundSync('manual'),
+    forceSync: () => {
+      getRealtimeChannel()?.reconnect();
+      return triggerForegroundSync('manual');
+    },
     printTestPage: noPrinter,
     reconnectPrinter: noPrinter,
   });
@@ -70,15 +77,14 @@ function followDesktopShell(): () => void {
 
 function confirmQuit(): Promise<boolean> {
   const reasons = buildQuitConfirmReasons({ salePending: isPendingSaleGuardActive() });
-  return confirm('Quit Vesk POS?', reasons.map(({ detail }) => detail).join('\n'), {
-    confirmText: 'Quit',
-    cancelText: 'Stay',
-    destructive: true,
-  });
+  return useElectronQuitConfirmStore.getState().open({ reasons });
 }
 
 function tagErrorReports(): () => void {
-  void getOrCreateDeviceId().then((deviceId) => setObservabilityUserContext({ deviceId }));
+  getOrCreateDeviceId().then(
+    (deviceId) => setObservabilityUserContext({ deviceId }),
+    (error) => console.warn('[RootLayoutNav] Error reports go without the device’s id:', error),
+  );
   const tag = () => setObservabilityUserContext({ storeId: useAuthStore.getState().currentStoreId });
   tag();
   return useAuthStore.subscribe((now, before) => {

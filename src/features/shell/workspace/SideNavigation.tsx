@@ -1,10 +1,10 @@
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '@/components/Icon';
+import { Initials } from '@/components/Initials';
 import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { VeskWordmark } from '@/components/VeskWordmark';
-import { initialsOf } from '@/lib/person-name';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { bottomSafePadding, useResolvedTopSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
@@ -72,7 +72,7 @@ export function SideNavigation({
       </View>
       <View style={[styles.account, { paddingBottom: bottomSafePadding(insets.bottom, 12) }]}>
         <View style={[styles.avatar, { backgroundColor: colors.primary }]}>
-          <Text style={styles.initials}>{initialsOf(account.name, 'WS')}</Text>
+          <Initials name={account.name || 'Workspace'} color="#FFFFFF" within={40} />
         </View>
         {compact ? null : (
           <>
@@ -200,7 +200,6 @@ const styles = StyleSheet.create({
   description: { flex: 1, fontSize: 12, fontWeight: '400', textAlign: 'right', fontVariant: ['tabular-nums'] },
   account: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 8 },
   avatar: { width: 40, height: 40, borderRadius: 20, alignItems: 'center', justifyContent: 'center' },
-  initials: { color: '#FFFFFF', fontSize: FONT_SIZE.sm, fontWeight: '700' },
   person: { flex: 1 },
   name: { fontSize: FONT_SIZE.md, fontWeight: '600' },
   hint: { fontSize: 12, fontWeight: '400' },

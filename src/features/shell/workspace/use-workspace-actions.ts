@@ -1,15 +1,14 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
-import { confirm } from '@/components/alerts';
+import { showSyncAnswer } from '@/components/show-sync-answer';
 import { showErrorToast } from '@/components/toast';
 import { useAppUpdateStatus } from '@/components/use-app-update-status';
 import { isElectron } from '@/platform/runtime';
-import { triggerForegroundSync } from '@/services/background-sync';
-import { useAuthStore } from '@/stores/auth-store';
+import { syncNow } from '@/services/background-sync/sync-now';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
-import { getTill } from '@/stores/till';
 import { useThemeStore } from '@/theme/theme-store';
+import { signOut } from '../sign-out';
 import type { UtilityOption } from './drawer-option';
 import { resolveDrawerHref } from './drawer-sections';
 import { buildWorkspaceUtilityOptions } from './utility-options';
@@ -35,14 +34,9 @@ export function useWorkspaceActions(): { utilityOptions: UtilityOption[]; select
   const sync = async () => {
     if (hasPendingPull) router.navigate(SYNC_HREF);
     setIsManualSyncRunning(true);
-    try {
-      const { status, errorMessage } = await triggerForegroundSync('manual');
-      if (status === 'failed') showErrorToast(errorMessage ?? 'Sync failed. Try again in a moment.');
-    } catch {
-      showErrorToast('Sync failed. Try again in a moment.');
-    } finally {
-      setIsManualSyncRunning(false);
-    }
+    const answer = await syncNow();
+    setIsManualSyncRunning(false);
+    showSyncAnswer(answer);
   };
 
   const actions: Record<string, () => unknown> = {
@@ -59,12 +53,4 @@ export function useWorkspaceActions(): { utilityOptions: UtilityOption[]; select
   };
   // A help page comes with the screens that it explains.
   return { utilityOptions: utilityOptions.filter(({ key }) => key !== 'help'), select };
-}
-
-async function signOut(): Promise<void> {
-  const loss = getTill()?.hasLines()
-    ? 'The open sale on this till is discarded.'
-    : 'The next person signs in with their passcode.';
-  if (!(await confirm('Sign out?', loss, { confirmText: 'Sign out', destructive: true }))) return;
-  await useAuthStore.getState().logout();
 }

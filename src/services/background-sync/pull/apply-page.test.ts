@@ -132,6 +132,19 @@ describe('work that this device hasn’t sent', () => {
     expect(await readRow('customers')).toMatchObject({ name: 'theirs' });
   });
 
+  it('takes the letters of a row in the server’s order', async () => {
+    await insertRow('customers', { id: 'x', version: 2, updated_at: '2040-01-01T00:00:00.000Z' });
+    await queueRow({ entity_type: 'customers', entity_id: 'x' });
+    const change = { id: 'x', ...store, version: 2 };
+    await pullPage(
+      ['customers', { ...change, credit_balance_cents: 0, updated_at: '2040-01-01T00:00:00.000Z' }],
+      ['customers', { ...change, credit_balance_cents: 500, updated_at: LATER }],
+    );
+    await markAllSent();
+    await runSilentDeadLetterReplay();
+    expect(await readRow('customers')).toMatchObject({ credit_balance_cents: 500 });
+  });
+
   it('stays unsent when the server repeats the sale’s header', async () => {
     await insertRow('transactions', { id: 's1', ...store, synced: 0, upload_intent: 1, cashier_id: 'kofi' });
     const header = { id: 's1', ...store, notes: 'theirs', cashier_id: '' };

@@ -1,5 +1,6 @@
 import { isServerOnlySyncTable } from '@/lib/sync/server-only-tables';
-import { clearDeadLetters, heldKey, writeDeadLetters } from './dead-letters';
+import { heldKey } from '@/services/sync-apply/held-rows';
+import { clearDeadLetters, writeDeadLetters } from './dead-letters';
 import { quarantineUnknownSyncChange } from './quarantine';
 import type { RowChange, Run, TableRule } from './row-change';
 import { TABLE_RULES } from './tables';

@@ -4,6 +4,7 @@ import type { SyncDeadLetterRow } from '@/db/schema/rows';
 import { newId } from '@/lib/ids';
 import { filledText, readRecord } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
+import { HELD_PREFIX } from '@/services/sync-apply/held-rows';
 import type { RowChange } from './row-change';
 
 /**
@@ -11,11 +12,8 @@ import type { RowChange } from './row-change';
  * They are tried again after every pull. What waits for unsent work has its key at the front of the message.
  */
 
-const HELD_PREFIX = 'DEFERRED_PENDING_LOCAL:';
 /** Stands between the key and what went wrong since. */
 const HELD_SEPARATOR = '\n';
-
-export const heldKey = ({ table, id }: Pick<RowChange, 'table' | 'id'>): string => `${HELD_PREFIX}${table}:${id}`;
 
 /** The message after another failure. A key that it begins with stays. */
 export function messageAfterFailure(

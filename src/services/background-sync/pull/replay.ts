@@ -105,14 +105,17 @@ async function purgeHeldStock(db: LocalDb): Promise<void> {
 
 type Letter = Pick<SyncDeadLetterRow, 'id' | 'table_name' | 'operation' | 'payload' | 'error_message' | 'replay_count'>;
 
-/** The oldest letters that nothing unsent holds back; those that are held don't keep the others from their turn. */
+/**
+ * The oldest letters that nothing unsent holds back; those that are held don't keep the others from their turn. Their
+ * order is that of writing: the times are this device's, and its clock may have been set back since.
+ */
 async function chooseLetters(db: LocalDb, storeId: string | null): Promise<Map<RowChange, Letter>> {
   const chosen = new Map<RowChange, Letter>();
   for (let offset = 0; chosen.size < REPLAY_BATCH; offset += REPLAY_BATCH) {
     const letters = await db.getAllAsync<Letter>(
       `SELECT id, table_name, operation, payload, error_message, replay_count FROM sync_dead_letters
        WHERE replay_count < ? AND table_name IN (SELECT value FROM json_each(?))
-       ORDER BY created_at, rowid LIMIT ? OFFSET ?`,
+       ORDER BY rowid LIMIT ? OFFSET ?`,
       // Changes of tables that only a later version knows wait for it.
       [DEAD_LETTER_REPLAY_CAP, JSON.stringify([...TABLE_RULES.keys()]), REPLAY_BATCH, offset],
     );
@@ -128,7 +131,10 @@ async function chooseLetters(db: LocalDb, storeId: string | null): Promise<Map<R
   return chosen;
 }
 
-/** Changes of rows that have moved on since: writing them would bring an older state back. */
+/**
+ * Changes of rows that have moved on since: writing them would bring an older state back. The letters of a row are in the
+ * server's order, so after one that isn't older none is, whatever the clocks of the devices say.
+ */
 async function findOvertaken(db: LocalDb, changes: readonly RowChange[]): Promise<Set<RowChange>> {
   const overtaken = new Set<RowChange>();
   for (const [table, ofTable] of groupBy(changes, (change) => change.table)) {
@@ -136,6 +142,7 @@ async function findOvertaken(db: LocalDb, changes: readonly RowChange[]): Promis
     for (const change of ofTable) {
       const row = stored.get(change.id);
       if (row && isNewer(row, change.row)) overtaken.add(change);
+      else stored.delete(change.id);
     }
   }
   return overtaken;

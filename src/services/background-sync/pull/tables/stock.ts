@@ -232,8 +232,8 @@ export const STOCK_TABLES: Readonly<Record<string, TableRule>> = {
   }),
   location_assignments: storedAsSent('location_assignments', { boolColumns: ['is_active'] }),
   // Movements before the totals, which are held against the newest movement of this device.
-  // The server puts their times right where a device's clock was wrong.
-  inventory_adjustments: storedAsSent('inventory_adjustments', { jsonColumns: ['metadata'] }),
+  // The server's copy replaces the one here with its time, as it does in a download.
+  inventory_adjustments: storedAsSent('inventory_adjustments', { jsonColumns: ['metadata'], skipOnUpdate: [] }),
   inventory,
   inventory_balances: balances,
 };

@@ -1,0 +1,80 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { confirm } from '@/components/alerts';
+import { Button } from '@/components/kit';
+import { showSyncAnswer } from '@/components/show-sync-answer';
+import { AppText } from '@/components/Text';
+import { showErrorToast } from '@/components/toast';
+import { messageOr } from '@/lib/error-message';
+import { formatReportDateTime } from '@/lib/report-date-time';
+import type { StoppedChange, StoppedChangeChoice } from '@/services/stopped-changes';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useThemeColor } from '@/theme/theme-store';
+
+/** What happened to one change, in words, and what can be done about it. */
+export function StoppedChangeItem({ change }: { change: StoppedChange }) {
+  const colors = useThemeColor();
+  const { title, summary, queuedAt, where, why, refusal, choices } = change;
+  const [running, setRunning] = useState<string | null>(null);
+
+  const choose = async ({ label, confirm: question, isLoss, run }: StoppedChangeChoice) => {
+    const options = { confirmText: question.action, destructive: isLoss };
+    if (!(await confirm(question.title, question.body, options))) return;
+    setRunning(label);
+    try {
+      showSyncAnswer(await run());
+    } catch (error) {
+      showErrorToast(messageOr(error, 'That did not work. Try again in a moment.'));
+    } finally {
+      setRunning(null);
+    }
+  };
+
+  return (
+    <View role="listitem" style={[styles.item, { borderColor: colors.surfaceBorderStrong }]}>
+      <View>
+        <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
+          {title}
+        </AppText>
+        <AppText variant="sm" style={{ color: colors.neutral }}>
+          {[summary, queuedAt && formatReportDateTime(queuedAt)].filter(Boolean).join(' · ')}
+        </AppText>
+      </View>
+      <View>
+        {where ? (
+          <AppText weight="medium" style={{ color: colors.neutralStrong }}>
+            {where}
+          </AppText>
+        ) : null}
+        <AppText style={{ color: colors.neutral }}>{why}</AppText>
+      </View>
+      {refusal ? (
+        <AppText selectable variant="sm" style={{ color: colors.danger }}>
+          {refusal}
+        </AppText>
+      ) : null}
+      {choices.length > 0 ? (
+        <View style={styles.choices}>
+          {choices.map((choice, index) => (
+            <Button
+              key={choice.label}
+              title={choice.label}
+              accessibilityLabel={`${choice.label}. ${choice.hint}`}
+              variant={index === 0 ? 'outline' : 'secondary'}
+              loading={running === choice.label}
+              disabled={running !== null}
+              onPress={() => void choose(choice)}
+              style={styles.choice}
+            />
+          ))}
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  item: { borderWidth: 1, borderRadius: KIT_RADIUS.control, padding: 12, gap: 8 },
+  choices: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
+  choice: { flexGrow: 1 },
+});

@@ -1,0 +1,54 @@
+import { useEffect, useState } from 'react';
+import { usePermission } from '@/features/permissions/use-permission';
+import { isMerchantHomeRole } from '@/lib/landing/post-login';
+import { syncDetailsAccess } from '@/lib/sync/queue-access';
+import { listStoppedChanges, type StoppedChangeList } from '@/services/stopped-changes';
+import { syncService } from '@/services/sync-service';
+import { useAuthStore } from '@/stores/auth-store';
+import { syncEvents } from '@/stores/sync-events';
+
+export interface StoppedChanges extends StoppedChangeList {
+  /** Why the last sync failed, until one succeeds. */
+  lastFailure: string | null;
+}
+
+/** The changes that wait for a person, read anew whenever the outbox moved. Undefined until the first answer. */
+export function useStoppedChanges(storeId: string | null): StoppedChanges | undefined {
+  const userId = useAuthStore((state) => state.user?.id ?? null);
+  const { role, can } = usePermission();
+  const { canManageQueue } = syncDetailsAccess({
+    hasActiveStore: true,
+    merchantHome: isMerchantHomeRole(role),
+    settingsRead: can('settings', 'read'),
+  });
+  const [answer, setAnswer] = useState<StoppedChanges>();
+
+  useEffect(() => {
+    let isShown = true;
+    let isReading = false;
+    let isOutdated = false;
+    const read = async () => {
+      isOutdated = true;
+      if (isReading) return;
+      isReading = true;
+      while (isOutdated && isShown) {
+        isOutdated = false;
+        try {
+          const list = await listStoppedChanges({ userId, role, canManageQueue }, storeId);
+          const { lastFailureMessage } = await syncService.getPullStatusSnapshot();
+          if (isShown) setAnswer({ ...list, lastFailure: lastFailureMessage });
+        } catch (error) {
+          console.warn('[useStoppedChanges] The outbox could not be read', error);
+        }
+      }
+      isReading = false;
+    };
+    const stop = syncEvents.subscribeHealth(() => void read());
+    return () => {
+      isShown = false;
+      stop();
+    };
+  }, [storeId, userId, role, canManageQueue]);
+
+  return answer;
+}

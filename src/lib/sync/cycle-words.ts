@@ -1,0 +1,35 @@
+import { BLOCKED_DEVICE_MESSAGE } from '../device-access';
+
+export interface SyncAnswer {
+  tone: 'success' | 'info' | 'error';
+  text: string;
+}
+
+const TRY_AGAIN = 'Try again in a moment.';
+
+/** What the engine says of itself, for logs, and what a person reads in its place. */
+const WORDS: readonly [log: RegExp, tone: SyncAnswer['tone'], text: string][] = [
+  [/^Device access paused \(device_blocked\)/, 'error', BLOCKED_DEVICE_MESSAGE],
+  [/^Device access paused/, 'error', 'This device may not sync with the outlet now. Ask the owner.'],
+  [/^API rate limited|^Circuit breaker/, 'info', 'The server is busy. Sync goes on by itself in a moment.'],
+  [/^Sync paused/, 'info', `This device is busy with its own data. ${TRY_AGAIN}`],
+  [/^Sync cycle/, 'error', `Sync took too long and was stopped. ${TRY_AGAIN}`],
+  [/^Pull failed/, 'error', `What is new online could not be loaded. ${TRY_AGAIN}`],
+];
+
+/** What came of a sync, for the person who asked for it. */
+export function describeSyncResult(result: {
+  status: string;
+  succeeded: number;
+  errorMessage?: string | null;
+}): SyncAnswer {
+  const { status, succeeded, errorMessage } = result;
+  if (status === 'success') {
+    if (succeeded === 0) return { tone: 'success', text: 'Everything is up to date.' };
+    return { tone: 'success', text: succeeded === 1 ? '1 change uploaded.' : `${succeeded} changes uploaded.` };
+  }
+  const message = errorMessage?.trim() ?? '';
+  const known = WORDS.find(([log]) => log.test(message));
+  if (known) return { tone: known[1], text: known[2] };
+  return { tone: status === 'skipped' ? 'info' : 'error', text: message || `Sync failed. ${TRY_AGAIN}` };
+}

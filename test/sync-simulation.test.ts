@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest';
+import { runSeeds } from './sync-simulation/run-seeds';
+
+/**
+ * Several devices and the server live through a day in which everything goes wrong that can. Afterwards nothing may be
+ * lost, doubled or different anywhere. A run that failed is repeated, with all that happened in it, by its seed:
+ *
+ *   SEED=123 npx vitest run test/sync-simulation.test.ts
+ */
+const { SEED, SEEDS = '300' } = process.env;
+const seeds = SEED ? [Number(SEED)] : Array.from({ length: Number(SEEDS) }, (_, index) => index + 1);
+
+it(`keeps all devices and the server in step (${SEED ? `seed ${SEED}` : `${SEEDS} seeds`})`, async () => {
+  const failed = await runSeeds(seeds);
+  for (const { seed, faults, history } of failed) {
+    if (SEED) console.log(history.join('\n'));
+    console.log([`SEED=${seed} fails:`, ...faults.slice(0, 20)].join('\n  '));
+  }
+  expect(failed.map(({ seed }) => seed)).toEqual([]);
+}, 600_000);

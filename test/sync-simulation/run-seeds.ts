@@ -1,0 +1,36 @@
+import { availableParallelism } from 'node:os';
+import { Worker } from 'node:worker_threads';
+import { buildSimulation } from './build';
+import type { Verdict } from './simulation';
+
+export interface SeedVerdict extends Verdict {
+  seed: number;
+}
+
+/** Runs the seeds, spread over all processors. After the first that fails no new one is begun. */
+export async function runSeeds(seeds: readonly number[]): Promise<SeedVerdict[]> {
+  const { worker: code, application } = await buildSimulation();
+  const waiting = [...seeds];
+  const failed: SeedVerdict[] = [];
+  const workers = Array.from({ length: Math.min(availableParallelism(), seeds.length) }, async () => {
+    const worker = new Worker(code, { eval: true, workerData: { application } });
+    try {
+      for (let seed = waiting.shift(); seed !== undefined && failed.length === 0; seed = waiting.shift()) {
+        const verdict = await runOne(worker, seed);
+        if (verdict.faults.length > 0) failed.push({ seed, ...verdict });
+      }
+    } finally {
+      await worker.terminate();
+    }
+  });
+  await Promise.all(workers);
+  return failed;
+}
+
+function runOne(worker: Worker, seed: number): Promise<Verdict> {
+  return new Promise((resolve, reject) => {
+    worker.once('message', resolve);
+    worker.once('error', reject);
+    worker.postMessage(seed);
+  });
+}
