@@ -28,6 +28,22 @@ const UNSENT_SQL = "SELECT * FROM sync_queue WHERE sync_status <> 'synced'";
 const WRONG_STOCK_SQL = `SELECT id, stock_quantity, quantity FROM products JOIN inventory ON product_id = id
   WHERE stock_quantity IS NOT quantity`;
 
+/** The newest unsent change of a record, and what the device shows instead of it. */
+const UNDONE_SQL = ['customers', 'product_categories']
+  .map(
+    (table) => `SELECT shown.id, shown.name AS shown, json_extract(queued.payload, '$.name') AS written
+      FROM ${table} shown JOIN sync_queue queued ON queued.rowid = (
+        SELECT MAX(rowid) FROM sync_queue WHERE entity_type = '${table}' AND entity_id = shown.id AND sync_status <> 'synced')
+      WHERE shown.name IS NOT json_extract(queued.payload, '$.name')`,
+  )
+  .join(' UNION ALL ');
+
+/** Whatever comes from the server meanwhile, a person goes on seeing what they wrote and the server hasn't got. */
+export async function assertOwnWorkStays(device: Device): Promise<void> {
+  const [undone] = await device.read(UNDONE_SQL);
+  if (undone) throw new Error(`${device.name} shows ${undone.shown} for ${undone.id}, not ${undone.written}`);
+}
+
 function findLostRecords({ store }: Shop, cashiers: readonly Cashier[]): string[] {
   return cashiers.flatMap(({ device, entries }) =>
     entries

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
 import { buildSimulation } from './build';
@@ -27,10 +28,8 @@ export async function runSeeds(seeds: readonly number[]): Promise<SeedVerdict[]>
   return failed;
 }
 
-function runOne(worker: Worker, seed: number): Promise<Verdict> {
-  return new Promise((resolve, reject) => {
-    worker.once('message', resolve);
-    worker.once('error', reject);
-    worker.postMessage(seed);
-  });
+async function runOne(worker: Worker, seed: number): Promise<Verdict> {
+  worker.postMessage(seed);
+  const [verdict] = await once(worker, 'message');
+  return verdict;
 }

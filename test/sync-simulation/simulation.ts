@@ -3,7 +3,7 @@ import type { MemoryDriver } from '@/db/driver/node';
 import { TINY } from '../../server/fixtures/tiny';
 import { chooseAct } from './acts';
 import { Cashier } from './cashier';
-import { findDifferences } from './comparison';
+import { assertOwnWorkStays, findDifferences } from './comparison';
 import { Device } from './device';
 import { createFetch } from './network';
 import { Random } from './random';
@@ -102,6 +102,7 @@ async function workInAnyWeather({ random, timeline, shop, cashiers }: World, dur
       if (random.chance(0.03)) device.clockOffsetMs = chooseClockOffset(random);
       await cashier.attempt(async () => {
         await cashier.begin();
+        await assertOwnWorkStays(device);
         if (random.chance(0.1)) await cashier.decide();
         await cashier.do(chooseAct(random, shop, await listCustomers(cashier)));
       });

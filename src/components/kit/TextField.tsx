@@ -47,7 +47,7 @@ export function TextField({
   const colors = useThemeColor();
   const [focused, setFocused] = useState(false);
   const errorId = useId();
-  const border = error ? colors.danger : focused ? colors.primary : colors.surfaceBorderStrong;
+  const border = error ? colors.danger : focused ? colors.primary : colors.surfaceBorder;
   return (
     <View style={containerStyle}>
       {label ? <Text style={[styles.label, { color: colors.neutralStrong }]}>{label}</Text> : null}

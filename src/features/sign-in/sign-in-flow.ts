@@ -75,6 +75,7 @@ const NOT_SYNCED_YET =
   'You appear to be offline and have not synced your login credentials yet. Please connect to the internet to sign in for the first time.';
 const NOT_READY =
   'Offline sign-in is not ready on this device yet. Connect to the internet and sign in once to enable offline sign-in.';
+const WRONG = 'Wrong number or passcode. Try again.';
 const ALSO_OFFLINE = 'You can also try offline sign-in if this device has signed in before.';
 
 /** From the phone number to the workspace. One flow lives as long as its screen. */
@@ -111,18 +112,17 @@ export function createSignInFlow(router: EntryRouter) {
 
   async function attempt(credentials: PasscodeCredentials): Promise<void> {
     if (!(await busily(isOnline))) return tryOffline(credentials, NOT_SYNCED_YET);
-    const failure = await busily(async () => {
+    const answer = await busily(async () => {
       try {
-        await follow(await signInOnline(credentials), credentials, true);
-        return null;
+        return { outcome: await signInOnline(credentials) };
       } catch (error) {
         console.warn('[LoginScreen] Online login failed:', error);
         return { error, details: await getLoginFailureDetails(error) };
       }
     });
-    if (!failure) return;
+    if (answer.outcome) return follow(answer.outcome, credentials, true);
 
-    const { details } = failure;
+    const { error, details } = answer;
     if (details.supportCode === LOGIN_SUPPORT_CODE.CANT_REACH_QIVO) {
       const outcome = await busily(() => signInOffline(credentials));
       if (typeof outcome === 'string' || 'refused' in outcome || outcome.unavailable) {
@@ -130,13 +130,13 @@ export function createSignInFlow(router: EntryRouter) {
       }
     }
     const wantsOffline =
-      !isRefusal(failure.error) &&
+      !isRefusal(error) &&
       (await confirm(details.title, `${details.message} ${ALSO_OFFLINE}`, {
         cancelText: 'Try Again',
         confirmText: 'Try Offline',
       }));
     if (wantsOffline) return tryOffline(credentials);
-    showDialog(details.title, details.message, details.isCredentialIssue);
+    showDialog(details.title, details.message, details.isCredentialIssue ? WRONG : null);
   }
 
   async function tryOffline(credentials: PasscodeCredentials, otherwise = NOT_READY): Promise<void> {
@@ -150,8 +150,9 @@ export function createSignInFlow(router: EntryRouter) {
   ): Promise<void> {
     if (typeof outcome === 'string') return follow(outcome, credentials, false);
     if ('unavailable' in outcome) return showAlert('Offline Login Not Available', outcome.unavailable ?? otherwise);
-    if (outcome.refused === 'locked') return showDialog('Too Many Attempts', outcome.message, true);
-    showDialog('Incorrect Passcode', 'The passcode you entered is incorrect. Please try again.', true);
+    if (outcome.refused === 'locked')
+      return showDialog('Too Many Attempts', outcome.message, 'Too many attempts. Wait a little.');
+    showDialog('Incorrect Passcode', 'The passcode you entered is incorrect. Please try again.', WRONG);
   }
 
   /** The navigation check would take the screen away from under somebody who has just been signed in. */
@@ -185,13 +186,17 @@ export function createSignInFlow(router: EntryRouter) {
     releaseCheck = null;
   }
 
-  function showDialog(title: string, message: string, isCredentialIssue: boolean): void {
-    set({ dialog: { title, message, isCredentialIssue } });
-    // Who mistyped types anew; everybody else has their digits ready for the next attempt.
-    if (isCredentialIssue) set({ passcode: '', passcodeError: 'Wrong number or passcode. Try again.' });
+  /** A passcode that was refused is typed anew; otherwise the digits are ready for the next attempt. */
+  function showDialog(title: string, message: string, passcodeError: string | null): void {
+    set({ dialog: { title, message, isCredentialIssue: passcodeError !== null } });
+    if (passcodeError) set({ passcode: '', passcodeError });
   }
 
-  async function follow(outcome: SignInOutcome, { phone }: PasscodeCredentials, online: boolean): Promise<void> {
+  function follow(outcome: SignInOutcome, credentials: PasscodeCredentials, online: boolean): Promise<void> {
+    return busily(() => leadOn(outcome, credentials, online));
+  }
+
+  async function leadOn(outcome: SignInOutcome, { phone }: PasscodeCredentials, online: boolean): Promise<void> {
     if (outcome === 'choose-outlet') {
       return leaveFor(`${STORE_SELECTION_HREF}?variant=login${online ? '' : '&offline=1'}`);
     }
@@ -312,7 +317,7 @@ export function createSignInFlow(router: EntryRouter) {
       clearPendingStoreLogin();
       // In case the PIN turns out to need a change.
       set({ passcode: credentials.passcode });
-      await holding(() => busily(async () => follow(await signInOnline(credentials), credentials, true)));
+      await holding(() => busily(async () => leadOn(await signInOnline(credentials), credentials, true)));
     },
 
     async passcodeChanged(): Promise<void> {

@@ -84,7 +84,9 @@ class GuardedVfs extends AccessHandlePoolVFS {
   }
 
   override jRead(file: number, data: Uint8Array, offset: number): number {
-    return this.#writeBuffered() || attempt(IOERR_READ, () => super.jRead(file, data, offset));
+    // A checkpoint reads from the one file for each page that it writes to the other.
+    const isBehind = file === this.#bufferedFile;
+    return (isBehind && this.#writeBuffered()) || attempt(IOERR_READ, () => super.jRead(file, data, offset));
   }
 
   override jTruncate(file: number, size: number): number {

@@ -33,7 +33,7 @@ function ReconnectForm({ onClose }: { onClose: () => void }) {
   const check = usePasscodeCheck(
     async (passcode) => {
       await reconnect(passcode);
-      showSuccessToast('Online again. Your sales are uploading.');
+      showSuccessToast('Online again. Syncing now.');
     },
     (error) => ({ message: messageOr(error, 'Could not sync this till. Try again.') }),
   );
@@ -43,7 +43,7 @@ function ReconnectForm({ onClose }: { onClose: () => void }) {
   };
   return (
     <View style={styles.form}>
-      <PasscodeEntry check={check} hint={`${firstName}, enter your passcode to upload what this till has sold.`} />
+      <PasscodeEntry check={check} hint={`${firstName}, enter your passcode to sync.`} />
       <View style={styles.actions}>
         <Button
           title={`Not ${firstName}?`}

@@ -6,7 +6,7 @@ import { AppSafeAreaView } from '@/components/AppSafeAreaView';
 import { ChangePasscodeModal } from '@/components/account/ChangePasscodeModal';
 import { confirm } from '@/components/alerts';
 import { Icon } from '@/components/Icon';
-import { Banner, Button } from '@/components/kit';
+import { Banner, Button, EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { Text } from '@/components/Text';
 import { clearPendingStoreLogin } from '@/lib/sign-in-handoff';
@@ -101,7 +101,7 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
   }
   const isEmpty = outlets.length === 0;
   const heading = isEmpty
-    ? { title: variant === 'switch' ? 'No Stores Available' : 'No Stores Found' }
+    ? { title: loadError ? 'Your stores' : variant === 'switch' ? 'No Stores Available' : 'No Stores Found' }
     : { title: variant === 'switch' ? 'Switch store' : 'Choose a store', subtitle: 'Tap the one you work in now.' };
   return (
     <FlatList
@@ -125,7 +125,16 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
         />
       )}
       ListEmptyComponent={
-        <EmptyOutlets variant={variant} pendingInvitations={pendingInvitations} onSignOut={() => void signOut()} />
+        loadError ? (
+          <EmptyState
+            icon="cloud-offline-outline"
+            title="Your stores could not be loaded"
+            actionLabel="Try again"
+            onAction={() => void flow.load()}
+          />
+        ) : (
+          <EmptyOutlets variant={variant} pendingInvitations={pendingInvitations} onSignOut={() => void signOut()} />
+        )
       }
       ListFooterComponent={
         isEmpty || variant === 'switch' ? null : isSignedIn ? (

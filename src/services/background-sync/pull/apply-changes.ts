@@ -5,8 +5,9 @@ import { isLocalSchemaFaultError } from '@/db/schema-fault';
 import { errorText } from '@/db/sql-helpers';
 import { groupBy } from '@/lib/group-by';
 import { applyTable } from './apply-table';
+import { unlessOvertaken } from './overtaken';
 import { closePage, openPage, readOpenStoreId, readRowChanges } from './page';
-import type { Outcome, Outcomes, Page, RowChange, Run } from './row-change';
+import type { ApplyChanges, Outcome, Outcomes, RowChange, Run } from './row-change';
 import { withSavepoint } from './savepoint';
 import { TABLE_RULES } from './tables';
 
@@ -17,8 +18,6 @@ export function sortChangesByDependencyHierarchy(changes: readonly RowChange[]):
   const tables = [...groupBy(changes, (change) => change.table)];
   return tables.sort(([a], [b]) => rankOf(a) - rankOf(b)).flatMap(([, ofTable]) => ofTable);
 }
-
-type ApplyChanges = (page: Page, changes: readonly RowChange[]) => Promise<Outcomes>;
 
 /**
  * Runs the work in a transaction of its own, with the way to apply changes that is right for it: all in one go, and only
@@ -82,7 +81,8 @@ export async function applyChangeToDatabase(
   const changes = readRowChanges([pulled], storeId);
   const outcomes = await withSavepoint(db, async () => {
     const page = await openPage(db, changes, { storeId, replaysDeadLetters: !keepsHeldChange });
-    const applied = await applyTogether(page, changes);
+    const apply = pulled.source === 'catchup' ? unlessOvertaken(applyTogether) : applyTogether;
+    const applied = await apply(page, changes);
     await closePage(page);
     return [...applied.values()];
   });

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { queueRow } from '@/services/sync-service/testing';
+import { applyPullChangeBatch, nothingApplied } from './apply-page';
 import { runSilentDeadLetterReplay } from './replay';
 import { insertRow, OUTLET, pullPage, readRow, readRows, type SentChange, withOpenOutlet } from './testing';
 
@@ -59,6 +60,22 @@ describe('a page', () => {
     const result = await pullPage(['customers', { id: 'bad' }], ['customers', { id: 'c1', name: 'Ama' }]);
     expect(result).toMatchObject({ processed: 1, hadApplyErrors: true });
     expect(await readRows('SELECT id FROM customers')).toEqual([{ id: 'c1' }]);
+  });
+
+  it('is written no further once the pull has to stop', async () => {
+    const changes = Array.from({ length: 700 }, (_, index) => ({
+      table: 'product_categories',
+      operation: 'create',
+      entity_id: `c${index}`,
+      data: { id: `c${index}`, ...store },
+    }));
+    const taken = nothingApplied();
+    const assertGoesOn = async () => {
+      if (taken.processed > 0) throw new Error('stop');
+    };
+    await expect(applyPullChangeBatch(changes, { taken, assertGoesOn })).rejects.toThrow('stop');
+    expect(await readRows('SELECT COUNT(*) AS count FROM product_categories')).toEqual([{ count: taken.processed }]);
+    expect(taken).toMatchObject({ processed: 500, changedTables: new Set(['product_categories']) });
   });
 
   it('may delete a row, write it again and delete others', async () => {
@@ -123,6 +140,15 @@ describe('work that this device hasn’t sent', () => {
     expect(await readRows('SELECT name FROM customers ORDER BY id')).toEqual([{ name: 'version 6' }, { name: 'ours' }]);
   });
 
+  it('keeps the version that the feed gave a change while it waits', async () => {
+    await insertRow('sales', { id: 's1', ...store, notes: 'ours', version: 4 });
+    await queueRow({ entity_type: 'sales', entity_id: 's1' });
+    await pullPage(['sales', { id: 's1', ...store, notes: 'theirs' }, { version: 5 }]);
+    await markAllSent();
+    await runSilentDeadLetterReplay();
+    expect(await readRow('sales')).toMatchObject({ notes: 'theirs', version: 5 });
+  });
+
   it('gives way to the server’s first copy, whatever its clock said', async () => {
     await insertRow('customers', { id: 'x', name: 'ours', version: 0, updated_at: '2040-01-01T00:00:00.000Z' });
     await queueRow({ entity_type: 'customers', entity_id: 'x' });
@@ -147,7 +173,9 @@ describe('work that this device hasn’t sent', () => {
 
   it('stays unsent when the server repeats the sale’s header', async () => {
     await insertRow('transactions', { id: 's1', ...store, synced: 0, upload_intent: 1, cashier_id: 'kofi' });
-    const header = { id: 's1', ...store, notes: 'theirs', cashier_id: '' };
+    await insertRow('transaction_items', { id: 'l1', transaction_id: 's1', quantity: 2 });
+    const items = [{ id: 'l1', quantity: 1 }];
+    const header = { id: 's1', ...store, notes: 'theirs', cashier_id: '', items };
     expect(await pullPage(['transactions', header, { operation: 'upsert' }])).toMatchObject({ processed: 1 });
     expect(await readRow('transactions')).toMatchObject({
       notes: 'theirs',
@@ -155,13 +183,14 @@ describe('work that this device hasn’t sent', () => {
       synced: 0,
       upload_intent: 1,
     });
+    expect(await readRow('transaction_items')).toMatchObject({ quantity: 2 });
     expect(await pullPage(['sales', { id: 's1' }, { operation: 'delete' }])).toMatchObject({ processed: 0 });
   });
 
   it('doesn’t hold up letters that are free to go', async () => {
     await queueRow({ entity_type: 'customers', entity_id: 'held' });
     const held = Array.from(
-      { length: 150 },
+      { length: 550 },
       (_, version): SentChange => ['customers', { id: 'held', ...store, version }],
     );
     await pullPage(...held);
@@ -299,6 +328,7 @@ describe('a delete', () => {
   it.each([
     ['store_members', { revoked_at: EARLIER }, { status: 'revoked', revoked_at: EARLIER, deleted_at: LATER }],
     ['users', { is_active: 1 }, { is_active: 0 }],
+    ['customers', { is_active: 1 }, { is_active: 0, deleted_at: LATER }],
     ['product_images', {}, { deleted_at: LATER }],
     ['global_units', {}, null],
     ['role_permissions', {}, null],
@@ -313,7 +343,13 @@ describe('a delete', () => {
   it('is told from a member who was let in again', async () => {
     const member = { id: 'm1', ...store, user_id: 'u1', status: 'active', is_active: true };
     await pullPage(['store_members', { ...member, deleted_at: EARLIER, updated_at: LATER }]);
-    expect(await readRow('store_members')).toMatchObject({ status: 'active', is_active: 1 });
+    expect(await readRow('store_members')).toMatchObject({ status: 'active', is_active: 1, deleted_at: null });
+  });
+
+  it.each(['merchant_members', 'location_assignments'])('takes the right away that a row of %s gave', async (table) => {
+    await insertRow(table, { id: 'x', user_id: 'u1', is_active: 1 });
+    await pullPage([table, { id: 'x', user_id: 'u1', is_active: false }]);
+    expect(await readRow(table, 'is_active = 1')).toBeNull();
   });
 });
 

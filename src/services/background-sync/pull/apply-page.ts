@@ -2,13 +2,14 @@ import type { PulledChange } from '@/db/oplog-cursor';
 import { chunkList } from '@/db/sql-helpers';
 import { inPageTransaction, sortChangesByDependencyHierarchy } from './apply-changes';
 import { writeDeadLetters } from './dead-letters';
+import { unlessOvertaken } from './overtaken';
 import { closePage, openPage, type PageContext, readOpenStoreId, readRowChanges } from './page';
 import type { Outcomes, Page, RowChange } from './row-change';
 
 /** So many changes are written in one transaction; a cashier who saves a sale meanwhile waits for no more than that. */
 const CHANGES_A_TRANSACTION = 500;
 
-/** What a page of changes did. */
+/** What pages of changes did. */
 export interface PullBatchResult {
   /** Changes applied. */
   processed: number;
@@ -25,30 +26,49 @@ export const nothingApplied = (): PullBatchResult => ({
   hadApplyErrors: false,
 });
 
-/** Writes a page of the server's changes. Fails when nothing could be written; the page then has to come again, too. */
-export async function applyPullChangeBatch(pulled: readonly PulledChange[]): Promise<PullBatchResult> {
-  const result = nothingApplied();
-  const storeId = await readOpenStoreId();
-  const changes = readRowChanges(pulled, storeId);
-  for (const part of chunkList(sortChangesByDependencyHierarchy(changes), CHANGES_A_TRANSACTION)) {
-    await applyPart(part, { storeId, changes }, result);
-  }
-  return result;
+export interface BatchOptions {
+  /** Where it counts: what was written before a page broke off is counted, too. */
+  taken?: PullBatchResult;
+  /** The changes may be older than the rows here. */
+  mayBeOvertaken?: boolean;
+  /** Asked before each transaction; it ends the page by throwing. */
+  assertGoesOn?: () => Promise<void>;
 }
 
-async function applyPart(part: readonly RowChange[], context: PageContext, result: PullBatchResult): Promise<void> {
+/** Writes a page of the server's changes. A page that fails has to come again, even if a part of it was written. */
+export async function applyPullChangeBatch(
+  pulled: readonly PulledChange[],
+  { taken = nothingApplied(), mayBeOvertaken = false, assertGoesOn }: BatchOptions = {},
+): Promise<PullBatchResult> {
+  const storeId = await readOpenStoreId();
+  const changes = readRowChanges(pulled, storeId);
+  const ordered = sortChangesByDependencyHierarchy(changes);
+  const tables = [...new Set(ordered.map(({ table }) => table))];
+  console.log('[backgroundSync] Processing tables in dependency order:', tables);
+  for (const part of chunkList(ordered, CHANGES_A_TRANSACTION)) {
+    await assertGoesOn?.();
+    await applyPart(part, { storeId, changes, mayBeOvertaken }, taken);
+  }
+  return taken;
+}
+
+async function applyPart(
+  part: readonly RowChange[],
+  { mayBeOvertaken, ...context }: PageContext & Pick<BatchOptions, 'mayBeOvertaken'>,
+  taken: PullBatchResult,
+): Promise<void> {
   const { outcomes, isEveryFailureKept } = await inPageTransaction('pull:applyBatch', async (db, apply) => {
     const page = await openPage(db, part, context);
-    const outcomes = await apply(page, part);
+    const outcomes = await (mayBeOvertaken ? unlessOvertaken(apply) : apply)(page, part);
     await closePage(page);
     return { outcomes, isEveryFailureKept: await keepFailures(page, outcomes) };
   });
-  result.hadApplyErrors ||= !isEveryFailureKept;
+  taken.hadApplyErrors ||= !isEveryFailureKept;
   for (const [change, outcome] of outcomes) {
     if (outcome !== 'applied') continue;
-    result.processed += 1;
-    result.changedTables.add(change.table);
-    if (change.id) result.entityIds.add(change.id);
+    taken.processed += 1;
+    taken.changedTables.add(change.table);
+    if (change.id) taken.entityIds.add(change.id);
   }
 }
 

@@ -9,7 +9,9 @@ import { TABLE_RULES } from './tables';
 export async function applyTable(run: Run, table: string, changes: readonly RowChange[]): Promise<void> {
   const rule = TABLE_RULES.get(table);
   if (!rule) return settleUnknownTable(run, changes);
-  for (const change of changes) if (change.id === null) skip(run, change, 'names no row');
+  for (const change of changes) {
+    if (change.id === null) skip(run, change, isDelete(change) ? 'Delete operation missing ID:' : 'Change missing ID:');
+  }
   const named = changes.filter((change) => change.id !== null);
   for (const wave of cutWhereOrderMatters(named)) await applyWave(run, table, rule, wave);
 }
@@ -53,12 +55,10 @@ async function applyWave(run: Run, table: string, rule: TableRule, changes: read
 async function putOff(run: Run, table: string, changes: readonly RowChange[]): Promise<void> {
   for (const change of changes) run.outcomes.set(change, 'held');
   if (!run.waitingTables) return;
-  const letters = changes.map((change) => ({ change, message: heldKey(change) }));
-  console.log(
-    '[backgroundSync] Skipping pull for pending items:',
-    letters.map(({ message }) => message),
-  );
+  const ids = changes.map(({ id }) => id);
+  console.log(`[backgroundSync] Skipping ${table} pull for pending item:`, ...ids);
   run.waitingTables.add(table);
+  const letters = changes.map((change) => ({ change, message: heldKey(change) }));
   await writeDeadLetters(run.db, letters);
 }
 
@@ -70,14 +70,14 @@ async function settleUnknownTable(run: Run, changes: readonly RowChange[]): Prom
       await quarantineUnknownSyncChange(run.db, change.pulled);
       run.outcomes.set(change, 'applied');
     } else {
-      skip(run, change, 'is for an unknown table');
+      skip(run, change, `Unknown table '${change.table}' in change, skipping`);
     }
   }
 }
 
-function skip(run: Run, change: RowChange, why: string): void {
+function skip(run: Run, change: RowChange, warning: string): void {
   run.outcomes.set(change, 'skipped');
   const { table, operation, id } = change;
   // Not the row: it may hold what has no place in a log.
-  console.warn(`[backgroundSync] A change ${why}, skipping`, { table, operation, id });
+  console.warn(`[backgroundSync] ${warning}`, { table, operation, id });
 }

@@ -14,28 +14,31 @@ const REQUEST_TIMEOUT_MS = 60_000;
 
 /** The older way, for a server without a change feed or one whose feed can't answer: everything after a time. */
 export async function pullByTime(run: PullRun, since: string | null): Promise<PullResult> {
-  const { deviceId } = run;
+  const { deviceId, taken } = run;
+  const takenBefore = taken.processed;
   notificationHistoryService.addDebugEvent({
     title: 'pull:start',
     body: `cursor=${since ?? 'none'}`,
     data: { deviceId },
   });
-  const result = await runPull(
+  return runPull(
     run,
-    () => pullPages(run, since),
+    async () => {
+      const batches = await pullPages(run, since);
+      const processed = taken.processed - takenBefore;
+      if (processed === 0) return;
+      console.log(`[backgroundSync] Pull completed: ${processed} total changes across ${batches} batches`);
+      const body = `processed=${processed} batches=${batches}`;
+      notificationHistoryService.addDebugEvent({ title: 'pull:done', body, data: { deviceId, cursor: since } });
+    },
     (error) => noteFailure(error, deviceId),
   );
-  if (result.ok && result.processed > 0) {
-    console.log(`[backgroundSync] Pull completed: ${result.processed} total changes`);
-    const data = { deviceId, cursor: since };
-    notificationHistoryService.addDebugEvent({ title: 'pull:done', body: `processed=${result.processed}`, data });
-  }
-  return result;
 }
 
-async function pullPages(run: PullRun, since: string | null): Promise<void> {
+/** Gives the number of pages. */
+async function pullPages(run: PullRun, since: string | null): Promise<number> {
   let cursor = since;
-  for (let requests = 0; requests < MAX_REQUESTS; requests += 1) {
+  for (let requests = 1; requests <= MAX_REQUESTS; requests += 1) {
     await assertPullGoesOn(run);
     const answer = await fetchPage(run, cursor);
     await assertPullGoesOn(run);
@@ -44,9 +47,10 @@ async function pullPages(run: PullRun, since: string | null): Promise<void> {
     const next = filledText(answer?.last_sync);
     if (next && next !== cursor) await setLastPullAt(next, run.storeId);
     cursor = next ?? cursor;
-    if (answer?.hasMore !== true) return;
+    if (answer?.hasMore !== true) return requests;
   }
   console.warn(`[backgroundSync] Reached max sync iterations (${MAX_REQUESTS}), stopping`);
+  return MAX_REQUESTS;
 }
 
 function fetchPage({ deviceId, ctx }: PullRun, cursor: string | null): Promise<ServerRow | undefined> {

@@ -81,7 +81,7 @@ async function pullPages(run: PullRun): Promise<void> {
   for (let requests = 0; hasMore && requests < MAX_REQUESTS; requests += 1) {
     await assertPullGoesOn(run);
     const answer = await fetchPage(run, cursor);
-    await assertPullGoesOn(run);
+    await assertPullGoesOn(run, 'Oplog pull response');
     if (!isOplogPullResponse(answer)) {
       throw new Error('Oplog pull received non-oplog response (legacy cursor/protocol mismatch)');
     }

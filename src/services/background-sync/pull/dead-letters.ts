@@ -34,14 +34,11 @@ export async function writeDeadLetters(
   await db.runRowsAsync(
     `INSERT INTO sync_dead_letters (id, table_name, operation, payload, error_message, created_at)
      VALUES (?, ?, ?, ?, ?, ?)`,
-    letters.map(({ change, message }) => [
-      newId(),
-      change.table || 'unknown',
-      change.operation || 'unknown',
-      JSON.stringify({ entity_id: change.id, data: change.pulled.data }),
-      message,
-      now,
-    ]),
+    letters.map(({ change, message }) => {
+      const { data, version, server_timestamp } = change.pulled;
+      const payload = JSON.stringify({ entity_id: change.id, data, version, server_timestamp });
+      return [newId(), change.table || 'unknown', change.operation || 'unknown', payload, message, now];
+    }),
   );
 }
 
@@ -66,6 +63,7 @@ export function changeOfDeadLetter(
 ): PulledChange {
   const payload = readRecord(letter.payload);
   const data = readRecord(payload?.data) ?? {};
-  const entityId = filledText(payload?.entity_id) ?? filledText(data.id);
-  return { table: letter.table_name, operation: letter.operation, entity_id: entityId, data };
+  const entity_id = filledText(payload?.entity_id) ?? filledText(data.id);
+  const { version, server_timestamp } = payload ?? {};
+  return { table: letter.table_name, operation: letter.operation, entity_id, data, version, server_timestamp };
 }

@@ -25,17 +25,20 @@ async function pullBestWay(ctx: SyncCycleContext): Promise<PullResult> {
     hasActiveStore: Boolean(storeId),
     bootstrapRefreshed: false,
   });
-  if (!storeId || !decision.runPull) return skippedPull(decision.reason);
+  if (!storeId || !decision.runPull) {
+    console.log('[backgroundSync] pullOperations: SKIPPING - No active store selected');
+    return skippedPull(decision.reason);
+  }
 
-  const deviceId = await getOrCreateDeviceId();
-  const startRun = (): PullRun => ({ ctx, storeId, deviceId, taken: nothingApplied() });
-  if (!isOplogChangefeedCapable()) return pullFromCheckedTime(startRun());
+  const run: PullRun = { ctx, storeId, deviceId: await getOrCreateDeviceId(), taken: nothingApplied() };
+  if (!isOplogChangefeedCapable()) return pullFromCheckedTime(run);
 
-  const feed = await pullChangeFeed(startRun());
+  const feed = await pullChangeFeed(run);
   if (feed.ok || feed.localApplyFailed || ctx.signal.aborted) return feed;
   console.warn('[backgroundSync] Oplog pull failed; falling back to legacy timestamp pull', feed.error);
-  if (!feed.recoveryPending) return pullFromCheckedTime(startRun(), { keepOplogCursor: true });
-  return { ...(await pullByTime(startRun(), await getLastPullAt(storeId))), recoveryPending: true };
+  const standIn = { ...run, mayBeOvertaken: true };
+  if (!feed.recoveryPending) return pullFromCheckedTime(standIn, { keepOplogCursor: true });
+  return { ...(await pullByTime(standIn, await getLastPullAt(storeId))), recoveryPending: true };
 }
 
 async function pullFromCheckedTime(run: PullRun, options: { keepOplogCursor?: boolean } = {}): Promise<PullResult> {
@@ -49,6 +52,5 @@ async function pullFromCheckedTime(run: PullRun, options: { keepOplogCursor?: bo
 
 /** The reason is for people, and the cycle's callers go by its very words. */
 function skippedPull(reason?: string | null): PullResult {
-  if (reason) console.log('[backgroundSync] Nothing is pulled:', reason);
   return { processed: 0, ok: true, skipped: true, error: reason ?? undefined };
 }

@@ -18,6 +18,8 @@ export interface PullRun {
   readonly deviceId: string;
   /** What it has taken in so far. */
   readonly taken: PullBatchResult;
+  /** It stands in for the change feed, which has brought some of the changes already and brings the others again. */
+  readonly mayBeOvertaken?: boolean;
 }
 
 type PullEnd = Omit<PullResult, 'processed'>;
@@ -40,28 +42,33 @@ const NOT_SAVED: PullEnd = {
   error: 'Changes from the store could not be saved on this device. They are downloaded again with the next sync.',
 };
 
-/** Call it after every wait: what comes from the server may only be written while the cycle and its outlet stand. */
-export async function assertPullGoesOn({ ctx, storeId }: Pick<PullRun, 'ctx' | 'storeId'>): Promise<void> {
-  if (ctx.signal.aborted) throw new PullStopped(ABORTED);
-  if (isSyncPaused()) throw new PullStopped(PAUSED);
-  if ((await currentSyncStoreId()) !== ctx.session.storeId) {
-    console.log('[backgroundSync] The open outlet changed; ending the pull for', storeId);
-    throw new PullStopped(OUTLET_CHANGED);
-  }
+/**
+ * Call it after every wait: what comes from the server may only be written while the cycle and its outlet stand, and
+ * not over a download that began meanwhile. `discarded` names what is lost otherwise.
+ */
+export async function assertPullGoesOn({ ctx }: Pick<PullRun, 'ctx'>, discarded?: string): Promise<void> {
+  const storeId = await currentSyncStoreId();
+  const stop = (end: PullEnd, why: string) => {
+    if (discarded) console.log(`[backgroundSync] ${discarded} discarded — ${why}`);
+    return new PullStopped(end);
+  };
+  if (ctx.signal.aborted) throw stop(ABORTED, 'sync cycle aborted');
+  if (isSyncPaused()) throw stop(PAUSED, 'sync paused');
+  if (storeId !== ctx.session.storeId) throw stop(OUTLET_CHANGED, 'another outlet is open');
 }
 
 /** Writes one page. When that fails, the pull ends and the page comes again with the next one. */
 export async function takeIn(run: PullRun, changes: readonly PulledChange[]): Promise<void> {
   if (changes.length === 0) return;
-  const { taken } = run;
-  const page = await applyPullChangeBatch(changes).catch((error: unknown) => {
+  const { taken, mayBeOvertaken } = run;
+  try {
+    await applyPullChangeBatch(changes, { taken, mayBeOvertaken, assertGoesOn: () => assertPullGoesOn(run) });
+  } catch (error) {
+    if (error instanceof PullStopped) throw error;
     console.error('[backgroundSync] Pulled page failed:', error);
     throw new PullStopped(NOT_SAVED);
-  });
-  taken.processed += page.processed;
-  for (const table of page.changedTables) taken.changedTables.add(table);
-  for (const id of page.entityIds) taken.entityIds.add(id);
-  if (page.hadApplyErrors) throw new PullStopped(NOT_SAVED);
+  }
+  if (taken.hadApplyErrors) throw new PullStopped(NOT_SAVED);
 }
 
 /** Pulls all pages and lets the rest of the application know. Never fails: the result says what went wrong. */

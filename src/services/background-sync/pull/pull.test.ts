@@ -120,6 +120,21 @@ describe('the change feed', () => {
     expect(await pull()).toMatchObject({ processed: 2, ok: true });
   });
 
+  it('has no old rows afterwards when the pull by time breaks off', async () => {
+    addShelves(600);
+    server().store.change({}, (write) => write.put('product_categories', { id: 'Shelf-0', name: 'Renamed' }));
+    await pull();
+    const { fetch } = globalThis;
+    const refuse = (status: number, error: string) => async () => Response.json({ error }, { status });
+    vi.spyOn(globalThis, 'fetch')
+      .mockImplementationOnce(refuse(503, 'oplog_unavailable'))
+      .mockImplementationOnce((...request) => fetch(...request))
+      .mockImplementationOnce(refuse(503, 'busy'));
+    expect(await pull()).toMatchObject({ ok: false });
+    expect(await pull()).toMatchObject({ ok: true });
+    expect(await readRow('product_categories', "id = 'Shelf-0'")).toMatchObject({ name: 'Renamed' });
+  });
+
   it('waits with a new download while somebody is selling', async () => {
     await setOplogCursor('1', storeId);
     server().store.compact();

@@ -1,21 +1,18 @@
 import { type LocalDb, withLocalDb } from '@/db';
 import type { SyncDeadLetterRow } from '@/db/schema/rows';
-import { groupBy } from '@/lib/group-by';
 import { isOnline } from '@/lib/network';
-import { numberOr } from '@/lib/server-row';
-import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
 import { nowIso } from '@/lib/time';
 import { type DeadLetterRow, enqueueSyncDeadLetterSupportReports } from '@/services/diagnostics-report-service';
-import { getRowMappingTable } from '@/services/sync-apply/mapped-row';
 import { inPageTransaction } from './apply-changes';
 import { changeOfDeadLetter, messageAfterFailure } from './dead-letters';
+import { unlessOvertaken } from './overtaken';
 import { closePage, openPage, readOpenStoreId, readRowChanges } from './page';
 import type { Outcome, RowChange } from './row-change';
 import { TABLE_RULES } from './tables';
 
 /** After so many failures a letter is reported to support and left alone until an update may have helped. */
 const DEAD_LETTER_REPLAY_CAP = 6;
-const REPLAY_BATCH = 100;
+const REPLAY_BATCH = 500;
 
 export interface DeadLetterReplaySummary {
   attempted: number;
@@ -78,13 +75,8 @@ async function replayPendingDeadLetters(): Promise<Replay> {
     await purgeHeldStock(db);
     const letters = await chooseLetters(db, storeId);
     const changes = [...letters.keys()];
-    const overtaken = await findOvertaken(db, changes);
     const page = await openPage(db, changes, { storeId, replaysDeadLetters: true });
-    const outcomes = await apply(
-      page,
-      changes.filter((change) => !overtaken.has(change)),
-    );
-    for (const change of overtaken) outcomes.set(change, 'applied');
+    const outcomes = await unlessOvertaken(apply)(page, changes);
     await closePage(page);
     return settleLetters(db, letters, outcomes);
   });
@@ -129,54 +121,6 @@ async function chooseLetters(db: LocalDb, storeId: string | null): Promise<Map<R
     if (letters.length < REPLAY_BATCH) break;
   }
   return chosen;
-}
-
-/**
- * Changes of rows that have moved on since: writing them would bring an older state back. The letters of a row are in the
- * server's order, so after one that isn't older none is, whatever the clocks of the devices say.
- */
-async function findOvertaken(db: LocalDb, changes: readonly RowChange[]): Promise<Set<RowChange>> {
-  const overtaken = new Set<RowChange>();
-  for (const [table, ofTable] of groupBy(changes, (change) => change.table)) {
-    const stored = await readRowAges(db, table, ofTable);
-    for (const change of ofTable) {
-      const row = stored.get(change.id);
-      if (row && isNewer(row, change.row)) overtaken.add(change);
-      else stored.delete(change.id);
-    }
-  }
-  return overtaken;
-}
-
-interface RowAge {
-  /** 0 when the server's copy was never here, null in a table without versions. */
-  readonly version?: unknown;
-  readonly updated_at?: unknown;
-}
-
-async function readRowAges(
-  db: LocalDb,
-  table: string,
-  changes: readonly RowChange[],
-): Promise<Map<string | null, RowAge>> {
-  const columns = getRowMappingTable(table).columns.map(({ name }) => name);
-  const key = (TABLE_RULES.get(table)?.key ?? ['id']).join(" || ':' || ");
-  const selected = (name: string, sql: string) => `${columns.includes(name) ? sql : 'NULL'} AS ${name}`;
-  const rows = await db.getAllAsync<RowAge & { key: string }>(
-    `SELECT ${key} AS key, ${selected('version', 'COALESCE(version, 0)')}, ${selected('updated_at', 'updated_at')}
-     FROM ${table}
-     WHERE ${key} IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify(changes.map(({ id }) => id))],
-  );
-  return new Map(rows.map((row) => [row.key, row]));
-}
-
-/** By the version where there is one: a device's clock may be wrong. */
-function isNewer(stored: RowAge, incoming: RowAge): boolean {
-  const sent = numberOr(incoming.version, 0);
-  const version = typeof stored.version === 'number' && sent > 0 ? stored.version : sent;
-  if (version !== sent) return version > sent;
-  return (timeMs(stored.updated_at) ?? 0) > (timeMs(incoming.updated_at) ?? Number.POSITIVE_INFINITY);
 }
 
 async function settleLetters(

@@ -46,6 +46,9 @@ export interface Page {
   readonly openCredit: () => Promise<OpenCustomerCredit>;
 }
 
+/** Applies changes of a page and says what became of each. */
+export type ApplyChanges = (page: Page, changes: readonly RowChange[]) => Promise<Outcomes>;
+
 /** One try at some changes of a page. What it says of them counts only when the whole try went through. */
 export interface Run extends Page {
   readonly outcomes: Outcomes;
@@ -71,12 +74,17 @@ export function readRowChange(
 ): RowChange {
   const { table, operation, data, entity_id } = pulled;
   const row = key.length > 1 ? withKeyColumns(data, key, entity_id) : data;
-  const parts = key.map((column) => row[column]).filter((part) => part !== undefined && part !== null && part !== '');
+  const storeId = filledText(row.store_id) ?? filledText(row.tenant_id) ?? openStoreId;
+  const parts = key.map((column) => (column === 'store_id' ? storeId : row[column]));
+  const isNamed = parts.every((part) => part !== undefined && part !== null && part !== '');
+  const isDelete = operation === 'delete' || Boolean(row.deleted_at || row.deleted);
+  // A row can't be written without its key, but a delete may name it otherwise.
+  const otherName = entity_id && (isDelete || key.length === 1) ? String(entity_id) : null;
   return {
     table,
-    operation: row.deleted_at || row.deleted ? 'delete' : operation,
-    id: parts.length === key.length ? parts.join(':') : entity_id ? String(entity_id) : null,
-    storeId: filledText(row.store_id) ?? filledText(row.tenant_id) ?? openStoreId,
+    operation: isDelete ? 'delete' : operation,
+    id: isNamed ? parts.join(':') : otherName,
+    storeId,
     row,
     serverTime: filledText(pulled.server_timestamp),
     pulled,

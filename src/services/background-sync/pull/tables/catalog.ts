@@ -19,7 +19,7 @@ import { deleteRows, deleteTime, isUnsent, neverHeld, rowWithTimes, storedAsSent
 const CATEGORY: MappingOptions = {
   aliases: { store_id: ['tenant_id'] },
   boolColumns: ['is_active'],
-  defaults: { is_active: 0, version: 1 },
+  defaults: { is_active: 0, sort_order: 0, version: 1 },
 };
 const categories = storedAsSent('product_categories', { ...CATEGORY, skipOnUpdate: ['created_at', 'store_id'] });
 const categoriesWithoutVersion = storedAsSent('product_categories', {

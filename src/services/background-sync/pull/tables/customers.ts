@@ -9,7 +9,15 @@ import { storedAsSent, writeMapped, writtenBy } from './rule';
 const CUSTOMERS = mapRows('customers', {
   aliases: { store_id: ['tenant_id'] },
   boolColumns: ['is_default', 'is_active'],
-  filledColumns: ['name', 'employer_institution_id', 'department_id', 'created_by', 'primary_owner_id', 'version'],
+  filledColumns: [
+    'name',
+    'employer_institution_id',
+    'department_id',
+    'created_by',
+    'primary_owner_id',
+    'version',
+    'deleted_at',
+  ],
   defaults: {
     name: 'Unknown Customer',
     total_purchases_cents: 0,

@@ -1,14 +1,14 @@
 import { shouldApplyIncomingVisit } from '@/lib/visit-status';
 import { applyVanSettlementRows } from '@/services/sync-apply/pull-snapshot';
-import type { TableRule } from '../row-change';
+import type { RowChange, TableRule } from '../row-change';
 import { storedAsSent, writtenBy } from './rule';
 
 const SYNCED = { fixed: { synced: 1 } };
 
 const visits = storedAsSent('agent_visits', {
   ...SYNCED,
-  filledColumns: ['status'],
-  defaults: { status: 'active', created_at: (visit) => visit.started_at, updated_at: (visit) => visit.started_at },
+  filledColumns: ['merchant_id', 'status', 'ended_at', 'notes', 'unproductive_reason', 'version', 'deleted_at'],
+  defaults: { status: 'active', version: 1 },
 });
 
 /** Other devices may not know yet that a visit has ended here; they can't open it again. */
@@ -27,9 +27,16 @@ const agentVisits: TableRule = {
       else console.log('[backgroundSync] Skipping agent_visits reopen of ended visit:', id);
       return isWanted;
     });
-    await visits.write(run, wanted);
+    await visits.write(run, wanted.map(withStart));
   },
 };
+
+/** A visit that doesn't say when it was written was so when it began. */
+function withStart(change: RowChange): RowChange {
+  const { started_at, created_at, updated_at } = change.row;
+  const times = { created_at: created_at ?? started_at, updated_at: updated_at ?? started_at };
+  return { ...change, row: { ...change.row, ...times } };
+}
 
 export const FIELD_SALES_TABLES: Readonly<Record<string, TableRule>> = {
   agent_duty_sessions: storedAsSent('agent_duty_sessions', SYNCED),

@@ -7,8 +7,6 @@ import { applyStoreCatalogSnapshot } from '@/services/sync-apply/store-catalog';
 import type { RowChange, TableRule } from '../row-change';
 import { deleteRows, markRows, rowWithTimes, storedAsSent, writeMapped } from './rule';
 
-const SWITCHED_OFF = 'is_active = 0, updated_at = ?1';
-
 const merchants: TableRule = {
   ...storedAsSent('merchants'),
   async write({ db, now }, changes) {
@@ -25,7 +23,6 @@ const stores: TableRule = {
       await upsertStore(db, { ...row, id: String(change.id) }, now);
     }
   },
-  remove: markRows('stores', SWITCHED_OFF),
 };
 
 const storeSettings: TableRule = {
@@ -53,7 +50,6 @@ const users: TableRule = {
       changes.map((change) => ({ ...change, row: withDigits(change) })),
     );
   },
-  remove: markRows('users', SWITCHED_OFF),
 };
 
 const memberships = storedAsSent('store_members', {
@@ -74,9 +70,12 @@ const storeMembers: TableRule = {
       run,
       changes.filter((change) => !isRestored(change)),
     );
-    await memberships.write(run, changes.filter(isRestored));
+    const restored = changes.filter(isRestored).map((change) => ({ ...change, row: { ...change.row, ...BACK_IN } }));
+    await memberships.write(run, restored);
   },
 };
+
+const BACK_IN = { deleted_at: null, revoked_at: null };
 
 /** Somebody who was let in again may still carry the time of the earlier removal, and so looks deleted. */
 function isRestored({ row }: RowChange): boolean {

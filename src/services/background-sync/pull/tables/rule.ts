@@ -56,10 +56,15 @@ export function rowWithTimes({ row, serverTime }: RowChange): ServerRow {
 export const deleteTime = ({ row, serverTime }: RowChange, now: string): string =>
   typeof row.deleted_at === 'string' && row.deleted_at ? row.deleted_at : (serverTime ?? now);
 
-/** Marks rows as deleted where the table can, and deletes them where it can't. */
+/**
+ * Marks rows as deleted where the table can, and deletes them where it can't. They are switched off as well: whoever asks
+ * only for active ones must not find somebody who has lost a right.
+ */
 function removeRows(table: string): TableRule['remove'] {
-  const canMark = getRowMappingTable(table).columns.some(({ name }) => name === 'deleted_at');
-  return canMark ? markRows(table, 'deleted_at = ?1, updated_at = ?1') : deleteRows(table);
+  const columns = getRowMappingTable(table).columns.map(({ name }) => name);
+  const marks = [columns.includes('deleted_at') && 'deleted_at = ?1', columns.includes('is_active') && 'is_active = 0'];
+  const set = marks.filter(Boolean);
+  return set.length > 0 ? markRows(table, [...set, 'updated_at = ?1'].join(', ')) : deleteRows(table);
 }
 
 export function deleteRows(table: string): TableRule['remove'] {

@@ -44,7 +44,7 @@ const transactions: TableRule = {
   async write(run, changes) {
     const pulled = changes.map((change) => ({
       row: rowWithTimes(change),
-      items: Array.isArray(change.row.items) ? change.row.items.filter(isRecord) : [],
+      items: !isRepeat(change) && Array.isArray(change.row.items) ? change.row.items.filter(isRecord) : [],
       isUnsent: run.unsent.isUnsentSale(change),
     }));
     await applyTillSales(run.db, pulled, run.now);
@@ -54,9 +54,11 @@ const transactions: TableRule = {
       console.warn('[backgroundSync] missing-sale materialize from transaction failed', error);
     }
   },
-  // An "upsert" only repeats what the till's record says. It is written over an unsent sale too, which stays unsent.
-  isHeld: (page, change) => change.operation !== 'upsert' && isUnsentSale(page, change),
+  isHeld: (page, change) => !isRepeat(change) && isUnsentSale(page, change),
 };
+
+/** An "upsert" only repeats the sale's header. It is written over an unsent sale too, which stays unsent. */
+const isRepeat = ({ operation }: RowChange) => operation === 'upsert';
 
 /** Makes the commerce side where it is missing, and tells it where the goods are. */
 async function bringSalesAlong(run: Run, changes: readonly RowChange[]): Promise<void> {

@@ -132,7 +132,7 @@ const inventory: TableRule = {
 
   async remove({ db, now }, changes) {
     const gone = changes.map((change) => ({
-      productId: String(change.row.product_id),
+      productId: String(change.row.product_id ?? change.id),
       storeId: change.storeId,
       at: deleteTime(change, now),
     }));

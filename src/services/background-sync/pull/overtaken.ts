@@ -1,0 +1,72 @@
+import type { LocalDb } from '@/db';
+import { groupBy } from '@/lib/group-by';
+import { numberOr } from '@/lib/server-row';
+import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
+import { getRowMappingTable } from '@/services/sync-apply/mapped-row';
+import type { ApplyChanges, Page, RowChange } from './row-change';
+import { TABLE_RULES } from './tables';
+
+/**
+ * For changes that don't come straight from the change feed: they may have been overtaken by it, and writing them would
+ * bring an older state back, which the feed doesn't correct again.
+ */
+export const unlessOvertaken =
+  (apply: ApplyChanges): ApplyChanges =>
+  async (page, changes) => {
+    const overtaken = await findOvertaken(page, changes);
+    const outcomes = await apply(
+      page,
+      changes.filter((change) => !overtaken.has(change)),
+    );
+    for (const change of overtaken) outcomes.set(change, 'applied');
+    return outcomes;
+  };
+
+/**
+ * The changes of a row are in the server's order, so after one that isn't older none is, whatever the clocks of the
+ * devices say.
+ */
+async function findOvertaken({ db }: Page, changes: readonly RowChange[]): Promise<Set<RowChange>> {
+  const overtaken = new Set<RowChange>();
+  for (const [table, ofTable] of groupBy(changes, (change) => change.table)) {
+    if (!TABLE_RULES.has(table)) continue;
+    const stored = await readRowAges(db, table, ofTable);
+    for (const change of ofTable) {
+      const row = stored.get(change.id);
+      if (row && isNewer(row, change.row)) overtaken.add(change);
+      else stored.delete(change.id);
+    }
+  }
+  return overtaken;
+}
+
+interface RowAge {
+  /** 0 when the server's copy was never here, null in a table without versions. */
+  readonly version?: unknown;
+  readonly updated_at?: unknown;
+}
+
+async function readRowAges(
+  db: LocalDb,
+  table: string,
+  changes: readonly RowChange[],
+): Promise<Map<string | null, RowAge>> {
+  const columns = getRowMappingTable(table).columns.map(({ name }) => name);
+  const key = (TABLE_RULES.get(table)?.key ?? ['id']).join(" || ':' || ");
+  const selected = (name: string, sql: string) => `${columns.includes(name) ? sql : 'NULL'} AS ${name}`;
+  const rows = await db.getAllAsync<RowAge & { key: string }>(
+    `SELECT ${key} AS key, ${selected('version', 'COALESCE(version, 0)')}, ${selected('updated_at', 'updated_at')}
+     FROM ${table}
+     WHERE ${key} IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(changes.map(({ id }) => id))],
+  );
+  return new Map(rows.map((row) => [row.key, row]));
+}
+
+/** By the version where there is one: a device's clock may be wrong. */
+function isNewer(stored: RowAge, incoming: RowAge): boolean {
+  const sent = numberOr(incoming.version, 0);
+  const version = typeof stored.version === 'number' && sent > 0 ? stored.version : sent;
+  if (version !== sent) return version > sent;
+  return (timeMs(stored.updated_at) ?? 0) > (timeMs(incoming.updated_at) ?? Number.POSITIVE_INFINITY);
+}
