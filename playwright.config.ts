@@ -8,5 +8,9 @@ export default defineConfig({
   timeout: 30_000,
   expect: { timeout: 15_000 },
   reporter: 'list',
-  use: { launchOptions: { executablePath: findChromium() ?? undefined } },
+  use: {
+    launchOptions: { executablePath: findChromium() ?? undefined },
+    // Each test would fetch the whole application a second time, to keep it.
+    serviceWorkers: 'block',
+  },
 });

@@ -12,16 +12,19 @@ export interface TestServerOptions {
   now?: () => Date;
   /** Also serves the web application from this folder, for browser tests. */
   webFolder?: string;
+  /** With the folder and the port of a server that was stopped, the same one comes back. */
+  dataFolder?: string;
+  port?: number;
 }
 
 export type TestServer = RunningServer & Pick<RunningServer['services'], 'store' | 'refusals'>;
 
-/** The local server on a free port, in memory only. Stop it when the test ends. */
+/** The local server, by itself on a free port and in memory only. Stop it when the test ends. */
 export async function startTestServer(options: TestServerOptions = {}): Promise<TestServer> {
   const { merchant = 'tiny', ...rest } = options;
   const server = await startServer({
-    ...rest,
     port: 0,
+    ...rest,
     seed: merchant === 'demo' ? seedDemo : seedTiny,
   });
   const { store, refusals } = server.services;

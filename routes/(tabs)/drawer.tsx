@@ -1,4 +1,7 @@
+import { Redirect } from 'expo-router';
+import { TILL_HOME_HREF } from '@/lib/landing/routes';
+
 /** The tab opens the side drawer; there is no screen behind it. */
 export default function DrawerPlaceholderScreen() {
-  return null;
+  return <Redirect href={TILL_HOME_HREF} />;
 }

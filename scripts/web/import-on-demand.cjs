@@ -14,6 +14,7 @@ function importOnDemand(id, files) {
   }
   // A module that is started before all of its files are there fails for good.
   const load = () => Promise.all(needs.map(loadOnce)).then(start);
+  // biome-ignore lint/suspicious/noThenProperty: nothing may be loaded before somebody waits for it
   return waitsForUse ? { then: (...callbacks) => load().then(...callbacks) } : load();
 }
 

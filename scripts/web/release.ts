@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { buildSync } from 'esbuild';
@@ -10,25 +10,36 @@ const SERVICE_WORKER = fileURLToPath(new URL('./service-worker.ts', import.meta.
 /** The typeface in which the first screen is drawn: it waits for these. */
 const FIRST_FONTS = /\/inter-latin-\d+-normal\./;
 
-/** Makes an exported folder a release that browsers can install: its page, the list of its files, and who keeps them. */
+/** Makes an exported folder a release that browsers can install. */
 export function finishRelease(folder: string, sources: readonly string[]): void {
-  const page = join(folder, 'index.html');
   const icons = iconFaces(folder, filesIn(folder), sources);
-  const files = filesIn(folder).filter((path) => !/\.map$|^\/(index\.html|metadata\.json)$/.test(path));
-  const fonts = [icons.file, ...files.filter((path) => FIRST_FONTS.test(path))];
+  const fonts = [icons.file, ...filesIn(folder).filter((path) => FIRST_FONTS.test(path))];
   const preloads = fonts.map((path) => `<link rel="preload" as="font" crossorigin href="${path}" />`).join('');
+  const page = join(folder, 'index.html');
   const head = `${preloads}<style id="expo-generated-fonts">${icons.css}</style></head>`;
-  const html = readFileSync(page, 'utf8').replace('</head>', () => head);
+  writeFileSync(
+    page,
+    readFileSync(page, 'utf8').replace('</head>', () => head),
+  );
+  sealRelease(folder);
+}
 
-  const hashes = Object.fromEntries(files.map((path) => [path, hashOf(readFileSync(join(folder, path)))]));
-  const id = createHash('sha256').update(html).update(JSON.stringify(hashes)).digest('hex').slice(0, 16);
-  writeFileSync(page, html.replace('<html ', `<html data-release="${id}" `));
+/** Writes who keeps the release in the browser, with the list of its files, and names the release in its page. */
+export function sealRelease(folder: string): void {
+  const worker = join(folder, 'service-worker.js');
+  rmSync(worker, { force: true });
+  const paths = filesIn(folder).filter((path) => !/\.map$|^\/(index\.html|metadata\.json|\.sources)$/.test(path));
+  const files = Object.fromEntries(paths.map((path) => [path, hashOf(readFileSync(join(folder, path)))]));
+  const page = join(folder, 'index.html');
+  const html = readFileSync(page, 'utf8').replace(/ data-release="\w*"/, '');
+  const id = createHash('sha256').update(html).update(JSON.stringify(files)).digest('hex').slice(0, 16);
+  writeFileSync(page, html.replace('<html', `<html data-release="${id}"`));
   buildSync({
     entryPoints: [SERVICE_WORKER],
-    outfile: join(folder, 'service-worker.js'),
+    outfile: worker,
     minify: true,
     format: 'iife',
-    define: { RELEASE: JSON.stringify({ id, files: hashes }) },
+    define: { RELEASE: JSON.stringify({ id, files }) },
   });
 }
 

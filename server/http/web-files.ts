@@ -2,7 +2,7 @@ import { createReadStream, type Stats, statSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { pipeline } from 'node:stream';
-import { createGzip } from 'node:zlib';
+import { constants, createBrotliCompress, createGzip } from 'node:zlib';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -37,6 +37,17 @@ const COMPRESSIBLE = new Set([
   '.ttf',
   '.txt',
 ]);
+
+const COMPRESSORS = {
+  // Little slower than gzip at this quality, and a tenth smaller.
+  br: () => createBrotliCompress({ params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
+  gzip: createGzip,
+};
+
+function encodingFor({ headers }: IncomingMessage): keyof typeof COMPRESSORS | undefined {
+  const accepted = String(headers['accept-encoding']).split(/[\s,;]+/);
+  return (['br', 'gzip'] as const).find((encoding) => accepted.includes(encoding));
+}
 
 /** A name that carries the hash of its content never means another content. */
 const HASHED = /[.-][0-9a-f]{20,}\./;
@@ -85,14 +96,15 @@ export class WebFiles {
     response.setHeader('Vary', 'Accept-Encoding');
     if (request.headers['if-none-match'] === etag) return void response.writeHead(304).end();
     response.setHeader('Content-Type', TYPES[type] ?? 'application/octet-stream');
-    const compress = COMPRESSIBLE.has(type) && /\bgzip\b/.test(String(request.headers['accept-encoding']));
-    if (compress) response.setHeader('Content-Encoding', 'gzip');
+    const encoding = COMPRESSIBLE.has(type) ? encodingFor(request) : undefined;
+    if (encoding) response.setHeader('Content-Encoding', encoding);
     else response.setHeader('Content-Length', size);
     if (request.method === 'HEAD') return void response.end();
-    // Whoever goes away early gets no more; a file that can't be read ends the answer.
+    const content = createReadStream(file);
+    // A browser that goes away, and a file that can't be read, end the answer.
     const done = () => {};
-    if (compress) pipeline(createReadStream(file), createGzip(), response, done);
-    else pipeline(createReadStream(file), response, done);
+    if (encoding) pipeline(content, COMPRESSORS[encoding](), response, done);
+    else pipeline(content, response, done);
   }
 }
 

@@ -4,13 +4,10 @@ import { sqliteDriver } from './driver/open-driver';
 import type { LocalDb, SqliteDriver } from './driver/types';
 import { acquireExclusiveWriter, waitForExclusiveWriterIdle } from './exclusive-writer';
 import {
-  applyInstitutionIdentityRenames,
   canAutoHealBaselineBreach,
   evaluateLocalSchemaBaseline,
-  isLocalSchemaRevisionCurrent,
   resetLocalSchemaBaselineState,
-  runLocalMigrations,
-} from './migrations';
+} from './migrations/baseline';
 import { cancelStartupIntegrityScan, scheduleStartupIntegrityScan } from './startup-integrity';
 import { isWriteInFlight, waitForWritesToEnd } from './turn-queue';
 import { withTimeoutOr } from './with-timeout';
@@ -240,10 +237,12 @@ async function initialize(db: LocalDb): Promise<void> {
   await tryPragma(db, 'cache_size', '-16000');
   await db.execAsync('PRAGMA foreign_keys = ON');
 
-  const isCurrent = await isLocalSchemaRevisionCurrent(db);
+  // On demand: the whole schema as text is much for a first screen to wait for.
+  const migrations = await import('./migrations');
+  const isCurrent = await migrations.isLocalSchemaRevisionCurrent(db);
   if (!isCurrent) {
-    await applyInstitutionIdentityRenames(db);
-    await runLocalMigrations(db, { force: true });
+    await migrations.applyInstitutionIdentityRenames(db);
+    await migrations.runLocalMigrations(db, { force: true });
   }
   scheduleStartupIntegrityScan();
   if (!isCurrent) await checkpoint(db, 'PASSIVE', '[DB] Startup WAL checkpoint failed (non-fatal)');

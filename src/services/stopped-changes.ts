@@ -88,7 +88,8 @@ function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: Qu
     const run = actionOf(item, hold, action, viewer);
     return run ? [choiceOf(item, action, run)] : [];
   });
-  return { ...change, where: hold.where, why: hold.why, refusal: refusalOf(item, hold), choices };
+  const why = choices.length > 0 ? hold.why : `${hold.why} Ask an owner or manager what to do with it.`;
+  return { ...change, where: hold.where, why, refusal: refusalOf(item, hold), choices };
 }
 
 function refusalOf({ lastError, retryPolicyReason, customerRemoval }: OutboundStatusItem, hold: StoppedUpload) {

@@ -1,3 +1,4 @@
+import { createTabChannel } from '@/db/driver/cross-tab';
 import { isRecord } from '@/lib/guards';
 import { nowIso } from '@/lib/time';
 import { keyValueStore } from '@/platform/key-value';
@@ -48,6 +49,9 @@ function tellAll<T>(listeners: readonly ((news: T) => void)[], news: T): void {
   }
 }
 
+/** One tab syncs for all, and each shows how that goes. */
+const otherTabs = createTabChannel<Partial<SyncHealthState>>('sync-health', (data) => (isRecord(data) ? data : null));
+
 /** Tells the rest of the application when a sync cycle starts and ends, and how this device's sync is doing. */
 export class SyncEventEmitter {
   #state = START_STATE;
@@ -77,8 +81,14 @@ export class SyncEventEmitter {
   }
 
   updateHealth(patch: Partial<SyncHealthState>): void {
-    this.#change({ ...patch, status: healthStatus({ ...this.#state, ...patch }) });
+    this.hearHealth(patch);
     void this.persist();
+    otherTabs.post(patch);
+  }
+
+  /** What another tab has stored and told. */
+  hearHealth(patch: Partial<SyncHealthState>): void {
+    this.#change({ ...patch, status: healthStatus({ ...this.#state, ...patch }) });
     this.notifyAll();
   }
 
@@ -136,3 +146,4 @@ export class SyncEventEmitter {
 
 export const syncEvents = new SyncEventEmitter();
 void syncEvents.init();
+otherTabs.subscribe((patch) => syncEvents.hearHealth(patch));

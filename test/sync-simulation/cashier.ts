@@ -1,39 +1,64 @@
 import type { Act, Entry } from './acts';
-import { Crashed, type Device, type Till } from './device';
+import { Crashed, type Device } from './device';
 import type { Random } from './random';
 import { storeId } from './shop';
 import type { Person, StoppedChange } from './till';
-import type { Weather } from './weather';
 
 /** What a person is told in plain words, and tries again later. */
 const TOLD = ['ApiError', 'OfflinePasscodeError', 'OfflineReadOnlyError'];
 
-/** Somebody who works at a device, and goes by what it reported as recorded. */
+/** Whoever works at a device just now. They go by what it reported as recorded. */
 export class Cashier {
-  weather: Weather = 'fine';
   readonly entries: Entry[] = [];
   /** What was being written when the device crashed. */
   private inDoubt: Entry | null = null;
 
   constructor(
     readonly device: Device,
-    private readonly person: Person,
+    private person: Person,
+    private readonly team: readonly Person[],
     private readonly random: Random,
     private readonly log: (text: string) => void,
   ) {}
 
-  setWeather(weather: Weather): void {
-    this.weather = weather;
-    this.device.hasNetwork = weather !== 'no-network';
-  }
-
   /** Gets the device to where somebody can sell, whatever state it was in. */
   async begin(): Promise<void> {
-    const { device, person, inDoubt } = this;
-    if (!device.isOn) await device.start();
+    const { device, inDoubt } = this;
+    if (!device.isOn) {
+      if (this.random.chance(0.15)) this.person = this.random.pick(this.team);
+      await device.start();
+    }
+    const { person } = this;
     await device.run((till) => till.signIn(person, storeId));
     if (inDoubt && (await device.run((till) => till.has(inDoubt)))) this.entries.push(inDoubt);
     this.inDoubt = null;
+  }
+
+  /** Those that somebody can choose at this till. */
+  async listCustomers(): Promise<string[]> {
+    const rows = await this.device.read(
+      'SELECT id FROM customers WHERE deleted_at IS NULL AND is_default = 0 AND is_active = 1 ORDER BY id',
+    );
+    return rows.map(({ id }) => String(id));
+  }
+
+  async sync(): Promise<void> {
+    const { status, errorMessage } = await this.device.run((till) => till.sync());
+    this.log(`has synced: ${status} ${errorMessage ?? ''}`);
+  }
+
+  /** Some changes are only sent once their author has signed in again. False when there is none. */
+  async callMissingAuthor(): Promise<boolean> {
+    const [waiting] = await this.device.read(
+      "SELECT created_by_user_id AS id FROM sync_queue WHERE sync_status <> 'synced' AND retry_policy_reason = 'gate_b_waiting'",
+    );
+    const author = this.team.find(({ id }) => id === waiting?.id);
+    if (!author || author === this.person) return false;
+    this.log(`is handed over to ${author.id}`);
+    await this.device.run((till) => till.signOut());
+    this.person = author;
+    await this.begin();
+    return true;
   }
 
   async do({ title, entry, run }: Act): Promise<void> {
@@ -62,7 +87,7 @@ export class Cashier {
     if (!stopped) return false;
     const choice = this.choose(stopped);
     this.log(`decides ${choice} for ${stopped.id}: ${stopped.why}`);
-    await this.device.run((till: Till) => till.decide(stopped.id, choice));
+    await this.device.run((till) => till.decide(stopped.id, choice));
     return true;
   }
 

@@ -28,12 +28,13 @@ const UNSENT_SQL = "SELECT * FROM sync_queue WHERE sync_status <> 'synced'";
 const WRONG_STOCK_SQL = `SELECT id, stock_quantity, quantity FROM products JOIN inventory ON product_id = id
   WHERE stock_quantity IS NOT quantity`;
 
-/** The newest unsent change of a record, and what the device shows instead of it. */
+/** Newest changes on their way to the server, and what the device shows instead. */
 const UNDONE_SQL = ['customers', 'product_categories']
   .map(
     (table) => `SELECT shown.id, shown.name AS shown, json_extract(queued.payload, '$.name') AS written
       FROM ${table} shown JOIN sync_queue queued ON queued.rowid = (
         SELECT MAX(rowid) FROM sync_queue WHERE entity_type = '${table}' AND entity_id = shown.id AND sync_status <> 'synced')
+      AND COALESCE(queued.retry_policy_reason, '') <> 'needs_review'
       WHERE shown.name IS NOT json_extract(queued.payload, '$.name')`,
   )
   .join(' UNION ALL ');

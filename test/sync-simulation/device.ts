@@ -1,14 +1,22 @@
 import type { Script } from 'node:vm';
 import type { MemoryDriver } from '@/db/driver/node';
 import type { LocalDb, SqliteDriver, SqlRow } from '@/db/driver/types';
-import { createGlobals, type Outside } from './surroundings';
+import type { Line } from './faults';
+import type { Fetch } from './network';
+import type { Random } from './random';
+import { createGlobals } from './surroundings';
+import type { Timeline } from './timeline';
 
 export type Till = typeof import('./till');
 
-export interface DeviceOptions extends Omit<Outside, 'isAlive' | 'now' | 'hasNetwork' | 'settings'> {
+export interface DeviceOptions {
   name: string;
   application: Script;
   disk: MemoryDriver;
+  timeline: Timeline;
+  random: Random;
+  fetch: Fetch;
+  log: (text: string) => void;
 }
 
 const DB_FILE = 'qivo_pos.db';
@@ -18,10 +26,20 @@ export class Crashed extends Error {
   override name = 'Crashed';
 }
 
-interface Process {
-  till: Till;
-  ended: Promise<never>;
-  end: () => void;
+/** One run of the application, from its start to the crash that ends it. */
+class Process {
+  isAlive = true;
+  end = (): void => {};
+  readonly ended = new Promise<never>((_, fail) => {
+    this.end = () => {
+      this.isAlive = false;
+      fail(new Crashed('The device crashed.'));
+    };
+  });
+
+  constructor() {
+    this.ended.catch(() => {});
+  }
 }
 
 /**
@@ -30,13 +48,12 @@ interface Process {
  */
 export class Device {
   readonly name: string;
+  line: Line = 'fine';
   /** How far its clock is ahead of the true time. */
   clockOffsetMs = 0;
-  /** What the device says of its network. */
-  hasNetwork = true;
 
-  private process: Process | null = null;
-  /** The process ends at so many more calls to the database or the network. */
+  private running: { process: Process; till: Till } | null = null;
+  /** The process ends with so many more calls to the database or the network. */
   private callsLeft = Number.POSITIVE_INFINITY;
   private readonly settings = new Map<string, string>();
 
@@ -45,44 +62,38 @@ export class Device {
   }
 
   get isOn(): boolean {
-    return this.process !== null;
+    return this.running !== null;
   }
 
   /** Starts the application: its own code, in surroundings made here. */
   async start(): Promise<void> {
-    let end = () => {};
-    const ended = new Promise<never>((_, fail) => {
-      end = () => fail(new Crashed(`${this.name} crashed`));
-    });
-    ended.catch(() => {});
-    let process: Process | null = null;
-    const isAlive = () => process === null || process === this.process;
-    const files = this.openDisk(isAlive);
-    process = { till: this.load(isAlive), ended, end };
-    this.process = process;
-    await this.run((till) => till.start(files));
+    const process = new Process();
+    this.running = { process, till: this.load(process) };
+    await this.run((till) => till.start(this.openDisk(process)));
   }
 
-  private load(isAlive: () => boolean): Till {
-    const { options, settings } = this;
+  private load(process: Process): Till {
+    const { application, timeline, random, fetch, log } = this.options;
     const globals = createGlobals({
-      ...options,
-      isAlive,
-      settings,
-      now: () => options.timeline.now + this.clockOffsetMs,
-      hasNetwork: () => this.hasNetwork,
-      fetch: (url, init) => this.whileAlive(isAlive, () => options.fetch(url, init)),
+      timeline,
+      random,
+      log,
+      settings: this.settings,
+      isAlive: () => process.isAlive,
+      now: () => timeline.now + this.clockOffsetMs,
+      hasNetwork: () => this.line !== 'no-network',
+      fetch: (url, init) => this.callOutside(process, () => fetch(url, init)),
     });
     const module = { exports: {} };
-    options.application.runInThisContext()(module, module.exports, globals);
+    application.runInThisContext()(module, module.exports, globals);
     return module.exports as Till;
   }
 
   /** Does something at the till. Fails when the process ends meanwhile. */
   run<T>(work: (till: Till) => Promise<T>): Promise<T> {
-    const { process } = this;
-    if (!process) return Promise.reject(new Crashed(`${this.name} is off`));
-    return Promise.race([work(process.till), process.ended]);
+    if (!this.running) return Promise.reject(new Crashed('The device is off.'));
+    const { process, till } = this.running;
+    return Promise.race([work(till), process.ended]);
   }
 
   crashAfter(calls: number): void {
@@ -91,13 +102,13 @@ export class Device {
 
   /** Nothing that the process still had in mind happens. Its open transaction stays in the files as a crash leaves it. */
   crash(): void {
-    const { process, options } = this;
-    if (!process) return;
-    this.process = null;
+    const { running, options } = this;
+    if (!running) return;
+    this.running = null;
     this.callsLeft = Number.POSITIVE_INFINITY;
     options.disk.replaceFiles(options.disk.copyFiles());
     options.log('crashes');
-    process.end();
+    running.process.end();
   }
 
   async read(sql: string): Promise<SqlRow[]> {
@@ -107,22 +118,22 @@ export class Device {
     return rows;
   }
 
-  /** A call to the outside. What it does is done, but a process that has ended meanwhile gets no answer. */
-  private whileAlive<T>(isAlive: () => boolean, call: () => Promise<T>): Promise<T> {
+  /** What the call does is done, but a process that has ended meanwhile gets no answer. */
+  private callOutside<T>(process: Process, call: () => Promise<T>): Promise<T> {
     return new Promise((resolve, reject) => {
-      if (!isAlive()) return;
+      if (!process.isAlive) return;
       call().then(
-        (answer) => isAlive() && resolve(answer),
-        (error) => isAlive() && reject(error),
+        (answer) => process.isAlive && resolve(answer),
+        (error) => process.isAlive && reject(error),
       );
       this.callsLeft -= 1;
       if (this.callsLeft <= 0) this.crash();
     });
   }
 
-  private openDisk(isAlive: () => boolean): SqliteDriver {
+  private openDisk(process: Process): SqliteDriver {
     const { disk } = this.options;
-    const guard = <T>(call: () => Promise<T>) => this.whileAlive(isAlive, call);
+    const guard = <T>(call: () => Promise<T>) => this.callOutside(process, call);
     const guarded = (db: LocalDb): LocalDb => ({
       execAsync: (sql) => guard(() => db.execAsync(sql)),
       runAsync: (sql, params) => guard(() => db.runAsync(sql, params)),

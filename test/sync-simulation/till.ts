@@ -61,7 +61,7 @@ export async function signIn({ phone, passcode }: Person, storeId: string): Prom
       .catch(() => {});
 }
 
-export const isOpen = (): boolean => session().isAuthenticated && session().selectedStore !== null;
+export const signOut = (): Promise<void> => session().logout();
 
 export async function sync() {
   const result = await triggerForegroundSync('manual');

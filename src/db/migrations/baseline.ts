@@ -1,5 +1,4 @@
 import type { LocalDb } from '../driver/types';
-import { getStoredLocalSchemaVersion } from './revision';
 
 /** Files older than this are no longer trusted. */
 export const MIN_SUPPORTED_LOCAL_SCHEMA_VERSION = '2026-07-13';
@@ -21,6 +20,7 @@ export async function evaluateLocalSchemaBaseline(db: LocalDb): Promise<Baseline
   );
   if (!tables?.count) return { breach: false, reason: null, storedVersion: null, pendingQueueCount: 0 };
 
+  const { getStoredLocalSchemaVersion } = await import('./revision');
   const stored = await getStoredLocalSchemaVersion(db);
   const pendingQueueCount = await countUnsyncedRows(db);
   if (!stored.ok) return { breach: false, reason: null, storedVersion: null, pendingQueueCount };

@@ -4,6 +4,7 @@ import { useEffect } from 'react';
 import { Platform } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { ActionSheetProvider } from '@/components/ActionSheet';
+import { noteFirstScreen } from '@/platform/first-screen';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { useThemeColor } from '@/theme/theme-store';
 import { RoyalBlueCrossfadeScreen } from './overlays/RoyalBlueCrossfadeScreen';
@@ -30,6 +31,7 @@ export function RootLayout() {
   useEffect(() => {
     if (!isReady) return;
     hideSplash();
+    noteFirstScreen();
     scheduleIntegrityScan();
   }, [isReady]);
   useEffect(() => {

@@ -12,6 +12,7 @@ import { useNavigationCheck } from './navigation/use-navigation-check';
 import { useNavigationGuard } from './navigation/use-navigation-guard';
 import { TopNotices } from './notices/TopNotices';
 import { useOnlineOffer } from './notices/use-online-offer';
+import { useUpdateOffer } from './notices/use-update-offer';
 import { subscribeCrossTabAuthReload } from './overlays/cross-tab-auth';
 import { GlobalToast } from './overlays/GlobalToast';
 import { MultiInstanceWarning } from './overlays/MultiInstanceWarning';
@@ -42,11 +43,12 @@ export function RootLayoutNav() {
   useElectronSaleGuard();
   const isSigningIn = isAuthSegment(segments[0]);
   const offersOnline = useOnlineOffer(pathname) && !isSigningIn;
+  const takeUpdate = useUpdateOffer(pathname);
 
   return (
     <View style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
       {getInstanceAdapter().shouldRenderWarning && !isSigningIn ? <MultiInstanceWarning /> : null}
-      <TopNotices offersOnline={offersOnline}>
+      <TopNotices offersOnline={offersOnline} takeUpdate={takeUpdate}>
         <View style={styles.fill}>
           <Stack
             screenOptions={{

@@ -1,12 +1,12 @@
 import { confirm } from '@/components/alerts';
-import { useAuthStore } from '@/stores/auth-store';
-import { getTill } from '@/stores/till';
+import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
+import { hasOpenSale } from '@/stores/till';
 
-/** Asks first: an open sale goes with the session. */
-export async function signOut(): Promise<void> {
-  const loss = getTill()?.hasLines()
-    ? 'The open sale on this till is discarded.'
-    : 'The next person signs in with their passcode.';
-  if (!(await confirm('Sign out?', loss, { confirmText: 'Sign out', destructive: true }))) return;
-  await useAuthStore.getState().logout();
+/** Asks first. At a lock, where the next person waits, only when the open sale would go with the session. */
+export async function signOut({ isLocked = false } = {}): Promise<void> {
+  const losesSale = hasOpenSale();
+  const text = losesSale ? 'The open sale on this till is discarded.' : 'The next person signs in with their passcode.';
+  const asks = losesSale || !isLocked;
+  if (asks && !(await confirm('Sign out?', text, { confirmText: 'Sign out', destructive: true }))) return;
+  await signOutAndLeave();
 }

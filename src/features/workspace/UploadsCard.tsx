@@ -86,7 +86,7 @@ export function UploadsCard({ storeId }: UploadsCardProps) {
 function headline(stopped: number, waiting: number): { icon: IconName; color: ColorKey; text: string } {
   const count = (changes: number) => (changes === 1 ? '1 change' : `${changes} changes`);
   if (stopped > 0) {
-    const text = `${count(stopped)} stopped and ${stopped === 1 ? 'needs' : 'need'} you`;
+    const text = `${count(stopped)} ${stopped === 1 ? 'needs' : 'need'} you`;
     return { icon: 'alert-circle', color: 'warningStrong', text };
   }
   if (waiting > 0) {

@@ -23,6 +23,15 @@ export type NavigationDecision =
 
 const ENTRY_SCREENS: readonly (string | undefined)[] = ['welcome', 'login'];
 
+/** They stand among the sign-in screens, but are about somebody who is signed in. */
+const SESSION_SCREENS: readonly (string | undefined)[] = [
+  'device-auth',
+  'owner-setup-wizard',
+  'profile',
+  'store-migration-waiting',
+  'waiting-room',
+];
+
 /** Whether the route suits the session, and where to go when it doesn't. The first rule that applies decides. */
 export function decideNavigation(input: NavigationCheckInput): NavigationDecision {
   const { segments, isAuthenticated, hasOpenOutlet, blockedStoreId, role, mustUpdate } = input;
@@ -32,7 +41,8 @@ export function decideNavigation(input: NavigationCheckInput): NavigationDecisio
   const atEntryScreen = inAuthGroup && ENTRY_SCREENS.includes(second);
 
   if (!isAuthenticated) {
-    if (inAuthGroup || mustUpdate) return { type: 'stay' };
+    const isSigningIn = inAuthGroup && !SESSION_SCREENS.includes(second);
+    if (isSigningIn || mustUpdate) return { type: 'stay' };
     return { type: 'sign-in', log: 'Not authenticated, redirecting to unauthenticated landing' };
   }
   if (blockedStoreId && (inTabsGroup || atEntryScreen || !first)) {

@@ -12,6 +12,8 @@ it.each([
   [SIGNED_OUT, '(tabs)/home', 'sign-in'],
   [SIGNED_OUT, '', 'sign-in'],
   [SIGNED_OUT, 'auth/login', STAY],
+  [SIGNED_OUT, '(auth)/country', STAY],
+  [SIGNED_OUT, '(auth)/waiting-room', 'sign-in'],
   [{ ...SIGNED_OUT, mustUpdate: true }, '(tabs)/home', STAY],
   [NO_OUTLET, '(tabs)/home', '/(auth)/store-selection'],
   [{ ...NO_OUTLET, role: 'owner' }, '', '/merchant'],

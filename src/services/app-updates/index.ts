@@ -2,6 +2,7 @@ import { APP_VERSION } from '@/constants/version';
 import { getRuntimeTarget } from '@/platform/runtime';
 import { markCleanShutdown } from '@/services/session/shutdown-marks';
 import { useAuthStore } from '@/stores/auth-store';
+import { pwaUpdateService } from './pwa-update-service';
 import { fetchAppReleasePolicy } from './release-policy';
 import type { UpdateAdapter, UpdateInfo } from './types';
 
@@ -37,8 +38,8 @@ async function askServer(): Promise<UpdateInfo> {
   return info;
 }
 
-function startBackgroundChecks(): () => void {
-  const timer = setInterval(() => void checkForUpdate(), CHECK_INTERVAL_MS);
+function checkRegularly(check: () => Promise<unknown>): () => void {
+  const timer = setInterval(() => void check(), CHECK_INTERVAL_MS);
   return () => clearInterval(timer);
 }
 
@@ -53,9 +54,25 @@ async function signOutBeforeAppUpdate(): Promise<void> {
   }
 }
 
-/** Follows the release policy on every target. Only a page can take up a new version by itself: it loads anew. */
-const adapter: Omit<UpdateAdapter, 'name'> = {
-  startBackgroundChecks,
+const webAdapter: UpdateAdapter = {
+  name: 'web-browser-update-adapter',
+  startBackgroundChecks() {
+    pwaUpdateService.initialize();
+    return checkRegularly(() => pwaUpdateService.checkForUpdate());
+  },
+  checkForUpdate: () => pwaUpdateService.checkForUpdate(),
+  onUpdateAvailable: (listener) => pwaUpdateService.onUpdateAvailable(listener),
+  async applyUpdate() {
+    await pwaUpdateService.prepareUpdate();
+    await signOutBeforeAppUpdate();
+    await pwaUpdateService.applyUpdate();
+  },
+};
+
+/** Follows the release policy alone, until this target can install an update by itself. */
+const policyAdapter: UpdateAdapter = {
+  name: `${getRuntimeTarget()}-update-adapter`,
+  startBackgroundChecks: () => checkRegularly(checkForUpdate),
   checkForUpdate,
   onUpdateAvailable(listener) {
     listeners.add(listener);
@@ -64,14 +81,10 @@ const adapter: Omit<UpdateAdapter, 'name'> = {
     };
   },
   async applyUpdate() {
-    if (getRuntimeTarget() !== 'web-browser') {
-      throw new Error('Install the new version of Vesk POS on this device, then open it again.');
-    }
-    await signOutBeforeAppUpdate();
-    globalThis.location.reload();
+    throw new Error('Install the new version of Vesk POS on this device, then open it again.');
   },
 };
 
 export function getUpdateAdapter(): UpdateAdapter {
-  return { name: `${getRuntimeTarget()}-update-adapter`, ...adapter };
+  return getRuntimeTarget() === 'web-browser' ? webAdapter : policyAdapter;
 }

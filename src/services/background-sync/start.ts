@@ -2,6 +2,7 @@ import { getSyncAdapter } from './adapters';
 import type { DesktopHookActions } from './adapters/desktop-hooks';
 import { cancelTrailingSync, installSyncEngine, type RunSyncCycle } from './index';
 import { syncForAllTabs } from './other-tabs';
+import { countLocalWrites } from './outbox-counts';
 import { startReleasingHeldRows } from './recovery';
 
 /** The engine loads with the first cycle: the first screen doesn't wait for its code. */
@@ -21,10 +22,12 @@ export function startSyncEngine(actions: DesktopHookActions = {}): () => void {
   const detach = adapter.attachLifecycleHooks?.(actions);
   const stopReleasing = startReleasingHeldRows();
   const stopForTabs = syncForAllTabs();
+  const stopCounting = countLocalWrites();
   return () => {
     detach?.();
     stopReleasing();
     stopForTabs();
+    stopCounting();
     cancelTrailingSync();
     installSyncEngine(null);
   };

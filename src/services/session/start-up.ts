@@ -1,4 +1,4 @@
-import { getLocalDb } from '@/db';
+import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
 import type { AuthUser } from '@/lib/auth-user';
 import { isOnline } from '@/lib/network';
 import { secureStorage } from '@/lib/secure-storage';
@@ -26,8 +26,7 @@ export async function checkAuth(): Promise<void> {
   };
   try {
     useAuthStore.setState({ isLoading: true });
-    // Opens while the session is looked at. Whoever reads from it below hears of a failure.
-    getLocalDb().catch(() => {});
+    void openDatabaseAhead();
 
     const isLive = await hasLiveSession();
     const user = isLive ? await authService.getCurrentUser() : null;
@@ -45,6 +44,12 @@ export async function checkAuth(): Promise<void> {
     console.error('[AuthStore] checkAuth() FAILED ✗', error);
     finish({ isAuthenticated: false, authMode: null, user: null, ...NO_OUTLET });
   }
+}
+
+/** It opens while the session is looked at. Whoever reads from it then hears of a failure. */
+async function openDatabaseAhead(): Promise<void> {
+  // A new device has no session and nothing to read: its first screen comes first.
+  if (!(await isFirstDatabaseUnderWay())) await getLocalDb().catch(() => {});
 }
 
 type Outcome = Pick<SessionState, 'isAuthenticated' | 'authMode' | 'user'> & OpenOutlet;

@@ -2,9 +2,8 @@ import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
 import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
 import { delay } from '@/lib/time';
 import { keyValueStore } from '@/platform/key-value';
-import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
-import { SIGN_IN_ROUTE } from './session-expiry';
+import { logoutOrInvalidate, SIGN_IN_ROUTE } from './session-expiry';
 
 // Where somebody goes who isn't signed in: a device that was used before asks for the passcode, a new one says hello.
 
@@ -36,7 +35,7 @@ export async function navigateToUnauthenticatedLanding(): Promise<void> {
 
 /** For screens on which the navigation check lets somebody stay who is signed out. */
 export async function signOutAndLeave(): Promise<void> {
-  await useAuthStore.getState().logout();
+  await logoutOrInvalidate('[Session] Sign-out failed; ending the session on this device');
   await navigateToUnauthenticatedLanding();
 }
 

@@ -105,6 +105,8 @@ async function copyPages(storeId: string, start: ProfileSnapshotCursor | null) {
   for (let pages = 0; pages < MAX_PAGES; pages += 1) {
     const page = await fetchProfilePage(deviceId, after);
     if (!page) return 'paused';
+    // The page may be another merchant's by now, and would count as this outlet's.
+    if ((await secureStorage.getCurrentStoreId()) !== storeId) return 'continue';
     const outcome = await withDbTransaction(
       (db) => applyCustomerProfileHydratePage(db, storeId, page),
       'customer-profile-hydrate:page',

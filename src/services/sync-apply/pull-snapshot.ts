@@ -51,7 +51,7 @@ export async function importBootstrapPullSnapshot(
   await applyVanSettlementRows(db, vanSettlements);
   await applyMappedRows(db, VAN_SETTLEMENT_LINES, outletRows(snapshot.van_settlement_lines), now);
 
-  await applyMappedRows(db, INSTITUTIONS, snapshot.institutions ?? [], now);
+  await upsertInstitutions(db, snapshot.institutions ?? []);
   await applyMappedRows(db, INSTITUTION_OUTLET_TERMS, outletRows(snapshot.institution_outlet_terms), now);
   await upsertDepartments(db, snapshot.departments ?? []);
 
@@ -139,7 +139,11 @@ const INSTITUTIONS = mapRows('institutions', { boolColumns: ['is_branch'], skipO
 const INSTITUTION_OUTLET_TERMS = mapRows('institution_outlet_terms', { skipOnUpdate: ['created_at'] });
 
 export async function upsertInstitutionPullRow(db: LocalDb, row: ServerRow): Promise<void> {
-  await applyMappedRows(db, INSTITUTIONS, [row], nowIso());
+  await upsertInstitutions(db, [row]);
+}
+
+export async function upsertInstitutions(db: LocalDb, rows: readonly ServerRow[]): Promise<void> {
+  await applyMappedRows(db, INSTITUTIONS, rows, nowIso());
 }
 
 const DEPARTMENTS = mapRows('departments', {

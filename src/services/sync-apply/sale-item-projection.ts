@@ -110,6 +110,10 @@ const ORDER_ITEMS_SQL = `
   CROSS JOIN order_items AS item ON item.order_id = touched.value
   WHERE ${live('item')}`;
 
+/** SQL condition: the sale with this id takes its lines from an order. */
+export const sqlHasOrderLines = (saleId: string) =>
+  `EXISTS (SELECT 1 FROM order_items AS item WHERE item.order_id = ${saleId} AND ${live('item')})`;
+
 const orderItemOf = (line: string) => `EXISTS (
   SELECT 1 FROM order_items AS item WHERE item.id = ${line}.id AND item.order_id = ${line}.sale_id AND ${live('item')})`;
 
@@ -122,7 +126,7 @@ const DOUBLED_LINES_SQL = `
   SELECT line.id, line.sale_id FROM json_each(?) AS touched
   CROSS JOIN sale_items AS line ON line.sale_id = touched.value
   WHERE ${live('line')} AND CASE
-    WHEN EXISTS (SELECT 1 FROM order_items AS item WHERE item.order_id = line.sale_id AND ${live('item')})
+    WHEN ${sqlHasOrderLines('line.sale_id')}
     THEN NOT ${orderItemOf('line')}
     ELSE ${tillItemOf('line')} AND EXISTS (
       SELECT 1 FROM sale_items AS other WHERE other.sale_id = line.sale_id AND ${live('other')} AND NOT ${tillItemOf('other')})
@@ -138,9 +142,9 @@ const ORDER_ITEM_COPIES = mapRows('sale_items', {
 /** Whether a sale that the till made still lacks every line, so that they are to be made from the till's. */
 export async function shouldMaterializeMarketplaceLinesFromTransaction(db: LocalDb, saleId: string): Promise<boolean> {
   const found = await db.getFirstAsync(
-    `SELECT 1 AS found WHERE EXISTS (SELECT 1 FROM order_items AS item WHERE item.order_id = ? AND ${live('item')})
-     OR EXISTS (SELECT 1 FROM sale_items AS line WHERE line.sale_id = ? AND ${live('line')})`,
-    [saleId, saleId],
+    `SELECT 1 AS found WHERE ${sqlHasOrderLines('?1')}
+     OR EXISTS (SELECT 1 FROM sale_items AS line WHERE line.sale_id = ?1 AND ${live('line')})`,
+    [saleId],
   );
   return found === null;
 }

@@ -5,6 +5,7 @@ import { readRecord, type ServerRow } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
 import { applyMappedRows, mapRows } from './mapped-row';
 import { fulfillmentStatusOfTransaction, isThinPosSale, lifecycleOfFulfillment } from './sale-fulfillment';
+import { sqlHasOrderLines } from './sale-item-projection';
 import { upsertSaleItemsFromSync } from './sales';
 
 // Sales of older versions, and some that the server sends, stand only in the till's record (`transactions`). The order,
@@ -126,8 +127,6 @@ export async function writeFulfillmentStatus(
 /** A sale with lines of its order or of the server needs none from the till. */
 async function makeMissingLines(db: LocalDb, saleIds: readonly string[], { repairLines }: Scope): Promise<void> {
   if (saleIds.length === 0) return;
-  const orderLine = `EXISTS (SELECT 1 FROM order_items item WHERE item.order_id = till.transaction_id
-    AND COALESCE(item.deleted_at, '') = '')`;
   // In a repair, copies of the till's lines don't count: some of them are what is missing.
   const copy = repairLines
     ? 'AND line.id NOT IN (SELECT id FROM transaction_items WHERE transaction_id = line.sale_id)'
@@ -137,7 +136,7 @@ async function makeMissingLines(db: LocalDb, saleIds: readonly string[], { repai
   const lines = await db.getAllAsync(
     `SELECT till.*, till.transaction_id AS sale_id FROM json_each(?) AS wanted
      CROSS JOIN transaction_items till ON till.transaction_id = wanted.value
-     WHERE till.deleted_at IS NULL AND NOT ${orderLine} AND NOT ${ownLine}`,
+     WHERE till.deleted_at IS NULL AND NOT ${sqlHasOrderLines('till.transaction_id')} AND NOT ${ownLine}`,
     [JSON.stringify(saleIds)],
   );
   await upsertSaleItemsFromSync(db, lines, nowIso());

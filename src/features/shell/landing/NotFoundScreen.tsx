@@ -4,6 +4,7 @@ import { STORE_SELECTION_HREF } from '@/lib/landing/routes';
 import { resolveColdEntryTabLanding } from '@/services/landing';
 import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
+import { clearDeepLinkIntent } from '../navigation/deep-link-intent';
 import { CentredSpinner } from './CentredSpinner';
 
 const LEAVE_AFTER_MS = 100;
@@ -11,7 +12,11 @@ const LEAVE_AFTER_MS = 100;
 /** A path that leads nowhere: the person is taken to where they belong, without a word about it. */
 export function NotFoundScreen() {
   const { replace } = useRouter();
+  const isLoading = useAuthStore((state) => state.isLoading);
   useEffect(() => {
+    // The page may have been opened here: nobody is to be brought back.
+    clearDeepLinkIntent();
+    if (isLoading) return;
     const { isAuthenticated, selectedStore, user } = useAuthStore.getState();
     const leave = async () => {
       if (!isAuthenticated) return navigateToUnauthenticatedLanding();
@@ -23,6 +28,6 @@ export function NotFoundScreen() {
       leave().catch((error) => console.warn('[NotFound] The landing could not be found', error));
     }, LEAVE_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [replace]);
+  }, [replace, isLoading]);
   return <CentredSpinner />;
 }

@@ -31,9 +31,5 @@ export function useColdEntryTabLanding(storeId: string, memberRole: string | nul
     return () => search.abort();
   }, [storeId, userId, memberRole, workspaceMode, workspaceHydrated]);
 
-  useEffect(() => {
-    if (userId && !workspaceHydrated) void useWorkspaceModeStore.getState().hydrate(userId, storeId);
-  }, [storeId, userId, workspaceHydrated]);
-
   return href;
 }

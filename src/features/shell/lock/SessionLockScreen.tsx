@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/AppSafeAreaView';
-import { confirm } from '@/components/alerts';
 import { Initials } from '@/components/Initials';
 import { Button } from '@/components/kit';
 import { AppText, Text } from '@/components/Text';
@@ -9,18 +8,17 @@ import { displayNameOf } from '@/lib/person-name';
 import { enqueueSecurityAuditEvent } from '@/services/security-audit-queue';
 import { sessionUnlockFailure, unlockSession } from '@/services/session/unlock';
 import { useAuthStore } from '@/stores/auth-store';
-import { getTill } from '@/stores/till';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { PasscodeEntry } from '../passcode/PasscodeEntry';
 import { usePasscodeCheck } from '../passcode/use-passcode-check';
+import { signOut } from '../sign-out';
 
 /** Covers everything until the person whose session it is has entered their passcode. The session itself goes on. */
 export function SessionLockScreen() {
   const colors = useThemeColor();
   const user = useAuthStore((state) => state.user);
   const outletName = useAuthStore((state) => state.selectedStore?.name);
-  const logout = useAuthStore((state) => state.logout);
   const [failedAttempts, setFailedAttempts] = useState(0);
   const name = displayNameOf(user);
 
@@ -32,12 +30,6 @@ export function SessionLockScreen() {
     }
     return { message, keepsDigits: !countsAsWrongPin };
   });
-  const signOut = async () => {
-    const loss = 'The open sale on this till is discarded.';
-    const mayEnd =
-      !getTill()?.hasLines() || (await confirm('Sign out?', loss, { confirmText: 'Sign out', destructive: true }));
-    if (mayEnd) await logout();
-  };
 
   return (
     <Modal visible animationType="none" statusBarTranslucent onRequestClose={() => {}}>
@@ -68,7 +60,7 @@ export function SessionLockScreen() {
                 size="lg"
                 variant="secondary"
                 disabled={entry.isBusy}
-                onPress={() => void signOut()}
+                onPress={() => void signOut({ isLocked: true })}
                 style={styles.signOut}
               >
                 <Text style={[styles.signOutLabel, { color: colors.danger }]}>Sign out</Text>

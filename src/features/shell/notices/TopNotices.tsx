@@ -1,20 +1,29 @@
 import type { ReactNode } from 'react';
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackOnlineLine } from './BackOnlineLine';
+import { NewVersionLine } from './NewVersionLine';
 import { useHasWeakPasscode, WeakPasscodeNotice } from './WeakPasscodeNotice';
 
 /** What a screen keeps free at its top when it doesn't reach the edge of the device. */
 const TOP_BELOW_NOTICE = 8;
 
+interface TopNoticesProps {
+  offersOnline: boolean;
+  /** Null while there is none. */
+  takeUpdate: (() => void) | null;
+  children: ReactNode;
+}
+
 /** Notices above the screens, one below the other. Only the topmost clears the status bar; the rest starts below it. */
-export function TopNotices({ offersOnline, children }: { offersOnline: boolean; children: ReactNode }) {
+export function TopNotices({ offersOnline, takeUpdate, children }: TopNoticesProps) {
   const insets = useSafeAreaInsets();
   const hasWeakPasscode = useHasWeakPasscode();
-  const isBelowNotice = hasWeakPasscode || offersOnline;
+  const isBelowNotice = hasWeakPasscode || offersOnline || takeUpdate !== null;
   return (
     <>
       {hasWeakPasscode ? <WeakPasscodeNotice /> : null}
       {offersOnline ? <BackOnlineLine isTopmost={!hasWeakPasscode} /> : null}
+      {takeUpdate ? <NewVersionLine isTopmost={!hasWeakPasscode && !offersOnline} onPress={takeUpdate} /> : null}
       <SafeAreaInsetsContext.Provider value={isBelowNotice ? { ...insets, top: TOP_BELOW_NOTICE } : insets}>
         {children}
       </SafeAreaInsetsContext.Provider>

@@ -1,10 +1,11 @@
-import { getLocalDb } from '@/db';
+import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
 import {
   cancelStartupIntegrityScan,
   scheduleStartupIntegrityScan,
   setStartupIntegrityPass,
 } from '@/db/startup-integrity';
 import { initObservability } from '@/lib/error-reporting';
+import { firstScreen } from '@/platform/first-screen';
 import { getUpdateAdapter } from '@/services/app-updates';
 import { startIdleLogoutChecks } from '@/services/session/idle-logout';
 import { installQuitSignOutGuard } from '@/services/session/shutdown-marks';
@@ -29,7 +30,7 @@ export function startApplication(): () => void {
   ];
 
   primeUnauthenticatedLanding();
-  getLocalDb().catch(() => {
+  openDatabase().catch(() => {
     // Whoever needs the database next opens it again, and says what is wrong.
   });
   useAuthStore
@@ -41,6 +42,12 @@ export function startApplication(): () => void {
   return () => {
     for (const stop of stops) stop();
   };
+}
+
+async function openDatabase(): Promise<void> {
+  // A new device has nothing to read yet, and making its database is work.
+  if (await isFirstDatabaseUnderWay()) await firstScreen;
+  await getLocalDb();
 }
 
 let isScanScheduled = false;
@@ -56,16 +63,18 @@ export function scheduleIntegrityScan(): void {
   scheduleStartupIntegrityScan();
 }
 
-/** Sync and the realtime channel load in a chunk of their own, so that the first screen doesn't wait for them. */
+/** Sync and the realtime channel load in a chunk of their own, after the first screen. */
 function startBackground(): () => void {
   let isWanted = true;
   let stop = () => {};
-  import('./background').then(
-    ({ startBackgroundServices }) => {
-      if (isWanted) stop = startBackgroundServices();
-    },
-    (error) => console.error('[RootLayout] Background services could not be loaded:', error),
-  );
+  firstScreen
+    .then(() => import('./background'))
+    .then(
+      ({ startBackgroundServices }) => {
+        if (isWanted) stop = startBackgroundServices();
+      },
+      (error) => console.error('[RootLayout] Background services could not be loaded:', error),
+    );
   return () => {
     isWanted = false;
     stop();

@@ -17,14 +17,18 @@ import { buildDrawerSections } from './drawer-sections';
 import { SIDE_NAVIGATION_WIDTH, SideNavigation } from './SideNavigation';
 import { SlidingDrawer } from './SlidingDrawer';
 import { tabScreenOf } from './tab-screens';
+import { useOpenWorkspace } from './use-open-workspace';
 import { useWorkspaceActions } from './use-workspace-actions';
 
 /** The frame around every screen of the open outlet. */
 export function WorkspaceTabsLayout() {
-  const storeId = useAuthStore((state) => state.selectedStore?.id ?? null);
-  const isSignedIn = useAuthStore((state) => state.isAuthenticated);
-  // The navigation check leads away from here: until it has, nothing of an outlet shows.
-  return isSignedIn && storeId ? <Workspace key={storeId} storeId={storeId} /> : null;
+  const storeId = useOpenWorkspace();
+  return storeId ? <Workspace key={storeId} storeId={storeId} /> : <ClosedWorkspace />;
+}
+
+/** Nothing of an outlet shows. The navigator alone keeps the address of the tab that is to open. */
+function ClosedWorkspace() {
+  return <Tabs screenOptions={{ headerShown: false }} tabBar={() => null} screenLayout={() => <View />} />;
 }
 
 function Workspace({ storeId }: { storeId: string }) {

@@ -9,12 +9,14 @@ import { messageOr } from '@/lib/error-message';
 import { formatReportDateTime } from '@/lib/report-date-time';
 import type { StoppedChange, StoppedChangeChoice } from '@/services/stopped-changes';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 
 /** What happened to one change, in words, and what can be done about it. */
 export function StoppedChangeItem({ change }: { change: StoppedChange }) {
   const colors = useThemeColor();
   const { title, summary, queuedAt, where, why, refusal, choices } = change;
+  const { isMobile } = useResponsive();
   const [running, setRunning] = useState<string | null>(null);
 
   const choose = async ({ label, confirm: question, isLoss, run }: StoppedChangeChoice) => {
@@ -50,7 +52,7 @@ export function StoppedChangeItem({ change }: { change: StoppedChange }) {
       </View>
       {refusal ? (
         <AppText selectable variant="sm" style={{ color: colors.danger }}>
-          {refusal}
+          {`Reason: ${refusal}`}
         </AppText>
       ) : null}
       {choices.length > 0 ? (
@@ -64,7 +66,7 @@ export function StoppedChangeItem({ change }: { change: StoppedChange }) {
               loading={running === choice.label}
               disabled={running !== null}
               onPress={() => void choose(choice)}
-              style={styles.choice}
+              style={isMobile && styles.choice}
             />
           ))}
         </View>

@@ -366,6 +366,13 @@ describe('a sale', () => {
     expect(await readRow('sales')).toMatchObject({ fulfillment_status: 'shipped' });
   });
 
+  it('loses the line that its order loses', async () => {
+    const line = (id: string, fields = {}): SentChange => ['order_items', { id, order_id: 's1', ...fields }];
+    await pullPage(line('a'), line('b'));
+    await pullPage(line('b', { deleted_at: LATER }));
+    expect(await readRows('SELECT id FROM sale_items WHERE deleted_at IS NULL')).toEqual([{ id: 'a' }]);
+  });
+
   it('made here from a transaction gives way to the server’s', async () => {
     await pullPage(['transactions', { id: 's1', ...store, total_cents: 500 }]);
     await pullPage(['sales', { id: 's1', ...store, channel: 'field', total_cents: 500 }, { version: 1 }]);

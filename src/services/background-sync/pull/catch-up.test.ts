@@ -29,6 +29,13 @@ it('stops before the first event that fails, and keeps what came before', async 
   expect(await readRows('SELECT id FROM product_categories')).toEqual([{ id: 'a' }, { id: 'b' }]);
 });
 
+it('leaves rows alone that a pull has brought further meanwhile', async () => {
+  const named = (name: string, version: number) => ({ ...shelf('a'), data: { store_id: OUTLET, name, version } });
+  await catchUp(named('pulled', 3));
+  expect(await catchUp(named('missed', 2))).toMatchObject({ appliedCount: 1 });
+  expect(await readRows('SELECT name FROM product_categories')).toEqual([{ name: 'pulled' }]);
+});
+
 it('keeps rows of tables that only a later version knows, once each', async () => {
   const unknown = { table: 'loyalty_cards', rowId: 'x', data: { points: 1 } };
   const result = await catchUp(unknown, { ...unknown, data: { points: 2 } }, { table: 'sale_events', rowId: 'e' });

@@ -2,7 +2,7 @@ import type { ServerRow } from '@/lib/server-row';
 import { customerInstitutionFieldsForUpsert } from '@/lib/sync/institution-link';
 import { applyCustomerProfileRows } from '@/services/sync-apply/customer-profiles';
 import { mapRows } from '@/services/sync-apply/mapped-row';
-import { upsertDepartments } from '@/services/sync-apply/pull-snapshot';
+import { upsertDepartments, upsertInstitutions } from '@/services/sync-apply/pull-snapshot';
 import type { RowChange, TableRule } from '../row-change';
 import { storedAsSent, writeMapped, writtenBy } from './rule';
 
@@ -71,7 +71,7 @@ function planCustomer(row: ServerRow, known: KnownCustomer | undefined, keepsBal
 }
 
 export const CUSTOMER_TABLES: Readonly<Record<string, TableRule>> = {
-  institutions: storedAsSent('institutions', { boolColumns: ['is_branch'] }),
+  institutions: writtenBy('institutions', upsertInstitutions),
   institution_outlet_terms: storedAsSent('institution_outlet_terms'),
   departments: writtenBy('departments', upsertDepartments),
   customer_profiles: writtenBy('customer_profiles', applyCustomerProfileRows),

@@ -1,5 +1,6 @@
 import { filledText } from '@/lib/server-row';
 import { outletOfOrder, upsertOrderItemsFromSync, upsertOrdersFromSync } from '@/services/sync-apply/orders';
+import { deferSaleItemProjection } from '@/services/sync-apply/sale-item-projection';
 import type { RowRef, UnsentIndex } from '@/services/sync-apply/unsent-index';
 import type { TableRule } from '../row-change';
 import { storedAsSent } from './rule';
@@ -20,9 +21,16 @@ const orders: TableRule = {
   isHeld: ({ unsent }, change) => isUnsentOrder(unsent, change),
 };
 
+const lines = storedAsSent('order_items');
+
 /** Lines wait with their order: half of it would show an order that neither side knows. */
 const orderItems: TableRule = {
-  ...storedAsSent('order_items'),
+  ...lines,
+  async remove(run, changes) {
+    await lines.remove(run, changes);
+    // The order's sale has copies of its lines.
+    for (const { row } of changes) deferSaleItemProjection(run.projection, filledText(row.order_id), run.now);
+  },
   async write({ db, outcomes, projection }, changes) {
     for (const change of changes) if (!change.row.order_id) outcomes.set(change, 'skipped');
     await upsertOrderItemsFromSync(

@@ -1,0 +1,96 @@
+import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, type Page, test } from '@playwright/test';
+import { WEB_FOLDER } from '../scripts/build-web';
+import { sealRelease } from '../scripts/web/release';
+import { startTestServer, type TestServer } from '../server/testing';
+
+/** The application as a browser keeps it: without a network, and from one release to the next. */
+
+test.use({ serviceWorkers: 'allow' });
+
+const SCRIPTS = '_expo/static/js/web';
+const IMAGES = 'vesk-pos-cdn-v1';
+
+let folder: string;
+let server: TestServer;
+
+test.beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'pos-release-'));
+  cpSync(WEB_FOLDER, folder, { recursive: true });
+  server = await startTestServer({ webFolder: folder });
+});
+test.afterEach(async () => {
+  await server.stop();
+  rmSync(folder, { recursive: true });
+});
+
+const signIn = (page: Page) => page.getByRole('button', { name: 'Sign in', exact: true });
+const releaseOf = (page: Page) => page.evaluate(() => document.documentElement.dataset.release);
+const caches = (page: Page) => page.evaluate(() => window.caches.keys());
+
+async function install(page: Page): Promise<void> {
+  await page.goto(server.url);
+  await signIn(page).waitFor();
+  await page.evaluate(() => navigator.serviceWorker.ready);
+}
+
+/** What the page does by itself every few minutes. */
+const lookForRelease = (page: Page) =>
+  page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()));
+
+/** Every script of the release on the server gets another name and content. */
+function publishNextRelease(): void {
+  const names = readdirSync(join(folder, SCRIPTS));
+  const renamed = (text: string) => names.reduce((all, name) => all.replaceAll(name, `next-${name}`), text);
+  for (const name of names) {
+    const file = join(folder, SCRIPTS, name);
+    writeFileSync(file, renamed(readFileSync(file, 'utf8')));
+    renameSync(file, join(folder, SCRIPTS, `next-${name}`));
+  }
+  const page = join(folder, 'index.html');
+  writeFileSync(page, renamed(readFileSync(page, 'utf8')));
+  sealRelease(folder);
+}
+
+test('opens without a network after one visit', async ({ page, context }) => {
+  await install(page);
+  await server.stop();
+
+  await page.reload();
+  await signIn(page).click();
+  await expect(page.getByLabel('Mobile number')).toBeVisible();
+
+  const another = await context.newPage();
+  await another.goto(`${server.url}/auth/login?from=mail`);
+  await expect(another.getByLabel('Mobile number')).toBeVisible();
+});
+
+test('takes a new release whole, and a page keeps its own until it is loaded anew', async ({ page }) => {
+  await install(page);
+  await page.evaluate((name) => window.caches.open(name), IMAGES);
+  const first = await releaseOf(page);
+
+  publishNextRelease();
+  const [missing = ''] = readdirSync(join(folder, SCRIPTS));
+  renameSync(join(folder, SCRIPTS, missing), join(folder, missing));
+  await lookForRelease(page);
+  await expect.poll(() => page.evaluate(async () => (await navigator.serviceWorker.ready).installing)).toBeNull();
+  await page.reload();
+  await signIn(page).waitFor();
+  expect(await releaseOf(page)).toBe(first);
+
+  renameSync(join(folder, missing), join(folder, SCRIPTS, missing));
+  await lookForRelease(page);
+  await expect(page.getByRole('button', { name: 'Update now' })).toBeVisible();
+  // The server has none of its files any more.
+  await signIn(page).click();
+  await expect(page.getByLabel('Mobile number')).toBeVisible();
+  expect(await releaseOf(page)).toBe(first);
+
+  await page.getByRole('button', { name: 'Update now' }).click();
+  await expect.poll(() => releaseOf(page)).not.toBe(first);
+  await expect(page.getByLabel('Mobile number')).toBeVisible();
+  await expect.poll(() => caches(page)).toEqual([IMAGES, `vesk-release-${await releaseOf(page)}`]);
+});

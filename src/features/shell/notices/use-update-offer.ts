@@ -1,0 +1,33 @@
+import { useState } from 'react';
+import { confirm, showAlert } from '@/components/alerts';
+import { showErrorToast } from '@/components/toast';
+import { useUpdateInfo } from '@/components/use-app-update-status';
+import { isWebBrowser } from '@/platform/runtime';
+import { getUpdateAdapter } from '@/services/app-updates';
+import { useAuthStore } from '@/stores/auth-store';
+import { hasOpenSale } from '@/stores/till';
+import { useQuietOffer } from './use-quiet-offer';
+
+/** In a browser a new version is there already, and needs only a page that is loaded anew. Null while none is offered. */
+export function useUpdateOffer(pathname: string): (() => void) | null {
+  const info = useUpdateInfo();
+  const [isPostponed, setIsPostponed] = useState(false);
+  const isReady = isWebBrowser() && (info?.updateAvailable ?? false);
+  const isOffered = useQuietOffer(isReady && !isPostponed, pathname, hasOpenSale);
+
+  const take = async () => {
+    if (hasOpenSale()) return showAlert('Finish the sale first', 'Complete or clear it before the update.');
+    if (await isAgreed()) await getUpdateAdapter().applyUpdate();
+    // The next start brings it in any case.
+    else setIsPostponed(true);
+  };
+  return isOffered ? () => void take().catch((error: Error) => showErrorToast(error.message)) : null;
+}
+
+async function isAgreed(): Promise<boolean> {
+  if (!useAuthStore.getState().isAuthenticated) return true;
+  return confirm('Update Vesk POS?', 'It takes a few seconds. You sign in again afterwards.', {
+    confirmText: 'Update',
+    cancelText: 'Later',
+  });
+}

@@ -1,0 +1,4 @@
+/** A device installs its application by other ways. */
+export function followReleases(_onNewRelease: () => void): void {}
+
+export const fetchNewRelease = async (): Promise<boolean> => false;

@@ -1,0 +1,86 @@
+import { APP_VERSION } from '@/constants/version';
+import { fetchNewRelease, followReleases } from '@/platform/service-worker';
+import { fetchAppReleasePolicy } from './release-policy';
+import type { UpdateInfo } from './types';
+
+const NOT_THERE_YET = 'The new version has not reached this device yet. Check your connection and try again.';
+
+/**
+ * Updates of the application in a browser. A new release comes by itself and whole; pages that are open go on with the
+ * one they have until they are loaded anew.
+ */
+export class PWAUpdateService {
+  readonly #listeners = new Set<(info: UpdateInfo) => void>();
+  #check: Promise<UpdateInfo> | null = null;
+  #isReady = false;
+  #info: UpdateInfo = {
+    currentVersion: APP_VERSION,
+    latestVersion: APP_VERSION,
+    updateAvailable: false,
+    forceUpdate: false,
+  };
+
+  initialize(): void {
+    followReleases(() => {
+      this.#isReady = true;
+      this.#publish({ updateAvailable: true });
+    });
+  }
+
+  /** The gate, the notice and the drawer ask when they appear: one answer serves them. */
+  checkForUpdate(): Promise<UpdateInfo> {
+    this.#check ??= this.#askServer().finally(() => {
+      this.#check = null;
+    });
+    return this.#check;
+  }
+
+  async #askServer(): Promise<UpdateInfo> {
+    // Not awaited: the release tells when it has arrived.
+    void fetchNewRelease();
+    const policy = await fetchAppReleasePolicy();
+    // Without an answer nothing new is known: whoever was told of an update keeps it.
+    if (!policy) return this.#info;
+    const { forceUpdate, latestVersion, releaseNotes } = policy;
+    return this.#publish({
+      latestVersion,
+      forceUpdate,
+      releaseNotes,
+      // A version that no browser can fetch yet is no offer; a required one must be told all the same.
+      updateAvailable: this.#isReady || forceUpdate,
+    });
+  }
+
+  /** Rejects with words for the person when the new version can't be had yet. Before the session is given up for it. */
+  async prepareUpdate(): Promise<void> {
+    if (this.#isReady || !this.isUpdateAvailable()) return;
+    if (!(await fetchNewRelease())) throw new Error(NOT_THERE_YET);
+  }
+
+  async applyUpdate(): Promise<void> {
+    if (this.isUpdateAvailable()) globalThis.location.reload();
+  }
+
+  onUpdateAvailable(listener: (info: UpdateInfo) => void): () => void {
+    this.#listeners.add(listener);
+    return () => {
+      this.#listeners.delete(listener);
+    };
+  }
+
+  isUpdateAvailable(): boolean {
+    return this.#info.updateAvailable;
+  }
+
+  getLatestVersion(): string {
+    return this.#info.latestVersion;
+  }
+
+  #publish(news: Partial<UpdateInfo>): UpdateInfo {
+    this.#info = { ...this.#info, ...news };
+    for (const listener of [...this.#listeners]) listener(this.#info);
+    return this.#info;
+  }
+}
+
+export const pwaUpdateService = new PWAUpdateService();

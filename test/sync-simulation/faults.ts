@@ -1,0 +1,55 @@
+import type { Fault } from '../../server/http/faults';
+import type { Device } from './device';
+import type { Passage } from './network';
+import type { Random } from './random';
+
+// All that goes wrong, and how often.
+
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+const HOUR = 60 * MINUTE;
+
+/** A device's line. Without internet it still says that it has a network. */
+export type Line = 'fine' | 'rough' | 'no-internet' | 'no-network';
+
+/** Right, a little off, or on another day. */
+const CLOCK_OFFSETS_MS = [0, 0, 3 * SECOND, -90 * SECOND, 40 * MINUTE, -5 * HOUR, -26 * HOUR, 30 * HOUR];
+
+export function setClock(device: Device, random: Random): void {
+  device.clockOffsetMs = random.pick(CLOCK_OFFSETS_MS);
+}
+
+/** Between two things that a person does. */
+export function disturb(device: Device, random: Random): void {
+  if (random.chance(0.25)) device.line = random.weighted({ fine: 3, rough: 4, 'no-internet': 1, 'no-network': 2 });
+  // In the middle of whatever the device does then.
+  if (random.chance(0.12)) device.crashAfter(random.between(1, 400));
+  if (random.chance(0.03)) setClock(device, random);
+}
+
+export function endDisturbances(device: Device): void {
+  device.line = 'fine';
+  device.crashAfter(Number.POSITIVE_INFINITY);
+}
+
+/** What becomes of the next request. */
+export function planPassage(line: Line, random: Random): Passage {
+  if (line === 'no-internet' || line === 'no-network') return { delayMs: 10, isLost: true };
+  if (line === 'fine') return { delayMs: random.between(10, 200) };
+  // Some are slower than the application waits.
+  const delayMs = random.chance(0.1) ? random.between(10 * SECOND, 70 * SECOND) : random.between(50, 3000);
+  if (random.chance(0.6)) return { delayMs };
+  return random.chance(0.25) ? { delayMs, isLost: true } : { delayMs, fault: chooseFault(random) };
+}
+
+function chooseFault(random: Random): Fault {
+  const kind = random.weighted({ 'answer-lost': 4, 'no-answer': 1, status: 2, 'rate-limited': 1, 'not-json': 1 });
+  switch (kind) {
+    case 'status':
+      return { kind, status: random.pick([500, 502, 503]) };
+    case 'rate-limited':
+      return { kind, waitSeconds: random.between(1, 60) };
+    default:
+      return { kind };
+  }
+}
