@@ -31,14 +31,14 @@ const releaseOf = (page: Page) => page.evaluate(() => document.documentElement.d
 const caches = (page: Page) => page.evaluate(() => window.caches.keys());
 
 async function install(page: Page): Promise<void> {
+  await page.clock.install();
   await page.goto(server.url);
   await signIn(page).waitFor();
   await page.evaluate(() => navigator.serviceWorker.ready);
 }
 
-/** What the page does by itself every few minutes. */
-const lookForRelease = (page: Page) =>
-  page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()));
+/** By itself, a page looks for a new release every five minutes. */
+const lookForRelease = (page: Page) => page.clock.fastForward('05:01');
 
 /** Every script of the release on the server gets another name and content. */
 function publishNextRelease(): void {
@@ -75,21 +75,25 @@ test('takes a new release whole, and a page keeps its own until it is loaded ane
   publishNextRelease();
   const [missing = ''] = readdirSync(join(folder, SCRIPTS));
   renameSync(join(folder, SCRIPTS, missing), join(folder, missing));
+  const refused = page.context().waitForEvent('response', (response) => response.status() === 404);
   await lookForRelease(page);
-  await expect.poll(() => page.evaluate(async () => (await navigator.serviceWorker.ready).installing)).toBeNull();
+  await refused;
   await page.reload();
   await signIn(page).waitFor();
   expect(await releaseOf(page)).toBe(first);
 
   renameSync(join(folder, missing), join(folder, SCRIPTS, missing));
-  await lookForRelease(page);
-  await expect(page.getByRole('button', { name: 'Update now' })).toBeVisible();
+  const offer = page.getByRole('button', { name: 'Update now' });
+  await expect(async () => {
+    await lookForRelease(page);
+    await expect(offer).toBeVisible({ timeout: 5000 });
+  }).toPass();
   // The server has none of its files any more.
   await signIn(page).click();
   await expect(page.getByLabel('Mobile number')).toBeVisible();
   expect(await releaseOf(page)).toBe(first);
 
-  await page.getByRole('button', { name: 'Update now' }).click();
+  await offer.click();
   await expect.poll(() => releaseOf(page)).not.toBe(first);
   await expect(page.getByLabel('Mobile number')).toBeVisible();
   await expect.poll(() => caches(page)).toEqual([IMAGES, `vesk-release-${await releaseOf(page)}`]);

@@ -5,54 +5,84 @@ import { signIn } from './sign-in';
 
 /** A till that has been online once goes on without its server, and takes it up again when it is back. */
 
+test.use({ serviceWorkers: 'allow' });
+
 const { cashier, owner } = TINY;
 
 let server: TestServer;
-let dataFolder: string;
+/** The server's clock goes ahead by so much. */
+let aheadMs: number;
 
-test.beforeEach(async ({ page }, testInfo) => {
-  dataFolder = testInfo.outputPath('server');
-  server = await startTestServer({ webFolder: WEB_FOLDER, dataFolder });
+test.beforeEach(async ({ page }) => {
+  aheadMs = 0;
+  server = await startTestServer({ webFolder: WEB_FOLDER, now: () => new Date(Date.now() + aheadMs) });
   await page.goto(server.url);
   await signIn(page, cashier);
   await expect(page).toHaveURL(/\/store$/);
-  // The application's own files are on the device too.
   await page.evaluate(() => navigator.serviceWorker.ready);
 });
 test.afterEach(() => server.stop());
 
-async function bringServerBack(): Promise<void> {
-  const { port } = new URL(server.url);
-  server = await startTestServer({ webFolder: WEB_FOLDER, dataFolder, port: Number(port) });
+const locked = (page: Page) => page.getByRole('main', { name: 'Locked' });
+const dialog = (page: Page, name: string) => page.getByRole('alertdialog', { name });
+
+async function signOut(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Sign out' }).click();
+  await expect(page).toHaveURL(/\/auth\/login$/);
 }
 
-const locked = (page: Page) => page.getByRole('main', { name: 'Locked' });
-
-test('the till opens again with the passcode after a reload without the server', async ({ page }) => {
+test('after a reload without the server the passcode opens the till with all it holds', async ({ page }) => {
   await server.stop();
   await page.reload();
   await expect(locked(page)).toContainText(cashier.first);
   await page.keyboard.type(cashier.passcode);
   await expect(locked(page)).toBeHidden();
-  await expect(page.getByText('Products')).toBeVisible();
-  await page.screenshot({ path: '/tmp/e2e/a.png' });
+  await expect(page.getByText(`Products${TINY.products.length}`)).toBeVisible();
 });
 
-test('somebody signs out and in again without the server, and goes online with the passcode', async ({ page }) => {
-  await server.stop();
-  await page.getByRole('button', { name: 'Sign out' }).click();
+test('somebody signs out and in again without a network, and goes online with the passcode', async ({ page }) => {
+  await page.context().setOffline(true);
+  await signOut(page);
   await signIn(page, cashier);
   await expect(page).toHaveURL(/\/store$/);
-  await page.screenshot({ path: '/tmp/e2e/b.png' });
-  await bringServerBack();
+  await expect(page.getByText('Offline, with the passcode kept on this device')).toBeVisible();
+
+  await page.context().setOffline(false);
   await page.getByRole('button', { name: 'Enter passcode to sync' }).click();
   await page.keyboard.type(cashier.passcode);
-  await expect(page.getByText('Online again. Your sales are uploading.')).toBeVisible();
+  await expect(page.getByText('SessionOnline')).toBeVisible();
 });
 
-test('three wrong passcodes in a row lock the sign-in for a minute', async ({ page }) => {
-  await server.stop();
-  await page.getByRole('button', { name: 'Sign out' }).click();
+test('without a network the third wrong passcode locks the sign-in for a minute', async ({ page }) => {
+  await page.context().setOffline(true);
+  await signOut(page);
   await signIn(page, { ...cashier, passcode: owner.passcode });
-  await page.screenshot({ path: '/tmp/e2e/c.png' });
+  for (const passcode of ['111111', '222222']) {
+    await expect(dialog(page, 'Incorrect Passcode')).toBeVisible();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await page.keyboard.type(passcode);
+  }
+  await expect(dialog(page, 'Too Many Attempts')).toContainText('try again in 1 minute');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.keyboard.type(cashier.passcode);
+  await expect(dialog(page, 'Too Many Attempts')).toBeVisible();
+});
+
+test('a session that ran out in two tabs is renewed once', async ({ page, context }) => {
+  const other = await context.newPage();
+  await other.goto(server.url);
+  await locked(other).waitFor();
+  const renewals: string[] = [];
+  context.on('request', (request) => {
+    if (request.url().endsWith('/auth/refresh')) renewals.push(request.url());
+  });
+  aheadMs = 24 * 60 * 60_000;
+  await Promise.all([page.reload(), other.reload()]);
+  for (const tab of [page, other]) {
+    await tab.bringToFront();
+    await tab.keyboard.type(cashier.passcode);
+    await expect(locked(tab)).toBeHidden();
+    await expect(tab.getByText('SessionOnline')).toBeVisible();
+  }
+  expect(renewals).toHaveLength(1);
 });

@@ -13,10 +13,10 @@ test.afterAll(() => server.stop());
 
 const locked = (page: Page) => page.getByRole('main', { name: 'Locked' });
 
-async function startWork(context: BrowserContext, path = '/'): Promise<Page> {
+async function startWork(context: BrowserContext, path = '/', person = TINY.cashier): Promise<Page> {
   const page = await context.newPage();
   await page.goto(server.url + path);
-  await signIn(page, TINY.cashier);
+  await signIn(page, person);
   return page;
 }
 
@@ -37,6 +37,36 @@ test('a reload locks the till, and only the passcode of the person at it opens i
   await page.keyboard.type(TINY.cashier.passcode);
   await expect(locked(page)).toBeHidden();
   await expect(page).toHaveURL(/\/store$/);
+});
+
+test('a lock from the drawer takes the keyboard at once', async ({ context }) => {
+  const page = await startWork(context);
+  await page.setViewportSize({ width: 360, height: 740 });
+  await page.getByRole('button', { name: 'Open app drawer' }).click();
+  await page.getByRole('button', { name: 'Lock', exact: true }).click();
+  await expect(locked(page)).toBeVisible();
+  await page.keyboard.type(TINY.cashier.passcode);
+  await expect(locked(page)).toBeHidden();
+});
+
+test('a sales rep is still on the road after a reload', async ({ context }) => {
+  const page = await startWork(context, '/', TINY.rep);
+  await expect(page).toHaveURL(/\/home$/);
+  await page.reload();
+  await expect(locked(page)).toBeVisible();
+  await page.keyboard.type(TINY.rep.passcode);
+  await expect(page.getByRole('tab', { name: 'Home' })).toBeVisible();
+  await expect(page.getByRole('tab', { name: 'Till' })).toBeHidden();
+});
+
+test('a wrong address leads straight to work', async ({ context }) => {
+  const page = await startWork(context);
+  await expect(page).toHaveURL(/\/store$/);
+  const visited: string[] = [];
+  page.on('framenavigated', (frame) => visited.push(new URL(frame.url()).pathname));
+  await page.goto(`${server.url}/nowhere`);
+  await expect(page).toHaveURL(/\/store$/);
+  expect(visited).not.toContain('/auth/login');
 });
 
 test('signing out in one tab ends the session in the other', async ({ context }) => {

@@ -1,32 +1,29 @@
-import { type BrowserContext, expect, type Page, test } from '@playwright/test';
+import { type Browser, type BrowserContext, expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { signIn } from './sign-in';
 
-/** Two tills of one outlet, and a server that isn't always well. */
+/** Devices of one outlet rename its shelf labels, and the server isn't always well. */
 
 const { storeId, cashier } = TINY;
 const DRINKS = 'a0000000-0000-4000-8000-000000000001';
 const SOAP = 'a0000000-0000-4000-8000-000000000002';
 
 let server: TestServer;
+let dataFolder: string;
 
 test.beforeEach(async () => {
-  server = await startTestServer({ webFolder: WEB_FOLDER });
+  dataFolder = test.info().outputPath('server');
+  server = await startTestServer({ webFolder: WEB_FOLDER, dataFolder });
   server.store.change({}, (write) => {
-    const row = { store_id: storeId, is_active: true };
-    write.put('product_categories', { ...row, id: DRINKS, name: 'Drinks' });
-    write.put('product_categories', { ...row, id: SOAP, name: 'Soap' });
-    write.put('store_members', {
-      ...server.store.get('store_members', cashier.memberId),
-      id: cashier.memberId,
-      role: 'manager',
-    });
+    write.put('product_categories', { id: DRINKS, store_id: storeId, name: 'Drinks', is_active: true });
+    write.put('product_categories', { id: SOAP, store_id: storeId, name: 'Soap', is_active: true });
+    write.put('store_members', { id: cashier.memberId, role: 'manager' });
   });
 });
 test.afterEach(() => server.stop());
 
-async function openTill(context: BrowserContext): Promise<Page> {
+async function openDevice(context: BrowserContext): Promise<Page> {
   const page = await context.newPage();
   await page.goto(server.url);
   await signIn(page, cashier);
@@ -34,54 +31,60 @@ async function openTill(context: BrowserContext): Promise<Page> {
   return page;
 }
 
-const label = (page: Page, name: string) => page.getByLabel(`Name of ${name}`);
+const openTwoDevices = (browser: Browser) =>
+  Promise.all([browser.newContext().then(openDevice), browser.newContext().then(openDevice)]);
 
-async function rename(page: Page, name: string, next: string): Promise<void> {
-  await label(page, name).fill(next);
+const label = (page: Page, name: string) => page.getByLabel(`Name of ${name}`, { exact: true });
+
+async function rename(page: Page, from: string, to: string): Promise<void> {
+  await label(page, from).fill(to);
   await page.getByRole('button', { name: 'Rename', disabled: false }).click();
-  await expect(label(page, next)).toBeVisible();
+  await expect(label(page, to)).toBeVisible();
 }
 
-test('a label renamed on one till shows on the other within ten seconds', async ({ browser }) => {
-  const [first, second] = await Promise.all([browser.newContext(), browser.newContext()]);
-  const [here, there] = await Promise.all([openTill(first), openTill(second)]);
-  for (const p of [here, there])
-    p.on('console', (m) =>
-      console.log(((Date.now() - t0) / 1000).toFixed(2), p === here ? 'A' : 'B', m.text().slice(0, 160)),
-    );
-  const t0 = Date.now();
+/** How often the server has written each label. */
+const timesWritten = () => [DRINKS, SOAP].map((id) => Number(server.store.get('product_categories', id)?.version));
+
+test('what one device changes shows on the other within ten seconds', async ({ browser }) => {
+  const [here, there] = await openTwoDevices(browser);
   await rename(here, 'Drinks', 'Cold drinks');
   await expect(label(there, 'Cold drinks')).toBeVisible({ timeout: 10_000 });
-  console.log('after', Date.now() - t0);
 });
 
-test('two tills without a network both go on, and agree when it is back', async ({ browser }) => {
-  const [first, second] = await Promise.all([browser.newContext(), browser.newContext()]);
-  const [here, there] = await Promise.all([openTill(first), openTill(second)]);
-  const versions = () => [DRINKS, SOAP].map((id) => server.store.get('product_categories', id)?.version);
-  const before = versions();
-  const t1 = Date.now();
-  here.on('console', (m) => console.log(((Date.now() - t1) / 1000).toFixed(2), 'A', m.text().slice(0, 260)));
-  here.on('request', (m) => console.log(((Date.now() - t1) / 1000).toFixed(2), 'A', m.method(), m.url()));
-  here.on('requestfailed', (m) =>
-    console.log(((Date.now() - t1) / 1000).toFixed(2), 'A', m.failure()?.errorText, m.url()),
-  );
-  for (const context of [first, second]) await context.setOffline(true);
+test('devices without a network both go on, and agree when it is back', async ({ browser }) => {
+  const [here, there] = await openTwoDevices(browser);
+  const before = timesWritten();
+  for (const page of [here, there]) await page.context().setOffline(true);
   await rename(here, 'Drinks', 'Cold drinks');
   await rename(there, 'Soap', 'Soap and bleach');
   for (const page of [here, there]) await expect(page.getByText('1 change waiting to upload')).toBeVisible();
-  await here.screenshot({ path: '/tmp/e2e/off.png' });
-  for (const p of [here, there])
-    p.on('console', (m) =>
-      console.log(((Date.now() - t0) / 1000).toFixed(2), p === here ? 'A' : 'B', m.text().slice(0, 160)),
-    );
-  const t0 = Date.now();
 
-  for (const context of [first, second]) await context.setOffline(false);
+  for (const page of [here, there]) await page.context().setOffline(false);
   for (const page of [here, there]) {
     await expect(label(page, 'Cold drinks')).toBeVisible();
     await expect(label(page, 'Soap and bleach')).toBeVisible();
     await expect(page.getByText('Everything is saved online')).toBeVisible();
   }
-  console.log('after', Date.now() - t0, before, versions());
+  expect(timesWritten()).toEqual(before.map((times) => times + 1));
+});
+
+test('a server that was down gets by itself what was done meanwhile', async ({ context }) => {
+  const page = await openDevice(context);
+  await server.stop();
+  await rename(page, 'Drinks', 'Cold drinks');
+  await expect(page.getByText('1 change waiting to upload')).toBeVisible();
+
+  server = await startTestServer({ webFolder: WEB_FOLDER, dataFolder, port: Number(new URL(server.url).port) });
+  await expect(page.getByText('Everything is saved online')).toBeVisible();
+  expect(server.store.get('product_categories', DRINKS)?.name).toBe('Cold drinks');
+});
+
+test('a server that answers nonsense is named, and gets the change by itself later', async ({ context }) => {
+  const page = await openDevice(context);
+  server.faults.next('/sync/push', { kind: 'not-json' });
+  await rename(page, 'Drinks', 'Cold drinks');
+  await expect(page.getByText('1 change waiting to upload')).toBeVisible();
+  await expect(page.getByText('Something else answered in place of the server')).toBeVisible();
+  await expect(page.getByText('Everything is saved online')).toBeVisible({ timeout: 25_000 });
+  expect(server.store.get('product_categories', DRINKS)?.name).toBe('Cold drinks');
 });

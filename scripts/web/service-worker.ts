@@ -24,6 +24,7 @@ interface Page {
 }
 
 interface MessageFromPage extends ExtendableEvent {
+  data: 'started' | 'take over';
   source: Page | null;
 }
 
@@ -55,7 +56,7 @@ worker.addEventListener('install', (event) => event.waitUntil(takeRelease()));
 worker.addEventListener('activate', (event) => event.waitUntil(worker.clients.claim().then(announce)));
 
 worker.addEventListener('message', (event) => {
-  // From a page that has started.
+  if (event.data === 'take over') return event.waitUntil(worker.skipWaiting());
   event.source?.postMessage({ release: RELEASE.id });
   event.waitUntil(deleteUnusedReleases());
 });

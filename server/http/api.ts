@@ -1,4 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { pipeline } from 'node:stream';
+import { createGzip } from 'node:zlib';
 import { HttpError } from './errors';
 import type { Faults } from './faults';
 import { asInput, type Input } from './input';
@@ -78,9 +80,19 @@ async function readBody(request: IncomingMessage): Promise<Input> {
   }
 }
 
+/** An outlet's snapshot is megabytes of text, for which a phone on the shop's network would wait. */
+const WORTH_PACKING = 100_000;
+
 function sendJson(response: ServerResponse, status: number, body: unknown): void {
-  response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' });
-  response.end(JSON.stringify(body));
+  const text = JSON.stringify(body);
+  const headers = { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' };
+  const isPacked = text.length > WORTH_PACKING && /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
+  if (!isPacked) return void response.writeHead(status, headers).end(text);
+  response.writeHead(status, { ...headers, 'Content-Encoding': 'gzip' });
+  const packing = createGzip({ level: 1 });
+  // Whoever has gone away meanwhile needs no answer.
+  pipeline(packing, response, () => {});
+  packing.end(text);
 }
 
 /** The web application of the development server lives on another port. Nothing here goes by cookies. */

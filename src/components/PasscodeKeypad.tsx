@@ -1,4 +1,4 @@
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Icon } from './Icon';
@@ -40,6 +40,9 @@ export function PasscodeKeypad({ onKeyPress, onDelete, disabled, activeKey, onDa
   const colors = useThemeColor();
   const look = KEY_COLORS[onDark ? 'onDark' : colors.mode];
   const color = onDark ? '#334155' : colors.neutralStrong;
+  const { height } = useWindowDimensions();
+  const size = height < SMALL_WINDOW ? SMALL_KEY : KEY;
+  const round = { width: size, height: size, borderRadius: size / 2 };
   const press = (key: PasscodeKey) => {
     playPasscodeKeyClick(key === 'backspace' ? 'delete' : 'digit');
     if (key === 'backspace') onDelete();
@@ -59,6 +62,7 @@ export function PasscodeKeypad({ onKeyPress, onDelete, disabled, activeKey, onDa
                 onPress={() => press(key)}
                 style={({ pressed }) => [
                   styles.key,
+                  round,
                   { backgroundColor: key === activeKey ? look.active : look.fill, borderColor: look.border },
                   pressed && styles.pressed,
                 ]}
@@ -72,7 +76,7 @@ export function PasscodeKeypad({ onKeyPress, onDelete, disabled, activeKey, onDa
                 )}
               </Pressable>
             ) : (
-              <View key="empty" style={styles.place} />
+              <View key="empty" style={round} />
             ),
           )}
         </View>
@@ -81,16 +85,15 @@ export function PasscodeKeypad({ onKeyPress, onDelete, disabled, activeKey, onDa
   );
 }
 
-const KEY_SIZE = 72;
+const KEY = 72;
+/** For small phones, where the last row would lie below the edge. */
+const SMALL_KEY = 60;
+const SMALL_WINDOW = 680;
 
 const styles = StyleSheet.create({
   pad: { width: '100%', maxWidth: 252, alignSelf: 'center', gap: 10 },
   row: { flexDirection: 'row', justifyContent: 'center', gap: 18 },
-  place: { width: KEY_SIZE, height: KEY_SIZE },
   key: {
-    width: KEY_SIZE,
-    height: KEY_SIZE,
-    borderRadius: KEY_SIZE / 2,
     borderWidth: StyleSheet.hairlineWidth,
     alignItems: 'center',
     justifyContent: 'center',

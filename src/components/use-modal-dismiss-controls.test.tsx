@@ -31,11 +31,11 @@ describe('Escape', () => {
 describe("the browser's Back", () => {
   it('closes the modal and stays on the page', async () => {
     const { onDismiss, unmount } = open();
+    onDismiss.mockImplementation(unmount);
     expect(history.state).toEqual({ ...PAGE, modal: expect.stringMatching(/^modal-[a-z0-9]{8}$/) });
     history.back();
     await waitFor(() => expect(onDismiss).toHaveBeenCalledOnce());
     expect(history.state).toEqual(PAGE);
-    unmount();
   });
 
   it('is the next step after a modal that was closed by its own button', async () => {

@@ -15,6 +15,8 @@ export const STORAGE_KEYS = {
   CURRENT_STORE_ID: 'current_store_id',
   CURRENT_STORE_IDS_PREFIX: 'current_store_ids_',
   DEVICE_AUTH_CODE: 'device_auth_code',
+  /** The stored session opens only once its person has changed their passcode. */
+  PASSCODE_CHANGE_DUE: 'passcode_change_due',
 } as const;
 
 export const USER_CURRENT_STORE_ID_PREFIX = 'current_store_id__';
@@ -28,6 +30,7 @@ const SESSION_KEYS = [
   STORAGE_KEYS.USERNAME,
   STORAGE_KEYS.CURRENT_STORE_ID,
   STORAGE_KEYS.DEVICE_AUTH_CODE,
+  STORAGE_KEYS.PASSCODE_CHANGE_DUE,
 ];
 
 export function getUserCurrentStoreIdKey(userId: string): string {

@@ -59,6 +59,9 @@ export function holdFocus({ within, first, from, arrowKeys = false }: FocusHold)
   element.addEventListener('keydown', onKeyDown);
   return () => {
     element.removeEventListener('keydown', onKeyDown);
-    stillThere(elementOf(from))?.focus({ preventScroll: true });
+    // What opened meanwhile keeps the focus that it took.
+    const { activeElement } = document;
+    const isFree = !activeElement || activeElement === document.body || element.contains(activeElement);
+    if (isFree) stillThere(elementOf(from))?.focus({ preventScroll: true });
   };
 }

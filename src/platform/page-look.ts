@@ -12,7 +12,9 @@ const STYLE_ID = 'page-look';
  */
 const RULES = `
 :where(:focus-visible) { outline: 2px solid var(--focus-ring); outline-offset: 2px; }
-@media (prefers-reduced-motion: reduce) { * { animation-duration: 1ms !important; transition-duration: 1ms !important; } }
+@media (prefers-reduced-motion: reduce) {
+  * { animation-duration: 1ms !important; animation-iteration-count: 1 !important; transition-duration: 1ms !important; }
+}
 `;
 
 /** What lies around the application in a browser: the page's ground, its scroll bars, and the ring around a focus. */

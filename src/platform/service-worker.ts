@@ -52,6 +52,8 @@ async function register(): Promise<ServiceWorkerRegistration | null> {
 function hasArrived(worker: ServiceWorker): Promise<boolean> {
   return new Promise((resolve) => {
     const look = () => {
+      // It asks to take over itself, but then waits for minutes if a page has just woken the one before it.
+      if (worker.state === 'installed') worker.postMessage('take over');
       if (worker.state === 'activated' || worker.state === 'redundant') resolve(worker.state === 'activated');
     };
     worker.addEventListener('statechange', look);

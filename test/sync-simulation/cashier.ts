@@ -47,17 +47,16 @@ export class Cashier {
     this.log(`has synced: ${status} ${errorMessage ?? ''}`);
   }
 
-  /** Some changes are only sent once their author has signed in again. False when there is none. */
+  /** Some changes only go once their author is back. False when there is none, or when it is who works here. */
   async callMissingAuthor(): Promise<boolean> {
     const [waiting] = await this.device.read(
       "SELECT created_by_user_id AS id FROM sync_queue WHERE sync_status <> 'synced' AND retry_policy_reason = 'gate_b_waiting'",
     );
     const author = this.team.find(({ id }) => id === waiting?.id);
     if (!author || author === this.person) return false;
-    this.log(`is handed over to ${author.id}`);
+    this.log(`calls ${author.id}`);
     await this.device.run((till) => till.signOut());
     this.person = author;
-    await this.begin();
     return true;
   }
 

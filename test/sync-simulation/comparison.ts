@@ -28,13 +28,16 @@ const UNSENT_SQL = "SELECT * FROM sync_queue WHERE sync_status <> 'synced'";
 const WRONG_STOCK_SQL = `SELECT id, stock_quantity, quantity FROM products JOIN inventory ON product_id = id
   WHERE stock_quantity IS NOT quantity`;
 
-/** Newest changes on their way to the server, and what the device shows instead. */
+/**
+ * Newest changes on their way to the server, and what the device shows instead. After a conflict that may be the
+ * server's copy until the person's choice has been sent.
+ */
 const UNDONE_SQL = ['customers', 'product_categories']
   .map(
     (table) => `SELECT shown.id, shown.name AS shown, json_extract(queued.payload, '$.name') AS written
       FROM ${table} shown JOIN sync_queue queued ON queued.rowid = (
         SELECT MAX(rowid) FROM sync_queue WHERE entity_type = '${table}' AND entity_id = shown.id AND sync_status <> 'synced')
-      AND COALESCE(queued.retry_policy_reason, '') <> 'needs_review'
+      AND queued.conflict_resolution IS NULL
       WHERE shown.name IS NOT json_extract(queued.payload, '$.name')`,
   )
   .join(' UNION ALL ');

@@ -22,31 +22,33 @@ export interface ChangePasscodeModalProps {
 
 export function ChangePasscodeModal({ visible, ...form }: ChangePasscodeModalProps) {
   const { mode = 'required', onClose } = form;
+  const [isSaving, setIsSaving] = useState(false);
   return (
     <Sheet
       scroll
       visible={visible}
-      onClose={onClose}
+      onClose={() => {
+        if (!isSaving) onClose();
+      }}
       title={mode === 'required' ? 'Choose a new passcode' : 'Change passcode'}
     >
-      {visible ? <PasscodeForm {...form} mode={mode} /> : null}
+      {visible ? <PasscodeForm {...form} mode={mode} isSaving={isSaving} setIsSaving={setIsSaving} /> : null}
     </Sheet>
   );
 }
 
-function PasscodeForm({
-  onClose,
-  onSuccess,
-  currentPasscode,
-  hideCurrentPasscode,
-  mode,
-}: Omit<ChangePasscodeModalProps, 'visible'>) {
+interface PasscodeFormProps extends Omit<ChangePasscodeModalProps, 'visible'> {
+  isSaving: boolean;
+  setIsSaving: (isSaving: boolean) => void;
+}
+
+function PasscodeForm(props: PasscodeFormProps) {
+  const { onClose, onSuccess, currentPasscode, hideCurrentPasscode, mode, isSaving, setIsSaving } = props;
   const colors = useThemeColor();
   const [current, setCurrent] = useState('');
   const [next, setNext] = useState('');
   const [repeated, setRepeated] = useState('');
   const [problem, setProblem] = useState<{ field?: 'next' | 'repeated'; message: string } | null>(null);
-  const [isSaving, setIsSaving] = useState(false);
 
   const save = async () => {
     const nextError = newPasscodeError(next);
@@ -62,6 +64,7 @@ function PasscodeForm({
       onSuccess();
     } catch (error) {
       setProblem({ message: messageOr(error, 'Could not change the passcode.') });
+    } finally {
       setIsSaving(false);
     }
   };

@@ -4,6 +4,7 @@ import { Icon, type IconName } from '@/components/Icon';
 import { Overlay } from '@/components/Overlay';
 import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
+import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/session/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
@@ -20,15 +21,14 @@ export function ProfileModal({ visible, onClose }: ProfileModalProps) {
   const colors = useThemeColor();
   const router = useRouter();
   const user = useAuthStore((state) => state.user);
-  const logout = useAuthStore((state) => state.logout);
   const openProfile = () => {
     onClose();
     router.push('/(auth)/profile');
   };
   const signOut = async () => {
-    await logout();
+    await logoutOrInvalidate('[ProfileModal] Sign-out failed; ending the session on this device');
     onClose();
-    router.replace('/auth/login');
+    router.replace(SIGN_IN_ROUTE);
   };
   return (
     <Overlay visible={visible} onDismiss={onClose} label="Profile" style={styles.layer}>

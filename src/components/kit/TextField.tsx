@@ -15,7 +15,8 @@ import { FONT_WEIGHT } from '@/theme/font-presets';
 import { focusHalo, OPACITY, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
-import { FONT_SIZE } from '@/theme/type-scale';
+import { FONT_SIZE, scaleAuthoredFontSize } from '@/theme/type-scale';
+import { useTypeScale } from '@/theme/use-type-scale';
 
 const CLEAR_GLYPH = 18;
 
@@ -47,6 +48,8 @@ export function TextField({
   const colors = useThemeColor();
   const [focused, setFocused] = useState(false);
   const errorId = useId();
+  const scale = useTypeScale();
+  const { fontSize = FONT_SIZE.md, ...written } = StyleSheet.flatten([styles.input, inputStyle]);
   const border = error ? colors.danger : focused ? colors.primary : colors.surfaceBorder;
   return (
     <View style={containerStyle}>
@@ -76,7 +79,7 @@ export function TextField({
             setFocused(false);
             onBlur?.(event);
           }}
-          style={[styles.input, { color: colors.neutralStrong }, inputStyle]}
+          style={[{ color: colors.neutralStrong }, written, { fontSize: scaleAuthoredFontSize(fontSize, scale) }]}
         />
         {trailing}
         {clearable && value && editable ? (

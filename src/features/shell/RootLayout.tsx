@@ -1,4 +1,5 @@
 import '@/services/session';
+import { usePathname } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
 import { useEffect } from 'react';
 import { Platform } from 'react-native';
@@ -26,14 +27,18 @@ export function RootLayout() {
   const fontsReady = useFontsReady();
   const isSessionSettled = useSessionSettled();
   const isReady = fontsReady && isSessionSettled;
+  // Nothing stands at this address: it leads to where the person belongs.
+  const isOnTheWay = usePathname() === '/';
 
   useEffect(() => startApplication(), []);
   useEffect(() => {
     if (!isReady) return;
     hideSplash();
-    noteFirstScreen();
     scheduleIntegrityScan();
   }, [isReady]);
+  useEffect(() => {
+    if (isReady && !isOnTheWay) noteFirstScreen();
+  }, [isReady, isOnTheWay]);
   useEffect(() => {
     if (Platform.OS === 'web' || !fontsReady) return;
     const timer = setTimeout(bootstrapEssentialAppPermissions, ASK_PERMISSIONS_AFTER_MS);
@@ -46,7 +51,10 @@ export function RootLayout() {
       <StatusBar style={colors.mode === 'dark' ? 'light' : 'dark'} />
       <ActionSheetProvider>
         <RootLayoutNav />
-        <RoyalBlueCrossfadeScreen isLoading={!isReady} />
+        <RoyalBlueCrossfadeScreen
+          isLoading={!isReady}
+          onLoadingComplete={() => console.info('[App] Loading complete')}
+        />
       </ActionSheetProvider>
     </SafeAreaProvider>
   );

@@ -65,9 +65,9 @@ export function RootLayoutNav() {
       <OnlineReconnectPrompt />
       <OutletLaunchOverlay />
       <ElectronUpdateChip />
-      <SessionLock />
       <ElectronQuitConfirmModal />
-      {mustUpdate ? <UpdateRequiredGate {...update} onUpdate={applyUpdate} /> : null}
+      {/* Two of them would cover each other, and nobody gets past the gate. */}
+      {mustUpdate ? <UpdateRequiredGate {...update} onUpdate={applyUpdate} /> : <SessionLock />}
     </View>
   );
 }

@@ -10,6 +10,7 @@ import { LoginHeroBanner } from './LoginHeroBanner';
 import { createTipRotation } from './tips';
 
 const SIDE_BY_SIDE_FROM = 900;
+const TABLET_FROM = 600;
 const TIP_MS = 9000;
 const MARK = resolveVeskWordmarkSize(44);
 
@@ -23,6 +24,8 @@ interface EntryFrameProps {
 export function EntryFrame({ children, withBanner = false }: EntryFrameProps) {
   const colors = useThemeColor();
   const isWide = useMinWidth(SIDE_BY_SIDE_FROM);
+  const isTablet = useMinWidth(TABLET_FROM);
+  const isCentred = isWide || (isTablet && !withBanner);
   const body = (
     <KeyboardAvoidingView style={styles.fill} behavior={Platform.OS === 'ios' ? 'padding' : undefined}>
       <ScrollView contentContainerStyle={styles.scroll} keyboardShouldPersistTaps="handled">
@@ -39,7 +42,7 @@ export function EntryFrame({ children, withBanner = false }: EntryFrameProps) {
             </LoginHeroBanner>
           </View>
         ) : null}
-        <View style={[styles.column, isWide && styles.centred]}>{children}</View>
+        <View style={[styles.column, withBanner && styles.belowBanner, isCentred && styles.centred]}>{children}</View>
       </ScrollView>
     </KeyboardAvoidingView>
   );
@@ -87,7 +90,16 @@ const styles = StyleSheet.create({
   scroll: { flexGrow: 1 },
   band: { height: 190 },
   bandContent: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingTop: 16 },
-  column: { flexGrow: 1, width: '100%', maxWidth: 448, alignSelf: 'center', padding: 24 },
+  // A phone's browser leaves little more than 500 points: the whole keypad has to fit.
+  column: {
+    flexGrow: 1,
+    width: '100%',
+    maxWidth: 432,
+    alignSelf: 'center',
+    paddingHorizontal: 16,
+    paddingVertical: 12,
+  },
+  belowBanner: { paddingVertical: 24 },
   centred: { justifyContent: 'center' },
   side: { flex: 1, justifyContent: 'space-between', padding: 48 },
   // Room for three lines, so that the wordmark never moves with the tip.

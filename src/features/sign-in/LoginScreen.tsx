@@ -7,12 +7,12 @@ import { showAlert } from '@/components/alerts';
 import { ConfirmModal } from '@/components/ConfirmModal';
 import { Sheet } from '@/components/kit';
 import { showSuccessToast } from '@/components/toast';
+import { useModalDismissControls } from '@/components/use-modal-dismiss-controls';
 import { isRecord } from '@/lib/guards';
 import { useOnboardingStore } from '@/stores/onboarding-store';
 import { DemoSignupModal } from './DemoSignupModal';
 import { EntryFrame } from './EntryFrame';
 import { FinishWithPinPanel } from './FinishWithPinPanel';
-import { readSignInPhone } from './last-phone';
 import { OutletsStep } from './OutletsStep';
 import { PasscodeStep } from './PasscodeStep';
 import { PasswordSignInPanel } from './PasswordSignInPanel';
@@ -27,15 +27,13 @@ type PasswordWay = { step: 'password' } | { step: 'pin'; token: string; phone: s
 export function LoginScreen() {
   const router = useRouter();
   const [flow] = useState(() => createSignInFlow(router));
-  const { step, phone, passcode, dialog, mustChangePasscode } = useStore(flow.store);
+  const { step, phone, passcode, dialog, mustChangePasscode, isSigningIn } = useStore(flow.store);
   const [passwordWay, setPasswordWay] = useState<PasswordWay | null>(null);
   const [forgetful, setForgetful] = useState<AccountIdentity | null>(null);
   const [isSigningUp, setIsSigningUp] = useState(false);
 
   useEffect(() => {
-    void readSignInPhone().then((last) => {
-      if (last && flow.store.getState().phone === '') flow.setPhone(last);
-    });
+    void flow.start();
     return flow.dispose;
   }, [flow]);
 
@@ -50,7 +48,9 @@ export function LoginScreen() {
   const finishPassword = (answer: unknown, password: string) => {
     const { token, user } = isRecord(answer) ? answer : {};
     const own = isRecord(user) && typeof user.phone === 'string' ? user.phone : '';
-    if (typeof token === 'string') setPasswordWay({ step: 'pin', token, password, phone: own || phone });
+    if (typeof token !== 'string') throw new Error('The server accepted the password but gave no token');
+    // Whoever has gone back meanwhile stays there.
+    setPasswordWay((way) => way && { step: 'pin', token, password, phone: own || phone });
   };
 
   const resetPassword = (identity: AccountIdentity) => {
@@ -60,17 +60,22 @@ export function LoginScreen() {
   };
 
   const isFirstStep = step === 'phone' && !passwordWay;
+  const goBack = () => {
+    if (step === 'outlets') flow.opener.cancel();
+    else if (passwordWay) setPasswordWay(passwordWay.step === 'pin' ? { step: 'password' } : null);
+    else flow.changePhone();
+  };
+  // Who signs in isn't interrupted; an outlet on its way can be called off.
+  const isBusy = isSigningIn && step !== 'outlets';
+  useModalDismissControls({ visible: !isFirstStep, disabled: isBusy, onDismiss: goBack });
+
   return (
     <EntryFrame withBanner={isFirstStep}>
       {step === 'outlets' ? (
         <OutletsStep flow={flow} />
       ) : passwordWay?.step === 'password' ? (
         <SlideIn key="password">
-          <PasswordSignInPanel
-            onSignedIn={finishPassword}
-            onForgot={resetPassword}
-            onCancel={() => setPasswordWay(null)}
-          />
+          <PasswordSignInPanel onSignedIn={finishPassword} onForgot={resetPassword} onCancel={goBack} />
         </SlideIn>
       ) : passwordWay ? (
         <SlideIn key="pin">
@@ -78,7 +83,7 @@ export function LoginScreen() {
             token={passwordWay.token}
             password={passwordWay.password}
             onPinReady={(pin) => flow.signInWithPin({ phone: passwordWay.phone, passcode: pin })}
-            onCancel={() => setPasswordWay({ step: 'password' })}
+            onCancel={goBack}
           />
         </SlideIn>
       ) : step === 'passcode' ? (
@@ -93,19 +98,21 @@ export function LoginScreen() {
         />
       )}
 
-      <ConfirmModal
-        visible={dialog !== null}
-        title={dialog?.title ?? ''}
-        message={dialog?.message ?? ''}
-        confirmText="OK"
-        confirmStyle={dialog?.isCredentialIssue ? 'destructive' : 'default'}
-        onConfirm={flow.closeDialog}
-      />
+      {dialog ? (
+        <ConfirmModal
+          visible
+          title={dialog.title}
+          message={dialog.message}
+          confirmText="OK"
+          confirmStyle={dialog.isCredentialIssue ? 'destructive' : 'default'}
+          onConfirm={flow.closeDialog}
+        />
+      ) : null}
       <ChangePasscodeModal
         hideCurrentPasscode
         visible={mustChangePasscode}
         currentPasscode={passcode}
-        onClose={flow.keepPasscode}
+        onClose={() => void flow.keepPasscode()}
         onSuccess={() => void flow.passcodeChanged()}
       />
       <DemoSignupModal

@@ -23,22 +23,20 @@ export function OutletsStep({ flow }: { flow: SignInFlow }) {
     return (
       <View style={styles.waiting}>
         <ActivityIndicator size="large" color={colors.primary} />
-        <Text style={[styles.text, { color: colors.neutral }]}>Finding your outlets…</Text>
+        <Text style={[styles.text, { color: colors.neutral }]}>Loading your stores…</Text>
       </View>
     );
   }
   return (
     <View style={styles.list}>
       <StepHeading
-        title={outlets?.length ? 'Your outlets' : 'No outlets yet'}
-        subtitle={outlets?.length ? 'Tap one to open it.' : 'Your outlets could not be loaded.'}
+        title="Your stores"
+        subtitle={outlets ? 'Tap one to open it.' : 'They could not be loaded. Is this device online?'}
       />
       {outlets?.map((outlet) => (
         <OutletTile key={outlet.id} outlet={outlet} onPress={() => void flow.enter(outlet)} />
       ))}
-      {outlets?.length ? null : (
-        <Button fullWidth size="lg" title="Try again" onPress={() => void flow.reloadOutlets()} />
-      )}
+      {outlets ? null : <Button fullWidth size="lg" title="Try again" onPress={() => void flow.reloadOutlets()} />}
       <Button variant="ghost" title="Sign out" onPress={() => void flow.signOut()} />
     </View>
   );

@@ -7,6 +7,10 @@ import { Text } from '@/components/Text';
 import { watchKeyPresses } from '@/platform/key-presses';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
+
+/** Two lines of text, or a button. */
+const STATUS_HEIGHT = 56;
 
 interface PinEntryProps {
   length: number;
@@ -25,11 +29,12 @@ interface PinEntryProps {
 export function PinEntry(props: PinEntryProps) {
   const { length, error, isBusy, isCovered = false, onDigit, onDelete, children } = props;
   const colors = useThemeColor();
+  const { spaceScale } = useUiDensity();
   const activeKey = useKeyboardEntry(props, isCovered);
   return (
     <View>
       <PasscodeDots length={length} error={Boolean(error)} style={styles.dots} />
-      <View style={styles.status} aria-live="polite">
+      <View style={[styles.status, { height: STATUS_HEIGHT * spaceScale }]} aria-live="polite">
         {isBusy ? (
           <ActivityIndicator color={colors.primary} accessibilityLabel="Signing in" />
         ) : error ? (
@@ -67,7 +72,7 @@ function useKeyboardEntry({ isBusy, onDigit, onDelete, onEnter }: PinEntryProps,
 const isDigit = (key: string): key is Exclude<PasscodeKey, 'backspace'> => /^\d$/.test(key);
 
 const styles = StyleSheet.create({
-  dots: { marginTop: 24, marginBottom: 0 },
-  status: { height: 68, alignItems: 'center', justifyContent: 'center' },
+  dots: { marginTop: 16, marginBottom: 0 },
+  status: { alignItems: 'center', justifyContent: 'center' },
   error: { fontSize: FONT_SIZE.sm, fontWeight: '500', lineHeight: 20, textAlign: 'center' },
 });

@@ -1,6 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { Icon } from '@/components/Icon';
-import { Pressable } from '@/components/Pressable';
+import { BackButton } from '@/components/BackButton';
 import { Text } from '@/components/Text';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -16,23 +15,21 @@ export function StepHeading({ title, subtitle, onBack, centred }: StepHeadingPro
   const colors = useThemeColor();
   const align = centred && styles.centred;
   return (
-    <View style={styles.heading}>
-      {onBack ? (
-        <Pressable accessibilityRole="button" accessibilityLabel="Go back" onPress={onBack} style={styles.back}>
-          <Icon name="arrow-back" size={24} color={colors.neutralStrong} />
-        </Pressable>
-      ) : null}
-      <Text role="heading" style={[styles.title, align, { color: colors.neutralStrong }]}>
-        {title}
-      </Text>
-      {subtitle ? <Text style={[styles.subtitle, align, { color: colors.neutral }]}>{subtitle}</Text> : null}
+    <View style={styles.row}>
+      {onBack ? <BackButton onPress={onBack} /> : null}
+      <View style={styles.texts}>
+        <Text role="heading" style={[styles.title, align, { color: colors.neutralStrong }]}>
+          {title}
+        </Text>
+        {subtitle ? <Text style={[styles.subtitle, align, { color: colors.neutral }]}>{subtitle}</Text> : null}
+      </View>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  heading: { gap: 6 },
-  back: { width: 44, height: 44, marginLeft: -10, alignItems: 'center', justifyContent: 'center' },
+  row: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
+  texts: { flex: 1, gap: 6 },
   title: { fontSize: FONT_SIZE.xl, fontWeight: '700' },
   subtitle: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22 },
   centred: { textAlign: 'center' },

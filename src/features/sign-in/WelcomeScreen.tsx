@@ -31,6 +31,11 @@ export function WelcomeScreen() {
     <EntryFrame withBanner>
       <View style={styles.column}>
         <StepHeading title="Welcome to Vesk" subtitle="The till that keeps your shop running." />
+        {/* Which way leads is known in a moment; until then the buttons only keep their place. */}
+        <View style={[styles.ways, leads === null && styles.unsettled]}>
+          <Button key={first.title} fullWidth size="lg" {...first} />
+          <Button key={second.title} fullWidth size="lg" variant="secondary" {...second} />
+        </View>
         <View style={styles.promises}>
           {PROMISES.map(([icon, text]) => (
             <View key={icon} style={styles.promise}>
@@ -40,11 +45,6 @@ export function WelcomeScreen() {
               <Text style={[styles.text, { color: colors.neutralStrong }]}>{text}</Text>
             </View>
           ))}
-        </View>
-        {/* Which way leads is known in a moment; until then the buttons only keep their place. */}
-        <View style={[styles.ways, leads === null && styles.unsettled]}>
-          <Button fullWidth size="lg" {...first} />
-          <Button fullWidth size="lg" variant="secondary" {...second} />
         </View>
       </View>
     </EntryFrame>
@@ -58,5 +58,5 @@ const styles = StyleSheet.create({
   tile: { width: 40, height: 40, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   text: { flex: 1, fontSize: FONT_SIZE.md, fontWeight: '500', lineHeight: 22 },
   ways: { gap: 12 },
-  unsettled: { opacity: 0 },
+  unsettled: { opacity: 0, pointerEvents: 'none' },
 });

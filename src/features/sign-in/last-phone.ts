@@ -1,6 +1,7 @@
 import { keyValueStore } from '@/platform/key-value';
 
-const KEY = 'pos-sign-in-phone';
+/** Goes with the data when the device is cleared. */
+const KEY = 'pos:sign-in-phone';
 
 /** The number that signed in here last: most tills have one cashier a day, who then only confirms it. */
 export const readSignInPhone = (): Promise<string | null> => keyValueStore.getItem(KEY).catch(() => null);

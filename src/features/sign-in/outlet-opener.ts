@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { isDbBusyError } from '@/db/db-turn';
 import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
 import { isAbortError } from '@/lib/abort';
 import { type OutletOpening, openOutlet } from '@/services/outlet-entry';
@@ -19,7 +20,8 @@ const STAGES = Object.keys(BOOTSTRAP_STAGE_MESSAGES);
 /** Opens one outlet at a time, says how far that is, and lets the person call it off. */
 export function createOutletOpener() {
   const store = createStore<{ opening: OpeningOutlet | null }>(() => ({ opening: null }));
-  let run = new AbortController();
+  /** Until the outlet is open: what catches up afterwards is nobody's to call off. */
+  let run: AbortController | null = null;
 
   const show = (change: Partial<OpeningOutlet>) =>
     store.setState(({ opening }) => ({ opening: opening && { ...opening, ...change } }));
@@ -28,17 +30,20 @@ export function createOutletOpener() {
     store,
     isBusy: () => store.getState().opening !== null,
 
-    /** Null when the person called it off. What is shown stays until `finish`: the landing still has to be found. */
-    async open(
-      outlet: { id: string; name: string },
-      { force }: { force?: boolean } = {},
-    ): Promise<OutletOpening | null> {
+    /** False for the second of two quick taps. What is shown stays until `finish`: the landing has to be found, too. */
+    begin({ id, name }: { id: string; name: string }): boolean {
+      if (store.getState().opening) return false;
       run = new AbortController();
-      const { signal } = run;
-      const opening = { storeId: outlet.id, name: outlet.name, progress: 0, isCancelling: false };
-      store.setState({ opening: { ...opening, message: 'Checking local snapshot…' } });
+      const message = 'Checking local snapshot…';
+      store.setState({ opening: { storeId: id, name, message, progress: 0, isCancelling: false } });
+      return true;
+    },
+
+    /** Null when the person called it off. */
+    async open(storeId: string, { force }: { force?: boolean } = {}): Promise<OutletOpening | null> {
+      const signal = run?.signal;
       try {
-        return await openOutlet(outlet.id, {
+        return await openOutlet(storeId, {
           force,
           signal,
           onProgress: ({ stage, message }) => {
@@ -46,13 +51,17 @@ export function createOutletOpener() {
           },
         });
       } catch (error) {
-        if (signal.aborted && isAbortError(error)) return null;
+        if (signal?.aborted && isAbortError(error)) return null;
         throw error;
+      } finally {
+        run = null;
+        show({ progress: 1 });
       }
     },
 
     /** The step under way may have to end first, such as writing what was fetched. */
     cancel(): void {
+      if (!run) return;
       run.abort();
       show({ isCancelling: true, message: 'Stopping…' });
     },
@@ -63,11 +72,9 @@ export function createOutletOpener() {
 
 export type OutletOpener = ReturnType<typeof createOutletOpener>;
 
-const BUSY_DATABASE = /invalid vfs state|database is locked/i;
-
 /** A database that an unfinished save has left locked is set free, and the person only has to tap again. */
 export async function recoverFromBusyDatabase(error: unknown, source: string): Promise<boolean> {
-  if (!BUSY_DATABASE.test(error instanceof Error ? error.message : String(error))) return false;
+  if (!isDbBusyError(error)) return false;
   await unbrickLocalSqlite(source).catch(() => {});
   return true;
 }

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { secureStorage } from '@/lib/secure-storage';
 import { readPendingStoreLogin } from '@/lib/sign-in-handoff';
-import { signInAt, withNewTill } from '@/services/outlet-entry/testing';
+import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/outlet-entry/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { isNavigationCheckHeld, subscribeToNavigationHold } from '@/stores/navigation';
 import { TINY } from '../../../server/testing';
@@ -129,6 +130,14 @@ describe('a passcode that has to be changed', () => {
     expect(till.visited).toEqual(['/(tabs)/store']);
   });
 
+  it('lets nobody in who keeps the old one', async () => {
+    await signIn();
+    await flow.keepPasscode();
+    expect(state()).toMatchObject({ mustChangePasscode: false, passcode: '' });
+    expect(session().user).toBeNull();
+    expect(await secureStorage.getAuthToken()).toBeNull();
+  });
+
   it('lets them in offline after a word about it', async () => {
     await signIn();
     await flow.passcodeChanged();
@@ -220,7 +229,19 @@ describe('an outlet that does not open', () => {
       message: 'Connect to the internet to access this store.',
     });
     goOnline(till.server.url);
-    await flow.enter(outlet);
+    await Promise.all([flow.enter(outlet), flow.enter({ ...outlet, id: SECOND_OUTLET_ID })]);
     expect(till.visited).toEqual(['/(tabs)/store']);
+    expect(session().selectedStore?.id).toBe(storeId);
+  });
+
+  it('does not open behind somebody who has left the screen', async () => {
+    till.server.faults.next(/\/bootstrap$/, { kind: 'slow', ms: 10_000 });
+    const entry = signIn();
+    await vi.waitFor(() => expect(flow.opener.isBusy()).toBe(true), SOON);
+    flow.dispose();
+    wasLetGoTooSoon = false;
+    await entry;
+    expect(session().selectedStore).toBeNull();
+    expect(till.visited).toEqual([]);
   });
 });

@@ -29,9 +29,10 @@ import {
   signInOffline,
   signInOnline,
 } from '@/services/session/passcode-sign-in';
+import { logoutOrInvalidate } from '@/services/session/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { holdNavigationCheck } from '@/stores/navigation';
-import { rememberSignInPhone } from './last-phone';
+import { readSignInPhone, rememberSignInPhone } from './last-phone';
 import { createOutletOpener, recoverFromBusyDatabase, STILL_SAVING } from './outlet-opener';
 import { tellPasscodeRotationIsDue } from './rotation-notice';
 
@@ -111,10 +112,16 @@ export function createSignInFlow(router: EntryRouter) {
   }
 
   async function attempt(credentials: PasscodeCredentials): Promise<void> {
-    if (!(await busily(isOnline))) return tryOffline(credentials, NOT_SYNCED_YET);
+    if (!(await busily(isOnline))) {
+      console.info('[LoginScreen] Attempting offline login as fallback...');
+      return tryOffline(credentials, NOT_SYNCED_YET);
+    }
     const answer = await busily(async () => {
       try {
-        return { outcome: await signInOnline(credentials) };
+        console.info('[LoginScreen] Attempting online login...');
+        const outcome = await signInOnline(credentials);
+        console.info('[LoginScreen] Online login successful - offline data will be synced automatically');
+        return { outcome };
       } catch (error) {
         console.warn('[LoginScreen] Online login failed:', error);
         return { error, details: await getLoginFailureDetails(error) };
@@ -124,6 +131,7 @@ export function createSignInFlow(router: EntryRouter) {
 
     const { error, details } = answer;
     if (details.supportCode === LOGIN_SUPPORT_CODE.CANT_REACH_QIVO) {
+      console.info('[LoginScreen] CANT_REACH_QIVO — auto-attempting offline login');
       const outcome = await busily(() => signInOffline(credentials));
       if (typeof outcome === 'string' || 'refused' in outcome || outcome.unavailable) {
         return settleOffline(outcome, credentials);
@@ -135,7 +143,10 @@ export function createSignInFlow(router: EntryRouter) {
         cancelText: 'Try Again',
         confirmText: 'Try Offline',
       }));
-    if (wantsOffline) return tryOffline(credentials);
+    if (wantsOffline) {
+      console.info('[LoginScreen] User selected offline sign-in after online error');
+      return tryOffline(credentials);
+    }
     showDialog(details.title, details.message, details.isCredentialIssue ? WRONG : null);
   }
 
@@ -181,6 +192,11 @@ export function createSignInFlow(router: EntryRouter) {
     router.replace(href);
   }
 
+  async function endSession(): Promise<void> {
+    await logoutOrInvalidate('[LoginScreen] Sign-out failed; ending the session on this device');
+    letNavigationCheckGo();
+  }
+
   function letNavigationCheckGo(): void {
     releaseCheck?.();
     releaseCheck = null;
@@ -197,10 +213,10 @@ export function createSignInFlow(router: EntryRouter) {
   }
 
   async function leadOn(outcome: SignInOutcome, { phone }: PasscodeCredentials, online: boolean): Promise<void> {
+    void rememberSignInPhone(phone);
     if (outcome === 'choose-outlet') {
       return leaveFor(`${STORE_SELECTION_HREF}?variant=login${online ? '' : '&offline=1'}`);
     }
-    void rememberSignInPhone(phone);
     afterRotation = outcome === 'control-centre' ? outcome : 'outlets';
     const { requiresPasscodeRotation, completeLoginAfterRotation } = useAuthStore.getState();
     const gate = passcodeRotationGate(requiresPasscodeRotation, online);
@@ -215,7 +231,9 @@ export function createSignInFlow(router: EntryRouter) {
   async function goOn(online: boolean): Promise<void> {
     if (afterRotation === 'control-centre') return leaveFor(CONTROL_CENTRE_HOME_HREF);
     // Signing in takes up the outlet of last time. It counts as open only once the device has been checked for it.
-    await closeOpenOutlet();
+    await closeOpenOutlet().catch((error) => {
+      console.warn('[LoginScreen] The outlet of last time could not be forgotten', error);
+    });
     set({ step: 'outlets' });
     await loadOutlets(online);
   }
@@ -232,13 +250,7 @@ export function createSignInFlow(router: EntryRouter) {
     }
     set({ outlets });
     // Here the job alone decides who belongs in the Control Centre.
-    const jobs = outlets.map(({ id, name, role, merchantId, storeCode }) => ({
-      id,
-      name,
-      role,
-      merchantId,
-      storeCode,
-    }));
+    const jobs = outlets.map((outlet) => ({ ...outlet, orgRole: null }));
     const merchants = outlets.length === 0 ? await loadMerchantMemberships() : [];
     if (!isShown) return;
     const destination = resolvePostLoginDestination(
@@ -253,12 +265,15 @@ export function createSignInFlow(router: EntryRouter) {
   }
 
   async function enter(outlet: OutletRow): Promise<void> {
-    if (opener.isBusy()) return;
+    const { id, name, role, snapshot } = outlet;
+    if (!opener.begin(outlet)) return;
+    console.info('[LoginScreen] handleEnterStore() START', { id, name, isHere: snapshot !== null });
     try {
-      if (!outlet.snapshot && !(await isOnline())) {
+      if (!snapshot && !(await isOnline())) {
+        opener.finish();
         return showAlert('Offline', 'Connect to the internet to access this store.');
       }
-      const opening = await opener.open(outlet);
+      const opening = await opener.open(id);
       if (!opening || !isShown) return opener.finish();
       if (opening.isBlocked) {
         opener.finish();
@@ -267,8 +282,7 @@ export function createSignInFlow(router: EntryRouter) {
       triggerForegroundSync().catch((error) => {
         console.warn('[LoginScreen] Post-login sync failed to start:', error);
       });
-      const { role } = outlet;
-      await navigateAfterStoreEntry(outlet.id, router, {
+      await navigateAfterStoreEntry(id, router, {
         memberRole: role,
         workspaceMode: workspaceModeForMemberRole(role),
       });
@@ -287,13 +301,22 @@ export function createSignInFlow(router: EntryRouter) {
     opener,
     signIn,
     enter,
+
+    async start(): Promise<void> {
+      isShown = true;
+      const last = await readSignInPhone();
+      if (last && getState().phone === '') set({ phone: last });
+    },
+
     setPhone: (phone: string) => set({ phone, phoneError: null }),
 
     continueWithPhone(): void {
-      if (checkPhone()) set({ step: 'passcode', passcodeError: null });
+      if (checkPhone()) set({ step: 'passcode', passcode: '', passcodeError: null });
     },
 
-    changePhone: () => set({ step: 'phone', passcode: '', passcodeError: null }),
+    changePhone(): void {
+      if (!getState().isSigningIn) set({ step: 'phone', passcode: '', passcodeError: null });
+    },
 
     /** The last digit signs in: nobody in a hurry looks for another button. */
     typeDigit(digit: string): void {
@@ -308,7 +331,9 @@ export function createSignInFlow(router: EntryRouter) {
       if (!isSigningIn) set({ passcode: passcode.slice(0, -1), passcodeError: null });
     },
 
-    reloadOutlets: () => loadOutlets(useAuthStore.getState().authMode === 'online'),
+    async reloadOutlets(): Promise<void> {
+      if (!getState().isRouting) await loadOutlets(useAuthStore.getState().authMode === 'online');
+    },
 
     closeDialog: () => set({ dialog: null }),
 
@@ -326,19 +351,20 @@ export function createSignInFlow(router: EntryRouter) {
       await goOn(true);
     },
 
-    keepPasscode(): void {
+    /** Nobody gets in with the old one, after a reload neither. */
+    async keepPasscode(): Promise<void> {
       set({ mustChangePasscode: false, passcode: '' });
-      letNavigationCheckGo();
+      await endSession();
     },
 
     async signOut(): Promise<void> {
-      await useAuthStore.getState().logout();
+      await endSession();
       setState({ ...INITIAL, phone: getState().phone });
-      letNavigationCheckGo();
     },
 
     dispose(): void {
       isShown = false;
+      opener.cancel();
       letNavigationCheckGo();
     },
   };

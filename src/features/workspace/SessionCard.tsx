@@ -1,4 +1,5 @@
 import { Banner, Button } from '@/components/kit';
+import { useNetworkStatus } from '@/components/use-network-status';
 import { displayNameOf } from '@/lib/person-name';
 import type { AuthMode } from '@/stores/auth-store';
 import { useAuthStore } from '@/stores/auth-store';
@@ -19,17 +20,23 @@ export function SessionCard() {
     state.authMode === 'reauth_required' ? null : (state.offlineRecoveryMessage ?? state.criticalConvergenceWarning),
   );
   const logout = useAuthStore((state) => state.logout);
+  const { isOnline } = useNetworkStatus();
   const name = displayNameOf(user);
   return (
     <SectionCard title="Signed in">
       <FactList
         facts={[
           ['Name', name],
-          ['Session', mode ? MODE_LABELS[mode] : 'None'],
+          ['Session', sessionWords(mode, isOnline)],
         ]}
       />
       {notice ? <Banner tone="warning">{notice}</Banner> : null}
       <Button title="Sign out" variant="secondary" onPress={() => void logout()} />
     </SectionCard>
   );
+}
+
+function sessionWords(mode: AuthMode | null, isOnline: boolean): string {
+  if (mode === 'online' && !isOnline) return 'Without a connection right now';
+  return mode ? MODE_LABELS[mode] : 'None';
 }

@@ -34,7 +34,7 @@ export function UploadsCard({ storeId }: UploadsCardProps) {
 
   const changes = stopped?.changes ?? [];
   const shown = showsAll ? changes : changes.slice(0, SHOWN_AT_FIRST);
-  const { icon, color, text } = headline(changes.length, pendingCount);
+  const { icon, color, text } = headline(changes.length, stopped?.unsent ?? pendingCount);
   const failure = needsPasscode ? null : stopped?.lastFailure;
 
   const sync = async () => {

@@ -14,6 +14,11 @@ const WORDS: readonly [log: RegExp, tone: SyncAnswer['tone'], text: string][] = 
   [/^API rate limited|^Circuit breaker/, 'info', 'The server is busy. Sync goes on by itself in a moment.'],
   [/^Sync paused/, 'info', `This device is busy with its own data. ${TRY_AGAIN}`],
   [/^Sync cycle/, 'error', `Sync took too long and was stopped. ${TRY_AGAIN}`],
+  [
+    /non-JSON response/,
+    'error',
+    'Something else answered in place of the server. If this Wi-Fi has a sign-in page, open it.',
+  ],
   [/^Pull failed/, 'error', `What is new online could not be loaded. ${TRY_AGAIN}`],
 ];
 

@@ -4,7 +4,7 @@ import { ApiError } from '@/lib/api-error';
 import { type AuthUser, parseAuthUser } from '@/lib/auth-user';
 import { isRecord } from '@/lib/guards';
 import { normalizePhoneDigits } from '@/lib/phone';
-import { secureStorage } from '@/lib/secure-storage';
+import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
 import { filledText, numberOr } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
 import { apiClient } from '@/services/api';
@@ -147,6 +147,9 @@ export async function storeAuthData(answer: AuthResponse, { loginPhone }: { logi
     answer.session_id ? secureStorage.setAuthSessionId(answer.session_id) : secureStorage.clearAuthSessionId(),
     secureStorage.setUserId(user.id),
     secureStorage.setUsername(user.username),
+    answer.passcode?.requires_rotation
+      ? secureStorage.setItem(STORAGE_KEYS.PASSCODE_CHANGE_DUE, '1')
+      : secureStorage.removeItem(STORAGE_KEYS.PASSCODE_CHANGE_DUE),
   ]);
   const failed = writes.find((write) => write.status === 'rejected');
   if (failed) {

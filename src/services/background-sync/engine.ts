@@ -15,6 +15,7 @@ import { CYCLE_WATCHDOG_MS, engineState } from './engine-state';
 import { type ClosedGate, deviceAccessPaused, findClosedEntrance, findClosedGate } from './gates';
 import { triggerThrottledSync } from './index';
 import { resultWithoutWork } from './results';
+import { cancelRetry, planRetry } from './retry';
 import { isScheduledTrigger, type SyncCycleResult, type SyncTrigger } from './types';
 
 /** Cycles that ran by themselves and found nothing tell so only this often. */
@@ -60,6 +61,7 @@ async function skippedCycle(trigger: SyncTrigger, { message, pullError }: Closed
 function startCycle(request: CycleRequest): Promise<SyncCycleResult> {
   engineState.lastStartMs = Date.now();
   engineState.isAskedAgain = false;
+  cancelRetry();
   // The work begins a turn later, so that whoever hears of it finds the engine busy.
   const cycle = Promise.resolve().then(() => runAnnounced(request));
   engineState.inFlight = cycle;
@@ -106,7 +108,7 @@ function startWhatFollows({ result, isUnfinished }: FinishedCycle): void {
 let lastSuccessEventMs = 0;
 
 function bookResult({ result, isIdle }: FinishedCycle, isQuiet: boolean): void {
-  const { status, errorMessage, serverTimestamp } = result;
+  const { status, errorMessage, serverTimestamp, failed } = result;
   if (status === 'success') {
     clearDeviceSyncPause();
     recordSyncSuccess();
@@ -120,6 +122,8 @@ function bookResult({ result, isIdle }: FinishedCycle, isQuiet: boolean): void {
     const rateLimitMs = getApiRateLimitWaitMs('/sync/push');
     if (rateLimitMs > 0 || /rate limit|429/.test(errorMessage ?? '')) recordRateLimitBackoff(rateLimitMs);
     else recordSyncFailure();
+    // Refused changes have only so many tries: the regular rhythm spreads them.
+    if (failed === 0) planRetry();
     syncEvents.recordSyncFailure(errorMessage ?? 'Sync failed');
   }
 }
@@ -136,6 +140,7 @@ async function bookError({ trigger }: CycleRequest, error: unknown): Promise<Syn
   const message = (error instanceof Error && error.message) || 'Unknown sync error';
   if (isRateLimitError(error)) recordRateLimitBackoff(error.retryAfterMs);
   else recordSyncFailure();
+  planRetry();
   syncEvents.recordSyncFailure(message);
   if (!(error instanceof CycleWatchdogError)) throw error;
 

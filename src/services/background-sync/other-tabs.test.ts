@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { getSingleInstanceManager } from '@/platform/tab-leader';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
+import { syncEvents } from '@/stores/sync-events';
 import { engineState } from './engine-state';
 import { installSyncEngine } from './index';
 import { syncForAllTabs } from './other-tabs';
@@ -53,4 +54,14 @@ it('sends what another tab wrote, and only in the leading tab', async () => {
   vi.mocked(getSingleInstanceManager().isPrimary).mockReturnValue(false);
   await heard(sale);
   expect(runCycle).toHaveBeenCalledOnce();
+});
+
+it('shows what the leading tab says of the outbox', async () => {
+  const told = new Promise<void>((resolve) => {
+    syncEvents.subscribeHealth(({ pendingCount }) => {
+      if (pendingCount === 2) resolve();
+    });
+  });
+  new BroadcastChannel('sync-health').postMessage({ pendingCount: 2 });
+  await told;
 });

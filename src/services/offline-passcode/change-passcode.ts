@@ -1,6 +1,6 @@
 import { withDbTransaction } from '@/db/db-queue';
 import { createPasscodeHash } from '@/lib/passcode-hash';
-import { secureStorage } from '@/lib/secure-storage';
+import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
 import { nowIso } from '@/lib/time';
 import { authService } from '@/services/auth';
 
@@ -15,6 +15,7 @@ export interface PasscodeChange {
 export async function changePasscodeAndSyncLocal(change: PasscodeChange): Promise<void> {
   await authService.updatePasscode(change);
   try {
+    await secureStorage.removeItem(STORAGE_KEYS.PASSCODE_CHANGE_DUE);
     const userId = await secureStorage.getUserId();
     if (!userId) return;
     const hash = createPasscodeHash(change.newPasscode);

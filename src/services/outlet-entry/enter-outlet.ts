@@ -1,10 +1,7 @@
-import { isOnline } from '@/lib/network';
-import { triggerForegroundSync } from '@/services/background-sync';
 import { getCriticalConvergenceWarning, storeService } from '@/services/store';
-import { syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { setOutletLaunchMessage, useOutletLaunchStore } from '@/stores/outlet-launch-store';
-import { openStoreIdOf } from '@/stores/session-state';
+import { outletLeftFor, sendChangesOf } from './leaving';
 import { openOutlet } from './open-outlet';
 
 export interface EntryProgress {
@@ -36,24 +33,31 @@ export interface EnterOutletRequest {
 /** Opens an outlet on this device, without leading anybody there. */
 export async function enterOutlet(request: EnterOutletRequest): Promise<{ deviceRequiresAuth: boolean }> {
   const { storeId, forceDownload, deferConvergence, guardLeavingStore, onProgress, signal } = request;
-  if (guardLeavingStore) await assertLeavingStoreSynced(storeId, onProgress);
   const stopShowingLife = showLife();
-  const opening = await openOutlet(storeId, {
-    force: forceDownload,
-    skipCatchUp: deferConvergence,
-    signal,
-    onProgress: ({ stage, message }) => reportProgress(stage, message, onProgress),
-  }).finally(stopShowingLife);
-  if (opening.isBlocked) return { deviceRequiresAuth: true };
-  if (!deferConvergence) await convergeWithServer(storeId);
-  return { deviceRequiresAuth: false };
+  try {
+    if (guardLeavingStore) await assertLeavingStoreSynced(storeId, onProgress);
+    const opening = await openOutlet(storeId, {
+      force: forceDownload,
+      skipCatchUp: deferConvergence,
+      signal,
+      onProgress({ stage, message }) {
+        // The overlay belongs to another entry by then.
+        if (!signal?.aborted) reportProgress(stage, message, onProgress);
+      },
+    });
+    if (opening.isBlocked) return { deviceRequiresAuth: true };
+    if (!deferConvergence) await convergeWithServer(storeId);
+    return { deviceRequiresAuth: false };
+  } finally {
+    stopShowingLife();
+  }
 }
 
 const SIGN_OF_LIFE_MS = 10_000;
 /** All attempts of a download together may take so long. */
 const LONGEST_STEP_MS = 240_000;
 
-/** The overlay ends a launch that stands still, but a slow network fetches an outlet for minutes without a new word. */
+/** The overlay ends a launch that stands still, but a slow network takes minutes for an outlet without a new word. */
 function showLife(): () => void {
   let left = LONGEST_STEP_MS / SIGN_OF_LIFE_MS;
   const timer = setInterval(() => {
@@ -72,26 +76,16 @@ export async function convergeWithServer(storeId: string, isCurrent: () => boole
 
 /** A sale that the server lacks could be forgotten once the till belongs to another outlet, so it goes out first. */
 export async function assertLeavingStoreSynced(storeId: string, onProgress?: OnEntryProgress): Promise<void> {
-  const leaving = openStoreIdOf(useAuthStore.getState());
-  if (!leaving || leaving.toLowerCase() === storeId.toLowerCase()) return;
-  const unsent = await sendChangesOf(leaving, onProgress).catch((error) => {
+  const leaving = outletLeftFor(storeId);
+  if (!leaving) return;
+  const noteSending = () => reportProgress('sync', 'Sending changes from your current outlet…', onProgress);
+  const { left } = await sendChangesOf(leaving, noteSending).catch((error) => {
     console.warn('[outlet-entry] Unsent-work check skipped', error);
-    return 0;
+    return { left: 0 };
   });
-  if (unsent > 0) {
+  if (left > 0) {
     throw new Error(
-      `${unsent} change(s) from your current outlet still need to sync. Stay on it until sync finishes, then switch.`,
+      `${left} change(s) from your current outlet still need to sync. Stay on it until sync finishes, then switch.`,
     );
   }
-}
-
-async function sendChangesOf(storeId: string, onProgress?: OnEntryProgress): Promise<number> {
-  const count = () => syncService.countUnsentForStore(storeId, { sendableOnly: true });
-  const unsent = await count();
-  if (unsent === 0 || !(await isOnline())) return unsent;
-  reportProgress('sync', 'Sending changes from your current outlet…', onProgress);
-  await triggerForegroundSync().catch((error) => {
-    console.warn('[outlet-entry] Flush before switch failed', error);
-  });
-  return count();
 }

@@ -9,6 +9,7 @@ export {
   enterOutlet,
 } from './enter-outlet';
 export { OUTLET_OPEN_BUSY_HINT, outletOpenFailure, shouldForceOutletDownload } from './failure';
+export { outletLeftFor, sendChangesOf } from './leaving';
 export {
   destinationHref,
   loadMerchantMemberships,

@@ -27,6 +27,8 @@ export type OutletOpening = { isBlocked: true } | ({ isBlocked: false } & Bootst
 export async function openOutlet(storeId: string, options: OpenOutletOptions = {}): Promise<OutletOpening> {
   const copy = await withUnbrickRetry(`outlet-copy:${storeId}`, () => readLocalCopy(storeId));
   const { authMode, isAuthenticated } = useAuthStore.getState();
+  // An address can lead here, too.
+  if (!isAuthenticated) throw new Error('Sign in again before opening this store.');
   const withoutServer = canOpenCachedOutletWithoutServerSession({
     authMode,
     isAuthenticated,
@@ -36,13 +38,13 @@ export async function openOutlet(storeId: string, options: OpenOutletOptions = {
     serverSessionUsable: authMode === 'online' && (await isServerSessionUsable()),
   });
   throwIfAborted(options.signal);
-  if (withoutServer) return openCopy(storeId, copy);
+  if (withoutServer) return openCopy(storeId, copy, options);
   try {
     return await openWithServer(storeId, options);
   } catch (error) {
     if (options.force || !isHiccup(error) || !copy.store || !copy.metadata) throw error;
     console.warn('[outlet-entry] Opening the copy on this device: the server could not help', error);
-    return openCopy(storeId, copy);
+    return openCopy(storeId, copy, options);
   }
 }
 
@@ -96,9 +98,15 @@ async function openWithServer(storeId: string, options: OpenOutletOptions): Prom
   return { isBlocked: false, ...result };
 }
 
-async function openCopy(storeId: string, { store, metadata }: LocalCopy): Promise<OutletOpening> {
+async function openCopy(
+  storeId: string,
+  { store, metadata }: LocalCopy,
+  { signal }: OpenOutletOptions,
+): Promise<OutletOpening> {
   if (!store || !metadata) throw new Error('Connect to the internet to access this store.');
-  useAuthStore.setState({ deviceAuthStatus: await authService.getKnownDeviceAuthorization(storeId) });
+  const deviceAuthStatus = await authService.getKnownDeviceAuthorization(storeId);
+  throwIfAborted(signal);
+  useAuthStore.setState({ deviceAuthStatus });
   if (isDeviceBlocked()) return refuse(storeId);
   await makeOpen(store);
   return { isBlocked: false, store, metadata, status: 'fresh' };

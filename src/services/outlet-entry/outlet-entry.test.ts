@@ -177,6 +177,14 @@ describe('a blocked device', () => {
 });
 
 describe('the copy on the device', () => {
+  it('opens for nobody who is signed out', async () => {
+    await signInAt(storeId);
+    await session().logout();
+    goOffline();
+    await expect(openOutlet(storeId)).rejects.toThrow('Sign in again before opening this store.');
+    expect(session().selectedStore).toBeNull();
+  });
+
   it('serves an offline sign-in, although the network is back', async () => {
     await signInAt(storeId);
     await session().logout();

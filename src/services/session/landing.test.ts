@@ -8,6 +8,7 @@ import { provideNavigation } from '@/stores/navigation';
 import { ensureStoreSelected, getStoreId, requireStoreId, StoreContextError } from './store-context-guard';
 import {
   getCachedUnauthenticatedLanding,
+  navigateToUnauthenticatedLanding,
   resetUnauthenticatedLandingCache,
   resolveUnauthenticatedLanding,
   resolveWelcomeCtaHierarchy,
@@ -23,6 +24,7 @@ afterEach(async () => {
   await keyValueStore.multiRemove(await keyValueStore.getAllKeys());
   await secureStorage.clear();
   useAuthStore.setState({ currentStoreId: null, selectedStore: null });
+  visited.length = 0;
 });
 
 it('says hello on a new device, and asks for the passcode once it is set up', async () => {
@@ -37,6 +39,11 @@ it('says hello on a new device, and asks for the passcode once it is set up', as
   expect(getCachedUnauthenticatedLanding()).toBe('/auth/login');
   resetUnauthenticatedLandingCache();
   expect(getCachedUnauthenticatedLanding()).toBe('/auth/welcome');
+});
+
+it('is led to once, although two ask at the start', async () => {
+  await Promise.all([navigateToUnauthenticatedLanding(), navigateToUnauthenticatedLanding()]);
+  expect(visited).toEqual(['/auth/welcome']);
 });
 
 it('leads with signing up once, and with signing in ever after', async () => {

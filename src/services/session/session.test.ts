@@ -116,6 +116,11 @@ describe('signing in', () => {
     server.store.change({}, (write) => write.put('user_passcodes', { user_id: cashier.id, requires_rotation: true }));
     await signIn();
     expect(session()).toMatchObject({ isAuthenticated: false, requiresPasscodeRotation: true });
+    await restart();
+    await session().checkAuth();
+    expect(session().isAuthenticated).toBe(false);
+
+    await signIn();
     session().completeLoginAfterRotation();
     expect(session()).toMatchObject({ isAuthenticated: true, requiresPasscodeRotation: false });
 

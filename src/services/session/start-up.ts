@@ -1,7 +1,7 @@
 import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
 import type { AuthUser } from '@/lib/auth-user';
 import { isOnline } from '@/lib/network';
-import { secureStorage } from '@/lib/secure-storage';
+import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
 import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
 import { authService } from '@/services/auth';
 import { triggerForegroundSync } from '@/services/background-sync';
@@ -62,6 +62,8 @@ const SETTLED = {
 } as const;
 
 async function hasLiveSession(): Promise<boolean> {
+  // A reload is no way round the change of a passcode.
+  if (await secureStorage.getItem(STORAGE_KEYS.PASSCODE_CHANGE_DUE)) return false;
   if (await authService.isAuthenticated()) return true;
   if (!(await isOnline())) return false;
   const session = await authService.ensureActiveServerSession();

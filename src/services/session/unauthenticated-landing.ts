@@ -29,8 +29,16 @@ export async function resolveUnauthenticatedLanding(): Promise<Landing> {
   return remembered;
 }
 
-export async function navigateToUnauthenticatedLanding(): Promise<void> {
-  replaceRoute(await resolveUnauthenticatedLanding());
+let underWay: Promise<void> | null = null;
+
+/** At the start, the first route and the navigation check both ask for it: the screen is to be drawn once. */
+export function navigateToUnauthenticatedLanding(): Promise<void> {
+  underWay ??= resolveUnauthenticatedLanding()
+    .then(replaceRoute)
+    .finally(() => {
+      underWay = null;
+    });
+  return underWay;
 }
 
 /** For screens on which the navigation check lets somebody stay who is signed out. */

@@ -23,19 +23,7 @@ export function PasscodeEntry({ check, hint }: PasscodeEntryProps) {
   };
   return (
     <View style={styles.entry}>
-      <PasscodeDots length={passcode.length} error={problem !== null} style={styles.dots} />
-      <AppText
-        variant="sm"
-        aria-live="polite"
-        style={[styles.message, { color: problem ? colors.danger : colors.neutral }]}
-      >
-        {problem ?? hint}
-      </AppText>
-      <PasscodeKeypad
-        disabled={isBusy}
-        onKeyPress={(digit) => pressKey(passcode + digit)}
-        onDelete={() => pressKey(passcode.slice(0, -1))}
-      />
+      {/* First: a dialog that opens over another one gives the focus to the first that can take it. */}
       <TextInput
         ref={keyboard}
         autoFocus
@@ -49,6 +37,19 @@ export function PasscodeEntry({ check, hint }: PasscodeEntryProps) {
         showSoftInputOnFocus={false}
         submitBehavior="submit"
         style={styles.keyboard}
+      />
+      <PasscodeDots length={passcode.length} error={problem !== null} style={styles.dots} />
+      <AppText
+        variant="sm"
+        aria-live="polite"
+        style={[styles.message, { color: problem ? colors.danger : colors.neutral }]}
+      >
+        {problem ?? hint}
+      </AppText>
+      <PasscodeKeypad
+        disabled={isBusy}
+        onKeyPress={(digit) => pressKey(passcode + digit)}
+        onDelete={() => pressKey(passcode.slice(0, -1))}
       />
     </View>
   );

@@ -1,6 +1,6 @@
 import { showAlert } from '@/components/alerts';
 import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
-import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
+import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { staffService } from '@/services/staff';
 import { useAuthStore } from '@/stores/auth-store';
 
@@ -23,13 +23,15 @@ export function checkMemberStatusOnce(): () => void {
 }
 
 export async function checkMemberStatus(): Promise<void> {
-  const { cachedStoreIds, selectedStore, logout } = useAuthStore.getState();
+  const { cachedStoreIds, selectedStore, user } = useAuthStore.getState();
   if (!selectedStore || !cachedStoreIds.includes(selectedStore.id)) return;
   try {
     const { status, storeName } = await staffService.checkMemberStatus(selectedStore.id);
     if (status !== 'revoked' && status !== 'suspended') return;
-    await logout();
-    await navigateToUnauthenticatedLanding();
+    const now = useAuthStore.getState();
+    // Somebody else has taken over the till meanwhile.
+    if (now.user?.id !== user?.id) return;
+    if (now.selectedStore?.id === selectedStore.id) await signOutAndLeave();
     showAlert(...lossOfAccess(status, storeName ?? selectedStore.name ?? 'Outlet'));
   } catch (error) {
     console.error('[RootLayoutNav] Failed to check member status:', error);

@@ -62,7 +62,7 @@ function UpdateChip() {
   );
 }
 
-export function describeUpdate({ phase, latestVersion, downloadPercent = 0 }: UpdateInfo): {
+function describeUpdate({ phase, latestVersion, downloadPercent = 0 }: UpdateInfo): {
   text: string;
   canRestart: boolean;
 } {

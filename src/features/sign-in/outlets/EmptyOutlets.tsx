@@ -49,7 +49,7 @@ export function EmptyOutlets({ variant, pendingInvitations, onSignOut }: EmptyOu
             key={action}
             fullWidth
             size="lg"
-            variant={index === 0 ? 'primary' : 'outline'}
+            variant={index === 0 ? 'primary' : action === 'invitations' ? 'secondary' : 'outline'}
             title={label}
             disabled={!isOnline}
             onPress={act[action]}

@@ -1,4 +1,4 @@
-import { StyleSheet, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Button } from '@/components/kit';
 import { StoreTileAvatar } from '@/components/outlets/StoreTileAvatar';
 import { Text } from '@/components/Text';
@@ -30,9 +30,13 @@ export function OpeningPanel({ opening, logoUrl, onCancel }: OpeningPanelProps) 
       >
         <View style={[styles.bar, { backgroundColor: colors.primary, width: `${Math.max(4, progress * 100)}%` }]} />
       </View>
-      <Text aria-live="polite" style={[styles.message, { color: colors.neutral }]}>
-        {message}
-      </Text>
+      <View style={styles.now}>
+        {/* One step alone can take most of the time. */}
+        <ActivityIndicator size="small" color={colors.primary} aria-hidden />
+        <Text aria-live="polite" style={[styles.message, { color: colors.neutral }]}>
+          {message}
+        </Text>
+      </View>
       <Button variant="ghost" title="Cancel" disabled={isCancelling || progress === 1} onPress={onCancel} />
     </View>
   );
@@ -43,5 +47,6 @@ const styles = StyleSheet.create({
   name: { fontSize: FONT_SIZE.lg, fontWeight: '700', textAlign: 'center' },
   track: { width: '100%', maxWidth: 320, height: 6, borderRadius: 3, marginTop: 12, overflow: 'hidden' },
   bar: { height: 6, borderRadius: 3 },
-  message: { fontSize: FONT_SIZE.md, fontWeight: '400', textAlign: 'center' },
+  now: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  message: { flexShrink: 1, fontSize: FONT_SIZE.md, fontWeight: '400' },
 });

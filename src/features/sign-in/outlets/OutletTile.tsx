@@ -7,6 +7,7 @@ import { jobLabel } from '@/lib/job-roles';
 import type { OutletRow } from '@/services/outlet-entry';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
 
 interface OutletTileProps {
   outlet: OutletRow;
@@ -22,6 +23,7 @@ interface OutletTileProps {
 
 export function OutletTile({ outlet, onPress, disabled, isBusy, isOpen, isMeant }: OutletTileProps) {
   const colors = useThemeColor();
+  const { listTitleNumberOfLines } = useUiDensity();
   const { name, role, storeCode, logoUrl, snapshot } = outlet;
   return (
     <Card
@@ -33,7 +35,7 @@ export function OutletTile({ outlet, onPress, disabled, isBusy, isOpen, isMeant 
       <View style={styles.row}>
         <StoreTileAvatar name={name} logoUrl={logoUrl} size={48} />
         <View style={styles.texts}>
-          <Text numberOfLines={2} style={[styles.name, { color: colors.neutralStrong }]}>
+          <Text numberOfLines={listTitleNumberOfLines} style={[styles.name, { color: colors.neutralStrong }]}>
             {name}
           </Text>
           <View style={styles.facts}>
@@ -47,7 +49,7 @@ export function OutletTile({ outlet, onPress, disabled, isBusy, isOpen, isMeant 
           />
         </View>
         {isBusy ? (
-          <ActivityIndicator size="small" color={colors.primary} accessibilityLabel="Signing in" />
+          <ActivityIndicator size="small" color={colors.primary} accessibilityLabel="Opening" />
         ) : (
           <Icon name="chevron-forward" size={20} color={colors.neutralSubtle} />
         )}

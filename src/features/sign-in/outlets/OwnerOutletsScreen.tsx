@@ -1,7 +1,8 @@
 import { Redirect, useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { ActivityIndicator, StyleSheet } from 'react-native';
 import { Banner, Button, EmptyState, FormScreenLayout } from '@/components/kit';
+import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
 import { isMerchantHomeRole, resolveNoOutletLanding } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { workspaceModeForMemberRole } from '@/lib/workspace-mode';
@@ -10,6 +11,7 @@ import {
   listOutletsFromServer,
   listOutletsOnDevice,
   type OutletRow,
+  outletOpenFailure,
 } from '@/services/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -17,10 +19,15 @@ import { startStoreCreation } from './create-store';
 import { OutletsHeader } from './OutletsHeader';
 import { OutletTile } from './OutletTile';
 
-const listOutlets = () =>
-  useAuthStore.getState().authMode === 'online'
-    ? listOutletsFromServer().catch(() => listOutletsOnDevice())
-    : listOutletsOnDevice();
+/** What is on this device has to do without the server. None there says nothing about what the person owns. */
+async function listOutlets(): Promise<OutletRow[]> {
+  const isOnline = useAuthStore.getState().authMode === 'online';
+  const served = isOnline ? await listOutletsFromServer().catch(() => null) : null;
+  if (served) return served;
+  const here = await listOutletsOnDevice();
+  if (here.length === 0) throw new Error('Neither the server nor this device has a list');
+  return here;
+}
 
 /** Where owners and administrators stand without an open outlet: all of theirs, each one tap away. */
 export function OwnerOutletsScreen() {
@@ -29,17 +36,18 @@ export function OwnerOutletsScreen() {
   const user = useAuthStore((state) => state.user);
   const openId = useAuthStore((state) => state.currentStoreId);
   const [outlets, setOutlets] = useState<OutletRow[] | null>(null);
+  const [hasFailed, setHasFailed] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
 
-  useEffect(() => {
-    let isShown = true;
-    void listOutlets().then((found) => {
-      if (isShown) setOutlets(found);
+  const load = () => {
+    setHasFailed(false);
+    listOutlets().then(setOutlets, (error) => {
+      console.warn('[ControlCentre] The stores could not be loaded', error);
+      setHasFailed(true);
     });
-    return () => {
-      isShown = false;
-    };
-  }, []);
+  };
+  const loadFirst = useEffectEvent(load);
+  useEffect(() => loadFirst(), []);
 
   // Whoever has a job and no say in the organisation chooses from their own list.
   const landing = resolveNoOutletLanding(user?.role);
@@ -59,7 +67,9 @@ export function OwnerOutletsScreen() {
         router,
       });
     } catch (error) {
-      setProblem(error instanceof Error ? error.message : 'Could not open outlet');
+      const { message, isBusy } = outletOpenFailure(error);
+      if (isBusy) await unbrickLocalSqlite('merchant-hub').catch(() => {});
+      setProblem(message);
     }
   };
 
@@ -67,7 +77,16 @@ export function OwnerOutletsScreen() {
     <FormScreenLayout contentStyle={styles.list}>
       <OutletsHeader title="Your stores" subtitle="Tap one to work in it." />
       {problem ? <Banner tone="danger">{problem}</Banner> : null}
-      {outlets === null ? <ActivityIndicator size="large" color={colors.primary} style={styles.waiting} /> : null}
+      {hasFailed ? (
+        <EmptyState
+          icon="cloud-offline-outline"
+          title="Your stores could not be loaded"
+          actionLabel="Try again"
+          onAction={load}
+        />
+      ) : outlets === null ? (
+        <ActivityIndicator size="large" color={colors.primary} accessibilityLabel="Loading" style={styles.waiting} />
+      ) : null}
       {outlets?.length === 0 ? (
         <EmptyState
           icon="storefront-outline"

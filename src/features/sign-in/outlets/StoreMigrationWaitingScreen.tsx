@@ -12,10 +12,10 @@ import { useRepeatedCheck } from './use-repeated-check';
 export function StoreMigrationWaitingScreen() {
   const router = useRouter();
   const store = useAuthStore((state) => state.selectedStore);
-  const { isChecking, check } = useRepeatedCheck(async () => {
+  const wait = useRepeatedCheck(async (signal) => {
     if (!store) return router.replace(STORE_SELECTION_HREF);
-    const route = await resolvePostStoreEntryRoute(store.id);
-    if (route !== MIGRATION_WAITING_HREF) router.replace(route);
+    const route = await resolvePostStoreEntryRoute(store.id, { signal });
+    if (!signal.aborted && route !== MIGRATION_WAITING_HREF) router.replace(route);
   });
   // The launch that led here has arrived.
   useEffect(() => succeedOutletLaunch(), []);
@@ -24,8 +24,7 @@ export function StoreMigrationWaitingScreen() {
       icon="hourglass-outline"
       title="Almost ready"
       text={`The owner of ${store?.name ?? 'this store'} still has to finish its setup. You can start as soon as that is done.`}
-      isChecking={isChecking}
-      onCheck={check}
+      wait={wait}
     >
       <Button variant="ghost" title="Choose another store" onPress={() => router.replace(STORE_SELECTION_HREF)} />
     </HoldingPanel>

@@ -9,7 +9,6 @@ import { Icon } from '@/components/Icon';
 import { Banner, Button, EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { Text } from '@/components/Text';
-import { clearPendingStoreLogin } from '@/lib/sign-in-handoff';
 import { SIGN_IN_ROUTE } from '@/services/session/session-expiry';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
@@ -74,7 +73,7 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
   const colors = useThemeColor();
   const { replace } = useRouter();
   const goBack = useSafeBackHandler();
-  const { outlets, isLoading, signingInFor, loadError, pendingInvitations } = useStore(flow.store);
+  const { outlets, isLoading, chosenId, loadError, pendingInvitations } = useStore(flow.store);
   const openId = useAuthStore((state) => state.currentStoreId);
   const isSignedIn = useAuthStore((state) => state.isAuthenticated);
 
@@ -84,11 +83,6 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
       destructive: true,
     });
     if (isSure) await signOutAndLeave();
-  };
-
-  const goToSignIn = () => {
-    clearPendingStoreLogin();
-    replace(SIGN_IN_ROUTE);
   };
 
   if (isLoading) {
@@ -119,8 +113,8 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
           outlet={item}
           isOpen={item.id === openId}
           isMeant={item.id === targetStoreId}
-          disabled={signingInFor !== null}
-          isBusy={item.id === signingInFor}
+          disabled={chosenId !== null}
+          isBusy={item.id === chosenId}
           onPress={() => void flow.select(item)}
         />
       )}
@@ -138,9 +132,14 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
       }
       ListFooterComponent={
         isEmpty || variant === 'switch' ? null : isSignedIn ? (
-          <Button variant="ghost" title="Sign Out" disabled={signingInFor !== null} onPress={() => void signOut()} />
+          <Button variant="ghost" title="Sign Out" disabled={chosenId !== null} onPress={() => void signOut()} />
         ) : (
-          <Button variant="ghost" title="Back to sign-in" disabled={signingInFor !== null} onPress={goToSignIn} />
+          <Button
+            variant="ghost"
+            title="Back to sign-in"
+            disabled={chosenId !== null}
+            onPress={() => replace(SIGN_IN_ROUTE)}
+          />
         )
       }
     />

@@ -98,8 +98,12 @@ describe('after a passcode that opens several outlets', () => {
     expect(session()).toMatchObject({ isAuthenticated: true, selectedStore: null });
   });
 
-  it('is over after a reload: the passcode was in memory only', async () => {
-    await open('login');
+  it('is over once the screen was left, or loaded anew: the passcode was in memory only', async () => {
+    till.addSecondOutlet(cashier.id, 'manager');
+    await signInOnline(cashier);
+    expect(await open('login')).toHaveLength(2);
+    flow.dispose();
+    expect(await open('login')).toEqual([]);
     expect(till.visited).toEqual(['/auth/welcome']);
   });
 });
@@ -118,6 +122,25 @@ describe('the list', () => {
     expect(await open()).toMatchObject([{ id: storeId, snapshot: { version: expect.any(String) } }]);
     expect(alerts.current()?.title).toBe('Connection Issue');
     expect(flow.store.getState()).toMatchObject({ isLoading: false, loadError: 'Broken' });
+  });
+
+  it('says so when not even this device can be read', async () => {
+    await signInAt(storeId);
+    goOffline();
+    vi.spyOn(storeService, 'listCachedStores').mockRejectedValue(new Error('The disk is gone'));
+    await open();
+    expect(alerts.current()?.message).toBe('Offline store list unavailable. Reconnect to refresh your stores.');
+    expect(flow.store.getState().isLoading).toBe(false);
+  });
+
+  it('takes the first of two taps', async () => {
+    till.addSecondOutlet(cashier.id, 'cashier');
+    await signInAt(SECOND_OUTLET_ID);
+    await signInAt(storeId);
+    await open('switch');
+    await Promise.all([flow.select(rowOf(SECOND_OUTLET_ID)), flow.select(rowOf(storeId))]);
+    expect(till.visited).toHaveLength(1);
+    expect(session().selectedStore?.id).toBe(SECOND_OUTLET_ID);
   });
 
   it('opens an outlet that is here at once, and stops at the wall for a blocked device', async () => {

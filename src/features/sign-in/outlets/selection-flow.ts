@@ -45,8 +45,8 @@ export interface SelectionState {
   isLoading: boolean;
   loadError: string | null;
   pendingInvitations: number;
-  /** The outlet for which somebody is being signed in. */
-  signingInFor: string | null;
+  /** The outlet that was tapped, until it opens or the person knows why it doesn't. No other tap counts meanwhile. */
+  chosenId: string | null;
   notice: SnapshotNotice | null;
   /** The passcode that has to be changed before the person gets on. */
   passcodeToChange: string | null;
@@ -64,7 +64,7 @@ export function createSelectionFlow(
     isLoading: true,
     loadError: null,
     pendingInvitations: 0,
-    signingInFor: null,
+    chosenId: null,
     notice: null,
     passcodeToChange: null,
   }));
@@ -79,6 +79,7 @@ export function createSelectionFlow(
   let afterRotation: OutletRow | 'control-centre' | null = null;
 
   async function start(): Promise<void> {
+    isShown = true;
     if (needsSignIn && (await upgradeOwner())) return;
     if (!needsSignIn && !(await isSignedIn())) return navigateToUnauthenticatedLanding();
     await load();
@@ -150,6 +151,7 @@ export function createSelectionFlow(
       return [];
     }
     if (serverSession === 'unavailable') return listOutletsOnDevice();
+    recheckDevice();
     const [outlets, invitations] = await Promise.all([
       listOutletsFromServer(),
       staffService.listMyInvitations('pending').catch(() => []),
@@ -158,27 +160,49 @@ export function createSelectionFlow(
     return outlets;
   }
 
+  /** Whoever goes back to the open outlet instead of choosing another one meets the wall if there is one by now. */
+  function recheckDevice(): void {
+    const { currentStoreId, checkDeviceAuth } = useAuthStore.getState();
+    if (currentStoreId) checkDeviceAuth(currentStoreId).catch(() => {});
+  }
+
   async function showWhatIsHere(): Promise<void> {
-    const outlets = await listOutletsOnDevice();
-    set({ outlets });
-    if (outlets.length > 0) {
-      showAlert(
+    const outlets = await listOutletsOnDevice().catch(() => null);
+    if (outlets?.length) {
+      set({ outlets });
+      return showAlert(
         'Connection Issue',
         'Could not reach the server. Showing your cached stores. Some features may be limited.',
       );
-    } else showAlert('Error', 'Failed to load your stores. Please try again.');
+    }
+    const isCutOff = outlets === null && !(await isOnline());
+    showAlert(
+      'Error',
+      isCutOff
+        ? 'Offline store list unavailable. Reconnect to refresh your stores.'
+        : 'Failed to load your stores. Please try again.',
+    );
   }
 
   async function select(row: OutletRow): Promise<void> {
-    const { signingInFor, passcodeToChange } = store.getState();
-    if (signingInFor !== null || passcodeToChange !== null || opener.isBusy()) return;
-    if (needsSignIn && !(await signInFor(row))) return;
-    await openSelected(row);
+    const { chosenId, passcodeToChange } = store.getState();
+    if (chosenId !== null || passcodeToChange !== null || opener.isBusy()) return;
+    await whileChosen(row, async () => {
+      if (!needsSignIn || (await signInFor(row))) await openSelected(row);
+    });
+  }
+
+  async function whileChosen(row: OutletRow, work: () => Promise<void>): Promise<void> {
+    set({ chosenId: row.id });
+    try {
+      await work();
+    } finally {
+      set({ chosenId: null });
+    }
   }
 
   /** False when the person isn't in yet, and has been told why. */
   async function signInFor(row: OutletRow): Promise<boolean> {
-    set({ signingInFor: row.id });
     try {
       await signIn(row.id, row.memberId);
     } catch (error) {
@@ -188,8 +212,6 @@ export function createSelectionFlow(
         : await getLoginFailureDetails(error);
       showAlert(title, message);
       return false;
-    } finally {
-      set({ signingInFor: null });
     }
     const { requiresPasscodeRotation, completeLoginAfterRotation } = useAuthStore.getState();
     const gate = passcodeRotationGate(requiresPasscodeRotation, !isOfflineLogin);
@@ -258,8 +280,9 @@ export function createSelectionFlow(
       metadata: BootstrapMetadata;
     }) => Pick<SnapshotNotice, 'title' | 'message'> | null,
   ): Promise<void> {
+    if (!opener.begin(row)) return;
     try {
-      const opening = await opener.open(row, options);
+      const opening = await opener.open(row.id, options);
       if (!opening || !isShown) return opener.finish();
       if (opening.isBlocked) {
         opener.finish();
@@ -269,12 +292,12 @@ export function createSelectionFlow(
       await convergeWithServer(row.id);
       const brought = describe(opening);
       if (!brought) return await land(row);
-      const enter = () => void land(row);
+      const enter = () => {
+        if (store.getState().notice === notice) void land(row);
+      };
       const notice = { ...brought, ctaLabel: 'Enter Store', autoContinueDelayMs: NOTICE_MS, onContinue: enter };
       set({ notice });
-      setTimeout(() => {
-        if (isShown && store.getState().notice === notice) enter();
-      }, NOTICE_MS);
+      setTimeout(enter, NOTICE_MS);
     } catch (error) {
       opener.finish();
       await explainOpeningFailure(error, row.id, options.force);
@@ -282,6 +305,7 @@ export function createSelectionFlow(
   }
 
   async function land(row: OutletRow): Promise<void> {
+    if (!isShown) return;
     set({ notice: null });
     try {
       await navigateAfterStoreEntry(row.id, router, { memberRole: row.role });
@@ -309,7 +333,7 @@ export function createSelectionFlow(
       set({ passcodeToChange: null });
       useAuthStore.getState().completeLoginAfterRotation();
       if (next === 'control-centre') router.replace(CONTROL_CENTRE_HOME_HREF);
-      else if (next) await openSelected(next);
+      else if (next) await whileChosen(next, () => openSelected(next));
     },
 
     /** Without a new passcode nobody gets in: they are back at the start. */
@@ -320,6 +344,9 @@ export function createSelectionFlow(
 
     dispose(): void {
       isShown = false;
+      opener.cancel();
+      // Who comes back to this address later types their own passcode.
+      if (handoff) clearPendingStoreLogin();
     },
   };
 }

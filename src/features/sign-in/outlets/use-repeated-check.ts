@@ -1,25 +1,42 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 
 const EVERY_MS = 30_000;
 
-/** Looks now and then whether the wait is over. `check` is also for the person who can't wait. */
-export function useRepeatedCheck(look: () => Promise<void>): { isChecking: boolean; check: () => void } {
+export interface RepeatedCheck {
+  isChecking: boolean;
+  /** The last look came to nothing, for want of a network as a rule. */
+  hasFailed: boolean;
+  /** For the person who can't wait. */
+  check: () => void;
+}
+
+/** Looks now and then whether the wait is over. The signal tells that the person has left: nobody leads them on then. */
+export function useRepeatedCheck(look: (signal: AbortSignal) => Promise<void>): RepeatedCheck {
   const [isChecking, setIsChecking] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
+  const visit = useRef<AbortController>(null);
   const check = async () => {
-    if (isChecking) return;
+    const signal = visit.current?.signal;
+    if (!signal || isChecking) return;
     setIsChecking(true);
     try {
-      await look();
+      await look(signal);
+      setHasFailed(false);
     } catch (error) {
+      if (signal.aborted) return;
       console.warn('[Waiting] The check failed', error);
-    } finally {
-      setIsChecking(false);
+      setHasFailed(true);
     }
+    setIsChecking(false);
   };
   const repeat = useEffectEvent(() => void check());
   useEffect(() => {
+    visit.current = new AbortController();
     const timer = setInterval(() => repeat(), EVERY_MS);
-    return () => clearInterval(timer);
+    return () => {
+      clearInterval(timer);
+      visit.current?.abort();
+    };
   }, []);
-  return { isChecking, check: () => void check() };
+  return { isChecking, hasFailed, check: () => void check() };
 }

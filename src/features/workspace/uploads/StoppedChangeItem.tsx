@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { confirm } from '@/components/alerts';
 import { Button } from '@/components/kit';
 import { showSyncAnswer } from '@/components/show-sync-answer';
-import { AppText } from '@/components/Text';
+import { AppText, Text } from '@/components/Text';
 import { showErrorToast } from '@/components/toast';
 import { messageOr } from '@/lib/error-message';
 import { formatReportDateTime } from '@/lib/report-date-time';
@@ -11,6 +11,7 @@ import type { StoppedChange, StoppedChangeChoice } from '@/services/stopped-chan
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
 
 /** What happened to one change, in words, and what can be done about it. */
 export function StoppedChangeItem({ change }: { change: StoppedChange }) {
@@ -51,9 +52,9 @@ export function StoppedChangeItem({ change }: { change: StoppedChange }) {
         <AppText style={{ color: colors.neutral }}>{why}</AppText>
       </View>
       {refusal ? (
-        <AppText selectable variant="sm" style={{ color: colors.danger }}>
-          {`Reason: ${refusal}`}
-        </AppText>
+        <Text selectable style={[styles.refusal, { color: colors.danger }]}>
+          Reason: {refusal}
+        </Text>
       ) : null}
       {choices.length > 0 ? (
         <View style={styles.choices}>
@@ -77,6 +78,7 @@ export function StoppedChangeItem({ change }: { change: StoppedChange }) {
 
 const styles = StyleSheet.create({
   item: { borderWidth: 1, borderRadius: KIT_RADIUS.control, padding: 12, gap: 8 },
+  refusal: { fontSize: FONT_SIZE.sm, fontWeight: '400', lineHeight: 20 },
   choices: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
   choice: { flexGrow: 1 },
 });

@@ -8,6 +8,8 @@ import { useAuthStore } from '@/stores/auth-store';
 import { syncEvents } from '@/stores/sync-events';
 
 export interface StoppedChanges extends StoppedChangeList {
+  /** All changes that the server lacks, these among them. */
+  unsent: number;
   /** Why the last sync failed, until one succeeds. */
   lastFailure: string | null;
 }
@@ -35,8 +37,9 @@ export function useStoppedChanges(storeId: string | null): StoppedChanges | unde
         isOutdated = false;
         try {
           const list = await listStoppedChanges({ userId, role, canManageQueue }, storeId);
+          const { pending, processing, failed } = await syncService.getSummary({ syncOutletOnly: true });
           const { lastFailureMessage } = await syncService.getPullStatusSnapshot();
-          if (isShown) setAnswer({ ...list, lastFailure: lastFailureMessage });
+          if (isShown) setAnswer({ ...list, unsent: pending + processing + failed, lastFailure: lastFailureMessage });
         } catch (error) {
           console.warn('[useStoppedChanges] The outbox could not be read', error);
         }

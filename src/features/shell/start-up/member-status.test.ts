@@ -1,0 +1,37 @@
+import { afterEach, expect, it } from 'vitest';
+import { registerActionSheet, type SheetRequest } from '@/components/alerts';
+import { withSignedInCashier } from '@/services/session/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { TINY } from '../../../../server/testing';
+import { checkMemberStatus } from './member-status';
+
+const { cashier, owner, storeId } = TINY;
+const server = withSignedInCashier();
+const alerts: (SheetRequest | null)[] = [];
+registerActionSheet((request) => alerts.push(request));
+afterEach(() => {
+  alerts.length = 0;
+});
+
+function suspendAtOpenOutlet(): void {
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny Shop', is_active: true } });
+  const { store } = server();
+  const member = store.all('store_members').find(({ user_id }) => user_id === cashier.id);
+  store.change({}, (write) => write.put('store_members', { id: String(member?.id), status: 'suspended' }));
+}
+
+it('signs out whoever was suspended, and says why', async () => {
+  suspendAtOpenOutlet();
+  await checkMemberStatus();
+  expect(useAuthStore.getState().isAuthenticated).toBe(false);
+  expect(alerts).toMatchObject([{ title: 'Account Suspended', message: expect.stringContaining('Tiny Shop') }]);
+});
+
+it('leaves the session of somebody else alone who took over the till meanwhile', async () => {
+  suspendAtOpenOutlet();
+  const check = checkMemberStatus();
+  useAuthStore.setState({ user: { id: owner.id, username: 'ama', phone: owner.phone, role: 'owner' } });
+  await check;
+  expect(useAuthStore.getState().isAuthenticated).toBe(true);
+  expect(alerts).toEqual([]);
+});
