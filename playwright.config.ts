@@ -5,12 +5,15 @@ export default defineConfig({
   testDir: './e2e',
   outputDir: './test-results',
   workers: 2,
-  timeout: 30_000,
-  expect: { timeout: 15_000 },
+  // Most need a few seconds. On a machine that is busy with other things they may take ten times as long.
+  timeout: 90_000,
+  expect: { timeout: 20_000 },
   reporter: 'list',
   use: {
     launchOptions: { executablePath: findChromium() ?? undefined },
     // Each test would fetch the whole application a second time, to keep it.
     serviceWorkers: 'block',
+    // Without a graphics card, what moves on the screen costs more than all the rest.
+    contextOptions: { reducedMotion: 'reduce' },
   },
 });

@@ -15,23 +15,12 @@ buildWeb();
 const server = await startTestServer({ webFolder: WEB_FOLDER });
 const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
 
-const scripts: { name: string; bytes: Promise<number> }[] = [];
-await openFirstScreen(async (page) => {
-  page.on('requestfinished', (request) => {
-    const name = new URL(request.url()).pathname.split('/').pop() ?? '';
-    const bytes = request.sizes().then(({ responseBodySize }) => responseBodySize);
-    if (name.endsWith('.js')) scripts.push({ name, bytes });
-  });
-});
-let kilobytes = 0;
-for (const { name, bytes } of scripts) {
-  const size = (await bytes) / 1024;
-  kilobytes += size;
-  console.log(`${size.toFixed(0).padStart(7)} KB  ${name}`);
-}
-console.log(`code of the first screen: ${kilobytes.toFixed(0)} KB as it is sent (at most ${MOST_KB})`);
+const { scripts } = await openFirstScreen();
+for (const { name, kilobytes } of scripts) console.log(`${kilobytes.toFixed(0).padStart(7)} KB  ${name}`);
+const sum = scripts.reduce((total, { kilobytes }) => total + kilobytes, 0);
+console.log(`code of the first screen: ${sum.toFixed(0)} KB as it is sent (at most ${MOST_KB})`);
 
-const seconds = await openFirstScreen(async (page) => {
+const { seconds } = await openFirstScreen(async (page) => {
   const session = await page.context().newCDPSession(page);
   await session.send('Network.emulateNetworkConditions', FAST_3G);
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER_CPU });
@@ -40,16 +29,22 @@ console.log(`first visit on a slow phone: ${seconds.toFixed(1)} s to the first s
 
 await browser.close();
 await server.stop();
-if (scripts.length === 0 || kilobytes > MOST_KB) process.exitCode = 1;
+if (sum === 0 || sum > MOST_KB) process.exitCode = 1;
 
-/** Resolves with the seconds until somebody new could tap on the screen. */
-async function openFirstScreen(prepare: (page: Page) => Promise<void>): Promise<number> {
+async function openFirstScreen(prepare?: (page: Page) => Promise<void>) {
   const page = await browser.newPage({ viewport: { width: 360, height: 740 }, serviceWorkers: 'block' });
-  await prepare(page);
-  const start = performance.now();
+  await prepare?.(page);
   await page.goto(server.url, { waitUntil: 'commit' });
   await page.getByRole('button', { name: 'Sign in', exact: true }).click({ trial: true, timeout: 120_000 });
-  const seconds = (performance.now() - start) / 1000;
+  await page.waitForFunction(() => performance.getEntriesByName('first-screen').length > 0);
+  const result = await page.evaluate(() => {
+    const shownAt = performance.getEntriesByName('first-screen')[0]?.startTime ?? 0;
+    const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+    const scripts = files
+      .filter(({ name, startTime }) => name.endsWith('.js') && startTime < shownAt)
+      .map(({ name, encodedBodySize }) => ({ name: name.split('/').pop(), kilobytes: encodedBodySize / 1024 }));
+    return { scripts, seconds: shownAt / 1000 };
+  });
   await page.close();
-  return seconds;
+  return result;
 }

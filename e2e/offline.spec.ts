@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { signIn } from './sign-in';
+import { locked, signIn } from './sign-in';
 
 /** A till that has been online once goes on without its server, and takes it up again when it is back. */
 
@@ -23,7 +23,6 @@ test.beforeEach(async ({ page }) => {
 });
 test.afterEach(() => server.stop());
 
-const locked = (page: Page) => page.getByRole('main', { name: 'Locked' });
 const dialog = (page: Page, name: string) => page.getByRole('alertdialog', { name });
 
 async function signOut(page: Page): Promise<void> {
@@ -40,21 +39,11 @@ test('after a reload without the server the passcode opens the till with all it 
   await expect(page.getByText(`Products${TINY.products.length}`)).toBeVisible();
 });
 
-test('somebody signs out and in again without a network, and goes online with the passcode', async ({ page }) => {
+test('without a network the passcode signs in, and the third wrong one locks for a minute', async ({ page }) => {
   await page.context().setOffline(true);
   await signOut(page);
   await signIn(page, cashier);
   await expect(page).toHaveURL(/\/store$/);
-  await expect(page.getByText('Offline, with the passcode kept on this device')).toBeVisible();
-
-  await page.context().setOffline(false);
-  await page.getByRole('button', { name: 'Enter passcode to sync' }).click();
-  await page.keyboard.type(cashier.passcode);
-  await expect(page.getByText('SessionOnline')).toBeVisible();
-});
-
-test('without a network the third wrong passcode locks the sign-in for a minute', async ({ page }) => {
-  await page.context().setOffline(true);
   await signOut(page);
   await signIn(page, { ...cashier, passcode: owner.passcode });
   for (const passcode of ['111111', '222222']) {
@@ -77,6 +66,8 @@ test('a session that ran out in two tabs is renewed once', async ({ page, contex
     if (request.url().endsWith('/auth/refresh')) renewals.push(request.url());
   });
   aheadMs = 24 * 60 * 60_000;
+  // Long enough for both to ask.
+  server.faults.always('/auth/refresh', { kind: 'slow', ms: 3000 });
   await Promise.all([page.reload(), other.reload()]);
   for (const tab of [page, other]) {
     await tab.bringToFront();

@@ -1,7 +1,7 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { signIn } from './sign-in';
+import { locked, signIn } from './sign-in';
 
 /** What only a browser shows of the frame: its address, its reload and its other tabs. */
 
@@ -10,8 +10,6 @@ test.beforeAll(async () => {
   server = await startTestServer({ webFolder: WEB_FOLDER });
 });
 test.afterAll(() => server.stop());
-
-const locked = (page: Page) => page.getByRole('main', { name: 'Locked' });
 
 async function startWork(context: BrowserContext, path = '/', person = TINY.cashier): Promise<Page> {
   const page = await context.newPage();

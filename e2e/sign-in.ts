@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 
 export interface Person {
   phone: string;
@@ -16,3 +16,6 @@ export async function signIn(page: Page, { phone, passcode }: Person): Promise<v
   await page.getByRole('button', { name: 'Delete' }).waitFor();
   await page.keyboard.type(passcode);
 }
+
+/** What covers everything until the person at the till has entered the passcode. */
+export const locked = (page: Page): Locator => page.getByRole('main', { name: 'Locked' });

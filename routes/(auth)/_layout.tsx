@@ -1,5 +1,1 @@
-import { Stack } from 'expo-router';
-
-export default function OutletEntryLayout() {
-  return <Stack screenOptions={{ headerShown: false }} />;
-}
+export { ScreenStack as default } from '@/components/navigation/ScreenStack';

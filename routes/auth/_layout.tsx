@@ -1,11 +1,12 @@
 import { Stack } from 'expo-router';
+import { ScreenStack } from '@/components/navigation/ScreenStack';
 
 export default function AuthLayout() {
   return (
-    <Stack screenOptions={{ headerShown: false }}>
+    <ScreenStack>
       <Stack.Screen name="welcome" />
       <Stack.Screen name="login" />
       <Stack.Screen name="signup" />
-    </Stack>
+    </ScreenStack>
   );
 }

@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto';
 import { callingDevice, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
+import { balanceAt } from '../books/stock';
 import type { DeviceRow, Json, MemberRow, Row, StoreRow, UserRow } from '../data/rows';
+import type { Store } from '../data/store';
 import { tableRule } from '../data/tables';
 import { badRequest, forbidden, HttpError } from '../http/errors';
 import { asInput, type Input } from '../http/input';
@@ -70,7 +72,7 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
     .digest('base64url');
   const done = store.get('sync_operations', id);
   // The same row with other content was changed on the device after its answer got lost: that is news.
-  if (done?.digest === digest) return { ...asInput(done.outcome), id, idempotent_hit: true };
+  if (done?.digest === digest) return { ...withCurrentStock(store, asInput(done.outcome)), id, idempotent_hit: true };
 
   const planned = services.refusals.take(String(wire.entity_type));
   if (planned) return { ...planned, id };
@@ -91,6 +93,14 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
     console.error(`push of ${String(wire.entity_type)} ${String(wire.entity_id)} failed:`, error);
     return { success: false, code: 'PUSH_ABORTED', error: 'The server failed to save this.', id };
   }
+}
+
+/** The device takes the figure over, and others have moved the same stock since the first answer. */
+function withCurrentStock(store: Store, outcome: Input): Input {
+  if (!outcome.server_location_balance) return outcome;
+  const balance = asInput(outcome.server_location_balance);
+  const place = [balance.store_id, balance.product_id, balance.location_id].map(String) as [string, string, string];
+  return { ...outcome, server_location_balance: { ...balance, quantity_after: balanceAt(store, ...place) } };
 }
 
 function readOperation(services: Services, sender: Sender, wire: Input): Operation {

@@ -13,5 +13,9 @@ export const firstScreen = new Promise<void>((resolve) => {
 });
 
 export function noteFirstScreen(): void {
-  whenIdle(tell);
+  whenIdle(() => {
+    // For those who measure the start.
+    globalThis.performance?.mark?.('first-screen');
+    tell();
+  });
 }

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import type { AuthUser } from '@/lib/auth-user';
+import type { DeviceAuthStatus } from '@/lib/device-access';
 import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/offline-passcode';
 import { type AuthMode, INITIAL_SESSION, type SelectedStore, type SessionState } from './session-state';
 
@@ -23,7 +24,7 @@ export interface SessionActions {
   invalidateSession(reason?: string): Promise<void>;
   /** Takes up the last session at start-up, or ends signed out. Never fails. */
   checkAuth(): Promise<void>;
-  checkDeviceAuth(storeId: string): Promise<void>;
+  checkDeviceAuth(storeId: string): Promise<DeviceAuthStatus>;
   authorizeDevice(storeId: string, code: string): Promise<void>;
   setCurrentStore(storeId: string | null): void;
   setSelectedStore(store: SelectedStore | null): void;

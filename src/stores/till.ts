@@ -51,16 +51,21 @@ export function getTill(): Till | null {
   return till;
 }
 
-/** Nothing may interrupt the cashier by itself now. */
-export function isMidSale(): boolean {
+/** A cart that can't be read holds nothing up. */
+function askTill(question: (loaded: Till) => boolean): boolean {
   try {
-    return till?.isMidSale() ?? false;
+    return till !== null && question(till);
   } catch {
     return false;
   }
 }
 
+/** Nothing may interrupt the cashier by itself now. */
+export function isMidSale(): boolean {
+  return askTill((loaded) => loaded.isMidSale());
+}
+
 /** There is a sale that would be lost with the session: lines in the cart, wherever the cashier is, or a payment. */
 export function hasOpenSale(): boolean {
-  return till?.hasLines() || isMidSale();
+  return askTill((loaded) => loaded.hasLines() || loaded.isMidSale());
 }

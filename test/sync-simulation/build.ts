@@ -1,9 +1,10 @@
+import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { GLOBAL_NAMES } from './surroundings';
 
 const bundle = async (entry: string, platform: 'browser' | 'node') => {
   const { outputFiles } = await build({
-    entryPoints: [`test/sync-simulation/${entry}.ts`],
+    entryPoints: [fileURLToPath(new URL(`./${entry}.ts`, import.meta.url))],
     bundle: true,
     write: false,
     platform,

@@ -45,7 +45,7 @@ function untilAborted<T>(signal: AbortSignal | null | undefined, work: () => Pro
 }
 
 /** Null when the server ended the connection without an answer. */
-function ask({ ...site }: Site, path: string, init: RequestInit, now: Date): Promise<Response | null> {
+function ask(site: Site, path: string, init: RequestInit, now: Date): Promise<Response | null> {
   const request = new IncomingMessage(new Socket());
   request.method = init.method ?? 'GET';
   request.url = path;

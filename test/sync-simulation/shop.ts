@@ -12,47 +12,34 @@ export interface Shop {
   store: Store;
   site: Site;
   shelfIds: readonly string[];
-  customerIds: readonly string[];
 }
 
 export const { storeId, products } = TINY;
+
+const OF_OUTLET = { store_id: storeId, is_active: true };
 
 /** The merchant's server: the calls of the real one, without a port, in the time of the run. */
 export function openShop(timeline: Timeline, random: Random): Shop {
   const now = () => new Date(timeline.now);
   const store = new Store({ now });
   seedTiny(store);
-  for (const { memberId } of [TINY.cashier, TINY.rep]) {
-    store.change({}, (write) => write.put('store_members', { id: memberId, role: 'manager' }));
-  }
-  for (const id of [TINY.walkInId, TINY.customerId]) {
-    store.change({}, (write) => write.put('customers', { id, store_id: storeId, party_type: 'person', town: 'Accra' }));
-  }
-  const shelfIds = ['Drinks', 'Baking', 'Household'].map((name) => addShelf(store, random.uuid(), name));
-  const customerIds = ['Adjoa', 'Kwabena'].map((name, index) => addCustomer(store, random.uuid(), name, index));
+  const shelves = ['Drinks', 'Baking', 'Household'].map((name) => ({ id: random.uuid(), name }));
+  const customers = [
+    { id: TINY.walkInId },
+    { id: TINY.customerId },
+    { id: random.uuid(), name: 'Adjoa', phone: '+233240000100' },
+    { id: random.uuid(), name: 'Kwabena', phone: '+233240000101' },
+  ];
+  store.change({}, (write) => {
+    // Everybody may do everything here; refusals are for other tests.
+    for (const { memberId } of [TINY.cashier, TINY.rep]) write.put('store_members', { id: memberId, role: 'manager' });
+    for (const shelf of shelves) write.put('product_categories', { ...shelf, ...OF_OUTLET });
+    for (const customer of customers) {
+      const usual = { party_type: 'person', town: 'Accra', credit_balance_cents: 0 };
+      write.put('customers', { ...usual, ...customer, ...OF_OUTLET });
+    }
+  });
   const routes = new Router();
   openCalls(routes, store, { signingKey: randomBytes(32), now, deliver: () => {} });
-  return { store, site: { routes, faults: new Faults() }, shelfIds, customerIds: [TINY.customerId, ...customerIds] };
-}
-
-function addShelf(store: Store, id: string, name: string): string {
-  const shelf = { id, store_id: storeId, name, sort_order: 0, is_active: true };
-  store.change({}, (write) => write.put('product_categories', shelf));
-  return id;
-}
-
-function addCustomer(store: Store, id: string, name: string, index: number): string {
-  const phone = `+23324000010${index}`;
-  const customer = {
-    id,
-    store_id: storeId,
-    name,
-    phone,
-    party_type: 'person',
-    town: 'Accra',
-    is_active: true,
-    credit_balance_cents: 0,
-  };
-  store.change({}, (write) => write.put('customers', customer));
-  return id;
+  return { store, site: { routes, faults: new Faults() }, shelfIds: shelves.map(({ id }) => id) };
 }

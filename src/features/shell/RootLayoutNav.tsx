@@ -6,6 +6,7 @@ import { noteObservedPathname, provideNavigation } from '@/stores/navigation';
 import { useThemeColor } from '@/theme/theme-store';
 import { ElectronQuitConfirmModal } from './desktop/ElectronQuitConfirmModal';
 import { useElectronSaleGuard } from './desktop/use-electron-sale-guard';
+import { CentredSpinner } from './landing/CentredSpinner';
 import { SessionLock } from './lock/SessionLock';
 import { useDeepLinkRestore } from './navigation/use-deep-link-restore';
 import { useNavigationCheck } from './navigation/use-navigation-check';
@@ -37,7 +38,7 @@ export function RootLayoutNav() {
   useEffect(() => provideNavigation((href) => router.replace(href)), [router]);
   useEffect(() => subscribeCrossTabAuthReload(), []);
   const { mustUpdate, applyUpdate, ...update } = useForceUpdateGate();
-  useNavigationCheck(segments, mustUpdate);
+  const mayShow = useNavigationCheck(segments, mustUpdate);
   useNavigationGuard(segments);
   useDeepLinkRestore(segments[0]);
   useElectronSaleGuard();
@@ -49,7 +50,7 @@ export function RootLayoutNav() {
     <View style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
       {getInstanceAdapter().shouldRenderWarning && !isSigningIn ? <MultiInstanceWarning /> : null}
       <TopNotices offersOnline={offersOnline} takeUpdate={takeUpdate}>
-        <View style={styles.fill}>
+        <View aria-hidden={!mayShow} style={styles.fill}>
           <Stack
             screenOptions={{
               headerShown: false,
@@ -58,6 +59,11 @@ export function RootLayoutNav() {
             }}
           />
         </View>
+        {mayShow ? null : (
+          <View style={StyleSheet.absoluteFill}>
+            <CentredSpinner />
+          </View>
+        )}
       </TopNotices>
       <GlobalToast />
       <PermissionDeniedModal />

@@ -1,17 +1,14 @@
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '@/components/kit';
-import { Text } from '@/components/Text';
-import { useThemeColor } from '@/theme/theme-store';
-import { FONT_SIZE } from '@/theme/type-scale';
 import { OpeningPanel } from './outlets/OpeningPanel';
 import { OutletTile } from './outlets/OutletTile';
 import { StepHeading } from './StepHeading';
 import type { SignInFlow } from './sign-in-flow';
+import { WaitingView } from './WaitingView';
 
 /** The person is signed in. Their only outlet opens by itself; the list shows when that didn't work out. */
 export function OutletsStep({ flow }: { flow: SignInFlow }) {
-  const colors = useThemeColor();
   const outlets = useStore(flow.store, (state) => state.outlets);
   const isRouting = useStore(flow.store, (state) => state.isRouting);
   const opening = useStore(flow.opener.store, (state) => state.opening);
@@ -20,12 +17,7 @@ export function OutletsStep({ flow }: { flow: SignInFlow }) {
     return <OpeningPanel opening={opening} logoUrl={logoUrl} onCancel={flow.opener.cancel} />;
   }
   if (isRouting) {
-    return (
-      <View style={styles.waiting}>
-        <ActivityIndicator size="large" color={colors.primary} />
-        <Text style={[styles.text, { color: colors.neutral }]}>Loading your stores…</Text>
-      </View>
-    );
+    return <WaitingView text="Loading your stores…" />;
   }
   return (
     <View style={styles.list}>
@@ -43,7 +35,5 @@ export function OutletsStep({ flow }: { flow: SignInFlow }) {
 }
 
 const styles = StyleSheet.create({
-  waiting: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 16 },
-  text: { fontSize: FONT_SIZE.md, fontWeight: '400' },
   list: { gap: 12 },
 });

@@ -32,6 +32,11 @@ const SESSION_SCREENS: readonly (string | undefined)[] = [
   'waiting-room',
 ];
 
+/** Where somebody who isn't signed in belongs. */
+export function isSignInScreen([first, second]: readonly string[]): boolean {
+  return isAuthSegment(first) && !SESSION_SCREENS.includes(second);
+}
+
 /** Whether the route suits the session, and where to go when it doesn't. The first rule that applies decides. */
 export function decideNavigation(input: NavigationCheckInput): NavigationDecision {
   const { segments, isAuthenticated, hasOpenOutlet, blockedStoreId, role, mustUpdate } = input;
@@ -41,8 +46,7 @@ export function decideNavigation(input: NavigationCheckInput): NavigationDecisio
   const atEntryScreen = inAuthGroup && ENTRY_SCREENS.includes(second);
 
   if (!isAuthenticated) {
-    const isSigningIn = inAuthGroup && !SESSION_SCREENS.includes(second);
-    if (isSigningIn || mustUpdate) return { type: 'stay' };
+    if (isSignInScreen(segments) || mustUpdate) return { type: 'stay' };
     return { type: 'sign-in', log: 'Not authenticated, redirecting to unauthenticated landing' };
   }
   if (blockedStoreId && (inTabsGroup || atEntryScreen || !first)) {

@@ -3,7 +3,7 @@ import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTurn } from '@/db/db-turn';
 import { addObservabilityBreadcrumb } from '@/lib/error-reporting';
 import { syncService } from '@/services/sync-service';
-import { getTill } from '@/stores/till';
+import { hasOpenSale } from '@/stores/till';
 
 const PURGE_LAST_RUN_KEY = 'sync:queue_purged_at';
 const DAY_MS = 24 * 3_600_000;
@@ -30,14 +30,6 @@ export async function maybePurgeSyncedQueueDaily(): Promise<void> {
   if (purged === 0) return;
   console.log(`[backgroundSync] Purged ${purged} synced sync_queue rows`);
   addObservabilityBreadcrumb({ category: 'sync', message: 'purge-synced-queue', data: { purged } });
-}
-
-function hasOpenSale(): boolean {
-  try {
-    return getTill()?.hasLines() ?? false;
-  } catch {
-    return false;
-  }
 }
 
 /** Not inside a transaction, where SQLite refuses it. */

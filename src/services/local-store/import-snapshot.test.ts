@@ -239,6 +239,14 @@ describe('importing a snapshot', () => {
       { id: 'stub', notes: 'server' },
       { id: 'unsent', notes: 'here' },
     ]);
+    // The change feed never brings these again.
+    const kept = "json_extract(payload, '$.entity_id') AS id, table_name AS source";
+    expect(await all(`SELECT ${kept} FROM sync_dead_letters ORDER BY rowid`)).toEqual([
+      { id: 'unsent', source: 'transactions' },
+      { id: 'edited', source: 'transactions' },
+      { id: 'unsent', source: 'sales' },
+      { id: 'unsent-server', source: 'sale_items' },
+    ]);
   });
 
   test('the outbox keeps everything unsent and takes nothing from the server', async () => {

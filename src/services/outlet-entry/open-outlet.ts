@@ -80,8 +80,8 @@ async function readLocalCopy(storeId: string): Promise<LocalCopy> {
 }
 
 async function openWithServer(storeId: string, options: OpenOutletOptions): Promise<OutletOpening> {
-  await useAuthStore.getState().checkDeviceAuth(storeId);
-  if (isDeviceBlocked()) return refuse(storeId);
+  const standing = await useAuthStore.getState().checkDeviceAuth(storeId);
+  if (deviceAuthRequiresWall(standing)) return refuse(storeId);
   let result: BootstrapDownloadResult;
   try {
     result = await storeService.downloadAndBootstrapStore(storeId, options);
@@ -107,7 +107,7 @@ async function openCopy(
   const deviceAuthStatus = await authService.getKnownDeviceAuthorization(storeId);
   throwIfAborted(signal);
   useAuthStore.setState({ deviceAuthStatus });
-  if (isDeviceBlocked()) return refuse(storeId);
+  if (deviceAuthRequiresWall(deviceAuthStatus)) return refuse(storeId);
   await makeOpen(store);
   return { isBlocked: false, store, metadata, status: 'fresh' };
 }
@@ -116,8 +116,6 @@ async function makeOpen(store: SelectedStore): Promise<void> {
   useAuthStore.getState().setSelectedStore(store);
   await clearSessionStateOnStoreSwitch(store.id);
 }
-
-const isDeviceBlocked = () => deviceAuthRequiresWall(useAuthStore.getState().deviceAuthStatus);
 
 async function refuse(storeId: string): Promise<OutletOpening> {
   await closeForbiddenOutlet(storeId);

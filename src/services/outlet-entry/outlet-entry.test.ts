@@ -3,6 +3,7 @@ import { getLocalDb } from '@/db';
 import { createDbBusyError } from '@/db/db-turn';
 import { ApiError } from '@/lib/api-error';
 import { toStoreMembershipSummaries } from '@/lib/landing/post-login';
+import { authService } from '@/services/auth';
 import { loadCachedPermissions } from '@/services/permissions';
 import { storeService } from '@/services/store';
 import { useAuthStore } from '@/stores/auth-store';
@@ -165,6 +166,23 @@ describe('a blocked device', () => {
     await enter();
     expect(till.visited.at(-1)).toBe(wall);
     expect(session().selectedStore).toBeNull();
+  });
+
+  it('is judged for the outlet that opens, whatever another answer says late', async () => {
+    await signIn();
+    const standing = { isAuthorized: true, requiresCode: false, requiresReclaim: false, storeId, deviceId: 'd' };
+    let answerLate = () => {};
+    vi.spyOn(authService, 'checkDeviceAuthorization').mockImplementationOnce(
+      () =>
+        new Promise((resolve) => {
+          answerLate = () => resolve({ ...standing, isAuthorized: false, reason: 'device_blocked' });
+        }),
+    );
+    const other = session().checkDeviceAuth('other');
+    expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false });
+    answerLate();
+    expect(await other).toMatchObject({ reason: 'device_blocked' });
+    expect(session().deviceAuthStatus).toMatchObject({ isAuthorized: true });
   });
 
   it('is stopped by the download as well', async () => {

@@ -5,11 +5,15 @@ import { clearDeviceSyncPause } from '@/services/background-sync/device-pause';
 import { useAuthStore } from '@/stores/auth-store';
 import { actionStarted } from '@/stores/session-state';
 
-export async function checkDeviceAuth(storeId: string): Promise<void> {
-  await run('Failed to check device authorization', async () => {
+let latestCheck = 0;
+
+/** The session keeps the answer about the latest outlet. One that comes late says nothing about that. */
+export function checkDeviceAuth(storeId: string): Promise<DeviceAuthStatus> {
+  latestCheck += 1;
+  const check = latestCheck;
+  return run('Failed to check device authorization', async () => {
     const { isAuthorized, requiresCode, requiresReclaim, isExempt, policyActive, reason, status } =
       await authService.checkDeviceAuthorization(storeId);
-    if (isAuthorized) clearDeviceSyncPause();
     const deviceAuthStatus: DeviceAuthStatus = {
       isAuthorized,
       requiresCode,
@@ -19,7 +23,11 @@ export async function checkDeviceAuth(storeId: string): Promise<void> {
       reason,
       status,
     };
-    useAuthStore.setState({ deviceAuthStatus, isLoading: false });
+    if (check === latestCheck) {
+      if (isAuthorized) clearDeviceSyncPause();
+      useAuthStore.setState({ deviceAuthStatus, isLoading: false });
+    }
+    return deviceAuthStatus;
   });
 }
 
@@ -35,10 +43,10 @@ export async function authorizeDevice(storeId: string, code: string): Promise<vo
   });
 }
 
-async function run(fallbackMessage: string, action: () => Promise<void>): Promise<void> {
+async function run<T>(fallbackMessage: string, action: () => Promise<T>): Promise<T> {
   useAuthStore.setState(actionStarted);
   try {
-    await action();
+    return await action();
   } catch (error) {
     useAuthStore.setState({ isLoading: false, error: messageOr(error, fallbackMessage) });
     throw error;

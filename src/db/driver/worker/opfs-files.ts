@@ -58,11 +58,14 @@ function refusedForNow(deadline: number): (error: unknown) => false {
 }
 
 const BUFFER_BYTES = 512 * 1024;
+const READ_AHEAD_BYTES = 64 * 1024;
+/** Stands before each page in the write-ahead log. */
+const FRAME_HEAD_BYTES = 24;
 
 /**
  * SQLite knows failures as codes, so no exception may cross its frames. And it writes a large commit as thousands of
  * small pieces, one after the other: they go to the browser together. Nothing committed stays behind, for a commit ends
- * with a sync (`synchronous` is FULL).
+ * with a sync (`synchronous` is FULL). The checkpoint that follows reads them in the same way.
  */
 class GuardedVfs extends AccessHandlePoolVFS {
   readonly #buffer = new Uint8Array(BUFFER_BYTES);
@@ -70,7 +73,14 @@ class GuardedVfs extends AccessHandlePoolVFS {
   #bufferedAt = 0;
   #buffered = 0;
 
+  readonly #ahead = new Uint8Array(READ_AHEAD_BYTES);
+  #readFile = 0;
+  #readEnd = 0;
+  /** What lies ahead of the last read, of the same file; null when it may have changed. */
+  #aheadAt: number | null = null;
+
   override jWrite(file: number, data: Uint8Array, offset: number): number {
+    if (file === this.#readFile) this.#aheadAt = null;
     const follows = file === this.#bufferedFile && offset === this.#bufferedAt + this.#buffered;
     if (!follows || this.#buffered + data.byteLength > BUFFER_BYTES) {
       const code = this.#writeBuffered();
@@ -86,10 +96,31 @@ class GuardedVfs extends AccessHandlePoolVFS {
   override jRead(file: number, data: Uint8Array, offset: number): number {
     // A checkpoint reads from the one file for each page that it writes to the other.
     const isBehind = file === this.#bufferedFile;
-    return (isBehind && this.#writeBuffered()) || attempt(IOERR_READ, () => super.jRead(file, data, offset));
+    return (isBehind && this.#writeBuffered()) || attempt(IOERR_READ, () => this.#read(file, data, offset));
+  }
+
+  #read(file: number, data: Uint8Array, offset: number): number {
+    const length = data.byteLength;
+    const gap = offset - this.#readEnd;
+    const follows = file === this.#readFile && gap >= 0 && gap <= FRAME_HEAD_BYTES;
+    if (!follows) this.#aheadAt = null;
+    this.#readFile = file;
+    this.#readEnd = offset + length;
+    if (!follows || length > READ_AHEAD_BYTES) return super.jRead(file, data, offset);
+
+    const isHere = this.#aheadAt !== null && this.#readEnd <= this.#aheadAt + READ_AHEAD_BYTES;
+    if (!isHere) {
+      const isWhole = super.jRead(file, this.#ahead, offset) === 0;
+      this.#aheadAt = isWhole ? offset : null;
+    }
+    if (this.#aheadAt === null) return super.jRead(file, data, offset);
+    const start = offset - this.#aheadAt;
+    data.subarray().set(this.#ahead.subarray(start, start + length));
+    return 0;
   }
 
   override jTruncate(file: number, size: number): number {
+    this.#aheadAt = null;
     return this.#writeBuffered() || attempt(IOERR_TRUNCATE, () => super.jTruncate(file, size));
   }
 
@@ -102,10 +133,12 @@ class GuardedVfs extends AccessHandlePoolVFS {
   }
 
   override jClose(file: number): number {
+    this.#aheadAt = null;
     return this.#writeBuffered() || attempt(IOERR_CLOSE, () => super.jClose(file));
   }
 
   override jDelete(name: string, syncDirectory: number): number {
+    this.#aheadAt = null;
     return attempt(IOERR_DELETE, () => super.jDelete(name, syncDirectory));
   }
 

@@ -1,15 +1,18 @@
 import { useRouter } from 'expo-router';
 import { useEffect, useSyncExternalStore } from 'react';
 import { deviceAuthRequiresWall } from '@/lib/device-access';
-import { decideNavigation } from '@/lib/navigation/check';
+import { decideNavigation, isSignInScreen } from '@/lib/navigation/check';
 import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
 import { resolveWorkspaceLanding } from '@/services/landing';
 import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { isNavigationCheckHeld, subscribeToNavigationHold } from '@/stores/navigation';
 
-/** Whenever the route and the session disagree, leads to the screen that suits the session. */
-export function useNavigationCheck(segments: readonly string[], mustUpdate: boolean): void {
+/**
+ * Whenever the route and the session disagree, leads to the screen that suits the session. False while the route may
+ * not show: nobody is signed in, or nobody knows yet.
+ */
+export function useNavigationCheck(segments: readonly string[], mustUpdate: boolean): boolean {
   const router = useRouter();
   const isHeld = useSyncExternalStore(subscribeToNavigationHold, isNavigationCheckHeld);
   const isLoading = useAuthStore((state) => state.isLoading);
@@ -34,6 +37,8 @@ export function useNavigationCheck(segments: readonly string[], mustUpdate: bool
     if (decision.type === 'replace') router.replace(decision.href);
     if (decision.type === 'outlet-landing' && storeId) void goToOutletLanding(storeId, router.replace);
   }, [isLoading, isHeld, isAuthenticated, storeId, role, isBlocked, route, mustUpdate, router]);
+
+  return isAuthenticated || isHeld || isSignInScreen(segments);
 }
 
 async function goToOutletLanding(storeId: string, replace: (href: string) => void): Promise<void> {

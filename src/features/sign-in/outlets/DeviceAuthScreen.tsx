@@ -7,8 +7,11 @@ import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { navigateAfterStoreEntry } from '@/services/landing';
 import { enterOutlet, outletOpenFailure } from '@/services/outlet-entry';
 import { closeForbiddenOutlet } from '@/services/session';
+import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
+import { WaitingView } from '../WaitingView';
 import { CentredPanel } from './CentredPanel';
+import { isSignedIn } from './is-signed-in';
 
 /** An outlet's owner has blocked this device. Whoever stands here has nothing of the outlet open. */
 export function DeviceAuthScreen() {
@@ -16,13 +19,16 @@ export function DeviceAuthScreen() {
   const { storeId } = useLocalSearchParams<{ storeId?: string }>();
   const isBlocked = useAuthStore((state) => deviceAuthRequiresWall(state.deviceAuthStatus));
   const chooseAnother = useSafeBackHandler(CONTROL_CENTRE_HOME_HREF);
+  const [isOpening, setIsOpening] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
 
   useEffect(() => {
     if (!storeId) return;
     const visit = new AbortController();
     // The sync engine leads here from the middle of the outlet.
-    const work = isBlocked ? closeForbiddenOutlet(storeId) : enter(storeId, router, visit.signal);
+    const work = isBlocked
+      ? closeForbiddenOutlet(storeId)
+      : enter(storeId, router, visit.signal, () => setIsOpening(true));
     work.catch((error) => {
       if (visit.signal.aborted) return;
       console.warn('[DeviceAuth] The outlet could not be entered', error);
@@ -32,7 +38,7 @@ export function DeviceAuthScreen() {
   }, [isBlocked, storeId, router]);
 
   const title = isBlocked ? BLOCKED_DEVICE_MESSAGE : problem;
-  if (!title) return null;
+  if (!title) return isOpening ? <WaitingView text="Opening your store…" /> : null;
   return (
     <CentredPanel isDanger icon="lock-closed-outline" title={title}>
       <Button variant="ghost" title="Choose a different store" onPress={chooseAnother} />
@@ -44,8 +50,12 @@ async function enter(
   storeId: string,
   router: Parameters<typeof navigateAfterStoreEntry>[1],
   signal: AbortSignal,
+  onOpening: () => void,
 ): Promise<void> {
+  if (!(await isSignedIn())) return navigateToUnauthenticatedLanding();
+  if (signal.aborted) return;
   if (useAuthStore.getState().selectedStore?.id !== storeId) {
+    onOpening();
     const { deviceRequiresAuth } = await enterOutlet({
       storeId,
       guardLeavingStore: true,

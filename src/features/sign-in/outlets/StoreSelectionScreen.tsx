@@ -1,6 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
+import { FlatList, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { AppSafeAreaView } from '@/components/AppSafeAreaView';
 import { ChangePasscodeModal } from '@/components/account/ChangePasscodeModal';
@@ -15,6 +15,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { WaitingView } from '../WaitingView';
 import { EmptyOutlets } from './EmptyOutlets';
 import { OpeningPanel } from './OpeningPanel';
 import { OutletsHeader } from './OutletsHeader';
@@ -70,7 +71,6 @@ interface OutletListProps {
 }
 
 function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
-  const colors = useThemeColor();
   const { replace } = useRouter();
   const goBack = useSafeBackHandler();
   const { outlets, isLoading, chosenId, loadError, pendingInvitations } = useStore(flow.store);
@@ -85,14 +85,7 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
     if (isSure) await signOutAndLeave();
   };
 
-  if (isLoading) {
-    return (
-      <View style={styles.waiting}>
-        <ActivityIndicator size="large" color={colors.primary} />
-        <Text style={[styles.text, { color: colors.neutral }]}>Loading your stores…</Text>
-      </View>
-    );
-  }
+  if (isLoading) return <WaitingView text="Loading your stores…" />;
   const isEmpty = outlets.length === 0;
   const heading = isEmpty
     ? { title: loadError ? 'Your stores' : variant === 'switch' ? 'No Stores Available' : 'No Stores Found' }
@@ -166,7 +159,6 @@ const styles = StyleSheet.create({
   column: { flexGrow: 1, width: '100%', maxWidth: FORM_SCREEN_DEFAULT_MAX_WIDTH, alignSelf: 'center', padding: 16 },
   list: { gap: 12, paddingBottom: 32 },
   header: { gap: 8, marginBottom: 4 },
-  waiting: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16 },
   text: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22, textAlign: 'center' },
   counts: { fontSize: FONT_SIZE.sm },
   ready: { alignItems: 'center', justifyContent: 'center', gap: 12 },

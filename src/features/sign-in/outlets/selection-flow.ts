@@ -25,6 +25,7 @@ import type { BootstrapMetadata } from '@/services/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { createOutletOpener } from '../outlet-opener';
 import { tellPasscodeRotationIsDue } from '../rotation-notice';
+import { isSignedIn } from './is-signed-in';
 import { checkPendingSyncBeforeSwitch } from './leaving-check';
 import { explainOpeningFailure } from './opening-failure';
 
@@ -352,19 +353,6 @@ export function createSelectionFlow(
 }
 
 export type SelectionFlow = ReturnType<typeof createSelectionFlow>;
-
-/** While the application starts, the session may still be on its way. */
-function isSignedIn(): Promise<boolean> {
-  const { isLoading, isAuthenticated } = useAuthStore.getState();
-  if (!isLoading) return Promise.resolve(isAuthenticated);
-  return new Promise((resolve) => {
-    const stop = useAuthStore.subscribe((session) => {
-      if (session.isLoading) return;
-      stop();
-      resolve(session.isAuthenticated);
-    });
-  });
-}
 
 function countsLine({ counts }: BootstrapMetadata): string[] {
   if (!counts) return [];

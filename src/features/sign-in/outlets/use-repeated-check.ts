@@ -10,7 +10,7 @@ export interface RepeatedCheck {
   check: () => void;
 }
 
-/** Looks now and then whether the wait is over. The signal tells that the person has left: nobody leads them on then. */
+/** Looks now and then whether the wait is over. The signal says that the person has left: nobody is led on then. */
 export function useRepeatedCheck(look: (signal: AbortSignal) => Promise<void>): RepeatedCheck {
   const [isChecking, setIsChecking] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);

@@ -1,3 +1,4 @@
+import type { LocalDb } from '@/db';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import type { ServerRow } from '@/lib/server-row';
 import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync-service';
@@ -44,6 +45,8 @@ const CUSTOMER_TABLES = [
 export interface CustomerMerge {
   loserId: string;
   winner: ServerRow;
+  /** The server had carried the change out before. */
+  isRepeated: boolean;
 }
 
 /** Takes the merges over inside the turn that marks their rows, and gives those that went through. */
@@ -51,7 +54,7 @@ export async function adoptMergedCustomers(saved: readonly AnsweredRow[], turn: 
   const adopted: CustomerMerge[] = [];
   for (const merge of saved.flatMap(readMerge)) {
     try {
-      await withDbTransaction((db) => adoptMergedCustomerInDb(db, merge), 'customer-merge-adopt', turn);
+      await withDbTransaction((db) => adoptMerge(db, merge), 'customer-merge-adopt', turn);
       adopted.push(merge);
     } catch (error) {
       console.warn('[backgroundSync] Failed to adopt merged customer after push', error);
@@ -60,11 +63,17 @@ export async function adoptMergedCustomers(saved: readonly AnsweredRow[], turn: 
   return adopted;
 }
 
+async function adoptMerge(db: LocalDb, { loserId, winner, isRepeated }: CustomerMerge): Promise<void> {
+  // A repeated answer tells of the customer as it was then: a copy that has come since knows more, of their debts too.
+  const isKnown = isRepeated && (await db.getFirstAsync('SELECT 1 FROM customers WHERE id = ?', [String(winner.id)]));
+  await adoptMergedCustomerInDb(db, { loserId, winner: isKnown ? { id: winner.id } : winner });
+}
+
 function readMerge({ row, result }: AnsweredRow): CustomerMerge[] {
   const loserId = row.entity_id.trim();
   const winnerId = String(result.winner_id || result.row?.id || '').trim();
   if (row.entity_type !== 'customers' || !loserId || !winnerId || winnerId === loserId) return [];
-  return [{ loserId, winner: { ...result.row, id: winnerId } }];
+  return [{ loserId, winner: { ...result.row, id: winnerId }, isRepeated: result.idempotent_hit === true }];
 }
 
 /** After the commit: the open sales follow, and screens read anew. */

@@ -183,6 +183,18 @@ describe('a record that changed at the server', () => {
     expect(await read('sales', 'sale-1')).toMatchObject({ customer_id: customerId });
   });
 
+  it('takes nothing of that customer from a repeated answer, which may be old', async () => {
+    const twin = newId();
+    await insert('customers', { id: twin, store_id: storeId, name: 'Adwoa', phone: '0240000099' });
+    await queue('customers', { id: twin, name: 'Adwoa', phone: '0240000099' });
+    server().faults.next('/sync/push', { kind: 'answer-lost' });
+    await push();
+    await insert('customers', { id: customerId, store_id: storeId, name: 'Adwoa Sarpong', credit_balance_cents: 700 });
+    await push();
+    expect(await read('customers', twin)).toBeNull();
+    expect(await read('customers', customerId)).toMatchObject({ credit_balance_cents: 700 });
+  });
+
   it('does so too when only the saved row names that customer', async () => {
     const twin = newId();
     await insert('customers', { id: twin, store_id: storeId, name: 'Adwoa' });
