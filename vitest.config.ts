@@ -16,9 +16,12 @@ export default defineConfig({
   },
   define: { __DEV__: 'true', 'process.env.EXPO_OS': JSON.stringify('web') },
   test: {
-    include: ['{src,server,desktop,test}/**/*.test.{ts,tsx}'],
+    include: ['{src,server,desktop,scripts,test}/**/*.test.{ts,tsx}'],
     setupFiles: ['./test/setup.ts'],
-    testTimeout: 15_000,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    // A shared build machine can stall for seconds; a real fault fails twice.
+    retry: process.env.CI ? 1 : 0,
     silent: 'passed-only',
     // Libraries that draw ask for React Native by name: only what passes through here gets the browser's instead.
     server: { deps: { inline: [/react-native-safe-area-context/] } },

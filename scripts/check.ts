@@ -1,6 +1,6 @@
 /**
  * `npm test`: every check of the project, and a closing line with the tests that passed and failed.
- * The quick checks run together; the browser tests wait for the bundle and have the machine to themselves.
+ * What only computes runs together; the tests, which wait for one another's answers, have the machine to themselves.
  */
 import { spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
@@ -65,9 +65,11 @@ function countTests(): { passed: number; failed: number } {
   };
 }
 
-const results = await Promise.all([run(TYPES), run(LINT), run(UNIT), run(WEB).then(async (ok) => ok && run(ANDROID))]);
+const bundles = run(WEB).then(async (isBuilt) => [isBuilt, isBuilt && (await run(ANDROID))]);
+const results = (await Promise.all([run(TYPES), run(LINT), bundles])).flat();
+results.push(await run(UNIT));
 if (findChromium() ?? installChromium()) {
-  results.push(results.every(Boolean) ? await run(BROWSER) : false);
+  results.push(await run(BROWSER));
 } else {
   console.log('FAILED browser tests: no Chromium on PATH; install one or set CHROMIUM_PATH.');
   results.push(false);
