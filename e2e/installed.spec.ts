@@ -9,6 +9,8 @@ import { startTestServer, type TestServer } from '../server/testing';
 /** The application as a browser keeps it: without a network, and from one release to the next. */
 
 test.use({ serviceWorkers: 'allow' });
+// Each loads the application several times, and once all of it.
+test.describe.configure({ timeout: 90_000 });
 
 const SCRIPTS = '_expo/static/js/web';
 const IMAGES = 'vesk-pos-cdn-v1';

@@ -1,11 +1,15 @@
+const importAsBefore = require('expo/internal/async-require-module');
+
 /** What `import()` becomes in the browser: it loads all files of the module, then starts it. */
-module.exports = Object.assign(importOnDemand, require('expo/internal/async-require-module'));
+module.exports = Object.assign(importOnDemand, importAsBefore);
 
 const loading = new Map();
 const loaded = new Set();
 
-function importOnDemand(id, files) {
-  const { needs = [], waitsForUse = false } = files?.[id] ?? {};
+function importOnDemand(id, files, name) {
+  const { needs, waitsForUse } = files?.[id] ?? {};
+  // It came with the page, or this is a development build.
+  if (!needs) return importAsBefore(id, files, name);
   const start = () => require.importAll(id);
   if (needs.every((file) => loaded.has(file))) {
     const module = start();

@@ -59,3 +59,10 @@ it.each([
 ])('answers %s', async (_, path, accept, expected) => {
   expect(await get(path, accept)).toMatchObject(expected);
 });
+
+it('sends code compressed to whoever can read it', async () => {
+  const headers = { 'accept-encoding': 'gzip, deflate, br' };
+  const answer = await fetch(`${server.url}/${HASHED}`, { headers });
+  expect(answer.headers.get('content-encoding')).toBe('br');
+  expect(await answer.text()).toBe('1');
+});

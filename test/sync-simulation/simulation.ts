@@ -82,7 +82,8 @@ async function comeToRest({ timeline, shop, cashiers, history }: World): Promise
       await cashier.sync();
       if ((await cashier.decide()) || (await cashier.callMissingAuthor())) hasActed = true;
     }
-    await timeline.sleep(10 * MINUTE);
+    // Some changes wait for a time, and longer each time.
+    await timeline.sleep((round + 1) * MINUTE);
     const isQuiet = !hasActed && shop.store.changesAfter(head, storeId, 1).length === 0;
     quietRounds = isQuiet ? quietRounds + 1 : 0;
   }
