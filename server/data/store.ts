@@ -150,6 +150,14 @@ export class Store {
     return found;
   }
 
+  /** Every row that an outlet sees as it is now, for a device that missed changes which are no longer on the feed. */
+  rowsSeenBy(storeId: string): FeedEntry[] {
+    const time = this.now().toISOString();
+    return [...this.tables.everything()]
+      .map(([table, row]) => this.entryOf(table, keyOf(table, row), row, time))
+      .filter((entry) => entry.storeIds.includes(storeId));
+  }
+
   /** Whether another device wrote the row after the version that this one knew. */
   changedByOthers(table: string, key: string, knownVersion: number, deviceId: string | undefined): boolean {
     const current = this.get(table, key);

@@ -51,6 +51,10 @@ function page({ store }: Services, outlet: StoreRow, after: number) {
 /** The older form: everything after a time. Its cursor is the time of the last change on the page. */
 function pullSince({ store, now }: Services, outlet: StoreRow, since: string) {
   const after = Number.isNaN(Date.parse(since)) ? 0 : Date.parse(since);
+  if (store.historyBegins && after < Date.parse(store.historyBegins)) {
+    const changes = store.rowsSeenBy(outlet.id).map((entry) => changeOf(store, entry));
+    return { changes, last_sync: now().toISOString(), hasMore: false };
+  }
   const entries = store
     .changesAfter(store.feedStart, outlet.id, Number.POSITIVE_INFINITY)
     .filter((entry) => Date.parse(entry.time) > after);

@@ -225,5 +225,8 @@ describe('pull', () => {
     server.store.compact();
     await cashier.push(saleRow(1));
     await expect(pull(oplog_watermark)).rejects.toMatchObject({ status: 409, body: { error: 'bootstrap_required' } });
+    const lastWeek = new Date(Date.now() - 7 * 86_400_000).toISOString();
+    const byTime = await cashier.post('/sync/pull', { last_sync: lastWeek, device_id: 'till-2' });
+    expect(byTime.changes.filter((change: { table: string }) => change.table === 'transactions')).toHaveLength(2);
   });
 });

@@ -29,23 +29,30 @@ const WRONG_STOCK_SQL = `SELECT id, stock_quantity, quantity FROM products JOIN 
   WHERE stock_quantity IS NOT quantity`;
 
 /**
- * Newest changes on their way to the server, and what the device shows instead. After a conflict that may be the
- * server's copy until the person's choice has been sent.
+ * The last change of a record, while it is on its way to the server, and what the device shows instead. After a conflict
+ * that may be the server's copy until the person's choice has been sent.
  */
-const UNDONE_SQL = ['customers', 'product_categories']
-  .map(
-    (table) => `SELECT shown.id, shown.name AS shown, json_extract(queued.payload, '$.name') AS written
+const UNDONE_SQL = [
+  'customers.name',
+  'customers.town',
+  'customers.notes',
+  'product_categories.name',
+  'products.price_cents',
+]
+  .map((field) => {
+    const [table, column] = field.split('.');
+    return `SELECT '${field}' AS field, shown.id, shown.${column} AS shown, queued.payload ->> '${column}' AS written
       FROM ${table} shown JOIN sync_queue queued ON queued.rowid = (
-        SELECT MAX(rowid) FROM sync_queue WHERE entity_type = '${table}' AND entity_id = shown.id AND sync_status <> 'synced')
-      AND queued.conflict_resolution IS NULL
-      WHERE shown.name IS NOT json_extract(queued.payload, '$.name')`,
-  )
+        SELECT MAX(rowid) FROM sync_queue WHERE entity_type = '${table}' AND entity_id = shown.id)
+      AND queued.sync_status <> 'synced' AND queued.conflict_resolution IS NULL
+      WHERE shown.${column} IS NOT queued.payload ->> '${column}'`;
+  })
   .join(' UNION ALL ');
 
 /** Whatever comes from the server meanwhile, a person goes on seeing what they wrote and the server hasn't got. */
 export async function assertOwnWorkStays(device: Device): Promise<void> {
   const [undone] = await device.read(UNDONE_SQL);
-  if (undone) throw new Error(`${device.name} shows ${undone.shown} for ${undone.id}, not ${undone.written}`);
+  if (undone) throw new Error(`${device.name} has undone its own ${JSON.stringify(undone)}`);
 }
 
 function findLostRecords({ store }: Shop, cashiers: readonly Cashier[]): string[] {

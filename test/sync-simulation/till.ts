@@ -50,7 +50,7 @@ export const signOut = (): Promise<void> => session().logout();
 
 export async function sync() {
   const result = await triggerForegroundSync('manual');
-  await reloadOwedStock();
+  await reloadOwedStock().catch(() => {}); // Tried again after the next sync.
   return result;
 }
 

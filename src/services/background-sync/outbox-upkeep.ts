@@ -21,7 +21,7 @@ export async function tidyOutbox({ session }: Pick<SyncCycleContext, 'session'>)
     ]);
   }
   const { unsent, stopped } = await countRows();
-  if (unsent > 0) await runEach([syncService.stampQueueOwnerStores]);
+  if (unsent > 0) await runEach([syncService.stampQueueOwnerStores, syncService.retireOvertakenShelfRenames]);
   if (stopped > 0) {
     await runEach([
       // Those that a fault stopped get their new chance before the limit of tries hands the rest to a person.

@@ -249,6 +249,16 @@ describe('importing a snapshot', () => {
     ]);
   });
 
+  test('changes that waited from before are not taken in after it', async () => {
+    await db.execAsync(`INSERT INTO sync_dead_letters (id, table_name, operation, payload) VALUES
+      ('older', 'customers', 'update', '{"entity_id":"ama","data":{"id":"ama","store_id":"${OUTLET}"}}'),
+      ('foreign', 'customers', 'update', '{"entity_id":"esi","data":{"id":"esi","store_id":"${OTHER}"}}'),
+      ('nameless', 'customers', 'update', '{"entity_id":"kojo","data":{"id":"kojo"}}'),
+      ('not told', 'agent_visits', 'update', '{"entity_id":"v","data":{"id":"v"}}')`);
+    await importSnapshot({ customers: [] });
+    expect(await idsOf('sync_dead_letters')).toEqual(['foreign', 'nameless', 'not told']);
+  });
+
   test('the outbox keeps everything unsent and takes nothing from the server', async () => {
     await queue('customers', 'ama');
     await db.execAsync(

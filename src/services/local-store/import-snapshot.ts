@@ -3,9 +3,14 @@ import type { LocalDb } from '@/db/driver/types';
 import { errorText } from '@/db/sql-helpers';
 import { filledText, type ServerRow } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
-import type { BootstrapListKey, BootstrapPayload } from '@/services/store/bootstrap-payload';
+import {
+  BOOTSTRAP_LISTS,
+  type BootstrapListKey,
+  type BootstrapPayload,
+  OPTIONAL_BOOTSTRAP_LISTS,
+} from '@/services/store/bootstrap-payload';
 import { importBootstrapCustomerProfiles } from '@/services/sync-apply/customer-profiles';
-import { keepHeldRows } from '@/services/sync-apply/held-rows';
+import { dropWaitingRows, keepHeldRows } from '@/services/sync-apply/held-rows';
 import { importPaymentAllocationSnapshot } from '@/services/sync-apply/payment-allocations';
 import { importBootstrapPullSnapshot, type PullSnapshot } from '@/services/sync-apply/pull-snapshot';
 import {
@@ -65,6 +70,7 @@ export async function importBootstrapPayload(
   try {
     await withDbTransaction(async (db) => {
       const snapshot: Import = { db, outlet, payload, now: nowIso(), has };
+      await dropWaitingRows(db, outlet.id, tablesOf(snapshot));
       await importOutlet(snapshot, owner ?? null);
       await importCatalog(snapshot);
       await importStock(snapshot);
@@ -74,6 +80,16 @@ export async function importBootstrapPayload(
   } catch (error) {
     throw describeImportError(error);
   }
+}
+
+function tablesOf({ payload, has }: Import): string[] {
+  return [
+    ...BOOTSTRAP_LISTS.filter(has).map((list) => (list === 'categories' ? 'product_categories' : list)),
+    ...(has('transactions') ? ['transactions', 'transaction_items'] : []),
+    ...(payload.sales ? ['sales', 'sale_items'] : []),
+    ...(payload.settings ? ['store_settings'] : []),
+    ...OPTIONAL_BOOTSTRAP_LISTS.filter((list) => payload[list]),
+  ];
 }
 
 async function importOutlet({ db, outlet, payload, now, has }: Import, user: OutletOwner | null): Promise<void> {

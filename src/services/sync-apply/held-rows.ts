@@ -29,3 +29,16 @@ export async function keepHeldRows(
     }),
   );
 }
+
+/**
+ * Changes of the outlet's rows that still wait are older than a snapshot: taken in after it, they would undo it. One that
+ * names no outlet may be another outlet's, and stays.
+ */
+export async function dropWaitingRows(db: LocalDb, storeId: string, tables: readonly string[]): Promise<void> {
+  await db.runAsync(
+    `DELETE FROM sync_dead_letters
+     WHERE table_name IN (SELECT value FROM json_each(?))
+       AND CASE WHEN json_valid(payload) THEN json_extract(payload, '$.data.store_id') END = ?`,
+    [JSON.stringify(tables), storeId],
+  );
+}

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
 import { syncService } from './index';
 import { queueRow, readRow } from './testing';
@@ -73,6 +74,25 @@ it('keeps an order at its furthest stage, whatever was queued later', async () =
     note: 'Leave at the gate',
     driver: 'Kofi',
   });
+});
+
+it('keeps an old shelf name back once a later one is sent, and only then', async () => {
+  const rename = (entity_id: string, name: string, fields = {}) =>
+    queueRow({ entity_type: 'product_categories', entity_id, payload: { id: entity_id, name }, ...fields });
+  const waiting = await rename('s1', 'Drinks', { retry_policy_reason: 'gate_b_waiting' });
+  const alone = await rename('s2', 'Soap');
+  await rename('s1', 'Cold drinks', { sync_status: 'synced' });
+  await rename('s2', 'Soaps', { sync_status: 'failed' });
+  const latest = await rename('s1', 'Cold');
+  const saysMore = await rename('s3', 'Rice', { payload: { id: 's3', name: 'Rice', sort_order: 2 } });
+  await rename('s3', 'Grains', { sync_status: 'synced' });
+  const db = await getLocalDb();
+  const torn = await rename('s4', 'Tea');
+  await db.runAsync("UPDATE sync_queue SET payload = '{\"name' WHERE id = ?", [torn]);
+  await rename('s4', 'Coffee', { sync_status: 'synced' });
+  expect(await syncService.retireOvertakenShelfRenames()).toBe(1);
+  expect(await readRow(waiting)).toMatchObject({ sync_status: 'synced', conflict_resolution: 'superseded' });
+  for (const id of [alone, latest, saysMore, torn]) expect(await readRow(id)).toMatchObject({ sync_status: 'pending' });
 });
 
 describe('equal edits of one unit', () => {

@@ -24,6 +24,33 @@ export function compactDuplicateOrderUpdates(): Promise<number> {
   return compactUpdates('orders', planOrderQueueCompact, 'Superseded by newer local order status');
 }
 
+/**
+ * A shelf's rename may wait for its author while somebody else's later one goes through. Sent after it, the older name
+ * would win: the server keeps whichever comes last. A change that says more than the later one still goes out.
+ */
+export function retireOvertakenShelfRenames(): Promise<number> {
+  return withDbTransaction(async (db) => {
+    const { changes } = await db.runAsync(
+      `UPDATE sync_queue AS older
+       SET sync_status = 'synced', synced_at = ?, last_error = 'Superseded by newer local shelf label',
+         conflict_resolution = 'superseded', retry_policy_reason = 'compacted_latest_intent'
+       WHERE entity_type = 'product_categories' AND operation = 'update' AND sync_status IN ('pending', 'failed')
+         AND json_valid(payload) AND EXISTS (
+           SELECT 1 FROM sync_queue newer
+           WHERE newer.entity_type = older.entity_type AND newer.entity_id = older.entity_id
+             AND newer.operation = 'update' AND newer.rowid > older.rowid
+             AND newer.sync_status = 'synced' AND newer.conflict_resolution IS NULL
+             AND NOT EXISTS (
+               SELECT 1 FROM json_each(iif(json_valid(older.payload), older.payload, '{}')) field
+               WHERE field.key NOT LIKE 'local\\_%' ESCAPE '\\'
+                 AND field.key NOT IN (
+                   SELECT key FROM json_each(iif(json_valid(newer.payload), newer.payload, '{}')))))`,
+      [nowIso()],
+    );
+    return changes;
+  }, 'outbox:retire-shelf-renames');
+}
+
 function compactUpdates(
   entityType: string,
   planCompact: (rows: readonly CompactRow[]) => CompactPlan,

@@ -6,6 +6,7 @@ import {
   compactDuplicateCustomerUpdates,
   compactDuplicateOrderUpdates,
   compactIdenticalUnitUpdates,
+  retireOvertakenShelfRenames,
 } from './compaction';
 import { recordReviewConflict, resolveConflictByMerging } from './conflict-parking';
 import {
@@ -171,5 +172,6 @@ export const syncService = {
   compactDuplicateCustomerUpdates,
   compactDuplicateOrderUpdates,
   compactIdenticalUnitUpdates,
+  retireOvertakenShelfRenames,
   purgeSynced,
 };

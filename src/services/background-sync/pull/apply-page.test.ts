@@ -158,6 +158,15 @@ describe('work that this device hasn’t sent', () => {
     expect(await readRow('customers')).toMatchObject({ name: 'theirs' });
   });
 
+  it('gives way to totals that changed without a new version, whatever the clocks said', async () => {
+    await insertRow('customers', { id: 'x', version: 2, total_visits: 1, updated_at: '2040-01-01T00:00:00.000Z' });
+    await queueRow({ entity_type: 'customers', entity_id: 'x' });
+    await pullPage(['customers', { id: 'x', ...store, version: 2, total_visits: 2, updated_at: LATER }]);
+    await markAllSent();
+    await runSilentDeadLetterReplay();
+    expect(await readRow('customers')).toMatchObject({ total_visits: 2 });
+  });
+
   it('takes the letters of a row in the server’s order', async () => {
     await insertRow('customers', { id: 'x', version: 2, updated_at: '2040-01-01T00:00:00.000Z' });
     await queueRow({ entity_type: 'customers', entity_id: 'x' });

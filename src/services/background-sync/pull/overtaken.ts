@@ -63,10 +63,13 @@ async function readRowAges(
   return new Map(rows.map((row) => [row.key, row]));
 }
 
-/** By the version where there is one: a device's clock may be wrong. */
+/**
+ * Where there are versions, they alone decide: a device's clock may be wrong. Of the same version, what comes in is the
+ * later copy: the server changes a row's totals without a new version, and had the feed brought a later change of the row,
+ * this one would no longer wait.
+ */
 function isNewer(stored: RowAge, incoming: RowAge): boolean {
   const sent = numberOr(incoming.version, 0);
-  const version = typeof stored.version === 'number' && sent > 0 ? stored.version : sent;
-  if (version !== sent) return version > sent;
+  if (typeof stored.version === 'number' && sent > 0) return stored.version > sent;
   return (timeMs(stored.updated_at) ?? 0) > (timeMs(incoming.updated_at) ?? Number.POSITIVE_INFINITY);
 }

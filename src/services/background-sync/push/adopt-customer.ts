@@ -1,6 +1,7 @@
 import type { LocalDb } from '@/db';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import type { ServerRow } from '@/lib/server-row';
+import { existingIds, readUnsentRows } from '@/services/sync-apply/unsent-work';
 import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 import type { AnsweredRow } from './types';
@@ -64,10 +65,15 @@ export async function adoptMergedCustomers(saved: readonly AnsweredRow[], turn: 
 }
 
 async function adoptMerge(db: LocalDb, { loserId, winner, isRepeated }: CustomerMerge): Promise<void> {
-  // A repeated answer tells of the customer as it was then: a copy that has come since knows more, of their debts too.
-  const isKnown = isRepeated && (await db.getFirstAsync('SELECT 1 FROM customers WHERE id = ?', [String(winner.id)]));
-  await adoptMergedCustomerInDb(db, { loserId, winner: isKnown ? { id: winner.id } : winner });
+  const isKept = (await isHere(db, winner)) && (isRepeated || (await isUnsent(db, winner)));
+  await adoptMergedCustomerInDb(db, { loserId, winner: isKept ? { id: winner.id } : winner });
 }
+
+/** A repeated answer tells of the customer as it was then: a copy that has come since knows more, of their debts too. */
+const isHere = async (db: LocalDb, { id }: ServerRow) => (await existingIds(db, 'customers', [String(id)])).size > 0;
+
+/** What was changed here stays on the screen until it is sent. */
+const isUnsent = async (db: LocalDb, { id }: ServerRow) => (await readUnsentRows(db, 'customers')).ids.has(String(id));
 
 function readMerge({ row, result }: AnsweredRow): CustomerMerge[] {
   const loserId = row.entity_id.trim();

@@ -195,7 +195,19 @@ describe('a record that changed at the server', () => {
     expect(await read('customers', customerId)).toMatchObject({ credit_balance_cents: 700 });
   });
 
-  it('does so too when only the saved row names that customer', async () => {
+  it('leaves that customer as they were last changed here, while that is unsent', async () => {
+    await insert('customers', { id: customerId, store_id: storeId, name: 'Mrs Sarpong' });
+    const stopped = { operation: 'update', sync_status: 'failed', retry_policy_reason: 'non_retriable' };
+    await queue('customers', { id: customerId, name: 'Mrs Sarpong' }, stopped);
+    const twin = newId();
+    await insert('customers', { id: twin, store_id: storeId, name: 'Adwoa', phone: '0240000099' });
+    await queue('customers', { id: twin, name: 'Adwoa', phone: '0240000099' });
+    await push();
+    expect(await read('customers', twin)).toBeNull();
+    expect(await read('customers', customerId)).toMatchObject({ name: 'Mrs Sarpong' });
+  });
+
+  it('does so too when only the saved row names the customer who stays', async () => {
     const twin = newId();
     await insert('customers', { id: twin, store_id: storeId, name: 'Adwoa' });
     const rowId = await queue('customers', { id: twin, name: 'Adwoa' });
