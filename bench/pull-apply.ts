@@ -1,59 +1,68 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { getLocalDb, setSqliteDriverForTests } from '@/db';
 import { createMemoryDriver } from '@/db/driver/node';
-import type { LocalDb, SqliteDriver, SqlRow, SqlValue } from '@/db/driver/types';
-import type { PulledChange } from '@/db/oplog-cursor';
+import type { SqlRow, SqlValue } from '@/db/driver/types';
 import { chunkList } from '@/db/sql-helpers';
-import { secureStorage } from '@/lib/secure-storage';
-import { applyPullChangeBatch } from '@/services/background-sync/pull/apply-page';
-import { OUTLET_ID, pulledDay } from './pull-data';
+import { BARE_PAGE, buildBarePage, startBareBrowser } from '../e2e/bare-page';
+import { CHANGES, PAGE_SIZE, type PullTimes, timePull } from './pull-run';
 
 /**
- * Applies a day of other tills' work, page by page as the server sends it, and writes the same rows with plain prepared
- * upserts, on the same engine. The ratio says what the rules cost, on any machine.
+ * Applies a day of other tills' work. Against plain prepared upserts of the same rows, the ratio says what the rules
+ * cost; the browser against Node, what the worker and the browser's files cost. Both hold on any machine.
+ * Run: npx tsx bench/pull-apply.ts
  */
-const MOST_RATIO = 4;
+const MOST_RULES_RATIO = 4;
+const MOST_BROWSER_RATIO = 2;
 const LONGEST_TRANSACTION_MS = 200;
-const PAGE_SIZE = 500;
-const ROUNDS = 5;
+const ROUNDS = 7;
 
-async function freshDb(driver: SqliteDriver): Promise<LocalDb> {
-  await setSqliteDriverForTests(driver);
-  const db = await getLocalDb();
-  await db.runAsync("INSERT INTO stores (id, name, currency_code) VALUES (?, 'Market Street', 'GHS')", [OUTLET_ID]);
-  return db;
-}
+type Rows = ReadonlyMap<string, SqlRow[]>;
 
-/** Notes how long each transaction keeps everybody else waiting. */
-function timeTransactions(driver: SqliteDriver, times: number[]): SqliteDriver {
-  return {
-    deleteFile: driver.deleteFile,
-    async open(fileName) {
-      const db = await driver.open(fileName);
-      let start = 0;
-      const execAsync = async (sql: string) => {
-        if (sql.startsWith('BEGIN')) start = performance.now();
-        await db.execAsync(sql);
-        if (sql === 'COMMIT') times.push(performance.now() - start);
-      };
-      return { ...db, execAsync };
-    },
-  };
-}
+async function main(folder: string) {
+  await buildBarePage('bench/pull-page.ts', folder);
+  const browser = await startBareBrowser(folder);
+  const page = await browser.newPage();
+  page.on('pageerror', (error) => console.error(error));
+  await page.goto(BARE_PAGE);
 
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
-
-async function applyPages(changes: readonly PulledChange[]): Promise<void> {
-  for (const page of chunkList(changes, PAGE_SIZE)) {
-    const { processed } = await applyPullChangeBatch(page);
-    if (processed !== page.length) throw new Error(`only ${processed} of ${page.length} changes were applied`);
+  const plain: number[] = [];
+  const inMemory: PullTimes[] = [];
+  const inBrowser: PullTimes[] = [];
+  // In turns, so that other work on the machine slows all of them alike.
+  for (let round = 0; round < ROUNDS; round += 1) {
+    inMemory.push(await timePull(createMemoryDriver()));
+    plain.push(await timePlainUpserts(await readPulledRows()));
+    inBrowser.push(await page.evaluate(() => timePullInBrowser()));
   }
+  await browser.close();
+
+  const totals = (rounds: PullTimes[]) => rounds.map(({ totalMs }) => totalMs);
+  const best = (rounds: PullTimes[]) => Math.min(...totals(rounds));
+  print(`${CHANGES.length} changes, ms of each round`);
+  print(`  plain upserts    ${plain.map(Math.round).join(' ')}`);
+  print(`  Node, in memory  ${totals(inMemory).map(Math.round).join(' ')}`);
+  print(`  browser          ${totals(inBrowser).map(Math.round).join(' ')}`);
+  judge('against plain upserts', best(inMemory) / Math.min(...plain), MOST_RULES_RATIO);
+  judge('browser against Node', best(inBrowser) / best(inMemory), MOST_BROWSER_RATIO);
+  const longest = Math.min(...inBrowser.map(({ longestTransactionMs }) => longestTransactionMs));
+  judge('longest transaction in the browser, ms', longest, LONGEST_TRANSACTION_MS);
 }
 
-async function upsertPlain(db: LocalDb, rows: ReadonlyMap<string, SqlRow[]>): Promise<void> {
+async function readPulledRows(): Promise<Rows> {
+  const db = await getLocalDb();
+  const rows = new Map<string, SqlRow[]>();
+  for (const table of new Set([...CHANGES.map((change) => change.table), 'transaction_items'])) {
+    rows.set(table, await db.getAllAsync(`SELECT * FROM ${table}`));
+  }
+  return rows;
+}
+
+async function timePlainUpserts(rows: Rows): Promise<number> {
+  await setSqliteDriverForTests(createMemoryDriver());
+  const db = await getLocalDb();
+  const start = performance.now();
   for (const [table, tableRows] of rows) {
     const columns = Object.keys(tableRows[0] ?? {});
     const key = await db.getAllAsync<{ name: string }>(`SELECT name FROM pragma_table_info('${table}') WHERE pk > 0`);
@@ -63,39 +72,22 @@ async function upsertPlain(db: LocalDb, rows: ReadonlyMap<string, SqlRow[]>): Pr
     const values = tableRows.map((row): SqlValue[] => Object.values(row));
     for (const page of chunkList(values, PAGE_SIZE)) await db.runRowsAsync(sql, page);
   }
+  return performance.now() - start;
 }
 
-async function main() {
-  console.log = () => undefined;
-  await secureStorage.setCurrentStoreId(OUTLET_ID);
-  const changes = pulledDay(10_000);
-  const applied: number[] = [];
-  const plain: number[] = [];
-  const longest: number[] = [];
-  const rows = new Map<string, SqlRow[]>();
-  for (let round = 0; round < ROUNDS; round += 1) {
-    const transactions: number[] = [];
-    const db = await freshDb(timeTransactions(createMemoryDriver(), transactions));
-    applied.push(await timed(() => applyPages(changes)));
-    longest.push(Math.max(...transactions));
-    if (rows.size === 0) {
-      for (const table of new Set([...changes.map((change) => change.table), 'transaction_items'])) {
-        rows.set(table, await db.getAllAsync(`SELECT * FROM ${table}`));
-      }
-    }
-    const other = await freshDb(createMemoryDriver());
-    plain.push(await timed(() => upsertPlain(other, rows)));
-  }
-
-  const print = (line: string) => process.stdout.write(`${line}\n`);
-  const ratio = Math.min(...applied) / Math.min(...plain);
-  const count = [...rows.values()].reduce((sum, list) => sum + list.length, 0);
-  print(
-    `${changes.length} changes, ${applied.map(Math.round)} ms; ${count} plain upserts, ${plain.map(Math.round)} ms`,
-  );
-  print(`longest transaction ${Math.min(...longest).toFixed(0)} ms (at most ${LONGEST_TRANSACTION_MS})`);
-  print(`ratio ${ratio.toFixed(2)} (at most ${MOST_RATIO})`);
-  if (ratio > MOST_RATIO || Math.min(...longest) > LONGEST_TRANSACTION_MS) process.exitCode = 1;
+function print(line: string): void {
+  process.stdout.write(`${line}\n`);
 }
 
-await main();
+function judge(what: string, value: number, most: number): void {
+  print(`${what}: ${value.toFixed(2)} (at most ${most})`);
+  if (value > most) process.exitCode = 1;
+}
+
+console.log = () => undefined; // the engine tells what it does
+const folder = mkdtempSync(join(tmpdir(), 'pos-bench-'));
+try {
+  await main(folder);
+} finally {
+  rmSync(folder, { recursive: true, force: true });
+}

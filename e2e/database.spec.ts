@@ -1,9 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, chromium, expect, type Page, type Route, test } from '@playwright/test';
-import { build } from 'esbuild';
-import { findChromium } from '../scripts/chromium';
+import { type BrowserContext, expect, type Page, test } from '@playwright/test';
+import { BARE_PAGE, buildBarePage, startBareBrowser } from './bare-page';
 
 /** The database of the browser in a real one, where tabs and the browser itself are killed while they write. */
 
@@ -14,7 +13,7 @@ let context: BrowserContext;
 
 test.beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'pos-database-'));
-  await buildPage();
+  await buildBarePage('e2e/database-page.ts', folder);
   context = await startBrowser();
 });
 
@@ -241,10 +240,7 @@ async function reportOf(value: string): Promise<void> {
 }
 
 async function startBrowser(): Promise<BrowserContext> {
-  const started = await chromium.launchPersistentContext(join(folder, 'profile'), {
-    executablePath: findChromium() ?? undefined,
-  });
-  await started.route('http://localhost/**', servePage);
+  const started = await startBareBrowser(folder);
   await started.exposeFunction('report', (value: string) => {
     reported.push(value);
     onReport();
@@ -254,7 +250,7 @@ async function startBrowser(): Promise<BrowserContext> {
 
 async function openTab(file: string): Promise<Page> {
   const tab = await context.newPage();
-  await tab.goto('http://localhost/');
+  await tab.goto(BARE_PAGE);
   await tab.evaluate(async (name) => {
     globalThis.db = await driver.open(`${name}.db`);
   }, file);
@@ -279,25 +275,4 @@ async function killBrowser(): Promise<void> {
   const closed = context.waitForEvent('close');
   process.kill(main.id, 'SIGKILL');
   await closed;
-}
-
-/** Bundles the engine alone, with its worker under the name that the page asks for. */
-async function buildPage(): Promise<void> {
-  const common = { bundle: true, absWorkingDir: join(import.meta.dirname, '..'), publicPath: '/' } as const;
-  await build({ ...common, entryPoints: ['e2e/database-page.ts'], outfile: join(folder, 'page.js') });
-  await build({
-    ...common,
-    entryPoints: ['src/db/driver/worker/sqlite.worker.ts'],
-    outfile: join(folder, 'sqlite.worker.js'),
-    loader: { '.wasm': 'file' },
-    assetNames: 'sqlite',
-    define: { 'import.meta.url': 'location.href' },
-  });
-}
-
-async function servePage(route: Route): Promise<void> {
-  const name = new URL(route.request().url()).pathname.slice(1);
-  if (name === '') await route.fulfill({ contentType: 'text/html', body: '<script src="/page.js"></script>' });
-  else if (name === 'favicon.ico') await route.abort();
-  else await route.fulfill({ path: join(folder, name === 'sqlite.worker' ? 'sqlite.worker.js' : name) });
 }
