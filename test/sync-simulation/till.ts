@@ -27,7 +27,6 @@ const session = useAuthStore.getState;
 export async function start(files: SqliteDriver): Promise<void> {
   await setSqliteDriverForTests(files);
   provideOutboxHelpers({
-    reloadCredit,
     reloadBalances: async (storeId) => ({
       skipReason: (await reloadBalances(storeId)) === 0 ? 'pending_outbox' : null,
     }),
@@ -65,11 +64,6 @@ async function reloadOwedStock(): Promise<void> {
 async function reloadBalances(storeId: string): Promise<number> {
   const { inventory_balances: balances = [] } = await storeService.getBootstrapData(storeId);
   return localStoreService.applyServerBalancesSnapshot(storeId, balances);
-}
-
-async function reloadCredit(storeId: string): Promise<void> {
-  const { customers, credit_transactions: credits } = await storeService.getBootstrapData(storeId);
-  await localStoreService.applyServerCreditSnapshot(storeId, customers ?? [], credits);
 }
 
 /** A change that is not sent by itself, with what the person reads about it and can do. */

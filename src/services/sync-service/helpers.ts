@@ -5,15 +5,16 @@ import type { OutboxOperation } from '@/lib/sync/outbox-row';
  * What the outbox needs of services that themselves stand on it. Each hands its part over when it loads; a part that is
  * missing fails plainly where it is needed. Whatever settles a refusal may be asked twice for the same record, when the
  * application ended before the outbox row was marked: the second time it changes nothing.
+ *
+ * Nothing is handed over in the running application: each of these becomes a plain import, which is there on every road,
+ * and this file goes with the last. That makes no circle while the function keeps clear of `sync-service` and of the
+ * `index.ts` of `store`: `customers/credit-reload.ts` shows how (`store/envelope`, `local-store/…`, `db/outbox-sql`).
  */
 export interface OutboxHelpers {
   /** Each loads the outlet's data of one kind anew from the server, whatever was loaded lately. */
-  reloadCredit(storeId: string): Promise<unknown>;
   reloadBalances(storeId: string): Promise<StockReload>;
   reloadFloorStock(storeId: string): Promise<StockReload>;
   reloadCatalog(storeId: string): Promise<unknown>;
-  /** The outlet's orders as the server has them now. */
-  fetchOrders(storeId: string): Promise<readonly Readonly<Record<string, unknown>>[]>;
   /**
    * Settles a payment's share on a sale that the server refused: its own copy is taken over where it sent one; a new
    * share is taken back, and the money stays on the customer's account.

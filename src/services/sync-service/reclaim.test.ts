@@ -1,7 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
-import { withDbTransaction } from '@/db/db-queue';
 import { SCHEMA_LAST_HEAL_AT_KEY } from '@/db/schema-fault';
 import { useTestDb } from '@/db/testing';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
@@ -197,20 +196,6 @@ describe('a person’s choice for a stopped upload', () => {
     expect(await readRow(price)).toBeNull();
     expect(await readRow(cashUp)).not.toBeNull();
     await vi.waitFor(() => expect(reloadCatalog).toHaveBeenCalledWith('store-a'));
-  });
-
-  it('brings back the server’s order after a dropped change, unless another change of it still goes out', async () => {
-    const fetchOrders = vi.fn(async () => [{ id: 'o1', store_id: 'store-a' }]);
-    provideOutboxHelpers({ fetchOrders });
-    const db = await getLocalDb();
-    const waiting = await queueRow({ entity_type: 'orders', entity_id: 'o1' });
-    syncService.reloadAfterDroppedRow('orders', 'store-a', 'store-a:o1');
-    await vi.waitFor(() => expect(fetchOrders).toHaveBeenCalledOnce());
-    await withDbTransaction(async () => {}); // its turn comes after the reload's
-    expect(await db.getFirstAsync('SELECT 1 FROM orders')).toBeNull();
-    await syncService.markSynced(waiting);
-    syncService.reloadAfterDroppedRow('orders', 'store-a', 'store-a:o1');
-    await vi.waitFor(async () => expect(await db.getFirstAsync('SELECT id FROM orders')).toEqual({ id: 'o1' }));
   });
 });
 

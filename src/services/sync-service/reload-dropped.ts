@@ -8,13 +8,15 @@ import {
   hasStillSendingOutboxIn,
 } from '@/db/outbox-sql';
 import { BALANCES_STOCK_AUTHORITY, readStockAuthority } from '@/db/stock';
+import { refreshCreditFromServer } from '@/services/customers/credit-reload';
+import { getBootstrapData } from '@/services/store/envelope';
 import { upsertOrderFromSync } from '@/services/sync-apply/orders';
 import { outboxHelper } from './helpers';
 
 type Reload = (storeId: string, entityId: string | null) => Promise<unknown>;
 
 const RELOADS: readonly [kind: string, types: readonly string[], reload: Reload][] = [
-  ['credit', DROPPED_ROW_CREDIT_TYPES, (storeId) => outboxHelper('reloadCredit')(storeId)],
+  ['credit', DROPPED_ROW_CREDIT_TYPES, refreshCreditFromServer],
   ['stock', DROPPED_ROW_STOCK_TYPES, reloadStock],
   ['order', DROPPED_ROW_ORDER_TYPES, reloadOrder],
   ['catalog', DROPPED_ROW_CATALOG_TYPES, (storeId) => outboxHelper('reloadCatalog')(storeId)],
@@ -56,7 +58,7 @@ async function reloadOrder(storeId: string, entityId: string | null): Promise<vo
   if (!entityId) return;
   const scope = `${storeId}:`;
   const orderId = entityId.toLowerCase().startsWith(scope.toLowerCase()) ? entityId.slice(scope.length) : entityId;
-  const order = (await outboxHelper('fetchOrders')(storeId)).find((candidate) => candidate.id === orderId);
+  const order = (await getBootstrapData(storeId)).orders?.find((candidate) => candidate.id === orderId);
   if (!order) return;
   await withDbTransaction(async (db) => {
     const ids = [orderId, scope + orderId];
