@@ -184,6 +184,12 @@ export function deviceCalls(routes: Router, services: Services): void {
     keepBackup('upload_backups', `${outlet.id}:${call.params.deviceId}`, outlet.id, call.body);
     return { ok: true };
   });
+  routes.delete('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
+    const { store: outlet } = at(call);
+    const id = `${outlet.id}:${call.params.deviceId}`;
+    if (store.get('upload_backups', id)?.pack) keepBackup('upload_backups', id, outlet.id, { pack: null });
+    return { ok: true };
+  });
   routes.post('/stores/:storeId/devices/:deviceId/server-reset-backup', (call) => {
     const { store: outlet } = at(call);
     const id = randomUUID();

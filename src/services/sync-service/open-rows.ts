@@ -1,8 +1,16 @@
 import { withLocalDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
+import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { onTurn } from './write';
 
 export const OPEN_ROW_SQL = `sync_status IN ('pending', 'processing', 'failed')`;
+
+/** Every change that the server hasn't accepted yet, of all outlets, oldest first. */
+export function listOpenQueueItems(): Promise<OutboxEntry[]> {
+  return withLocalDb((db) =>
+    db.getAllAsync<OutboxEntry>(`SELECT * FROM sync_queue WHERE ${OPEN_ROW_SQL} ORDER BY created_at, rowid`),
+  );
+}
 
 /** True while one of these records has a change that the server hasn't accepted yet. */
 export async function hasOpenOutbox(entityTypes: readonly string[], entityIds: readonly string[]): Promise<boolean> {

@@ -1,0 +1,98 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { getOrCreateDeviceId } from '@/lib/device-utils';
+import { newId } from '@/lib/ids';
+import { textFile } from '@/platform/files';
+import { keyValueStore } from '@/platform/key-value';
+import { withSignedInCashier } from '@/services/session/testing';
+import { queueRow } from '@/services/sync-service/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { TINY } from '../../../server/testing';
+import { backupPendingUploadsBeforeUpdate } from '.';
+import type { RescuePack } from './rescue-pack';
+
+const server = withSignedInCashier();
+afterEach(() => vi.unstubAllGlobals());
+
+const OTHER_OUTLET = newId();
+const proofFor = (storeId: string) =>
+  `${Buffer.from(JSON.stringify({ store_id: storeId })).toString('base64url')}.seal`;
+const queueFor = (storeId: string) =>
+  queueRow({ payload: { store_id: storeId }, outbox_author_token: proofFor(storeId) });
+const proofsOf = (pack: RescuePack | null) => pack?.queue.map((row) => row.outbox_author_token);
+
+const parse = (text: string | null): RescuePack | null => JSON.parse(text ?? 'null');
+const inFile = async () => parse(await textFile('documents', 'pending-uploads-backup.json').read());
+const inCloud = async () =>
+  server().store.get('upload_backups', `${TINY.storeId}:${await getOrCreateDeviceId()}`)?.pack ?? null;
+
+function standInShell() {
+  const shell: { text: string | null } = { text: null };
+  const keep = async (text: string | null = null) => {
+    shell.text = text;
+    return { ok: true };
+  };
+  vi.stubGlobal('electronAPI', { isElectron: true, writePendingUploadsBackup: keep, clearPendingUploadsBackup: keep });
+  return shell;
+}
+
+it('keeps all unsent work on the device, and lets nothing of another outlet prove itself outside', async () => {
+  const shell = standInShell();
+  const own = await queueFor(TINY.storeId);
+  await queueFor(OTHER_OUTLET);
+  await queueRow({ sync_status: 'synced' });
+
+  // The server refuses the other outlet's pack: that is no failure of this session.
+  expect(await backupPendingUploadsBeforeUpdate()).toEqual({
+    ok: true,
+    skipped: false,
+    queueCount: 2,
+    cloudUploaded: true,
+  });
+  expect(proofsOf(await inFile())).toEqual([proofFor(TINY.storeId), proofFor(OTHER_OUTLET)]);
+  expect(parse(await keyValueStore.getItem('rescue:pending-uploads:v1'))).toEqual(await inFile());
+  expect(proofsOf(parse(shell.text))).toEqual([proofFor(TINY.storeId), null]);
+  expect(await inCloud()).toMatchObject({ scope: 'outlet', queue: [{ id: own }] });
+  expect(useAuthStore.getState().isAuthenticated).toBe(true);
+});
+
+it('takes along the rows that a sale refers to', async () => {
+  const db = await getLocalDb();
+  const [saleId, customerId] = [newId(), newId()];
+  await db.runAsync("INSERT INTO customers (id, store_id, name) VALUES (?, ?, 'Ama')", [customerId, TINY.storeId]);
+  await queueRow({
+    entity_type: 'transactions',
+    entity_id: `${TINY.storeId}:${saleId}`,
+    payload: { transaction: { id: saleId, customer_id: customerId } },
+  });
+  await queueRow({ entity_type: 'products', payload: 'not JSON' });
+
+  await backupPendingUploadsBeforeUpdate();
+  expect((await inFile())?.related).toEqual({
+    transactions: [],
+    transaction_items: [],
+    sales: [],
+    sale_items: [],
+    customers: [expect.objectContaining({ id: customerId, name: 'Ama' })],
+  });
+});
+
+it('does without the server, but not without the copy on the device', async () => {
+  await queueFor(TINY.storeId);
+  server().faults.always(/pending-upload-backup/, { kind: 'status', status: 500 });
+  expect(await backupPendingUploadsBeforeUpdate()).toMatchObject({ ok: true, cloudUploaded: false });
+
+  vi.spyOn(keyValueStore, 'setItem').mockRejectedValue(new Error('Storage is full'));
+  expect(await backupPendingUploadsBeforeUpdate()).toMatchObject({ ok: false, error: 'Storage is full' });
+});
+
+it('removes every copy once the outbox is empty', async () => {
+  const shell = standInShell();
+  await queueFor(TINY.storeId);
+  await backupPendingUploadsBeforeUpdate();
+  await (await getLocalDb()).runAsync("UPDATE sync_queue SET sync_status = 'synced'");
+
+  expect(await backupPendingUploadsBeforeUpdate()).toEqual({ ok: true, skipped: true, queueCount: 0 });
+  expect([await inFile(), shell.text, await inCloud()]).toEqual([null, null, null]);
+  expect((await keyValueStore.getAllKeys()).filter((key) => key.startsWith('rescue:'))).toEqual([]);
+});
