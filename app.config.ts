@@ -9,12 +9,24 @@ const LOCATION_TEXT =
 const PHOTOS_TEXT = 'Vesk POS needs access to your photos to upload product images.';
 const CAMERA_TEXT = 'Vesk POS needs camera access to take product photos.';
 
+/** The server of over-the-air bundles. A build without one is only ever replaced by a newer package. */
+const UPDATES_URL = process.env.VESK_UPDATES_URL;
+const UPDATE_CHANNEL = process.env.EXPO_PUBLIC_APP_ENV === 'production' ? 'production' : 'preview';
+
 const config: ExpoConfig = {
   name: 'Vesk POS',
   slug: 'vesk-pos',
   description: 'Offline-first POS System for retail and wholesale businesses',
   version: VERSION,
   runtimeVersion: VERSION,
+  updates: UPDATES_URL
+    ? {
+        url: UPDATES_URL,
+        requestHeaders: { 'expo-channel-name': UPDATE_CHANNEL },
+        // The application fetches a bundle itself, after it has backed up what is unsent.
+        checkAutomatically: 'ON_ERROR_RECOVERY',
+      }
+    : { enabled: false },
   scheme: 'qivopos',
   orientation: 'portrait',
   userInterfaceStyle: 'automatic',

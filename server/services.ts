@@ -1,6 +1,7 @@
 import type { AttemptLimit } from './auth/attempt-limit';
 import type { OneTimeCodes, SentMessage } from './auth/one-time-codes';
 import type { Tokens } from './auth/tokens';
+import type { Release } from './calls/releases';
 import type { Store } from './data/store';
 import type { Refusals } from './sync/refusals';
 
@@ -13,5 +14,6 @@ export interface Services {
   /** What would go out by SMS or email. */
   deliver: (message: SentMessage) => void;
   refusals: Refusals;
+  release: Release;
   now: () => Date;
 }

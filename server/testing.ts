@@ -17,7 +17,7 @@ export interface TestServerOptions {
   port?: number;
 }
 
-export type TestServer = RunningServer & Pick<RunningServer['services'], 'store' | 'refusals'>;
+export type TestServer = RunningServer & Pick<RunningServer['services'], 'store' | 'refusals' | 'release'>;
 
 /** The local server, by itself on a free port and in memory only. Stop it when the test ends. */
 export async function startTestServer(options: TestServerOptions = {}): Promise<TestServer> {
@@ -27,6 +27,6 @@ export async function startTestServer(options: TestServerOptions = {}): Promise<
     ...rest,
     seed: merchant === 'demo' ? seedDemo : seedTiny,
   });
-  const { store, refusals } = server.services;
-  return { ...server, store, refusals };
+  const { store, refusals, release } = server.services;
+  return { ...server, store, refusals, release };
 }

@@ -10,12 +10,14 @@ import { bootstrapCalls } from './bootstrap';
 import { deviceCalls } from './devices';
 import { invitationCalls } from './invitations';
 import { outletCalls } from './outlets';
+import { ownRelease, releaseCalls } from './releases';
 import { serviceCalls } from './service';
 import { signUpCalls } from './sign-up';
 import { staffCalls } from './staff';
 import { syncCalls } from './sync';
 
 const CALLS = [
+  releaseCalls,
   serviceCalls,
   authCalls,
   signUpCalls,
@@ -46,6 +48,7 @@ export function openCalls(routes: Router, store: Store, options: CallOptions): S
     codes: new OneTimeCodes(now, attempts, deliver),
     deliver,
     refusals: new Refusals(),
+    release: ownRelease(),
   };
   for (const register of CALLS) register(routes, services);
   return services;

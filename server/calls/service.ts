@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import manifest from '../../package.json' with { type: 'json' };
 import { atOutlet, signedIn } from '../auth/access';
 import { badRequest, conflict, notFound } from '../http/errors';
 import { optionalText, requiredText } from '../http/input';
@@ -11,15 +10,6 @@ export function serviceCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   routes.get('/healthz', () => ({ status: 'ok' }));
-
-  routes.get('/version', () => ({
-    version: manifest.version,
-    minSupportedVersion: '0.0.0',
-    forceUpdate: false,
-    releaseNotes: '',
-    buildDate: null,
-    metadata: {},
-  }));
 
   routes.post('/logs/mobile-sync', (call) => {
     signedIn(services, call);

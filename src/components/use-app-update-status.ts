@@ -1,16 +1,16 @@
 import { useEffect, useState } from 'react';
 import { isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
 import { isElectron } from '@/platform/runtime';
-import { getUpdateAdapter, type UpdateInfo } from '@/services/app-updates';
+import { getUpdateAdapter, type UpdateCheckResult } from '@/services/app-updates';
 import { showAlert } from './alerts';
 
 /** Follows the target's updates: once asked for, then as they are published. What comes last is held. */
-export function useUpdateInfo(): UpdateInfo | null {
-  const [info, setInfo] = useState<UpdateInfo | null>(null);
+export function useUpdateInfo(): UpdateCheckResult | null {
+  const [info, setInfo] = useState<UpdateCheckResult | null>(null);
   useEffect(() => {
     let isMounted = true;
     const adapter = getUpdateAdapter();
-    const hold = (next: UpdateInfo) => {
+    const hold = (next: UpdateCheckResult) => {
       if (isMounted) setInfo(next);
     };
     const unsubscribe = adapter.onUpdateAvailable(hold);

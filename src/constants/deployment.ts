@@ -37,3 +37,18 @@ export const LOCAL_SERVER_PORT = 3001;
 
 /** Public pages outside the system that tell whether there is any internet. Without them nobody is asked. */
 export const INTERNET_CHECK_URLS = list(process.env.EXPO_PUBLIC_INTERNET_CHECK_URLS ?? '');
+
+/** Where the web app is served; installer packages lie below it. */
+export const PRODUCTION_WEB_ORIGIN = process.env.EXPO_PUBLIC_PRODUCTION_WEB_ORIGIN || 'https://app.vesk.example';
+export const STAGING_WEB_ORIGIN = process.env.EXPO_PUBLIC_STAGING_WEB_ORIGIN || `https://app.${STAGING_DOMAIN}`;
+
+/** Where people get the application by hand; blank means `/download` of the web app. */
+export const DOWNLOAD_PAGE_URL = process.env.EXPO_PUBLIC_DOWNLOAD_PAGE_URL ?? '';
+/** The list of the newest releases; blank means `/versions.json` of the REST server. */
+export const VERSIONS_JSON_URL = process.env.EXPO_PUBLIC_VERSIONS_JSON_URL ?? '';
+/** The server's own address of the Android package, for a release that names none. May stay blank. */
+export const API_APK_DOWNLOAD_URL = process.env.EXPO_PUBLIC_APK_DOWNLOAD_URL ?? '';
+
+/** Only for an installation that doesn't report its own id. */
+export const PRODUCTION_APPLICATION_ID = process.env.EXPO_PUBLIC_PRODUCTION_APPLICATION_ID || 'com.example.veskpos';
+export const STAGING_APPLICATION_ID = process.env.EXPO_PUBLIC_STAGING_APPLICATION_ID || 'com.example.veskpos.staging';

@@ -23,7 +23,8 @@ const CHANNELS = new Map<string, UpdateChannel>([
 
 /** Which stream of releases this installation follows. */
 export function getUpdateChannel(): UpdateChannel {
-  for (const name of [readInstalledApp().updateChannel, BUILD_ENVIRONMENT]) {
+  const { otaChannel, updateChannel } = readInstalledApp();
+  for (const name of [otaChannel, updateChannel, BUILD_ENVIRONMENT]) {
     const channel = CHANNELS.get(name?.trim().toLowerCase() ?? '');
     if (channel) return channel;
   }

@@ -1,5 +1,6 @@
 import * as Application from 'expo-application';
 import Constants from 'expo-constants';
+import * as Updates from 'expo-updates';
 import type { InstalledApp } from './installed-app';
 
 export type { InstalledApp } from './installed-app';
@@ -11,9 +12,13 @@ export function readInstalledApp(): InstalledApp {
     nativeBuild: Application.nativeBuildVersion,
     runningVersion: running?.version,
     runningBuild: running?.extra?.buildNumber,
-    runtimeVersion: typeof running?.runtimeVersion === 'string' ? running.runtimeVersion : null,
-    // Bundles don't arrive over the air yet, so the one in the package is what runs.
-    isEmbeddedLaunch: true,
-    updateChannel: running?.extra?.updateChannel,
+    // Without an update server the updater reports nothing, and the bundle in the package is what runs.
+    runtimeVersion:
+      Updates.runtimeVersion || (typeof running?.runtimeVersion === 'string' ? running.runtimeVersion : null),
+    updateId: Updates.updateId,
+    isEmbeddedLaunch: !Updates.isEnabled || Updates.isEmbeddedLaunch,
+    otaChannel: Updates.channel,
+    updateChannel: running?.extra?.updateChannel || running?.extra?.releaseChannel,
+    applicationId: Application.applicationId,
   };
 }

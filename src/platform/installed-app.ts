@@ -12,7 +12,13 @@ export interface InstalledApp {
   /** The over-the-air update that runs; none where the bundle built into the package runs. */
   updateId?: string | null;
   isEmbeddedLaunch?: boolean;
+  /** The channel that the package asks the update server for. */
+  otaChannel?: string | null;
+  /** The channel that the build configuration names. */
   updateChannel?: string | null;
+  applicationId?: string | null;
+  /** The package name of whatever installed this one. Missing where the platform can't be asked. */
+  askInstaller?: () => Promise<string | null>;
 }
 
 /** A page has no installed package: what runs is what was built. */

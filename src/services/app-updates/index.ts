@@ -1,31 +1,30 @@
 import { APP_VERSION } from '@/constants/version';
 import { getRuntimeTarget } from '@/platform/runtime';
-import { markCleanShutdown } from '@/services/session/shutdown-marks';
-import { useAuthStore } from '@/stores/auth-store';
+import { backupBeforeApplyUpdate, signOutBeforeAppUpdate } from './before-update';
 import { pwaUpdateService } from './pwa-update-service';
 import { fetchAppReleasePolicy } from './release-policy';
-import type { UpdateAdapter, UpdateInfo } from './types';
+import type { UpdateAdapter, UpdateCheckResult } from './types';
 
 export { type AppReleasePolicy, fetchAppReleasePolicy, parseVersionNumeric } from './release-policy';
-export type { ApplyUpdateOptions, UpdateAdapter, UpdateInfo, UpdatePhase } from './types';
+export type { ApplyUpdateOptions, UpdateAdapter, UpdateCheckResult, UpdatePhase } from './types';
 
 const CHECK_INTERVAL_MS = 300_000;
 
-const listeners = new Set<(info: UpdateInfo) => void>();
+const listeners = new Set<(info: UpdateCheckResult) => void>();
 
-let running: Promise<UpdateInfo> | null = null;
+let running: Promise<UpdateCheckResult> | null = null;
 
 /** The gate, the drawer and the chip all ask when they appear: one answer serves them. */
-function checkForUpdate(): Promise<UpdateInfo> {
+function checkForUpdate(): Promise<UpdateCheckResult> {
   running ??= askServer().finally(() => {
     running = null;
   });
   return running;
 }
 
-async function askServer(): Promise<UpdateInfo> {
+async function askServer(): Promise<UpdateCheckResult> {
   const policy = await fetchAppReleasePolicy();
-  const info: UpdateInfo = {
+  const info: UpdateCheckResult = {
     currentVersion: APP_VERSION,
     latestVersion: policy?.latestVersion ?? APP_VERSION,
     // An update that nobody here can install is no offer; a required one must be told all the same.
@@ -43,17 +42,6 @@ function checkRegularly(check: () => Promise<unknown>): () => void {
   return () => clearInterval(timer);
 }
 
-/** The start after an update is no unclean one, and nobody inherits the session. A failure stops no update. */
-async function signOutBeforeAppUpdate(): Promise<void> {
-  try {
-    const { isAuthenticated, logout } = useAuthStore.getState();
-    if (isAuthenticated) await logout();
-    await markCleanShutdown();
-  } catch (error) {
-    console.warn('[AppUpdate] Sign-out before update failed (continuing with update)', error);
-  }
-}
-
 const webAdapter: UpdateAdapter = {
   name: 'web-browser-update-adapter',
   startBackgroundChecks() {
@@ -64,6 +52,7 @@ const webAdapter: UpdateAdapter = {
   onUpdateAvailable: (listener) => pwaUpdateService.onUpdateAvailable(listener),
   async applyUpdate() {
     await pwaUpdateService.prepareUpdate();
+    await backupBeforeApplyUpdate();
     await signOutBeforeAppUpdate();
     await pwaUpdateService.applyUpdate();
   },

@@ -1,7 +1,7 @@
 import { APP_VERSION } from '@/constants/version';
 import { fetchNewRelease, followReleases } from '@/platform/service-worker';
 import { fetchAppReleasePolicy } from './release-policy';
-import type { UpdateInfo } from './types';
+import type { UpdateCheckResult } from './types';
 
 const NOT_THERE_YET = 'The new version has not reached this device yet. Check your connection and try again.';
 
@@ -10,10 +10,10 @@ const NOT_THERE_YET = 'The new version has not reached this device yet. Check yo
  * one they have until they are loaded anew.
  */
 export class PWAUpdateService {
-  readonly #listeners = new Set<(info: UpdateInfo) => void>();
-  #check: Promise<UpdateInfo> | null = null;
+  readonly #listeners = new Set<(info: UpdateCheckResult) => void>();
+  #check: Promise<UpdateCheckResult> | null = null;
   #isReady = false;
-  #info: UpdateInfo = {
+  #info: UpdateCheckResult = {
     currentVersion: APP_VERSION,
     latestVersion: APP_VERSION,
     updateAvailable: false,
@@ -28,14 +28,14 @@ export class PWAUpdateService {
   }
 
   /** The gate, the notice and the drawer ask when they appear: one answer serves them. */
-  checkForUpdate(): Promise<UpdateInfo> {
+  checkForUpdate(): Promise<UpdateCheckResult> {
     this.#check ??= this.#askServer().finally(() => {
       this.#check = null;
     });
     return this.#check;
   }
 
-  async #askServer(): Promise<UpdateInfo> {
+  async #askServer(): Promise<UpdateCheckResult> {
     // Not awaited: the release tells when it has arrived.
     void fetchNewRelease();
     const policy = await fetchAppReleasePolicy();
@@ -61,7 +61,7 @@ export class PWAUpdateService {
     if (this.isUpdateAvailable()) globalThis.location.reload();
   }
 
-  onUpdateAvailable(listener: (info: UpdateInfo) => void): () => void {
+  onUpdateAvailable(listener: (info: UpdateCheckResult) => void): () => void {
     this.#listeners.add(listener);
     return () => {
       this.#listeners.delete(listener);
@@ -76,7 +76,7 @@ export class PWAUpdateService {
     return this.#info.latestVersion;
   }
 
-  #publish(news: Partial<UpdateInfo>): UpdateInfo {
+  #publish(news: Partial<UpdateCheckResult>): UpdateCheckResult {
     this.#info = { ...this.#info, ...news };
     for (const listener of [...this.#listeners]) listener(this.#info);
     return this.#info;

@@ -25,6 +25,11 @@ export function parseVersionNumeric(version: unknown): number {
   return major * 1_000_000 + minor * 1000 + patch;
 }
 
+/** Below 0 when the first is older. */
+export function compareVersions(first: string, second: string): number {
+  return parseVersionNumeric(first) - parseVersionNumeric(second);
+}
+
 const textOf = (...values: unknown[]) => String(values.find(Boolean) ?? '').trim();
 
 export function evaluateAppReleasePolicy(currentVersion: string, body: Record<string, unknown>): AppReleasePolicy {

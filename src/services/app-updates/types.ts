@@ -1,7 +1,7 @@
 export type UpdatePhase = 'idle' | 'checking' | 'available' | 'downloading' | 'downloaded' | 'error';
 
 /** What is known of newer versions, and how far this device is with the newest. */
-export interface UpdateInfo {
+export interface UpdateCheckResult {
   currentVersion: string;
   /** The running version while nothing newer is known. */
   latestVersion: string;
@@ -25,8 +25,8 @@ export interface ApplyUpdateOptions {
 export interface UpdateAdapter {
   name: string;
   startBackgroundChecks(): () => void;
-  checkForUpdate(): Promise<UpdateInfo>;
-  onUpdateAvailable(listener: (info: UpdateInfo) => void): () => void;
+  checkForUpdate(): Promise<UpdateCheckResult>;
+  onUpdateAvailable(listener: (info: UpdateCheckResult) => void): () => void;
   /** Rejects with words for the person. */
   applyUpdate(options?: ApplyUpdateOptions): Promise<void>;
 }

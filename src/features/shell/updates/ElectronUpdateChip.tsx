@@ -6,7 +6,7 @@ import { Text } from '@/components/Text';
 import { showErrorToast } from '@/components/toast';
 import { useAppUpdateStatus } from '@/components/use-app-update-status';
 import { isElectron } from '@/platform/runtime';
-import type { UpdateInfo } from '@/services/app-updates';
+import type { UpdateCheckResult } from '@/services/app-updates';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { ELEVATION } from '@/theme/elevation';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';
@@ -62,7 +62,7 @@ function UpdateChip() {
   );
 }
 
-function describeUpdate({ phase, latestVersion, downloadPercent = 0 }: UpdateInfo): {
+function describeUpdate({ phase, latestVersion, downloadPercent = 0 }: UpdateCheckResult): {
   text: string;
   canRestart: boolean;
 } {

@@ -1,4 +1,4 @@
-import type { UpdateInfo } from '@/services/app-updates';
+import type { UpdateCheckResult } from '@/services/app-updates';
 import type { UtilityOption } from './drawer-option';
 
 interface UtilityInput {
@@ -7,7 +7,7 @@ interface UtilityInput {
   isSyncing: boolean;
   hasPendingPull: boolean;
   lastSyncAt: number | null;
-  update: { info: UpdateInfo | null; isVisible: boolean; isReady: boolean; isDownloading: boolean };
+  update: { info: UpdateCheckResult | null; isVisible: boolean; isReady: boolean; isDownloading: boolean };
   now: number;
 }
 

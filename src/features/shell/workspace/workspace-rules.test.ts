@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { floatingTabBarClearancePx, globalToastBottomOffset, tabScreenEndSpacerHeight } from '@/lib/tab-bar-clearance';
-import type { UpdateInfo } from '@/services/app-updates';
+import type { UpdateCheckResult } from '@/services/app-updates';
 import { isOutletOwnerOrManagerRole, jobMayAutoFetch, sideMenuFooterHint, sideMenuFooterLabel } from './chrome-rules';
 import { isWorkspaceOptionActive } from './drawer-option';
 import { shownTabs, tabBarFrostFill } from './tab-screens';
@@ -46,10 +46,10 @@ it.each([
 });
 
 it('puts a waiting update first', () => {
-  const install = (info: Partial<UpdateInfo>, flags: object) =>
+  const install = (info: Partial<UpdateCheckResult>, flags: object) =>
     buildWorkspaceUtilityOptions({
       ...calm,
-      update: { ...calm.update, isVisible: true, ...flags, info: info as UpdateInfo },
+      update: { ...calm.update, isVisible: true, ...flags, info: info as UpdateCheckResult },
     })[0];
   expect(install({ phase: 'checking' }, { isDownloading: true })).toMatchObject({
     label: 'Update',
