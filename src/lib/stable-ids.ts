@@ -9,3 +9,7 @@ export const stableUuidFromSeed = (seed: string): string => uuidFromDigest(md5He
 /** The ledger row that takes goods which were never delivered off a cash-on-delivery sale. */
 export const codShortSupplyCreditIdForSale = (saleId: string): string =>
   stableUuidFromSeed(`vesk:cod-short-supply:${saleId}`);
+
+/** The ledger row that takes returned goods off what is owed on their sale. */
+export const returnDebtReductionIdForReturn = (returnId: string): string =>
+  stableUuidFromSeed(`vesk:return-debt-reduction:${returnId}`);

@@ -9,6 +9,7 @@ import { newId } from '@/lib/ids';
 import { nowIso } from '@/lib/time';
 import { requestSync } from '@/services/background-sync';
 import { renameShelfLabel } from '@/services/catalog/shelf-labels';
+import { appendLedgerEntry } from '@/services/customers/ledger';
 import { assertCanMutateOffline } from '@/services/session/offline-policy';
 import { syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
@@ -303,7 +304,7 @@ interface LedgerRow extends CreditEntry {
 
 async function postCredit(db: LocalDb, { id, customerId, cents, type, saleId, notes }: LedgerRow): Promise<void> {
   const { storeId, userId } = openSession();
-  const row = {
+  await appendLedgerEntry(db, {
     id,
     customer_id: customerId,
     store_id: storeId,
@@ -313,15 +314,7 @@ async function postCredit(db: LocalDb, { id, customerId, cents, type, saleId, no
     notes: notes ?? null,
     recorded_by: userId,
     visit_id: null,
-    cheque_details: null,
-    created_at: nowIso(),
-  };
-  await insert(db, 'credit_transactions', row);
-  await db.runAsync(
-    'UPDATE customers SET credit_balance_cents = COALESCE(credit_balance_cents, 0) + ?, updated_at = ? WHERE id = ?',
-    [cents, row.created_at, customerId],
-  );
-  await enqueue(db, 'credit_transactions', id, 'create', row);
+  });
 }
 
 /** The whole record as it is now, less what every device counts for itself. */

@@ -7,7 +7,7 @@ import { ALLOCATION_PARENT_WAIT_REASON, type OutboxEntry } from '@/lib/sync/outb
 import { ALLOCATION_PARENT_MISSING_SINCE_KEY, STORE_MISMATCH_REFUSED_BY_KEY } from '@/lib/sync/payload-keys';
 import { AUTO_RESOLVABLE_PARKED_ALLOCATION_MESSAGES } from '@/lib/sync/push-rejection';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
-import { outboxHelper } from './helpers';
+import { reconcilePaymentAllocationAfterPushReject } from '@/services/customers/refused-allocations';
 import { markSynced } from './marks';
 
 /** The parent may wait in another till that is offline over a weekend; after that a person looks at it. */
@@ -101,7 +101,7 @@ export async function autoResolveRefusedAllocationCreates(storeId?: string | nul
   let closed = 0;
   for (const row of rows) {
     try {
-      await outboxHelper('settleRefusedAllocation')(row.allocation_id, { operation: 'create' });
+      await reconcilePaymentAllocationAfterPushReject(row.allocation_id, { operation: 'create' });
       await markSynced(row.id);
       closed += 1;
     } catch (error) {

@@ -16,7 +16,7 @@ import {
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
 import { nowIso } from '@/lib/time';
-import { outboxHelper } from './helpers';
+import { keepLocalAllocationAsCustomerCredit } from '@/services/customers/refused-allocations';
 import { onTurn } from './write';
 
 // A payment was put on an order that the server never got. An owner or manager says what happens to the money.
@@ -110,8 +110,6 @@ export async function resolveOrphanPayment(
 ): Promise<boolean> {
   if (!canDecideOrphanPayment(actor.role)) throw new Error('Only an owner or manager can decide this.');
   const keepsCredit = choice === 'keep_as_credit';
-  // Asked first: a decision must not be sent whose other half can't be carried out here.
-  const keepAsCredit = keepsCredit ? outboxHelper('keepAllocationAsCredit') : null;
   const outletId = await withLocalDb(async (db) => outletOf(parseQueuePayload((await readRow(db, queueId))?.payload)));
   const authorToken = await getOutboxAuthorToken(outletId, actor.userId).catch(() => null);
 
@@ -149,7 +147,7 @@ export async function resolveOrphanPayment(
     return row.entity_id;
   }, `outbox:orphan-payment:${queueId}`);
   if (allocationId === null) return false;
-  await keepAsCredit?.(allocationId);
+  if (keepsCredit) await keepLocalAllocationAsCustomerCredit(allocationId);
   return true;
 }
 

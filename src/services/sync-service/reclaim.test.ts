@@ -203,8 +203,6 @@ it('closes a refused share of a payment whose money stays on the account', async
   await (await getLocalDb()).execAsync(
     "INSERT INTO payment_allocations (id, store_id) VALUES ('a1', 'Store-A'), ('a2', 'b')",
   );
-  const settled: string[] = [];
-  provideOutboxHelpers({ settleRefusedAllocation: async (id) => settled.push(id) });
   const parked = {
     entity_type: 'payment_allocations',
     operation: 'create',
@@ -215,6 +213,9 @@ it('closes a refused share of a payment whose money stays on the account', async
   await queueRow({ ...parked, entity_id: 'a2', last_error: 'Order is cancelled or voided' });
   await queueRow({ ...parked, entity_id: 'a1', last_error: 'Something else' });
   expect(await syncService.autoResolveRefusedAllocationCreates('store-a')).toBe(1);
-  expect(settled).toEqual(['a1']);
+  const reversed = await (await getLocalDb()).getAllAsync(
+    "SELECT id FROM payment_allocations WHERE status = 'reversed'",
+  );
+  expect(reversed).toEqual([{ id: 'a1' }]);
   expect(await readRow(id)).toMatchObject({ sync_status: 'synced' });
 });

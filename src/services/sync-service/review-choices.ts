@@ -12,8 +12,8 @@ import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import { nowIso } from '@/lib/time';
 import { triggerForegroundSync } from '@/services/background-sync';
+import { discardLocalPaymentAllocationForServerWins } from '@/services/customers/refused-allocations';
 import { localDataEvents } from '@/stores/local-data-events';
-import { outboxHelper } from './helpers';
 import { resolveQueueStoreId } from './owner';
 import { healLocalPlaceholderIds } from './placeholder-heal';
 import { reloadAfterDroppedRow } from './reload-dropped';
@@ -74,7 +74,7 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
   reloadAfterDroppedRow(row.entity_type, storeId, row.entity_id);
   if (row.entity_type !== 'payment_allocations') return;
   try {
-    await outboxHelper('discardAllocation')(row.entity_id);
+    await discardLocalPaymentAllocationForServerWins(row.entity_id);
   } catch (error) {
     console.warn('[syncService] discard allocation after server wins failed', error);
   }

@@ -3,7 +3,7 @@ import { getLocalDb, type SqlValue } from '@/db';
 import { useTestDb } from '@/db/testing';
 import { saveOutboxAuthorToken } from '@/lib/outbox-author-token-storage';
 import { ALLOCATION_DECIDER_NEEDED_MESSAGE, ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/allocation-review';
-import { provideOutboxHelpers, syncService } from './index';
+import { syncService } from './index';
 import { queueRow, readRow, secondsAgo, syncAs } from './testing';
 
 useTestDb();
@@ -264,18 +264,6 @@ describe('a payment whose order was never found', () => {
     await syncService.markOrphanDecisionNeedsDecider(id);
     expect(await syncService.resolveOrphanPayment(id, 'try_again', manager)).toBe(true);
     expect((await decisionOf(id)).id).toBe(decision.id);
-  });
-
-  it('becomes credit here and at the server, or stays as it is', async () => {
-    const id = await orphan();
-    await expect(syncService.resolveOrphanPayment(id, 'keep_as_credit', manager)).rejects.toThrow('not loaded');
-    expect((await readRow(id))?.sync_status).toBe('failed');
-
-    const keepAllocationAsCredit = vi.fn(async () => {});
-    provideOutboxHelpers({ keepAllocationAsCredit });
-    expect(await syncService.resolveOrphanPayment(id, 'keep_as_credit', manager)).toBe(true);
-    expect(keepAllocationAsCredit).toHaveBeenCalledWith('a1');
-    expect(JSON.parse((await readRow(id))?.payload ?? '').status).toBe('reversed');
   });
 
   it('can’t be decided anew while a decision waits for its owner', async () => {

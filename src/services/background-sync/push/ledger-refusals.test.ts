@@ -1,14 +1,15 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { newId } from '@/lib/ids';
+import { buyerPaymentStatus } from '@/lib/sale-paid-state';
+import { refreshSalePaidStateForAllocations } from '@/services/customers/sale-paid-state';
 import { withSignedInCashier } from '@/services/session/testing';
-import { provideOutboxHelpers } from '@/services/sync-service';
 import { queueRow, readRow as readQueued } from '@/services/sync-service/testing';
 import { useNoticeStore } from '@/stores/notices';
 import { TINY } from '../../../../server/testing';
 import { runSyncCycle } from '../engine';
 import { insertRow, readRow, readRows } from '../pull/testing';
 import { adoptServerChequeLifecycle } from './refused-cheque';
-import { buyerPaymentStatus, reopenRefusedStoreCreditSpend, withoutRefusedCredit } from './refused-store-credit';
+import { reopenRefusedStoreCreditSpend, withoutRefusedCredit } from './refused-store-credit';
 
 const { storeId, cashier, customerId, walkInId } = TINY;
 const server = withSignedInCashier();
@@ -43,8 +44,6 @@ describe('a cheque that the server sees otherwise', () => {
   });
 
   it('moves the balance once, and sets aside what it paid when its clearance was refused', async () => {
-    const refreshed = vi.fn(async () => {});
-    provideOutboxHelpers({ refreshSalePaidState: refreshed });
     const cheque = (status: string) => ({ id: 'q', store_id: storeId, cheque_details: { status } });
     const details = JSON.stringify({ status: 'cleared' });
     await insertRow('customers', { id: customerId, credit_balance_cents: 200 });
@@ -57,7 +56,16 @@ describe('a cheque that the server sees otherwise', () => {
       cheque_details: details,
     });
     const share = { credit_transaction_id: 'q', store_id: storeId, status: 'applied', server_note: 'Oldest first' };
-    await insertRow('payment_allocations', { id: 'a', sale_id: 's1', ...share });
+    await insertRow('payment_allocations', {
+      id: 'a',
+      sale_id: 's1',
+      customer_id: customerId,
+      amount_cents: 500,
+      ...share,
+    });
+    await insertRow('sales', { id: 's1', store_id: storeId, customer_id: customerId, total_cents: 500 });
+    await refreshSalePaidStateForAllocations(storeId, ['s1']);
+    expect(await readRow('sales')).toMatchObject({ buyer_payment_status: 'paid' });
 
     const changedSince = { queuedDetails: { status: 'deposited' } };
     expect(await adoptServerChequeLifecycle('q', cheque('bounced'), changedSince)).toBe(false);
@@ -69,7 +77,7 @@ describe('a cheque that the server sees otherwise', () => {
       status: 'reversed',
       server_note: 'Oldest first\nThe server declined clearance for this cheque attempt.',
     });
-    expect(refreshed).toHaveBeenCalledWith(storeId, ['s1']);
+    expect(await readRow('sales')).toMatchObject({ buyer_payment_status: 'unpaid', amount_paid_cents: 0 });
   });
 });
 

@@ -14,7 +14,7 @@ import { authService } from '@/services/auth';
 import { rememberOpenStore } from '@/services/auth/open-store';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
-import { provideOutboxHelpers, syncService } from '@/services/sync-service';
+import { syncService } from '@/services/sync-service';
 import { queueRow, readRow } from '@/services/sync-service/testing';
 import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
@@ -253,7 +253,6 @@ describe('a change that waits', () => {
   });
 
   it('waits for an owner or manager behind the decision about a lost payment', async () => {
-    provideOutboxHelpers({ keepAllocationAsCredit: async () => {} });
     const share = { id: newId(), customer_id: customerId, credit_transaction_id: newId(), amount_cents: 100 };
     const rowId = await queue('payment_allocations', share, {
       sync_status: 'failed',

@@ -18,9 +18,13 @@ import {
 import type { PushResult } from '@/lib/sync/push-result';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import {
+  reconcilePaymentAllocationAfterPushReject,
+  reconcilePaymentBalanceAllocationAfterPushReject,
+} from '@/services/customers/refused-allocations';
+import { compensateRejectedReturn } from '@/services/sales/rejected-return';
+import {
   CATALOG_PERMISSION_DENIED_MESSAGE,
   deferCodShortSupplySaleMissing,
-  outboxHelper,
   syncService,
 } from '@/services/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
@@ -106,9 +110,12 @@ const SHARE_TYPES = ['payment_allocations', 'payment_balance_allocations', 'use_
 async function takeServersWord(row: OutboxEntry, { server_row: serverRow }: PushResult): Promise<boolean> {
   const { id, entity_type: type, entity_id: shareId, operation } = row;
   if (type === 'use_credit_allocations') return false;
-  const helper = type === 'payment_allocations' ? 'settleRefusedAllocation' : 'settleRefusedBalanceAllocation';
+  const reconcile =
+    type === 'payment_allocations'
+      ? reconcilePaymentAllocationAfterPushReject
+      : reconcilePaymentBalanceAllocationAfterPushReject;
   try {
-    await outboxHelper(helper)(shareId, { operation, serverRow });
+    await reconcile(shareId, { operation, serverRow });
     return true;
   } catch (error) {
     console.warn('[backgroundSync] refused allocation could not be settled; left for review', id, error);
@@ -135,20 +142,24 @@ const settleInvalidId: Settle = async (row, result, error) => {
 
 /** Goods and money of a return have moved here already. Where the server will never take it, they move back. */
 const settleReturn: Settle = async (row, result, error) => {
-  if (row.entity_type !== 'transactions' || !isTerminalReturnRejection(result.code) || !isReturn(row)) return null;
+  if (row.entity_type !== 'transactions' || !isTerminalReturnRejection(result.code) || !isNewReturn(row)) return null;
   try {
-    await outboxHelper('compensateRejectedReturn')(queueRecordId(row.entity_type, row.entity_id), error);
+    // Closed in the same step: a return that was taken back must not go out again and be accepted after all.
+    await compensateRejectedReturn(queueRecordId(row.entity_type, row.entity_id), error, {
+      inTransaction: (db) => syncService.markAllSynced(db, [{ row }]),
+    });
   } catch (failed) {
     console.warn('[backgroundSync] refused return could not be taken back; left for review', row.id, failed);
     await syncService.markPushRejected(row.id, error, { retryPolicyReason: 'non_retriable' });
     return 'refused';
   }
-  await syncService.markSynced(row.id);
   showNotice({ title: 'Return not accepted', message: error });
   return 'closed';
 };
 
-function isReturn({ payload }: OutboxEntry): boolean {
+/** A refused change of a return that the server has is no reason to take the return back. */
+function isNewReturn({ operation, payload }: OutboxEntry): boolean {
+  if (operation !== 'create') return false;
   const sale = parseQueuePayload(payload)?.transaction;
   return isRecord(sale) && (Number(sale.total_cents) < 0 || readRecord(sale.metadata)?.type === 'return');
 }

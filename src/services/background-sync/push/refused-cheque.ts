@@ -1,10 +1,10 @@
 import type { LocalDb } from '@/db';
-import { withDbTransaction } from '@/db/db-queue';
+import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import type { CreditTransactionRow } from '@/db/schema/rows';
 import { chequeAffectsBalance, chequeBalanceDelta } from '@/lib/credit-balance';
 import { numberOr, readRecord, type ServerRow } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
-import { outboxHelper } from '@/services/sync-service';
+import { refreshSalePaidStateForAllocations } from '@/services/customers/sale-paid-state';
 import { localDataEvents } from '@/stores/local-data-events';
 
 export const CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE = 'The server declined clearance for this cheque attempt.';
@@ -26,11 +26,10 @@ export async function adoptServerChequeLifecycle(
   const details = readRecord(serverRow?.cheque_details);
   if (!serverRow || !details || (serverRow.id != null && String(serverRow.id) !== id)) return false;
   const adopted = await withDbTransaction(
-    (db) => adoptCheque(db, id, { ...serverRow, cheque_details: details }, attempt),
+    (db, tx) => adoptCheque(db, tx, id, { ...serverRow, cheque_details: details }, attempt),
     `adoptServerChequeAfterRejectedCancel:${id}`,
   );
   if (!adopted) return false;
-  await refreshPaidState(adopted);
   localDataEvents.emit({
     source: 'background-sync',
     reason: attempt ? 'cheque-attempt-reconciled' : 'cheque-cancel-rejected',
@@ -51,35 +50,30 @@ const ATTEMPT_TABLES = [
   'transactions',
 ];
 
-interface AdoptedCheque {
-  storeId: string;
-  /** Sales that the cheque no longer pays. */
-  unpaidSaleIds: string[];
-}
-
 async function adoptCheque(
   db: LocalDb,
+  tx: QueueToken,
   id: string,
   server: ServerRow,
   attempt: ChequeAttempt | undefined,
-): Promise<AdoptedCheque | null> {
+): Promise<boolean> {
   const stored = await db.getFirstAsync<CreditTransactionRow>('SELECT * FROM credit_transactions WHERE id = ?', [id]);
-  if (stored?.type !== 'cheque' || isOfSomebodyElse(stored, server)) return null;
-  if (attempt && textOf(stored.cheque_details) !== textOf(attempt.queuedDetails)) return null;
+  if (stored?.type !== 'cheque' || isOfSomebodyElse(stored, server)) return false;
+  if (attempt && textOf(stored.cheque_details) !== textOf(attempt.queuedDetails)) return false;
 
   const next = {
     type: 'cheque',
     amount_cents: numberOr(server.amount_cents, numberOr(stored.amount_cents, 0)),
     cheque_details: JSON.stringify(server.cheque_details),
   };
-  if (next.cheque_details === stored.cheque_details && next.amount_cents === stored.amount_cents) return null;
+  if (next.cheque_details === stored.cheque_details && next.amount_cents === stored.amount_cents) return false;
   const now = nowIso();
   const { changes } = await db.runAsync(
     `UPDATE credit_transactions SET cheque_details = ?, amount_cents = ?, updated_at = ?
      WHERE id = ? AND deleted_at IS NULL AND cheque_details IS ?`,
     [next.cheque_details, next.amount_cents, now, id, stored.cheque_details],
   );
-  if (changes === 0) return null;
+  if (changes === 0) return false;
 
   const moved = chequeBalanceDelta(stored, next);
   if (moved !== 0 && stored.customer_id) {
@@ -90,8 +84,10 @@ async function adoptCheque(
   }
   const isClearanceRefused =
     attempt && chequeAffectsBalance(stored.cheque_details) && !chequeAffectsBalance(next.cheque_details);
-  const unpaidSaleIds = isClearanceRefused ? await setSharesAside(db, id, now) : [];
-  return { storeId: stored.store_id ?? '', unpaidSaleIds };
+  if (isClearanceRefused) {
+    await refreshSalePaidStateForAllocations(stored.store_id ?? '', await setSharesAside(db, id, now), { tx });
+  }
+  return true;
 }
 
 function isOfSomebodyElse(stored: CreditTransactionRow, server: ServerRow): boolean {
@@ -105,7 +101,7 @@ function isOfSomebodyElse(stored: CreditTransactionRow, server: ServerRow): bool
 /** One form for details that were stored, queued or parsed. */
 const textOf = (details: unknown): string => JSON.stringify(readRecord(details));
 
-/** What the cheque paid is owed again. Only here: the server never took these shares as paid. */
+/** What the cheque paid is owed again. Only here: the server never took these shares as paid. Gives their sales. */
 async function setSharesAside(db: LocalDb, id: string, now: string): Promise<string[]> {
   const shares = await db.getAllAsync<{ sale_id: string }>(
     "SELECT sale_id FROM payment_allocations WHERE credit_transaction_id = ? AND status = 'applied' AND deleted_at IS NULL",
@@ -120,13 +116,4 @@ async function setSharesAside(db: LocalDb, id: string, now: string): Promise<str
     );
   }
   return shares.map(({ sale_id }) => sale_id);
-}
-
-async function refreshPaidState({ storeId, unpaidSaleIds }: AdoptedCheque): Promise<void> {
-  if (unpaidSaleIds.length === 0) return;
-  try {
-    await outboxHelper('refreshSalePaidState')(storeId, unpaidSaleIds);
-  } catch (error) {
-    console.warn('[backgroundSync] The sales of a refused cheque still show as paid', unpaidSaleIds, error);
-  }
 }

@@ -3,11 +3,12 @@ import { withDbTransaction } from '@/db/db-queue';
 import type { CreditTransactionRow, SaleRow } from '@/db/schema/rows';
 import { creditRowBalanceAmount } from '@/lib/credit-balance';
 import { debtNoteOfSale, isStoreCreditAppliedDebit } from '@/lib/sale-charge';
-import { numberOr, readRecord } from '@/lib/server-row';
+import { buyerPaymentStatus, type SaleSource, stampedCredit, wholeCents } from '@/lib/sale-paid-state';
+import { readRecord } from '@/lib/server-row';
 import { stableUuidFromSeed } from '@/lib/stable-ids';
 import { nowIso } from '@/lib/time';
 import { isWalkInCustomer } from '@/lib/walk-in';
-import { syncService } from '@/services/sync-service';
+import { appendLedgerEntry } from '@/services/customers/ledger';
 import { localDataEvents } from '@/stores/local-data-events';
 
 const REFUSED_STORE_CREDIT_CODES: readonly string[] = [
@@ -48,8 +49,7 @@ interface CreditedSale {
   storeId: string;
   customerId: string;
   walkIn: boolean;
-  /** Where the sale came from, with the store credit stamped on it. */
-  source: Readonly<Record<string, unknown>>;
+  source: SaleSource;
   paymentMethod: string | null;
   buyerPaymentStatus: string;
   totalCents: number;
@@ -79,20 +79,12 @@ async function readCreditedSale(db: LocalDb, { saleId, code }: StoreCreditRefusa
   };
 }
 
-const cents = (value: unknown): number => Math.max(0, Math.round(numberOr(value, 0)));
-const stampedCredit = (source: CreditedSale['source']): number => cents(source.creditApplied ?? source.credit_applied);
-
 /** What was settled with store credit later on stays; only credit spent at the till is taken back. */
-export function withoutRefusedCredit(source: CreditedSale['source'], refusedCents: number): Record<string, unknown> {
-  const settled = cents(source.useCreditSettledCents);
+export function withoutRefusedCredit(source: SaleSource, refusedCents: number): Record<string, unknown> {
+  const settled = wholeCents(source.useCreditSettledCents);
   const unsettled = Math.max(0, stampedCredit(source) - settled);
   const { credit_applied: _olderName, ...rest } = source;
   return { ...rest, creditApplied: Math.max(0, unsettled - Math.max(0, refusedCents)) + settled };
-}
-
-export function buyerPaymentStatus(totalCents: number, paidCents: number, creditCents: number): string {
-  if (totalCents - paidCents - creditCents <= 0) return 'paid';
-  return paidCents > 0 ? 'partially_paid' : 'unpaid';
 }
 
 const isUsable = ({ code, creditTransactionId, saleId }: StoreCreditRefusal): boolean =>
@@ -121,7 +113,7 @@ export async function recoverAlreadyReopenedStoreCredit(
     );
     const debt = ofSale.find((row) => !isStoreCreditAppliedDebit(row));
     if (sale.walkIn ? sale.buyerPaymentStatus === 'paid' : !debt) return null;
-    return reopened(sale, cents(refusal.amountCents ?? debt?.amount_cents), debt?.id ?? null, true);
+    return reopened(sale, wholeCents(refusal.amountCents ?? debt?.amount_cents), debt?.id ?? null, true);
   }, `recoverAlreadyReopenedStoreCredit:${refusal.creditTransactionId}`);
 }
 
@@ -154,7 +146,7 @@ export async function reopenRefusedStoreCreditSpend(refused: StoreCreditRefusal)
     const spend = await readLedgerRow(db, refusal.creditTransactionId);
     const sale = await readCreditedSale(db, refusal);
     if (!spend || !sale) return null;
-    const owedCents = cents(refusal.amountCents ?? spend.amount_cents);
+    const owedCents = wholeCents(refusal.amountCents ?? spend.amount_cents);
     const now = nowIso();
     await db.runAsync('DELETE FROM credit_transactions WHERE id = ?', [spend.id]);
     const source = withoutRefusedCredit(sale.source, owedCents);
@@ -165,11 +157,10 @@ export async function reopenRefusedStoreCreditSpend(refused: StoreCreditRefusal)
       now,
       sale.id,
     ]);
-    const debtId = sale.walkIn ? null : await writeDebt(db, sale, spend, owedCents, now);
-    const moved = (debtId ? owedCents : 0) - creditRowBalanceAmount(spend);
+    const debtId = sale.walkIn ? null : await writeDebt(db, sale, spend, owedCents);
     await db.runAsync(
       'UPDATE customers SET credit_balance_cents = COALESCE(credit_balance_cents, 0) + ?, updated_at = ? WHERE id = ?',
-      [moved, now, sale.customerId],
+      [-creditRowBalanceAmount(spend), now, sale.customerId],
     );
     return reopened(sale, owedCents, debtId, false);
   }, `reopenRefusedStoreCreditSpend:${refusal.creditTransactionId}`);
@@ -185,7 +176,6 @@ async function writeDebt(
   sale: CreditedSale,
   spend: CreditTransactionRow,
   owedCents: number,
-  now: string,
 ): Promise<string> {
   const debt = {
     id: stableUuidFromSeed(`vesk:refused-store-credit:${spend.id}`),
@@ -197,17 +187,7 @@ async function writeDebt(
     notes: debtNoteOfSale(sale.paymentMethod, sale.id),
     recorded_by: spend.recorded_by,
     visit_id: spend.visit_id,
-    cheque_details: null,
-    created_at: now,
   };
-  const columns = Object.keys(debt);
-  await db.runAsync(
-    `INSERT INTO credit_transactions (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
-    Object.values(debt),
-  );
-  await syncService.enqueue(
-    { entityType: 'credit_transactions', entityId: debt.id, operation: 'create', payload: debt },
-    { db, assertPolicy: false },
-  );
+  await appendLedgerEntry(db, debt);
   return debt.id;
 }

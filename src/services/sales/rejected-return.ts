@@ -1,0 +1,136 @@
+import type { LocalDb } from '@/db';
+import { withDbTransaction } from '@/db/db-queue';
+import type { CreditTransactionRow, InventoryAdjustmentRow, TransactionRow } from '@/db/schema/rows';
+import { findFloorLocationId, markStockReloadOwed } from '@/db/stock';
+import { creditRowBalanceAmount } from '@/lib/credit-balance';
+import { filledText, readRecord } from '@/lib/server-row';
+import { returnDebtReductionIdForReturn, stableUuidFromSeed } from '@/lib/stable-ids';
+import { nowIso } from '@/lib/time';
+import { refreshCreditFromServer } from '@/services/customers/credit-reload';
+import { appendLedgerEntry } from '@/services/customers/ledger';
+import { localDataEvents } from '@/stores/local-data-events';
+import { updateLocalOriginalRefundStatus } from './refund-status';
+
+/** By this in its notes, lists and sums know a return that doesn't count. */
+const REJECTED_RETURN_MARKER = '[rejected:';
+const COMPENSATION_NOTE_PREFIX = 'Compensate rejected return';
+
+const TABLES = [
+  'transactions',
+  'sales',
+  'payments',
+  'inventory',
+  'inventory_balances',
+  'inventory_adjustments',
+  'products',
+  'customers',
+  'credit_transactions',
+];
+
+interface CompensationOptions {
+  /** Written together with it, whether anything was left to take back or not. */
+  inTransaction?: (db: LocalDb) => Promise<unknown>;
+}
+
+/**
+ * Takes back what a return moved on this device, after the server refused it for good; the return stays as a cancelled
+ * record. Doing it twice changes nothing.
+ *
+ * A return is found in what it moved by its id: as `reference_id` of its stock movements, as `transaction_id` of its
+ * refund and its ledger rows, and in the id of the row that lowered the debt on its sale.
+ */
+export async function compensateRejectedReturn(
+  returnId: string,
+  reason: string,
+  { inTransaction }: CompensationOptions = {},
+): Promise<void> {
+  const refused = await withDbTransaction(async (db) => {
+    await inTransaction?.(db);
+    const refused = await db.getFirstAsync<TransactionRow>('SELECT * FROM transactions WHERE id = ?', [returnId]);
+    if (!refused || refused.notes?.includes(REJECTED_RETURN_MARKER)) return null;
+    await cancelReturn(db, refused, reason);
+    await takeBackStock(db, refused);
+    await takeBackCredit(db, returnId);
+    const saleId = filledText(readRecord(refused.metadata)?.originalTransactionId) ?? refused.payment_ref;
+    if (saleId) await updateLocalOriginalRefundStatus(db, saleId);
+    return refused;
+  }, `compensateRejectedReturn:${returnId}`);
+  if (!refused) return;
+  localDataEvents.emit({ source: 'background-sync', reason: 'return-rejected', tables: TABLES });
+  reloadPurchaseTotal(refused);
+}
+
+async function cancelReturn(db: LocalDb, { id, notes }: TransactionRow, reason: string): Promise<void> {
+  const now = nowIso();
+  const noted = [notes, `${REJECTED_RETURN_MARKER} ${reason}]`].filter(Boolean).join(' ');
+  await db.runAsync("UPDATE transactions SET payment_status = 'cancelled', notes = ?, updated_at = ? WHERE id = ?", [
+    noted,
+    now,
+    id,
+  ]);
+  await db.runAsync(
+    `UPDATE sales SET lifecycle_status = 'cancelled', cancel_reason = ?1, notes = ?2, cancelled_at = ?3, updated_at = ?3
+     WHERE id = ?4`,
+    [reason, noted, now, id],
+  );
+  await db.runAsync("UPDATE payments SET status = 'cancelled', updated_at = ? WHERE transaction_id = ?", [now, id]);
+}
+
+/** The movements travelled inside the return, so the server has none of them: they go, and nothing is sent. */
+async function takeBackStock(db: LocalDb, { id, store_id: storeId }: TransactionRow): Promise<void> {
+  if (!storeId) return;
+  const ofReturn = 'FROM inventory_adjustments WHERE store_id = ? AND reference_id = ?';
+  const movements = await db.getAllAsync<InventoryAdjustmentRow>(`SELECT * ${ofReturn}`, [storeId, id]);
+  const floorId = await findFloorLocationId(db, storeId);
+  const now = nowIso();
+  for (const { product_id: productId, location_id, quantity_change: change } of movements) {
+    const placeId = location_id ?? floorId;
+    const values = [change ?? 0, now, productId];
+    await db.runAsync(
+      `UPDATE inventory_balances SET quantity_base = quantity_base - ?, updated_at = ?
+       WHERE product_id = ? AND store_id = ? AND location_id = ?`,
+      [...values, storeId, placeId],
+    );
+    if (placeId !== floorId) continue;
+    await db.runAsync(
+      'UPDATE inventory SET quantity = quantity - ?, updated_at = ? WHERE product_id = ? AND store_id = ?',
+      [...values, storeId],
+    );
+    await db.runAsync('UPDATE products SET stock_quantity = stock_quantity - ?, updated_at = ? WHERE id = ?', values);
+  }
+  await db.runAsync(`DELETE ${ofReturn}`, [storeId, id]);
+  // A figure that was pulled while the return stood still in the outbox lacks its goods already.
+  await markStockReloadOwed(db, storeId);
+}
+
+/** Ledger rows travel by themselves, and the server may have taken them: each is answered by its opposite. */
+async function takeBackCredit(db: LocalDb, returnId: string): Promise<void> {
+  const rows = await db.getAllAsync<CreditTransactionRow>(
+    'SELECT * FROM credit_transactions WHERE (id = ? OR transaction_id = ?) AND deleted_at IS NULL',
+    [returnDebtReductionIdForReturn(returnId), returnId],
+  );
+  for (const row of rows) {
+    const cents = creditRowBalanceAmount(row);
+    if (cents === 0) continue;
+    await appendLedgerEntry(db, {
+      id: stableUuidFromSeed(`vesk:rejected-return:${row.id}`),
+      customer_id: row.customer_id,
+      store_id: row.store_id,
+      // What came off a sale's debt is owed on that sale again. The return itself is nothing that the server knows.
+      transaction_id: row.transaction_id === returnId ? null : row.transaction_id,
+      amount_cents: -cents,
+      type: 'adjustment',
+      notes: `${COMPENSATION_NOTE_PREFIX} ${returnId}`,
+      recorded_by: row.recorded_by,
+      visit_id: row.visit_id,
+    });
+  }
+}
+
+/** The return came off what the customer has bought in all. By how much can't be told any more; the server knows. */
+function reloadPurchaseTotal({ store_id: storeId, customer_id: customerId }: TransactionRow): void {
+  if (!storeId || !customerId) return;
+  refreshCreditFromServer(storeId).catch((error) => {
+    console.warn('[transactionService] credit reload after a rejected return failed', error);
+  });
+}
