@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
 import { isElectron } from '@/platform/runtime';
-import { getUpdateAdapter, type UpdateCheckResult } from '@/services/app-updates';
+import { getUpdateAdapter, OPEN_SALE_TEXT, type UpdateCheckResult } from '@/services/app-updates';
 import { showAlert } from './alerts';
 
 /** Follows the target's updates: once asked for, then as they are published. What comes last is held. */
@@ -34,8 +34,7 @@ export function useAppUpdateStatus() {
 
   const applyUpdate = async () => {
     if (isElectron() && isPendingSaleGuardActive() && !updateInfo?.forceUpdate) {
-      const text = 'An open cart or checkout is in progress. Complete or clear it before installing the update.';
-      return showAlert('Finish the sale first', text);
+      return showAlert('Finish the sale first', OPEN_SALE_TEXT);
     }
     await getUpdateAdapter().applyUpdate();
   };

@@ -1,10 +1,12 @@
 import { APP_VERSION } from '@/constants/version';
-import { getRuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';
+import { adapterOnDemand } from './adapter-on-demand';
 import { backupBeforeApplyUpdate, signOutBeforeAppUpdate } from './before-update';
 import { pwaUpdateService } from './pwa-update-service';
 import { fetchAppReleasePolicy } from './release-policy';
 import type { UpdateAdapter, UpdateCheckResult } from './types';
 
+export { OPEN_SALE_TEXT } from './open-sale-text';
 export { type AppReleasePolicy, fetchAppReleasePolicy, parseVersionNumeric } from './release-policy';
 export type { ApplyUpdateOptions, UpdateAdapter, UpdateCheckResult, UpdatePhase } from './types';
 
@@ -74,6 +76,15 @@ const policyAdapter: UpdateAdapter = {
   },
 };
 
+const ADAPTERS: Record<RuntimeTarget, UpdateAdapter> = {
+  native: policyAdapter,
+  'web-electron': adapterOnDemand(
+    'electron-update-adapter',
+    async () => (await import('./desktop-adapter')).desktopAdapter,
+  ),
+  'web-browser': webAdapter,
+};
+
 export function getUpdateAdapter(): UpdateAdapter {
-  return getRuntimeTarget() === 'web-browser' ? webAdapter : policyAdapter;
+  return ADAPTERS[getRuntimeTarget()];
 }
