@@ -12,6 +12,7 @@ import {
 import { importBootstrapCustomerProfiles } from '@/services/sync-apply/customer-profiles';
 import { dropWaitingRows, keepHeldRows } from '@/services/sync-apply/held-rows';
 import { importPaymentAllocationSnapshot } from '@/services/sync-apply/payment-allocations';
+import { placePullBehindSnapshot } from '@/services/sync-apply/pull-position';
 import { importBootstrapPullSnapshot, type PullSnapshot } from '@/services/sync-apply/pull-snapshot';
 import {
   createSaleItemProjectionBatch,
@@ -76,6 +77,7 @@ export async function importBootstrapPayload(
       await importStock(snapshot);
       await importPeopleAndSales(snapshot);
       await importSyncTables(snapshot);
+      await placePullBehindSnapshot(db, outlet.id, { cursor: payload.oplog_watermark, time: payload.generatedAt });
     }, `importBootstrapPayload:${outlet.id}`);
   } catch (error) {
     throw describeImportError(error);

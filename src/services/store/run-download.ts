@@ -1,4 +1,4 @@
-import { isOplogCursorString, setOplogCursor } from '@/db/oplog-cursor';
+import { isOplogCursorString } from '@/db/oplog-cursor';
 import { clearSyncRecoveryState } from '@/db/sync-recovery-state';
 import { withPausedSyncUnbrickRetry } from '@/db/unbrick-local-sqlite';
 import { throwIfAborted } from '@/lib/abort';
@@ -193,10 +193,7 @@ async function finishImport(storeId: string, payload: BootstrapPayload): Promise
   await saveBootstrapMetadata(storeId, metadata);
   await setLastBootstrapTime(storeId);
   await stampLastSuccessfulSyncAt(storeId);
-  if (isOplogCursorString(payload.oplog_watermark)) {
-    await setOplogCursor(payload.oplog_watermark, storeId);
-    await clearSyncRecoveryState(storeId);
-  }
+  if (isOplogCursorString(payload.oplog_watermark)) await clearSyncRecoveryState(storeId);
   localDataEvents.emit({ source: 'bootstrap', reason: 'store-snapshot', tables: SNAPSHOT_TABLES });
 
   const store = await getLocalStore(storeId);

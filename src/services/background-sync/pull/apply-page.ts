@@ -1,3 +1,4 @@
+import type { LocalDb } from '@/db';
 import type { PulledChange } from '@/db/oplog-cursor';
 import { chunkList } from '@/db/sql-helpers';
 import { inPageTransaction, sortChangesByDependencyHierarchy } from './apply-changes';
@@ -33,12 +34,14 @@ export interface BatchOptions {
   mayBeOvertaken?: boolean;
   /** Asked before each transaction; it ends the page by throwing. */
   assertGoesOn?: () => Promise<void>;
+  /** Asked inside each transaction, where no other tab can write any more; true leaves its changes out. */
+  isOutdated?: (db: LocalDb) => Promise<boolean>;
 }
 
 /** Writes a page of the server's changes. A page that fails has to come again, even if a part of it was written. */
 export async function applyPullChangeBatch(
   pulled: readonly PulledChange[],
-  { taken = nothingApplied(), mayBeOvertaken = false, assertGoesOn }: BatchOptions = {},
+  { taken = nothingApplied(), mayBeOvertaken = false, assertGoesOn, isOutdated }: BatchOptions = {},
 ): Promise<PullBatchResult> {
   const storeId = await readOpenStoreId();
   const changes = readRowChanges(pulled, storeId);
@@ -47,24 +50,26 @@ export async function applyPullChangeBatch(
   console.log('[backgroundSync] Processing tables in dependency order:', tables);
   for (const part of chunkList(ordered, CHANGES_A_TRANSACTION)) {
     await assertGoesOn?.();
-    await applyPart(part, { storeId, changes, mayBeOvertaken }, taken);
+    await applyPart(part, { storeId, changes, mayBeOvertaken, isOutdated }, taken);
   }
   return taken;
 }
 
 async function applyPart(
   part: readonly RowChange[],
-  { mayBeOvertaken, ...context }: PageContext & Pick<BatchOptions, 'mayBeOvertaken'>,
+  { mayBeOvertaken, isOutdated, ...context }: PageContext & Pick<BatchOptions, 'mayBeOvertaken' | 'isOutdated'>,
   taken: PullBatchResult,
 ): Promise<void> {
-  const { outcomes, isEveryFailureKept } = await inPageTransaction('pull:applyBatch', async (db, apply) => {
+  const written = await inPageTransaction('pull:applyBatch', async (db, apply) => {
+    if (await isOutdated?.(db)) return null;
     const page = await openPage(db, part, context);
     const outcomes = await (mayBeOvertaken ? unlessOvertaken(apply) : apply)(page, part);
     await closePage(page);
     return { outcomes, isEveryFailureKept: await keepFailures(page, outcomes) };
   });
-  taken.hadApplyErrors ||= !isEveryFailureKept;
-  for (const [change, outcome] of outcomes) {
+  if (!written) return;
+  taken.hadApplyErrors ||= !written.isEveryFailureKept;
+  for (const [change, outcome] of written.outcomes) {
     if (outcome !== 'applied') continue;
     taken.processed += 1;
     taken.changedTables.add(change.table);

@@ -1,12 +1,10 @@
-import { normalizeOplogChange } from '@/db/oplog-cursor';
 import { ApiError } from '@/lib/api-error';
 import { filledText, type ServerRow } from '@/lib/server-row';
 import { apiClient } from '@/services/api';
 import { notificationHistoryService } from '@/services/notification-history';
 import { runSyncRequestWithAuthRefresh } from '../sync-session';
 import { assertPullGoesOn, type PullRun, runPull, takeIn } from './pull-run';
-import { isPulledChange } from './row-change';
-import { setLastPullAt } from './times';
+import { readPulledChanges } from './row-change';
 import type { PullResult } from './types';
 
 const MAX_REQUESTS = 20;
@@ -42,10 +40,8 @@ async function pullPages(run: PullRun, since: string | null): Promise<number> {
     await assertPullGoesOn(run);
     const answer = await fetchPage(run, cursor);
     await assertPullGoesOn(run);
-    const changes = Array.isArray(answer?.changes) ? answer.changes : [];
-    await takeIn(run, changes.map(normalizeOplogChange).filter(isPulledChange));
     const next = filledText(answer?.last_sync);
-    if (next && next !== cursor) await setLastPullAt(next, run.storeId);
+    await takeIn(run, readPulledChanges(answer?.changes), { time: next });
     cursor = next ?? cursor;
     if (answer?.hasMore !== true) return requests;
   }

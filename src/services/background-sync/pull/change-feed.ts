@@ -5,8 +5,7 @@ import {
   getOplogCursor,
   isBootstrapRequiredResponse,
   isOplogPullResponse,
-  normalizeOplogChange,
-  setOplogCursor,
+  type PulledChange,
 } from '@/db/oplog-cursor';
 import {
   createBootstrapRequiredState,
@@ -22,11 +21,12 @@ import { withDatasetLabel } from '@/lib/sync/dataset-label';
 import { apiClient } from '@/services/api';
 import { notificationHistoryService } from '@/services/notification-history';
 import { setLastPullServerCounts } from '@/services/server-counts';
+import type { PullPosition } from '@/services/sync-apply/pull-position';
 import type { SyncCycleContext } from '../cycle-context';
 import { runLongOfflineBootstrapRecovery } from '../recovery';
 import { runSyncRequestWithAuthRefresh } from '../sync-session';
 import { assertPullGoesOn, type PullRun, PullStopped, runPull, takeIn } from './pull-run';
-import { isPulledChange } from './row-change';
+import { readPulledChanges } from './row-change';
 import { applyPulledStoreCatalog } from './store-catalog';
 import type { PullResult } from './types';
 
@@ -89,16 +89,22 @@ async function pullPages(run: PullRun): Promise<void> {
     await applyPulledStoreCatalog(answer.store_catalog);
     await assertPullGoesOn(run);
 
-    const changes = Array.isArray(answer.changes) ? answer.changes : [];
-    await takeIn(run, changes.map(normalizeOplogChange).filter(isPulledChange));
-    const next = coerceOplogCursor(answer.cursor, cursor);
-    if (compareOplogCursors(next, cursor) > 0) {
-      cursor = next;
-      await setOplogCursor(cursor, storeId);
-    }
+    const changes = readPulledChanges(answer.changes);
+    const position = positionBehind(changes, coerceOplogCursor(answer.cursor, cursor), cursor);
+    await takeIn(run, changes, position);
+    cursor = position.cursor ?? cursor;
     setLastPullServerCounts(answer.server_counts, storeId);
     hasMore = answer.hasMore === true;
   }
+}
+
+/**
+ * The cursor only moves forward. The time goes with it: a pull by time that stands in for the feed would otherwise write
+ * old changes over the rows again, and where it breaks off, the feed doesn't put them right.
+ */
+function positionBehind(changes: readonly PulledChange[], next: string, cursor: string): PullPosition {
+  if (compareOplogCursors(next, cursor) <= 0) return {};
+  return { cursor: next, time: filledText(changes.at(-1)?.server_timestamp) };
 }
 
 async function fetchPage({ deviceId, ctx }: PullRun, cursor: string): Promise<unknown> {

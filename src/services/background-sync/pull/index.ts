@@ -1,6 +1,8 @@
+import { withLocalDb } from '@/db';
 import { isOplogChangefeedCapable } from '@/db/oplog-cursor';
 import { getOrCreateDeviceId } from '@/lib/device-utils';
 import { decideManualPull } from '@/lib/sync/cycle-plan';
+import { readSnapshotId } from '@/services/sync-apply/pull-position';
 import type { SyncCycleContext } from '../cycle-context';
 import { nothingApplied } from './apply-page';
 import { runLegacyLocalToSalesBackfill } from './backfill';
@@ -30,7 +32,7 @@ async function pullBestWay(ctx: SyncCycleContext): Promise<PullResult> {
     return skippedPull(decision.reason);
   }
 
-  const run: PullRun = { ctx, storeId, deviceId: await getOrCreateDeviceId(), taken: nothingApplied() };
+  const run = await beginRun(ctx, storeId);
   if (!isOplogChangefeedCapable()) return pullFromCheckedTime(run);
 
   const feed = await pullChangeFeed(run);
@@ -41,13 +43,19 @@ async function pullBestWay(ctx: SyncCycleContext): Promise<PullResult> {
   return { ...(await pullByTime(standIn, await getLastPullAt(storeId))), recoveryPending: true };
 }
 
+async function beginRun(ctx: SyncCycleContext, storeId: string): Promise<PullRun> {
+  const snapshotId = await withLocalDb((db) => readSnapshotId(db, storeId));
+  return { ctx, storeId, snapshotId, deviceId: await getOrCreateDeviceId(), taken: nothingApplied() };
+}
+
 async function pullFromCheckedTime(run: PullRun, options: { keepOplogCursor?: boolean } = {}): Promise<PullResult> {
   const { ctx, storeId } = run;
   const check = await recoverPullCursorIfNeeded(await getLastPullAt(storeId), { storeId, guard: ctx, ...options });
   if (check.deferredSelling) return { ...skippedPull(), deferredSelling: true };
   const { userRequested } = ctx;
   const decision = decideManualPull({ userRequested, hasActiveStore: true, bootstrapRefreshed: check.skipPull });
-  return decision.runPull ? pullByTime(run, check.cursor) : skippedPull(decision.reason);
+  if (!decision.runPull) return skippedPull(decision.reason);
+  return pullByTime(check.skipPull ? await beginRun(ctx, storeId) : run, check.cursor);
 }
 
 /** The reason is for people, and the cycle's callers go by its very words. */

@@ -8,12 +8,12 @@ import { TABLE_RULES } from './tables';
 
 /**
  * For changes that don't come straight from the change feed: they may have been overtaken by it, and writing them would
- * bring an older state back, which the feed doesn't correct again.
+ * bring an older state back, which the feed doesn't correct again. `werePutOff` says that they come out of the dead letters.
  */
 export const unlessOvertaken =
-  (apply: ApplyChanges): ApplyChanges =>
+  (apply: ApplyChanges, { werePutOff = false } = {}): ApplyChanges =>
   async (page, changes) => {
-    const overtaken = await findOvertaken(page, changes);
+    const overtaken = await findOvertaken(page, changes, werePutOff);
     const outcomes = await apply(
       page,
       changes.filter((change) => !overtaken.has(change)),
@@ -26,14 +26,18 @@ export const unlessOvertaken =
  * The changes of a row are in the server's order, so after one that isn't older none is, whatever the clocks of the
  * devices say.
  */
-async function findOvertaken({ db }: Page, changes: readonly RowChange[]): Promise<Set<RowChange>> {
+async function findOvertaken(
+  { db }: Page,
+  changes: readonly RowChange[],
+  werePutOff: boolean,
+): Promise<Set<RowChange>> {
   const overtaken = new Set<RowChange>();
   for (const [table, ofTable] of groupBy(changes, (change) => change.table)) {
     if (!TABLE_RULES.has(table)) continue;
     const stored = await readRowAges(db, table, ofTable);
     for (const change of ofTable) {
       const row = stored.get(change.id);
-      if (row && isNewer(row, change.row)) overtaken.add(change);
+      if (row && isNewer(row, change.row, werePutOff)) overtaken.add(change);
       else stored.delete(change.id);
     }
   }
@@ -64,12 +68,15 @@ async function readRowAges(
 }
 
 /**
- * Where there are versions, they alone decide: a device's clock may be wrong. Of the same version, what comes in is the
- * later copy: the server changes a row's totals without a new version, and had the feed brought a later change of the row,
- * this one would no longer wait.
+ * Versions come first: a device's clock may be wrong. But the server changes a row's totals without a new version. Of the
+ * same version, a change that was put off is the later copy: had the feed brought a later one, it would no longer wait.
+ * Any other may be long past, and only its time can tell.
  */
-function isNewer(stored: RowAge, incoming: RowAge): boolean {
+function isNewer(stored: RowAge, incoming: RowAge, wasPutOff: boolean): boolean {
   const sent = numberOr(incoming.version, 0);
-  if (typeof stored.version === 'number' && sent > 0) return stored.version > sent;
+  if (typeof stored.version === 'number' && sent > 0) {
+    if (stored.version !== sent) return stored.version > sent;
+    if (wasPutOff) return false;
+  }
   return (timeMs(stored.updated_at) ?? 0) > (timeMs(incoming.updated_at) ?? Number.POSITIVE_INFINITY);
 }

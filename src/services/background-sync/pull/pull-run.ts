@@ -1,6 +1,9 @@
+import type { LocalDb } from '@/db';
+import { withDbTransaction } from '@/db/db-queue';
 import type { PulledChange } from '@/db/oplog-cursor';
 import { errorText } from '@/db/sql-helpers';
 import { deviceDenialReason } from '@/lib/device-access';
+import { type PullPosition, readSnapshotId, writePullPosition } from '@/services/sync-apply/pull-position';
 import { currentSyncStoreId, syncService } from '@/services/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 import { CYCLE_ABORTED_MESSAGE, type SyncCycleContext } from '../cycle-context';
@@ -16,6 +19,8 @@ export interface PullRun {
   /** The outlet whose changes are pulled. */
   readonly storeId: string;
   readonly deviceId: string;
+  /** The snapshot of the outlet that its pages are laid on. */
+  readonly snapshotId: string | null;
   /** What it has taken in so far. */
   readonly taken: PullBatchResult;
   /** It stands in for the change feed, which has brought some of the changes already and brings the others again. */
@@ -36,6 +41,7 @@ export class PullStopped extends Error {
 const ABORTED: PullEnd = { ok: false, error: CYCLE_ABORTED_MESSAGE };
 const PAUSED: PullEnd = { ok: true, skipped: true, recoveryPending: true };
 const OUTLET_CHANGED: PullEnd = { ok: true, skipped: true };
+const OUTLET_DOWNLOADED: PullEnd = { ok: true, skipped: true };
 const NOT_SAVED: PullEnd = {
   ok: false,
   localApplyFailed: true,
@@ -57,12 +63,32 @@ export async function assertPullGoesOn({ ctx }: Pick<PullRun, 'ctx'>, discarded?
   if (storeId !== ctx.session.storeId) throw stop(OUTLET_CHANGED, 'another outlet is open');
 }
 
-/** Writes one page. When that fails, the pull ends and the page comes again with the next one. */
-export async function takeIn(run: PullRun, changes: readonly PulledChange[]): Promise<void> {
+/** Writes one page, and then the position behind it. When that fails, the pull ends and the page comes again. */
+export async function takeIn(run: PullRun, changes: readonly PulledChange[], position: PullPosition): Promise<void> {
+  await writePage(run, changes);
+  if (!position.cursor && !position.time) return;
+  const hasMoved = await withDbTransaction(async (db) => {
+    if (await hasNewSnapshot(db, run)) return false;
+    await writePullPosition(db, run.storeId, position);
+    return true;
+  }, `pull:position:${run.storeId}`);
+  if (!hasMoved) throw new PullStopped(OUTLET_DOWNLOADED);
+}
+
+async function hasNewSnapshot(db: LocalDb, { storeId, snapshotId }: PullRun): Promise<boolean> {
+  return (await readSnapshotId(db, storeId)) !== snapshotId;
+}
+
+async function writePage(run: PullRun, changes: readonly PulledChange[]): Promise<void> {
   if (changes.length === 0) return;
   const { taken, mayBeOvertaken } = run;
   try {
-    await applyPullChangeBatch(changes, { taken, mayBeOvertaken, assertGoesOn: () => assertPullGoesOn(run) });
+    await applyPullChangeBatch(changes, {
+      taken,
+      mayBeOvertaken,
+      assertGoesOn: () => assertPullGoesOn(run),
+      isOutdated: (db) => hasNewSnapshot(db, run),
+    });
   } catch (error) {
     if (error instanceof PullStopped) throw error;
     console.error('[backgroundSync] Pulled page failed:', error);

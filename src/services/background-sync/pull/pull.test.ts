@@ -3,8 +3,11 @@ import { getLocalDb } from '@/db';
 import { getOplogCursor, setOplogChangefeedCapability, setOplogCursor } from '@/db/oplog-cursor';
 import { beginUnsettledCycle } from '@/lib/cycle-watchdog';
 import { secureStorage } from '@/lib/secure-storage';
+import { nowIso } from '@/lib/time';
+import { localStoreService } from '@/services/local-store';
 import { getLastPullServerCounts } from '@/services/server-counts';
 import { withSignedInCashier } from '@/services/session/testing';
+import { storeService } from '@/services/store';
 import { provideOutboxHelpers } from '@/services/sync-service';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { provideTill } from '@/stores/till';
@@ -18,7 +21,7 @@ import { pullChanges } from './index';
 import { insertRow, readRow, readRows } from './testing';
 import { getLastPullAt, setLastPullAt, setLastSuccessfulSyncAt } from './times';
 
-const { storeId } = TINY;
+const { storeId, customerId } = TINY;
 const server = withSignedInCashier();
 
 let controller: AbortController;
@@ -55,6 +58,17 @@ function addShelves(count: number, name = 'Shelf'): void {
       });
     }
   });
+}
+
+/** The server changes totals without a new version. */
+const owe = (cents: number) =>
+  server().store.change({}, (write) => write.derive('customers', { id: customerId, credit_balance_cents: cents }));
+const owedHere = async () => (await readRow('customers', `id = '${customerId}'`))?.credit_balance_cents;
+
+/** A pull by time can't tell changes of one moment apart. */
+async function nextMoment(): Promise<void> {
+  const now = Date.now();
+  await vi.waitUntil(() => Date.now() > now, { interval: 1 });
 }
 
 describe('the change feed', () => {
@@ -120,10 +134,16 @@ describe('the change feed', () => {
     expect(await pull()).toMatchObject({ processed: 2, ok: true });
   });
 
-  it('has no old rows afterwards when the pull by time breaks off', async () => {
+  it('has no old rows afterwards when a pull from an earlier time breaks off', async () => {
+    const earlier = nowIso();
+    await nextMoment();
+    owe(100);
     addShelves(600);
+    await nextMoment();
+    owe(200);
     server().store.change({}, (write) => write.put('product_categories', { id: 'Shelf-0', name: 'Renamed' }));
     await pull();
+    await setLastPullAt(earlier, storeId);
     const { fetch } = globalThis;
     const refuse = (status: number, error: string) => async () => Response.json({ error }, { status });
     vi.spyOn(globalThis, 'fetch')
@@ -133,6 +153,32 @@ describe('the change feed', () => {
     expect(await pull()).toMatchObject({ ok: false });
     expect(await pull()).toMatchObject({ ok: true });
     expect(await readRow('product_categories', "id = 'Shelf-0'")).toMatchObject({ name: 'Renamed' });
+    expect(await owedHere()).toBe(200);
+  });
+
+  it.each([
+    ['the feed can’t answer', true],
+    ['the server hasn’t said yet that it has a feed', false],
+  ])('has no old totals afterwards when %s and the pull by time breaks off', async (_what, isCapable) => {
+    await setLastPullAt(nowIso(), storeId);
+    await nextMoment();
+    owe(100);
+    addShelves(600);
+    await nextMoment();
+    owe(200);
+    await pull();
+
+    setOplogChangefeedCapability(isCapable);
+    const { fetch } = globalThis;
+    const busy = async () => Response.json({ error: 'oplog_unavailable' }, { status: 503 });
+    const fetches = vi.spyOn(globalThis, 'fetch').mockImplementation(busy);
+    if (isCapable) fetches.mockImplementationOnce(busy);
+    fetches.mockImplementationOnce(fetch);
+    await pull();
+    fetches.mockRestore();
+    setOplogChangefeedCapability(true);
+    expect(await pull()).toMatchObject({ ok: true });
+    expect(await owedHere()).toBe(200);
   });
 
   it('waits with a new download while somebody is selling', async () => {
@@ -161,6 +207,49 @@ describe('the change feed', () => {
     expect(fetched).toHaveBeenCalled();
     resumeSync();
     expect(await shelves()).toEqual([]);
+  });
+});
+
+describe('a snapshot that another tab writes during a pull', () => {
+  async function makeSnapshot() {
+    const payload = await storeService.getBootstrapData(storeId);
+    return () => localStoreService.importBootstrapPayload({ ...payload.store, id: storeId }, payload);
+  }
+
+  /** The work is done when the server has answered the pull's request of that number. */
+  function beforeAnswer(wanted: number, work: () => Promise<unknown>): void {
+    const { fetch } = globalThis;
+    let requests = 0;
+    vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+      const answer = await fetch(url, init);
+      if (String(url).endsWith('/sync/pull') && ++requests === wanted) await work();
+      return answer;
+    });
+  }
+
+  it.each([true, false])('loses none of the later changes that were here already (feed: %s)', async (isCapable) => {
+    setOplogChangefeedCapability(isCapable);
+    await pull();
+    const writeSnapshot = await makeSnapshot();
+    for (const name of ['Left', 'Right']) {
+      await nextMoment();
+      addShelves(500, name);
+    }
+    beforeAnswer(2, writeSnapshot);
+    await pull();
+    await pull();
+    expect(await shelves()).toHaveLength(1000);
+  });
+
+  it('is not undone by an older page', async () => {
+    await pull();
+    addShelves(1);
+    beforeAnswer(1, async () => {
+      server().store.change({}, (write) => write.put('product_categories', { id: 'Shelf-0', name: 'Renamed' }));
+      await (await makeSnapshot())();
+    });
+    expect(await pull()).toMatchObject({ ok: true, skipped: true });
+    expect(await shelves()).toEqual(['Renamed']);
   });
 });
 

@@ -76,7 +76,7 @@ async function replayPendingDeadLetters(): Promise<Replay> {
     const letters = await chooseLetters(db, storeId);
     const changes = [...letters.keys()];
     const page = await openPage(db, changes, { storeId, replaysDeadLetters: true });
-    const outcomes = await unlessOvertaken(apply)(page, changes);
+    const outcomes = await unlessOvertaken(apply, { werePutOff: true })(page, changes);
     await closePage(page);
     return settleLetters(db, letters, outcomes);
   });

@@ -1,5 +1,5 @@
 import type { LocalDb } from '@/db';
-import type { PulledChange } from '@/db/oplog-cursor';
+import { normalizeOplogChange, type PulledChange } from '@/db/oplog-cursor';
 import type { PendingStockCache } from '@/db/stock';
 import { isRecord } from '@/lib/guards';
 import { filledText, type ServerRow } from '@/lib/server-row';
@@ -63,8 +63,13 @@ export interface TableRule {
   isHeld(page: Page, change: RowChange): boolean;
 }
 
-export function isPulledChange(change: unknown): change is PulledChange {
+function isPulledChange(change: unknown): change is PulledChange {
   return isRecord(change) && typeof change.table === 'string' && isRecord(change.data);
+}
+
+/** The changes of an answer; what isn't one is left out. */
+export function readPulledChanges(list: unknown): PulledChange[] {
+  return Array.isArray(list) ? list.map(normalizeOplogChange).filter(isPulledChange) : [];
 }
 
 export function readRowChange(

@@ -1,11 +1,10 @@
 import { beforeEach } from 'vitest';
 import { getLocalDb } from '@/db';
 import type { SqlRow, SqlValue } from '@/db/driver/types';
-import { normalizeOplogChange } from '@/db/oplog-cursor';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/secure-storage';
 import { applyPullChangeBatch } from './apply-page';
-import { isPulledChange } from './row-change';
+import { readPulledChanges } from './row-change';
 
 export const OUTLET = '5f0c2f1e-0000-4000-8000-000000000001';
 
@@ -40,8 +39,12 @@ export type SentChange = [table: string, data: Record<string, unknown>, fields?:
 
 /** Takes in changes as the feed sends them, in one page. */
 export function pullPage(...sent: SentChange[]) {
-  const changes = sent.map(([table, data, fields]) =>
-    normalizeOplogChange({ table, operation: 'update', entity_id: data.id ?? null, data, ...fields }),
-  );
-  return applyPullChangeBatch(changes.filter(isPulledChange));
+  const changes = sent.map(([table, data, fields]) => ({
+    table,
+    operation: 'update',
+    entity_id: data.id ?? null,
+    data,
+    ...fields,
+  }));
+  return applyPullChangeBatch(readPulledChanges(changes));
 }
