@@ -254,9 +254,16 @@ describe('importing a snapshot', () => {
       ('older', 'customers', 'update', '{"entity_id":"ama","data":{"id":"ama","store_id":"${OUTLET}"}}'),
       ('foreign', 'customers', 'update', '{"entity_id":"esi","data":{"id":"esi","store_id":"${OTHER}"}}'),
       ('nameless', 'customers', 'update', '{"entity_id":"kojo","data":{"id":"kojo"}}'),
+      ('listed', 'global_units', 'update', '{"entity_id":"tin","data":{"id":"tin"}}'),
+      ('removed', 'customers', 'delete', '{"entity_id":"yaw","data":{"id":"yaw","store_id":"${OUTLET}"}}'),
+      ('restored', 'customers', 'delete', '{"entity_id":"efua","data":{"id":"efua","store_id":"${OUTLET}"}}'),
+      ('unreadable', 'customers', 'update', '{'),
       ('not told', 'agent_visits', 'update', '{"entity_id":"v","data":{"id":"v"}}')`);
-    await importSnapshot({ customers: [] });
-    expect(await idsOf('sync_dead_letters')).toEqual(['foreign', 'nameless', 'not told']);
+    await importSnapshot({
+      customers: [{ id: 'efua', name: 'Efua' }],
+      global_units: [{ id: 'tin', name: 'Tin', abbreviation: 'tin' }],
+    });
+    expect(await idsOf('sync_dead_letters')).toEqual(['foreign', 'nameless', 'not told', 'removed', 'unreadable']);
   });
 
   test('the outbox keeps everything unsent and takes nothing from the server', async () => {

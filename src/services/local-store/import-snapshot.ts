@@ -71,7 +71,7 @@ export async function importBootstrapPayload(
   try {
     await withDbTransaction(async (db) => {
       const snapshot: Import = { db, outlet, payload, now: nowIso(), has };
-      await dropWaitingRows(db, outlet.id, tablesOf(snapshot));
+      await dropWaitingRows(db, outlet.id, (table) => rowsOfTable(snapshot, table));
       await importOutlet(snapshot, owner ?? null);
       await importCatalog(snapshot);
       await importStock(snapshot);
@@ -84,14 +84,25 @@ export async function importBootstrapPayload(
   }
 }
 
-function tablesOf({ payload, has }: Import): string[] {
-  return [
-    ...BOOTSTRAP_LISTS.filter(has).map((list) => (list === 'categories' ? 'product_categories' : list)),
-    ...(has('transactions') ? ['transactions', 'transaction_items'] : []),
-    ...(payload.sales ? ['sales', 'sale_items'] : []),
-    ...(payload.settings ? ['store_settings'] : []),
-    ...OPTIONAL_BOOTSTRAP_LISTS.filter((list) => payload[list]),
-  ];
+function rowsOfTable({ payload, has }: Import, table: string): readonly ServerRow[] | undefined {
+  const transactions = has('transactions') ? payload.transactions : undefined;
+  switch (table) {
+    case 'transactions':
+      return transactions;
+    case 'transaction_items':
+      return transactions?.flatMap(({ items }) => items);
+    case 'sales':
+      return payload.sales;
+    case 'sale_items':
+      return payload.sales?.flatMap(({ items }) => items);
+    case 'store_settings':
+      return payload.settings && [payload.settings];
+    default: {
+      const name = table === 'product_categories' ? 'categories' : table;
+      const list = [...BOOTSTRAP_LISTS.filter(has), ...OPTIONAL_BOOTSTRAP_LISTS].find((known) => known === name);
+      return list && payload[list];
+    }
+  }
 }
 
 async function importOutlet({ db, outlet, payload, now, has }: Import, user: OutletOwner | null): Promise<void> {

@@ -30,15 +30,28 @@ export async function keepHeldRows(
   );
 }
 
+/** The rows that a snapshot has of a table; nothing where it doesn't speak of it. */
+export type SnapshotRows = (table: string) => readonly ServerRow[] | undefined;
+
 /**
- * Changes of the outlet's rows that still wait are older than a snapshot: taken in after it, they would undo it. One that
- * names no outlet may be another outlet's, and stays.
+ * Changes that still wait are older than a snapshot: taken in after it, they would undo it. Those of the rows that it
+ * lists go, and so do those that would bring back a row of the outlet that it no longer has. A delete of such a row
+ * stays, since unsent work may keep the row here and nothing else would tell that it is gone.
  */
-export async function dropWaitingRows(db: LocalDb, storeId: string, tables: readonly string[]): Promise<void> {
-  await db.runAsync(
-    `DELETE FROM sync_dead_letters
-     WHERE table_name IN (SELECT value FROM json_each(?))
-       AND CASE WHEN json_valid(payload) THEN json_extract(payload, '$.data.store_id') END = ?`,
-    [JSON.stringify(tables), storeId],
-  );
+export async function dropWaitingRows(db: LocalDb, storeId: string, rowsOf: SnapshotRows): Promise<void> {
+  for (const table of await readWaitingTables(db)) {
+    const listed = rowsOf(table)?.map(({ id }) => id);
+    if (!listed) continue;
+    await db.runAsync(
+      `DELETE FROM sync_dead_letters WHERE table_name = ? AND CASE WHEN json_valid(payload) THEN
+         COALESCE(json_extract(payload, '$.data.id'), json_extract(payload, '$.entity_id')) IN (SELECT value FROM json_each(?))
+         OR json_extract(payload, '$.data.store_id') = ? AND operation <> 'delete' END`,
+      [table, JSON.stringify(listed), storeId],
+    );
+  }
+}
+
+export async function readWaitingTables(db: LocalDb): Promise<Set<string>> {
+  const rows = await db.getAllAsync<{ name: string }>('SELECT DISTINCT table_name AS name FROM sync_dead_letters');
+  return new Set(rows.map(({ name }) => name));
 }

@@ -42,11 +42,6 @@ export async function writeDeadLetters(
   );
 }
 
-export async function readWaitingTables(db: LocalDb): Promise<Set<string>> {
-  const rows = await db.getAllAsync<{ name: string }>('SELECT DISTINCT table_name AS name FROM sync_dead_letters');
-  return new Set(rows.map(({ name }) => name));
-}
-
 /** A newer change of a row makes the older ones needless that still wait. */
 export async function clearDeadLetters(db: LocalDb, table: string, ids: readonly (string | null)[]): Promise<void> {
   await db.runAsync(

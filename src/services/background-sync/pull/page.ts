@@ -5,13 +5,13 @@ import { secureStorage } from '@/lib/secure-storage';
 import { filledText } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
 import { readOpenCustomerCreditIds } from '@/services/local-store/customers';
+import { readWaitingTables } from '@/services/sync-apply/held-rows';
 import {
   createSaleItemProjectionBatch,
   flushSaleItemProjectionBatch,
   type SwallowedProjectionError,
 } from '@/services/sync-apply/sale-item-projection';
 import { type RowRef, readUnsentIndex } from '@/services/sync-apply/unsent-index';
-import { readWaitingTables } from './dead-letters';
 import { type Page, type RowChange, readRowChange } from './row-change';
 import { TABLE_RULES } from './tables';
 
