@@ -9,7 +9,7 @@ export const engineState: {
   inFlight: Promise<SyncCycleResult> | null;
   /** When the last cycle began that counts as recent, in milliseconds; 0 when none did. */
   lastStartMs: number;
-  /** Something was written here since the cycle under way began. It may have sent its changes by then. */
+  /** Somebody asked since the last cycle began, too late for it or during a pause: another one is owed. */
   isAskedAgain: boolean;
   /** Pauses overlap: a download may run inside a restore. Only the last one to end lets cycles start again. */
   openPauses: number;

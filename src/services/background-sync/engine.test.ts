@@ -5,6 +5,7 @@ import { newId } from '@/lib/ids';
 import { getSingleInstanceManager } from '@/platform/tab-leader';
 import { resetCooldownsForTests } from '@/services/api/rate-limits';
 import { withSignedInCashier } from '@/services/session/testing';
+import { storeService } from '@/services/store';
 import { syncService } from '@/services/sync-service';
 import { readRow } from '@/services/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';
@@ -16,8 +17,17 @@ import { recordSyncSuccess } from './circuit';
 import { clearDeviceSyncPause } from './device-pause';
 import { runSyncCycle } from './engine';
 import { CYCLE_WATCHDOG_MS, engineState } from './engine-state';
-import { installSyncEngine, isSyncInProgress, pauseSync, requestSync, resumeSync, waitForActiveSync } from './index';
+import {
+  installSyncEngine,
+  isSyncInProgress,
+  pauseSync,
+  requestSync,
+  resumeSync,
+  triggerThrottledSync,
+  waitForActiveSync,
+} from './index';
 import { resultWithoutWork } from './results';
+import { cancelRetry } from './retry';
 import type { SyncCycleResult } from './types';
 
 const { storeId, cashier } = TINY;
@@ -114,22 +124,77 @@ describe('a sale', () => {
   });
 });
 
-it('sends what is written after its own upload with a cycle that follows', async () => {
-  installSyncEngine(runSyncCycle);
-  const realFetch = fetch;
-  let late: Awaited<ReturnType<typeof sell>> | undefined;
-  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
-    if (!late && String(url).includes('/sync/pull')) {
-      late = await sell();
-      requestSync();
-      engineState.lastStartMs = 1; // the follower needn't wait for its throttle
-    }
-    return realFetch(url, init);
+describe('without anybody asking again', () => {
+  beforeEach(() => installSyncEngine(runSyncCycle));
+  afterEach(async () => {
+    installSyncEngine(null);
+    cancelRetry();
+    await engineState.inFlight;
   });
-  expect(await runSyncCycle('manual')).toMatchObject({ status: 'success', processed: 0 });
-  await vi.waitFor(() => expect(soldAtServer()).toEqual([late?.saleId]));
-  await engineState.inFlight;
-  installSyncEngine(null);
+
+  /** The work is done once, when the server has answered such a request and the device hasn't heard it yet. */
+  function beforeAnswer(path: string, work: () => unknown): void {
+    const realFetch = fetch;
+    let isDone = false;
+    vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+      const answer = await realFetch(url, init);
+      if (isDone || !String(url).includes(path)) return answer;
+      isDone = true;
+      engineState.lastStartMs = 1; // the follower needn't wait for its throttle
+      await work();
+      return answer;
+    });
+  }
+
+  const renameAtServer = () =>
+    server().store.change({}, (write) => write.put('products', { id: COCOA.id, name: 'Cocoa, new tin' }));
+  async function expectRenamedHere(): Promise<void> {
+    const db = await getLocalDb();
+    await vi.waitUntil(() => db.getFirstAsync("SELECT 1 FROM products WHERE name = 'Cocoa, new tin'"), 5000);
+  }
+
+  it('a sale goes that was made after the cycle’s upload', async () => {
+    beforeAnswer('/sync/pull', () => sell().then(requestSync));
+    expect(await runSyncCycle('manual')).toMatchObject({ status: 'success', processed: 0 });
+    await vi.waitFor(() => expect(soldAtServer()).toHaveLength(1));
+  });
+
+  it('a sale goes that was made during a download', async () => {
+    beforeAnswer('/bootstrap', () => sell().then(requestSync));
+    await storeService.downloadAndBootstrapStore(storeId);
+    await vi.waitFor(() => expect(soldAtServer()).toHaveLength(1));
+  });
+
+  it('a change comes that the server told of too late for the cycle’s pull', async () => {
+    await runSyncCycle('manual');
+    beforeAnswer('/sync/pull', () => {
+      renameAtServer();
+      void triggerThrottledSync(5000, 'background');
+    });
+    await runSyncCycle('manual');
+    await expectRenamedHere();
+  });
+
+  it('a change comes whose pull was stopped by a pause', async () => {
+    renameAtServer();
+    beforeAnswer('/sync/pull', pauseSync);
+    expect(await runSyncCycle('manual')).toMatchObject({ pullRan: false });
+    resumeSync();
+    await expectRenamedHere();
+  });
+
+  it('a change comes whose pull failed after the upload had arrived', async () => {
+    await sell();
+    renameAtServer();
+    server().faults.always('/sync/pull', { kind: 'status', status: 500 });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    expect(await runSyncCycle('manual')).toMatchObject({ status: 'partial' });
+    server().faults.clear();
+    engineState.lastStartMs = 1;
+    vi.advanceTimersByTime(12_000);
+    vi.useRealTimers();
+    await expectRenamedHere();
+  });
 });
 
 describe('callers', () => {

@@ -13,14 +13,13 @@ import { type CycleRequest, type FinishedCycle, isRateLimitError, runCycle } fro
 import { clearDeviceSyncPause } from './device-pause';
 import { CYCLE_WATCHDOG_MS, engineState } from './engine-state';
 import { type ClosedGate, deviceAccessPaused, findClosedEntrance, findClosedGate } from './gates';
-import { triggerThrottledSync } from './index';
+import { requestFollowUpSync } from './index';
 import { resultWithoutWork } from './results';
 import { cancelRetry, planRetry } from './retry';
 import { isScheduledTrigger, type SyncCycleResult, type SyncTrigger } from './types';
 
 /** Cycles that ran by themselves and found nothing tell so only this often. */
 const QUIET_SUCCESS_EVENT_INTERVAL_MS = 10 * 60_000;
-const REST_AFTER_MS = 3000;
 
 /** Runs a cycle, or shares the one under way: at most one runs at a time, and all who ask during it get its result. */
 export async function runSyncCycle(
@@ -102,7 +101,8 @@ async function runWatched(request: CycleRequest): Promise<FinishedCycle> {
 function startWhatFollows({ result, isUnfinished }: FinishedCycle): void {
   const wentThrough = result.status === 'success' || result.status === 'partial';
   if (wentThrough && !result.membershipCutoffAt) scheduleCustomerProfileHydrate();
-  if (isUnfinished || (wentThrough && engineState.isAskedAgain)) void triggerThrottledSync(REST_AFTER_MS, 'background');
+  // After a failure the breaker says when.
+  if (isUnfinished || (engineState.isAskedAgain && result.status !== 'failed')) requestFollowUpSync();
 }
 
 let lastSuccessEventMs = 0;
@@ -122,10 +122,10 @@ function bookResult({ result, isIdle }: FinishedCycle, isQuiet: boolean): void {
     const rateLimitMs = getApiRateLimitWaitMs('/sync/push');
     if (rateLimitMs > 0 || /rate limit|429/.test(errorMessage ?? '')) recordRateLimitBackoff(rateLimitMs);
     else recordSyncFailure();
-    // Refused changes have only so many tries: the regular rhythm spreads them.
-    if (failed === 0) planRetry();
     syncEvents.recordSyncFailure(errorMessage ?? 'Sync failed');
   }
+  // Refused changes have only so many tries: the regular rhythm spreads them.
+  if ((status === 'failed' || status === 'partial') && failed === 0) planRetry();
 }
 
 /** Only a cycle that hung or was refused for this device ends with a result; any other error is the caller's to hear. */

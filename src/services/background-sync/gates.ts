@@ -45,6 +45,7 @@ export function findClosedGate(trigger: SyncTrigger): ClosedGate | null {
   }
   if (engineState.openPauses > 0) {
     console.log('[backgroundSync] Sync cycle skipped - sync is paused for critical operation');
+    engineState.isAskedAgain = true;
     return { message: 'Sync paused for critical database operation' };
   }
   return null;

@@ -68,8 +68,10 @@ export async function triggerThrottledSync(
   try {
     const sinceLastMs = Date.now() - engineState.lastStartMs;
     // A last cycle in the future comes from a clock that was set back: it must not hold anything up.
-    if (sinceLastMs >= throttleMs || sinceLastMs < 0)
+    if (sinceLastMs >= throttleMs || sinceLastMs < 0) {
+      askAgainIfUnderWay();
       return await triggerForegroundSync(trigger, { userRequested: false });
+    }
     planTrailingRun(throttleMs, trigger);
     console.log(`[backgroundSync] Throttled sync skipped. Last sync was ${Math.round(sinceLastMs / 1000)}s ago.`);
     return throttledResult(trigger);
@@ -118,10 +120,22 @@ export function cancelTrailingSync(): void {
 
 /** Asks for a sync after a local write. Don't wait for it: the write stands whether the server can be reached or not. */
 export function requestSync(): void {
-  if (isSyncInProgress()) engineState.isAskedAgain = true;
+  askAgainIfUnderWay();
   triggerForegroundSync().catch(() => {
     // Logged. The change waits in the outbox for the next cycle.
   });
+}
+
+/** The cycle under way may be past its push or its pull, and never see what the caller has come for. */
+function askAgainIfUnderWay(): void {
+  if (isSyncInProgress()) engineState.isAskedAgain = true;
+}
+
+const REST_BETWEEN_CYCLES_MS = 3000;
+
+/** For work that sync itself left or made: a cycle runs soon, after the one under way and after a pause. */
+export function requestFollowUpSync(): void {
+  void triggerThrottledSync(REST_BETWEEN_CYCLES_MS, 'background');
 }
 
 let endWatchOfSale: (() => void) | null = null;
@@ -144,6 +158,7 @@ export function pauseSync(): void {
 
 export function resumeSync(): void {
   engineState.openPauses = Math.max(0, engineState.openPauses - 1);
+  if (engineState.isAskedAgain && !isSyncPaused()) requestFollowUpSync();
 }
 
 export function isSyncPaused(): boolean {

@@ -56,6 +56,11 @@ it('sends what another tab wrote, and only in the leading tab', async () => {
   expect(runCycle).toHaveBeenCalledOnce();
 });
 
+it('pulls after another tab has written a snapshot', async () => {
+  await heard({ source: 'bootstrap', reason: 'store-snapshot', tables: ['sales'] });
+  expect(runCycle).toHaveBeenCalledOnce();
+});
+
 it('shows what the leading tab says of the outbox', async () => {
   const told = new Promise<void>((resolve) => {
     syncEvents.subscribeHealth(({ pendingCount }) => {

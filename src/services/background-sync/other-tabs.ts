@@ -3,7 +3,7 @@ import { getRuntimeTarget } from '@/platform/runtime';
 import { getSingleInstanceManager } from '@/platform/tab-leader';
 import { localDataEvents } from '@/stores/local-data-events';
 import { CYCLE_WATCHDOG_MS } from './engine-state';
-import { requestSync, triggerThrottledSync, waitForActiveSync } from './index';
+import { requestFollowUpSync, requestSync, triggerThrottledSync, waitForActiveSync } from './index';
 
 const TAKE_OVER_THROTTLE_MS = 5000;
 
@@ -16,7 +16,10 @@ export function syncForAllTabs(): () => void {
   const tabs = getSingleInstanceManager();
   const stops = [
     localDataEvents.subscribeToOtherTabs(({ source }) => {
-      if (source === 'local-write' && tabs.isPrimary()) requestSync();
+      if (!tabs.isPrimary()) return;
+      if (source === 'local-write') requestSync();
+      // A snapshot takes away what was sent or pulled here while it was on its way.
+      if (source === 'bootstrap') requestFollowUpSync();
     }),
     // What was written while no tab led was heard by nobody.
     tabs.onLeadershipChange(({ promoted }) => {

@@ -1,5 +1,6 @@
 import { createSingleTimer } from '@/lib/single-timer';
 import { computeSocketWakeDelayMs } from '@/lib/sync/wake-timing';
+import { getApiRateLimitWaitMs } from '@/services/api/rate-limits';
 import { useAuthStore } from '@/stores/auth-store';
 import { checkCircuitBreaker } from './circuit';
 import { triggerThrottledSync } from './index';
@@ -10,11 +11,11 @@ const SHORTEST_WAIT_MS = 10_000;
 const retry = createSingleTimer();
 
 /**
- * After a failed cycle: a till on which nobody does anything more gets its changes through all the same, as soon as the
+ * After a cycle that broke off: a till on which nobody does anything more gets its changes through all the same, as soon as the
  * breaker allows it.
  */
 export function planRetry(): void {
-  const waitMs = Math.max(checkCircuitBreaker().waitMs, SHORTEST_WAIT_MS);
+  const waitMs = Math.max(checkCircuitBreaker().waitMs, getApiRateLimitWaitMs('/sync/push'), SHORTEST_WAIT_MS);
   retry.arm(waitMs + computeSocketWakeDelayMs(), () => {
     // Without a session only the passcode helps.
     if (useAuthStore.getState().authMode === 'reauth_required') return;

@@ -7,7 +7,7 @@ import { type PullPosition, readSnapshotId, writePullPosition } from '@/services
 import { currentSyncStoreId, syncService } from '@/services/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 import { CYCLE_ABORTED_MESSAGE, type SyncCycleContext } from '../cycle-context';
-import { isSyncPaused } from '../index';
+import { isSyncPaused, requestFollowUpSync } from '../index';
 import { applyPullChangeBatch, type PullBatchResult } from './apply-page';
 import { runSilentDeadLetterReplay } from './replay';
 import { MEMBERSHIP_PULL_TABLES } from './tables';
@@ -42,6 +42,8 @@ const ABORTED: PullEnd = { ok: false, error: CYCLE_ABORTED_MESSAGE };
 const PAUSED: PullEnd = { ok: true, skipped: true, recoveryPending: true };
 const OUTLET_CHANGED: PullEnd = { ok: true, skipped: true };
 const OUTLET_DOWNLOADED: PullEnd = { ok: true, skipped: true };
+/** What the pull came for is still to be had. */
+const INTERRUPTIONS = [PAUSED, OUTLET_CHANGED, OUTLET_DOWNLOADED];
 const NOT_SAVED: PullEnd = {
   ok: false,
   localApplyFailed: true,
@@ -109,6 +111,7 @@ export async function runPull(run: PullRun, pullPages: () => Promise<void>, onFa
     },
   );
   announce(run);
+  if (INTERRUPTIONS.includes(end)) requestFollowUpSync();
   const isThrough = end.ok ? !end.skipped : end.localApplyFailed;
   if (isThrough && !run.ctx.signal.aborted) await settleWhatWaited(run);
   return { processed: run.taken.processed, ...end };
@@ -136,15 +139,16 @@ async function releasePullGateBWaiters(
 ): Promise<void> {
   if (tables.size === 0 && entityIds.size === 0) return;
   try {
-    await syncService.releaseGateBWaitingRows({
+    let released = await syncService.releaseGateBWaitingRows({
       kind: 'parent_sync',
       entityTypes: [...tables],
       entityIds: [...entityIds],
       storeId,
     });
     if (MEMBERSHIP_PULL_TABLES.some((table) => tables.has(table))) {
-      await syncService.releaseGateBWaitingRows({ kind: 'membership_event', storeId });
+      released += await syncService.releaseGateBWaitingRows({ kind: 'membership_event', storeId });
     }
+    if (released > 0) requestFollowUpSync();
   } catch (error) {
     console.warn('[backgroundSync] Failed to release GATE-B waiting rows after pull', error);
   }

@@ -3,6 +3,7 @@ import type { GateBReleaseEvent } from '@/lib/sync/gate-b-release';
 import { currentSyncStoreId, syncService } from '@/services/sync-service';
 import { type AuthStore, useAuthStore } from '@/stores/auth-store';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
+import { requestFollowUpSync } from '../index';
 
 /** Changes here may have let the author of a waiting change back in. */
 const MEMBERSHIP_EVENT_TABLES = ['store_members', 'merchant_members', 'role_definitions'];
@@ -41,5 +42,6 @@ async function releaseForMembership(): Promise<void> {
 
 /** A row that stays held is offered again when its wait runs out. */
 async function release(event: GateBReleaseEvent): Promise<void> {
-  await syncService.releaseGateBWaitingRows(event).catch(() => {});
+  const released = await syncService.releaseGateBWaitingRows(event).catch(() => 0);
+  if (released > 0) requestFollowUpSync();
 }
