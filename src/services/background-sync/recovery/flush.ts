@@ -1,5 +1,6 @@
 import { throwIfAborted } from '@/lib/abort';
 import { beginUnsettledCycle, endUnsettledCycle } from '@/lib/cycle-watchdog';
+import { canRunSyncCycle } from '@/lib/sync-leader';
 import { currentSyncStoreId, syncService } from '@/services/sync-service';
 import type { CycleGuard } from '../cycle-context';
 import { markPushedRows } from '../push/mark-results';
@@ -25,9 +26,11 @@ export async function flushOutboundBeforeBootstrap(guard: CycleGuard = {}): Prom
 
 /**
  * The same for an outlet's upgrade, which runs outside of sync cycles. It counts as one all the same: a cycle that
- * starts meanwhile would otherwise take the rows that are being sent here for left behind, and send them again.
+ * starts meanwhile would otherwise take the rows that are being sent here for left behind, and send them again. A
+ * tab that doesn't lead sync would do the same to the leading one, so it only counts.
  */
 export async function flushCriticalOutboundBeforeUpgrade(): Promise<OutboundFlush> {
+  if (!(await canRunSyncCycle())) return { remainingCritical: await countUnsentBlockingBootstrap() };
   const token = beginUnsettledCycle();
   try {
     return await flushOutboundBeforeBootstrap({ token });

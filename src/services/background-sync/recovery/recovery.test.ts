@@ -8,6 +8,7 @@ import {
   type SyncRecoveryState,
   setSyncRecoveryState,
 } from '@/db/sync-recovery-state';
+import { getSingleInstanceManager } from '@/platform/tab-leader';
 import { apiClient } from '@/services/api';
 import { withSignedInCashier } from '@/services/session/testing';
 import { storeService } from '@/services/store';
@@ -162,6 +163,17 @@ it('sends nothing twice when a cycle starts meanwhile', async () => {
   await runSyncCycle('manual');
   expect(await flush).toEqual({ remainingCritical: 0 });
   expect(pushes()).toHaveLength(1);
+});
+
+it('leaves the rows alone that the leading tab is sending', async () => {
+  const rowId = await renameCustomer('Adwoa S.');
+  await syncService.markProcessing([rowId]);
+  vi.stubGlobal('document', {});
+  vi.spyOn(getSingleInstanceManager(), 'getStatus').mockReturnValue('secondary');
+  const flush = await flushCriticalOutboundBeforeUpgrade();
+  vi.unstubAllGlobals();
+  expect(flush).toEqual({ remainingCritical: 1 });
+  expect(await readRow(rowId)).toMatchObject({ sync_status: 'processing' });
 });
 
 it('lets held changes go when their author, their outlet or somebody’s rights come back', async () => {
