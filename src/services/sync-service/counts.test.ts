@@ -68,6 +68,21 @@ it('tells the outlets apart', async () => {
   expect(await syncService.getSummaryForStore(null)).toMatchObject({ otherOutlets: 0 });
 });
 
+it('counts each open row once, whatever keeps it and however its outlet is found', async () => {
+  await (await getLocalDb()).runAsync("INSERT INTO customers (id, store_id) VALUES ('ama', 'store-a')");
+  for (const owner of [a, b, { entity_id: 'ama' }]) {
+    for (const sync_status of ['pending', 'processing', 'failed', 'synced'] as const) {
+      for (const retry_policy_reason of [null, 'needs_review', 'store_session_mismatch', 'server_fault'] as const) {
+        for (const push_attempts of [null, 6]) {
+          await queueRow({ ...owner, sync_status, retry_policy_reason, push_attempts });
+        }
+      }
+    }
+  }
+  const summary = { pending: 16, processing: 16, failed: 16, needsReview: 4, otherOutlets: 24 };
+  expect(await syncService.getSummaryForStore('store-a')).toEqual(summary);
+});
+
 describe('unsent work of an outlet', () => {
   const sale = { ...a, entity_type: 'transactions', sync_status: 'failed' } as const;
   const cases = [

@@ -7,8 +7,8 @@ import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/row-owner';
 import { syncEvents } from '@/stores/sync-events';
 import { WAITS_FOR_PARENT_SQL } from './holds';
 import { NEEDS_REVIEW_SQL } from './needs-review';
-import { OPEN_ROW_SQL } from './open-rows';
-import { currentSyncStoreId, legacyPaymentStoreId, resolveQueueStoreId } from './owner';
+import { tallyOpenRows } from './outlet-tally';
+import { currentSyncStoreId } from './owner';
 import { heldRowsForSyncStore } from './selection';
 import { buildSyncQueueDisplayCounts } from './upload-rules';
 
@@ -97,40 +97,19 @@ export async function publishQueueSummaryToEvents(): Promise<QueueSummary> {
   return summary;
 }
 
-interface OpenRow {
-  entity_type: string;
-  entity_id: string;
-  sync_status: OutboxStatus;
-  created_at: string | null;
-  needs_review: number;
-  owner_store_id: string | null;
-  /** Read only where the owner isn't known from the row: payloads are large. */
-  payload: string | null;
-}
-
-/** Rows with the outlet each belongs to, oldest first. */
-async function readRowsWithOwner(db: LocalDb, condition: string): Promise<OpenRow[]> {
-  const rows = await db.getAllAsync<OpenRow>(
-    `SELECT entity_type, entity_id, sync_status, created_at, ${NEEDS_REVIEW_SQL} AS needs_review, owner_store_id,
-       CASE WHEN owner_store_id IS NULL THEN payload END AS payload
-     FROM (SELECT *, ${QUEUE_OWNER_STORE_SQL} AS owner_store_id FROM sync_queue WHERE ${condition})
-     ORDER BY created_at`,
-  );
-  for (const row of rows) row.owner_store_id ??= await resolveQueueStoreId(db, row);
-  return rows;
-}
-
 export async function getSummaryForStore(storeId: string | null | undefined): Promise<StoreQueueSummary> {
   const summary = { pending: 0, processing: 0, failed: 0, needsReview: 0, otherOutlets: 0 };
   const wanted = normalizeId(storeId);
   if (!wanted) return summary;
-  for (const row of await withLocalDb((db) => readRowsWithOwner(db, OPEN_ROW_SQL))) {
-    if (row.owner_store_id !== wanted) {
-      summary.otherOutlets += 1;
+  for (const tally of await withLocalDb(tallyOpenRows)) {
+    if (tally.storeId !== wanted) {
+      summary.otherOutlets += tally.open;
       continue;
     }
-    if (row.sync_status !== 'synced') summary[row.sync_status] += 1;
-    if (row.needs_review) summary.needsReview += 1;
+    summary.pending += tally.open - tally.processing - tally.failed;
+    summary.processing += tally.processing;
+    summary.failed += tally.failed;
+    summary.needsReview += tally.needsReview;
   }
   return summary;
 }
@@ -138,15 +117,13 @@ export async function getSummaryForStore(storeId: string | null | undefined): Pr
 /** Unsent rows by outlet, in the order in which the outlets' first rows were queued. */
 export async function listQueueCountsByOutlet(): Promise<OutletQueueCounts[]> {
   const outlets = new Map<string, OutletQueueCounts>();
-  for (const row of await withLocalDb((db) => readRowsWithOwner(db, OPEN_ROW_SQL))) {
-    const storeId = row.owner_store_id;
+  for (const { storeId, open, failed, oldestAt } of await withLocalDb(tallyOpenRows)) {
     if (!storeId) continue;
     const outlet = outlets.get(storeId) ?? { storeId, pending: 0, failed: 0, oldestWaitingAt: null };
     outlets.set(storeId, outlet);
-    if (row.sync_status === 'failed') outlet.failed += 1;
-    else outlet.pending += 1;
-    // The rows come oldest first, so the first readable time is the oldest.
-    if (row.created_at && !Number.isNaN(Date.parse(row.created_at))) outlet.oldestWaitingAt ??= row.created_at;
+    outlet.pending += open - failed;
+    outlet.failed += failed;
+    outlet.oldestWaitingAt ??= oldestAt;
   }
   return [...outlets.values()];
 }
@@ -172,8 +149,8 @@ export interface UnsentOptions {
   protectMoneyReview?: boolean;
 }
 
-const STILL_SENDABLE_SQL = `${OPEN_ROW_SQL}
-  AND COALESCE(retry_policy_reason, '') NOT IN ('store_session_mismatch', 'gate_b_waiting', 'non_retriable', 'needs_review')
+const STILL_SENDABLE_SQL = `
+  COALESCE(retry_policy_reason, '') NOT IN ('store_session_mismatch', 'gate_b_waiting', 'non_retriable', 'needs_review')
   AND COALESCE(push_attempts, 0) < ${MAX_PUSH_ATTEMPTS} AND NOT ${WAITS_FOR_PARENT_SQL}`;
 
 /** How many changes of the outlet the server doesn't have yet. */
@@ -186,13 +163,7 @@ export async function countUnsentForStore(
   const sendable = protectMoneyReview
     ? `(${STILL_SENDABLE_SQL}) OR ${sqlUnresolvedMoneyVersionConflict()}`
     : STILL_SENDABLE_SQL;
-  return withLocalDb(async (db) => {
-    let unsent = 0;
-    for (const row of await readRowsWithOwner(db, sendableOnly ? sendable : OPEN_ROW_SQL)) {
-      const isLegacyPayment = !row.owner_store_id && protectMoneyReview && row.entity_type === 'payments';
-      const owner = isLegacyPayment ? await legacyPaymentStoreId(db, row.payload) : row.owner_store_id;
-      if (owner === wanted) unsent += 1;
-    }
-    return unsent;
-  });
+  const options = { only: sendableOnly ? sendable : undefined, tracesPayments: protectMoneyReview };
+  const tallies = await withLocalDb((db) => tallyOpenRows(db, options));
+  return tallies.reduce((unsent, tally) => unsent + (tally.storeId === wanted ? tally.open : 0), 0);
 }
