@@ -6,26 +6,59 @@ import { getLocalDb, setSqliteDriverForTests } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { createMemoryDriver } from '@/db/driver/node';
 import { secureStorage } from '@/lib/secure-storage';
+import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/row-owner';
 import { syncService } from '@/services/sync-service';
+import { judge, print } from './report';
 
 const QUEUE_SIZES = [100, 5000, 50_000];
 const STORES = ['store-a', 'store-b', 'store-c'];
-const BATCH = 50;
-const ROUNDS = 9;
+/** The outlet's share of the shortest queue fills it, so that every batch is the same work. */
+const BATCH = 30;
+const ROUNDS = 25;
+
+/** Deeper indexes cost a little. Going through the queue would cost some twenty times as much, and more. */
+const MOST_BATCH_RATIO = 3;
+/** Counting has to touch every row, but not its payload. */
+const MOST_COUNT_RATIO = 0.5;
+
+const CHOOSE = 'choose a batch';
+const MARK = 'mark it as taken';
+const COUNT = 'count one outlet';
+const READ_PAYLOADS = 'read every outlet id';
+
+type Times = ReadonlyMap<string, number>;
 
 console.log = () => {}; // the service tells what it does
-const print = (line: string) => process.stdout.write(`${line}\n`);
-
 await secureStorage.setCurrentStoreId('store-a');
-print(`${'ms, median of 9'.padEnd(22)}${QUEUE_SIZES.map((size) => `${size} rows`.padStart(12)).join('')}`);
-const results = new Map<string, number[]>();
-for (const size of QUEUE_SIZES) {
+await measureQueue(100); // the first run would pay for warming up
+const results: Times[] = [];
+for (const size of QUEUE_SIZES) results.push(await measureQueue(size));
+
+print(`${'ms, best round'.padEnd(22)}${QUEUE_SIZES.map((size) => `${size} rows`.padStart(12)).join('')}`);
+const [shortest, longest] = [results.at(0), results.at(-1)];
+for (const step of shortest?.keys() ?? []) {
+  print(step.padEnd(22) + results.map((times) => timeOf(times, step).toFixed(2).padStart(12)).join(''));
+}
+const batchTime = (times?: Times) => timeOf(times, CHOOSE) + timeOf(times, MARK);
+judge(
+  'a batch from the longest queue against the shortest',
+  batchTime(longest) / batchTime(shortest),
+  MOST_BATCH_RATIO,
+);
+judge(
+  'counting against reading the payloads',
+  timeOf(longest, COUNT) / timeOf(longest, READ_PAYLOADS),
+  MOST_COUNT_RATIO,
+);
+
+function timeOf(times: Times | undefined, step: string): number {
+  return times?.get(step) ?? Number.NaN;
+}
+
+async function measureQueue(size: number): Promise<Times> {
   await setSqliteDriverForTests(createMemoryDriver());
   await fillQueue(size);
-  for (const [step, times] of await measure()) results.set(step, [...(results.get(step) ?? []), median(times)]);
-}
-for (const [step, times] of results) {
-  print(step.padEnd(22) + times.map((time) => time.toFixed(2).padStart(12)).join(''));
+  return measure();
 }
 
 async function fillQueue(size: number): Promise<void> {
@@ -62,31 +95,34 @@ function sale(index: number, storeId: string): object {
   return { type: 'transaction', transaction: { id: `sale-${index}`, store_id: storeId, total_cents: 85_000 }, items };
 }
 
-async function measure(): Promise<Map<string, number[]>> {
-  const times = new Map<string, number[]>();
+/** The best round counts: whatever else the machine does only ever adds time. */
+async function measure(): Promise<Times> {
+  const db = await getLocalDb();
+  const times = new Map<string, number>();
   const timed = async <T>(step: string, work: () => Promise<T>): Promise<T> => {
     const start = performance.now();
     const result = await work();
-    times.set(step, [...(times.get(step) ?? []), performance.now() - start]);
+    times.set(step, Math.min(times.get(step) ?? Number.POSITIVE_INFINITY, performance.now() - start));
     return result;
   };
   for (let round = 0; round < ROUNDS; round++) {
     const options = { storeId: 'store-a', moneyFirst: true, excludeIds: new Set([`row-${round}`]) };
-    const batch = await timed('choose a batch', () => syncService.getPending(BATCH, options));
+    const batch = await timed(CHOOSE, () => syncService.getPending(BATCH, options));
+    if (batch.length < BATCH) throw new Error(`Only ${batch.length} rows were chosen`);
     const ids = batch.map((row) => row.id);
-    await timed('mark it as taken', () => syncService.markProcessing(ids));
+    await timed(MARK, () => syncService.markProcessing(ids));
     await timed('give it back', () => syncService.reclaimStuckProcessing('bench', { leaseMs: 0 }));
     await timed('anything to send?', () => syncService.getPending(1));
     await timed('queue a change', () =>
-      withDbTransaction((db) =>
+      withDbTransaction((tx) =>
         syncService.enqueue(
           {
             entityType: 'transactions',
             entityId: `new-${round}`,
             operation: 'create',
-            payload: sale(round, 'store-b'),
+            payload: sale(round, 'store-a'),
           },
-          { db, assertPolicy: false },
+          { db: tx, assertPolicy: false },
         ),
       ),
     );
@@ -105,12 +141,9 @@ async function measure(): Promise<Map<string, number[]>> {
         await syncService.compactDuplicateOrderUpdates();
         await syncService.compactIdenticalUnitUpdates('store-a');
       });
-      await timed('count one outlet', () => syncService.getSummaryForStore('store-a'));
+      await timed(COUNT, () => syncService.getSummaryForStore('store-a'));
+      await timed(READ_PAYLOADS, () => db.getFirstAsync(`SELECT COUNT(${QUEUE_OWNER_STORE_SQL}) FROM sync_queue`));
     }
   }
   return times;
-}
-
-function median(values: number[]): number {
-  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }

@@ -7,6 +7,7 @@ import type { SqlRow, SqlValue } from '@/db/driver/types';
 import { chunkList } from '@/db/sql-helpers';
 import { BARE_PAGE, buildBarePage, startBareBrowser } from '../e2e/bare-page';
 import { CHANGES, PAGE_SIZE, type PullTimes, timePull } from './pull-run';
+import { judge, print } from './report';
 
 /**
  * Applies a day of other tills' work. Against plain prepared upserts of the same rows, the ratio says what the rules
@@ -73,15 +74,6 @@ async function timePlainUpserts(rows: Rows): Promise<number> {
     for (const page of chunkList(values, PAGE_SIZE)) await db.runRowsAsync(sql, page);
   }
   return performance.now() - start;
-}
-
-function print(line: string): void {
-  process.stdout.write(`${line}\n`);
-}
-
-function judge(what: string, value: number, most: number): void {
-  print(`${what}: ${value.toFixed(2)} (at most ${most})`);
-  if (value > most) process.exitCode = 1;
 }
 
 console.log = () => undefined; // the engine tells what it does
