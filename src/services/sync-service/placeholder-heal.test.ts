@@ -68,6 +68,30 @@ it('gives every record its UUID wherever it is named', async () => {
   expect(await healLocalPlaceholderIds()).toEqual({ rewritten: 0, requeued: 0 });
 });
 
+it('keeps one of each where a record stands under its UUID already', async () => {
+  await db.execAsync(`
+    INSERT INTO transactions (id, total_cents) VALUES ('${SALE}', 1), ('${sale}', 2);
+    INSERT INTO transaction_items (id, transaction_id) VALUES ('old', '${SALE}'), ('online', '${sale}');
+    INSERT INTO sale_items (id, sale_id) VALUES ('only here', '${SALE}');
+    INSERT INTO payments (id, transaction_id) VALUES ('old', '${SALE}'), ('online', '${sale}'), ('unsent', '${SALE}');
+    INSERT INTO sale_allocation_paid_marks (sale_id) VALUES ('${SALE}'), ('${sale}');
+    INSERT INTO credit_transactions (id) VALUES ('${ENTRY}'), ('${entry}'), ('${PAYMENT}')`);
+  await queueRow({ entity_type: 'payments', entity_id: 'unsent' });
+  const entryRow = await queueRow({ entity_type: 'credit_transactions', entity_id: ENTRY, sync_status: 'failed' });
+  const stockRow = await queueRow({ entity_type: 'inventory', payload: { reference_id: SALE } });
+  await healLocalPlaceholderIds();
+
+  const ids = async (from: string) => (await db.getAllAsync(`SELECT id FROM ${from}`)).map(({ id }) => id).sort();
+  expect(await db.getAllAsync('SELECT id, total_cents FROM transactions')).toEqual([{ id: sale, total_cents: 2 }]);
+  expect(await ids('transaction_items')).toEqual(['online']);
+  expect(await ids(`sale_items WHERE sale_id = '${sale}'`)).toEqual(['only here']);
+  expect(await ids(`payments WHERE transaction_id = '${sale}'`)).toEqual(['online', 'unsent']);
+  expect(await ids('credit_transactions')).toEqual([entry, payment].sort());
+  expect(await readRow(entryRow)).toMatchObject({ entity_id: entry, sync_status: 'pending' });
+  expect(await readRow(stockRow)).toMatchObject({ payload: JSON.stringify({ reference_id: sale }) });
+  expect(await healLocalPlaceholderIds()).toEqual({ rewritten: 0, requeued: 0 });
+});
+
 describe('a payment’s share on the earlier balance', () => {
   const share = { entity_type: 'payment_allocations', payload: { sale_id: '__earlier_balance__', amount_cents: 5 } };
 
@@ -88,13 +112,17 @@ describe('a payment’s share on the earlier balance', () => {
     });
   });
 
-  it('goes when it stands there already', async () => {
+  it.each([
+    ['for the same payment', 'p1', 'b1', 'p1'],
+    ['for that payment under its UUID', PAYMENT, 'b1', payment],
+    ['under the same id', 'p1', 'a1', 'p2'],
+  ])('goes when it stands there already %s', async (_how, ownPayment, twinId, twinPayment) => {
     await db.execAsync(`
-      INSERT INTO payment_allocations (id, credit_transaction_id, sale_id) VALUES ('a1', 'p1', '__earlier_balance__');
-      INSERT INTO payment_balance_allocations (id, credit_transaction_id) VALUES ('b1', 'p1')`);
+      INSERT INTO payment_allocations (id, credit_transaction_id, sale_id) VALUES ('a1', '${ownPayment}', '__earlier_balance__');
+      INSERT INTO payment_balance_allocations (id, credit_transaction_id) VALUES ('${twinId}', '${twinPayment}')`);
     const id = await queueRow({ ...share, entity_id: 'a1' });
     await healLocalPlaceholderIds();
-    expect(await db.getAllAsync('SELECT id FROM payment_balance_allocations')).toEqual([{ id: 'b1' }]);
+    expect(await db.getAllAsync('SELECT id FROM payment_balance_allocations')).toEqual([{ id: twinId }]);
     expect(await readRow(id)).toMatchObject({ sync_status: 'synced' });
   });
 });

@@ -6,6 +6,8 @@ import { EARLIER_BALANCE_LINE_ID } from '@/lib/earlier-balance';
 import { isRecord } from '@/lib/guards';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { isLocalPlaceholderId, uuidForLocalPlaceholder } from '@/lib/sync/sync-ids';
+import { nowIso } from '@/lib/time';
+import { OPEN_ROW_SQL } from './open-rows';
 
 /**
  * Older versions gave money records ids of their own making, which the server doesn't take. The heal gives each the UUID
@@ -38,6 +40,13 @@ const SALE_REFERENCES: readonly TableColumns[] = [
   ['inventory_adjustments', ['reference_id']],
 ];
 
+/** What a sale's figures are added up from. */
+const SALE_PARTS: readonly [table: string, saleColumn: string][] = [
+  ['transaction_items', 'transaction_id'],
+  ['sale_items', 'sale_id'],
+  ['payments', 'transaction_id'],
+];
+
 const ACCOUNT_MONEY_TYPES = [
   'credit_transactions',
   'payment_allocations',
@@ -46,7 +55,7 @@ const ACCOUNT_MONEY_TYPES = [
 ];
 
 /** Queued changes that may name a healed record. */
-const HEALED_OUTBOX_TYPES = [...NO_DISCARD_OUTBOX_TYPES, 'receipts'];
+const HEALED_OUTBOX_TYPES = [...NO_DISCARD_OUTBOX_TYPES, 'receipts', 'inventory', 'inventory_adjustments'];
 
 export interface HealResult {
   rewritten: number;
@@ -63,10 +72,10 @@ export async function healLocalPlaceholderIdsOnDb(db: LocalDb): Promise<HealResu
   const tables = await existingTables(db);
   const uuids = new Map<string, string>();
   for (const id of await collectPlaceholders(db, tables)) uuids.set(id, uuidForLocalPlaceholder(id));
+  const renamed = await renameEverywhere(db, tables, uuids);
+  // Only now: a share's twin may name the same payment by its other id.
   const { moved, droppedIds } = await moveEarlierBalanceShares(db, tables);
   if (uuids.size === 0 && moved === 0) return { rewritten: 0, requeued: 0 };
-
-  const renamed = await renameEverywhere(db, tables, uuids);
   return { rewritten: moved + renamed, requeued: await requeueRewrittenRows(db, uuids, droppedIds) };
 }
 
@@ -117,8 +126,8 @@ async function moveEarlierBalanceShares(
   );
   for (const share of shares) {
     const twin = await db.getFirstAsync(
-      'SELECT 1 FROM payment_balance_allocations WHERE credit_transaction_id = ? AND deleted_at IS NULL',
-      [share.credit_transaction_id],
+      'SELECT 1 FROM payment_balance_allocations WHERE id = ? OR (credit_transaction_id = ? AND deleted_at IS NULL)',
+      [share.id, share.credit_transaction_id],
     );
     if (twin) droppedIds.add(share.id);
     else await db.runAsync(COPY_SHARE, [share.id]);
@@ -139,19 +148,38 @@ async function renameEverywhere(
 ): Promise<number> {
   if (uuids.size === 0) return 0;
   const ids = JSON.stringify(Object.fromEntries(uuids));
+  for (const [table, column] of SALE_PARTS) if (tables.has(table)) await dropDoubledParts(db, table, column, ids);
   let renamed = 0;
   for (const [table, columns] of [...MONEY_COLUMNS, ...SALE_REFERENCES]) {
     if (!tables.has(table)) continue;
-    for (const column of columns) {
-      const { changes } = await db.runAsync(
-        `UPDATE ${table} SET ${column} = (SELECT value FROM json_each(?) WHERE key = ${column})
-         WHERE ${column} IN (SELECT key FROM json_each(?))`,
-        [ids, ids],
-      );
-      renamed += changes;
-    }
+    for (const column of columns) renamed += await renameColumn(db, table, column, ids);
   }
   return renamed;
+}
+
+/**
+ * A record may stand under its UUID already, when the server has sent it. That copy stays and the other goes; what was
+ * unsent of it is still in the outbox. `ids` is a JSON object from placeholder to UUID.
+ */
+async function renameColumn(db: LocalDb, table: string, column: string, ids: string): Promise<number> {
+  const isPlaceholder = `${column} IN (SELECT key FROM json_each(?1))`;
+  const renamed = await db.runAsync(
+    `UPDATE OR IGNORE ${table} SET ${column} = (SELECT value FROM json_each(?1) WHERE key = ${table}.${column})
+     WHERE ${isPlaceholder}`,
+    [ids],
+  );
+  const dropped = await db.runAsync(`DELETE FROM ${table} WHERE ${isPlaceholder}`, [ids]);
+  return renamed.changes + dropped.changes;
+}
+
+/** Where the server's copy of a sale came with its parts, the old ones would double them. An unsent one is news. */
+async function dropDoubledParts(db: LocalDb, table: string, saleColumn: string, ids: string): Promise<void> {
+  await db.runAsync(
+    `DELETE FROM ${table}
+     WHERE ${saleColumn} IN (SELECT key FROM json_each(?) WHERE value IN (SELECT ${saleColumn} FROM ${table}))
+       AND id NOT IN (SELECT entity_id FROM sync_queue WHERE entity_type = ? AND ${OPEN_ROW_SQL})`,
+    [ids, table],
+  );
 }
 
 async function requeueRewrittenRows(
@@ -162,10 +190,11 @@ async function requeueRewrittenRows(
   let requeued = 0;
   for (const row of await readUnsentRows(db, HEALED_OUTBOX_TYPES)) {
     const healed = healRow(row, uuids);
-    if (droppedIds.has(row.entity_id) || droppedIds.has(healed.entity_id)) {
+    if (row.entity_type === 'payment_allocations' && droppedIds.has(healed.entity_id)) {
       await db.runAsync(
-        "UPDATE sync_queue SET sync_status = 'synced', last_error = NULL, retry_policy_reason = NULL WHERE id = ?",
-        [row.id],
+        `UPDATE sync_queue SET sync_status = 'synced', synced_at = ?, last_error = NULL, retry_policy_reason = NULL
+         WHERE id = ?`,
+        [nowIso(), row.id],
       );
     } else if (healed !== row) {
       await db.runAsync(
