@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
@@ -86,6 +86,16 @@ describe('queuing a change', () => {
     expect(await syncService.hasPending('customers', 'c1')).toBe(false);
     await queue(false);
     expect(await syncService.hasPending('customers', 'c1')).toBe(true);
+  });
+
+  it('keeps the order of one record’s changes that are made in the same millisecond', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const ids: string[] = [];
+    await withDbTransaction(async (db) => {
+      for (let change = 0; change < 10; change++) ids.push(await syncService.enqueue(item, { db }));
+    });
+    expect((await syncService.getPending()).map(({ id }) => id)).toEqual(ids);
   });
 
   // All writers share one connection: what is written beside an open transaction would go with its rollback.

@@ -9,6 +9,7 @@ import { isSyncInProgress, triggerThrottledSync } from '@/services/background-sy
 import { assertCanMutateOffline } from '@/services/session/offline-policy';
 import { useAuthStore } from '@/stores/auth-store';
 import { publishQueueSummaryToEvents } from './counts';
+import { OPEN_ROW_SQL } from './open-rows';
 import { onTurn } from './write';
 
 /** One local change on its way to the server. */
@@ -40,12 +41,15 @@ export interface EnqueueOptions {
 
 /**
  * Changes go out by the time of their queueing. When the clock was set back since the last ones, the next comes a
- * millisecond behind them, or an older change of the same record would be sent after it and win.
+ * millisecond behind them, or an older change of the same record would be sent after it and win. Of one record
+ * no two share a millisecond: their random ids would decide which is the later.
  */
 const QUEUED_AT_SQL = `COALESCE((
   SELECT strftime('%Y-%m-%dT%H:%M:%fZ', MAX(created_at), '+0.001 seconds') FROM (
     SELECT created_at FROM sync_queue WHERE ${SENDABLE_ROW_SQL} AND created_at > ?6
     UNION ALL SELECT created_at FROM sync_queue WHERE sync_status = 'processing' AND created_at > ?6
+    UNION ALL SELECT created_at FROM sync_queue WHERE entity_id = ?3 AND created_at >= ?6 AND entity_type = ?2
+      AND ${OPEN_ROW_SQL}
   )), ?6)`;
 
 const INSERT_ROW = `
