@@ -2,7 +2,7 @@ import { compareText } from '../compare-text';
 import { parseStage, stageRank } from '../fulfillment-stages';
 import { withoutLocalQueueKeys } from './payload-keys';
 import { unionChangedFieldsForSupersede } from './product-rebase';
-import type { QueuePayload } from './queue-payload';
+import { parseQueuePayload, type QueuePayload } from './queue-payload';
 
 /** What the planners see of a queued change. */
 export interface CompactRow {
@@ -41,6 +41,16 @@ export function planCustomerQueueCompact(rows: readonly CompactRow[]): CompactPl
 /** Keeps each order's change with the furthest delivery stage, whatever was queued later: an order never goes back. */
 export function planOrderQueueCompact(rows: readonly CompactRow[]): CompactPlan {
   return plan(rows, (a, b) => payloadStageRank(a.payload) - payloadStageRank(b.payload) || byTime(a, b));
+}
+
+/** What a change carries beside the fields of its record. */
+const CONFLICT_KEYS = ['version', 'conflict_hint', 'conflict_resolution'];
+
+/** True when the later change sets every field that the older one does. One that can't be read may say anything. */
+export function saysNoMoreThan(olderPayload: string | null, laterPayload: string | null): boolean {
+  const [older, later] = [parseQueuePayload(olderPayload), parseQueuePayload(laterPayload)];
+  if (!older || !later) return false;
+  return Object.keys(withoutLocalQueueKeys(older)).every((key) => key in later || CONFLICT_KEYS.includes(key));
 }
 
 function plan(rows: readonly CompactRow[], order: (a: CompactRow, b: CompactRow) => number): CompactPlan {

@@ -95,6 +95,19 @@ it('keeps an old shelf name back once a later one is sent, and only then', async
   for (const id of [alone, latest, saysMore, torn]) expect(await readRow(id)).toMatchObject({ sync_status: 'pending' });
 });
 
+it.each([
+  ['saved', null, 0],
+  ['saved after a conflict', 'client_wins', 0],
+  ['given up', 'server_wins', 1],
+])('remembers beyond a purge that a later shelf name was %s', async (_how, conflict_resolution, stillSent) => {
+  const shelf = { entity_type: 'product_categories', entity_id: 's1' };
+  await queueRow({ ...shelf, payload: { name: 'Drinks', conflict_hint: { strategy: 'needs_review' } } });
+  await queueRow({ ...shelf, payload: { name: 'Cold drinks' }, sync_status: 'synced', conflict_resolution });
+  await syncService.purgeSynced(undefined, { maxSyncedRows: 0 });
+  await syncService.retireOvertakenShelfRenames();
+  expect(await syncService.getPending()).toHaveLength(stillSent);
+});
+
 describe('equal edits of one unit', () => {
   const unit = { entity_type: 'product_uom_stacks', entity_id: 'u1' };
   const edit = (minute: number, fields = {}, store_id = 'store-a') =>

@@ -8,6 +8,7 @@ import {
   type CompactRow,
   planCustomerQueueCompact,
   planOrderQueueCompact,
+  saysNoMoreThan,
 } from '@/lib/sync/queue-compact';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import { nowIso } from '@/lib/time';
@@ -29,26 +30,36 @@ export function compactDuplicateOrderUpdates(): Promise<number> {
  * would win: the server keeps whichever comes last. A change that says more than the later one still goes out.
  */
 export function retireOvertakenShelfRenames(): Promise<number> {
-  return withDbTransaction(async (db) => {
-    const { changes } = await db.runAsync(
-      `UPDATE sync_queue AS older
-       SET sync_status = 'synced', synced_at = ?, last_error = 'Superseded by newer local shelf label',
-         conflict_resolution = 'superseded', retry_policy_reason = 'compacted_latest_intent'
-       WHERE entity_type = 'product_categories' AND operation = 'update' AND sync_status IN ('pending', 'failed')
-         AND json_valid(payload) AND EXISTS (
-           SELECT 1 FROM sync_queue newer
-           WHERE newer.entity_type = older.entity_type AND newer.entity_id = older.entity_id
-             AND newer.operation = 'update' AND newer.rowid > older.rowid
-             AND newer.sync_status = 'synced' AND newer.conflict_resolution IS NULL
-             AND NOT EXISTS (
-               SELECT 1 FROM json_each(iif(json_valid(older.payload), older.payload, '{}')) field
-               WHERE field.key NOT LIKE 'local\\_%' ESCAPE '\\'
-                 AND field.key NOT IN (
-                   SELECT key FROM json_each(iif(json_valid(newer.payload), newer.payload, '{}')))))`,
-      [nowIso()],
-    );
-    return changes;
-  }, 'outbox:retire-shelf-renames');
+  return withDbTransaction(retireOvertakenShelfRenamesIn, 'outbox:retire-shelf-renames');
+}
+
+/** A row that was closed without reaching the server has overtaken nothing. */
+const RENAMES_WITH_LATER_SQL = `
+  SELECT older.id, older.payload, newer.payload AS laterPayload
+  FROM sync_queue older JOIN sync_queue newer USING (entity_type, entity_id, operation)
+  WHERE entity_type = 'product_categories' AND operation = 'update' AND older.sync_status IN ('pending', 'failed')
+    AND newer.rowid > older.rowid AND newer.sync_status = 'synced'
+    AND COALESCE(newer.conflict_resolution, 'client_wins') = 'client_wins'`;
+
+export async function retireOvertakenShelfRenamesIn(db: LocalDb): Promise<number> {
+  const pairs = await db.getAllAsync<{ id: string; payload: string | null; laterPayload: string | null }>(
+    RENAMES_WITH_LATER_SQL,
+  );
+  const overtaken = new Set(
+    pairs.filter((pair) => saysNoMoreThan(pair.payload, pair.laterPayload)).map(({ id }) => id),
+  );
+  await retire(db, [...overtaken], 'Superseded by newer local shelf label');
+  return overtaken.size;
+}
+
+async function retire(db: LocalDb, ids: readonly string[], why: string): Promise<void> {
+  const now = nowIso();
+  await db.runRowsAsync(
+    `UPDATE sync_queue SET sync_status = 'synced', synced_at = ?, last_error = ?, conflict_resolution = 'superseded',
+       retry_policy_reason = 'compacted_latest_intent'
+     WHERE id = ?`,
+    ids.map((id) => [now, why, id]),
+  );
 }
 
 function compactUpdates(
@@ -118,13 +129,7 @@ export async function compactIdenticalUnitUpdates(storeId: string | null | undef
       if (!keeper) keepers.set(content, row);
       else if (willBeSent(keeper) && mayBeRetired(row)) retired.push(row.id);
     }
-    const now = nowIso();
-    await db.runRowsAsync(
-      `UPDATE sync_queue SET sync_status = 'synced', synced_at = ?, retry_policy_reason = 'compacted_latest_intent',
-         conflict_resolution = 'superseded', last_error = 'Identical newer unit edit retained for upload'
-       WHERE id = ?`,
-      retired.map((id) => [now, id]),
-    );
+    await retire(db, retired, 'Identical newer unit edit retained for upload');
     return retired.length;
   }, 'outbox:compact-units');
 }
