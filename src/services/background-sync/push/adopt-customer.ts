@@ -1,5 +1,6 @@
 import type { LocalDb } from '@/db';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
+import { hasOpenCreditOutboxForCustomerIn } from '@/db/outbox-sql';
 import type { ServerRow } from '@/lib/server-row';
 import { existingIds, readUnsentRows } from '@/services/sync-apply/unsent-work';
 import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync-service';
@@ -64,16 +65,21 @@ export async function adoptMergedCustomers(saved: readonly AnsweredRow[], turn: 
   return adopted;
 }
 
-async function adoptMerge(db: LocalDb, { loserId, winner, isRepeated }: CustomerMerge): Promise<void> {
-  const isKept = (await isHere(db, winner)) && (isRepeated || (await isUnsent(db, winner)));
-  await adoptMergedCustomerInDb(db, { loserId, winner: isKept ? { id: winner.id } : winner });
+async function adoptMerge(db: LocalDb, merge: CustomerMerge): Promise<void> {
+  const { loserId, winner } = merge;
+  await adoptMergedCustomerInDb(db, { loserId, winner: (await keepsOwnCopy(db, merge)) ? { id: winner.id } : winner });
 }
 
-/** A repeated answer tells of the customer as it was then: a copy that has come since knows more, of their debts too. */
-const isHere = async (db: LocalDb, { id }: ServerRow) => (await existingIds(db, 'customers', [String(id)])).size > 0;
-
-/** What was changed here stays on the screen until it is sent. */
-const isUnsent = async (db: LocalDb, { id }: ServerRow) => (await readUnsentRows(db, 'customers')).ids.has(String(id));
+/**
+ * True when this device knows the customer who stays better than the answer does. A repeated answer tells of them as they
+ * were then; and no answer holds what is unsent here, be it a new name or money that has moved their balance.
+ */
+async function keepsOwnCopy(db: LocalDb, { winner, isRepeated }: CustomerMerge): Promise<boolean> {
+  const id = String(winner.id);
+  if (!(await existingIds(db, 'customers', [id])).has(id)) return false;
+  if (isRepeated || (await readUnsentRows(db, 'customers')).ids.has(id)) return true;
+  return hasOpenCreditOutboxForCustomerIn(db, id);
+}
 
 function readMerge({ row, result }: AnsweredRow): CustomerMerge[] {
   const loserId = row.entity_id.trim();

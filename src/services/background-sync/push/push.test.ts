@@ -207,7 +207,16 @@ describe('a record that changed at the server', () => {
     expect(await read('customers', customerId)).toMatchObject({ name: 'Mrs Sarpong' });
   });
 
-  it('does so too when only the saved row names the customer who stays', async () => {
+  it('leaves that customer’s balance alone while money that moved it is unsent', async () => {
+    await insert('customers', { id: customerId, store_id: storeId, name: 'Adwoa', credit_balance_cents: 1234 });
+    const waiting = { retry_policy_reason: 'gate_b_waiting', last_conflict_at: new Date().toISOString() };
+    await queue('credit_transactions', { id: newId(), customer_id: customerId, amount_cents: 1234 }, waiting);
+    await queue('customers', { id: newId(), name: 'Adwoa', phone: '0240000099' });
+    expect(await push()).toMatchObject({ processed: 1, succeeded: 1 });
+    expect(await read('customers', customerId)).toMatchObject({ credit_balance_cents: 1234 });
+  });
+
+  it('moves everything too when only the saved row names the customer who stays', async () => {
     const twin = newId();
     await insert('customers', { id: twin, store_id: storeId, name: 'Adwoa' });
     const rowId = await queue('customers', { id: twin, name: 'Adwoa' });
