@@ -34,6 +34,9 @@ export async function tidyOutbox({ session }: Pick<SyncCycleContext, 'session'>)
       syncService.promoteBlockedPendingRows,
       restoreWalkInCustomers,
     ]);
+  } else if (await syncService.isLocalSchemaFaultStuck()) {
+    // The change that asked for an update has gone another way: this pass takes the request back.
+    await runEach([syncService.reclaimLocalSchemaFaultRows]);
   }
   if (unsent > 1) {
     await runEach([
