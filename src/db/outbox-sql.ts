@@ -124,5 +124,10 @@ export function isRefusedMoneyCreate(entityType: string, operation: string, fact
   if (facts.lastError === UNCONFIRMED_SAVED_ROW_MESSAGE && noDiscard.includes(entityType)) return true;
   if (!MONEY_CREATE_TYPES.includes(entityType)) return false;
   if (facts.hasServerCopy || facts.retryPolicyReason === 'version_conflict') return false;
-  return !ALREADY_SAVED.test(facts.lastError ?? '');
+  return !saysAlreadySaved(facts.lastError);
+}
+
+/** True for a refusal whose words say that the server has the record. */
+export function saysAlreadySaved(error: string | null | undefined): boolean {
+  return ALREADY_SAVED.test(error ?? '');
 }

@@ -4,7 +4,7 @@ import { useTestDb } from '@/db/testing';
 import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/allocation-review';
 import { installSyncEngine } from '@/services/background-sync';
 import { resultWithoutWork } from '@/services/background-sync/results';
-import { listStoppedChanges, type QueueViewer } from './stopped-changes';
+import { listStoppedChanges, listWaitingReasons, type QueueViewer } from './stopped-changes';
 import { queueRow, readRow, syncAs } from './sync-service/testing';
 
 const cashier: QueueViewer = { userId: 'u', role: 'cashier', canManageQueue: false };
@@ -68,6 +68,35 @@ it.each([
   const row = await readRow(id);
   expect(row?.sync_status).toBe(status);
   expect(JSON.parse(row?.payload ?? '').version).toBe(version);
+});
+
+it('tells why a change was refused for its content, and sends it again as it is', async () => {
+  const refusal = { retry_policy_reason: 'needs_review', last_error: 'That phone number is taken.' };
+  const id = await refused(refusal);
+  const { payload } = (await readRow(id)) ?? {};
+  const change = await only(manager);
+  expect(change.refusal).toBe(refusal.last_error);
+  await change.choose('Try sending again');
+  expect(await readRow(id)).toMatchObject({ sync_status: 'pending', payload, conflict_resolution: null });
+});
+
+it.each([
+  ['cash_ups', 'needs_review', 'This change is still only on this phone.'],
+  ['customers', 'needs_review', 'This change is still only on this phone.'],
+  ['cash_ups', 'non_retriable', 'This change was not sent.'],
+])('does not call a new row of %s saved that stopped as %s', async (entity_type, retry_policy_reason, where) => {
+  await refused({ entity_type, operation: 'create', retry_policy_reason, last_error: 'No.' });
+  expect(await only(cashier)).toMatchObject({ where, refusal: 'No.', labels: ['Try sending again'] });
+});
+
+it('finds a stopped change behind many that are still tried, and says what others wait for', async () => {
+  for (let row = 0; row < 60; row++) await refused({ created_at: '2020-01-01T00:00:00.000Z', last_error: 'Busy' });
+  const id = await refused(conflict);
+  const waiting = { sync_status: 'pending', retry_policy_reason: 'gate_b_waiting', last_error: 'Ama has to sign in.' };
+  await refused(waiting);
+  await refused(waiting);
+  expect((await only(cashier)).id).toBe(id);
+  expect(await listWaitingReasons('store-a')).toEqual(['Ama has to sign in.']);
 });
 
 it('lets only those who manage the outlet give up what stands nowhere else', async () => {

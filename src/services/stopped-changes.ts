@@ -12,12 +12,18 @@ import {
   competesWithOnlineCopy,
   discardUploadConfirmBody,
   HELD_FOR_OTHER_OUTLET_COPY,
+  isVersionConflict,
   keepsOnlineCopy,
   plainLanguagePushError,
+  SEND_AGAIN,
   type StoppedUpload,
   type StoppedUploadAction,
 } from '@/services/sync-service/upload-copy';
-import { canDiscardBlockedOutbound, isHeldForOtherOutlet } from '@/services/sync-service/upload-rules';
+import {
+  canDiscardBlockedOutbound,
+  canRetryBlockedOutbound,
+  isHeldForOtherOutlet,
+} from '@/services/sync-service/upload-rules';
 
 /** A change that sync no longer sends by itself, with what a person may do about it. */
 export interface StoppedChange {
@@ -61,14 +67,23 @@ const LIMIT = 50;
 
 /** The stopped changes of one outlet, or of the whole device, those refused longest ago first. */
 export async function listStoppedChanges(viewer: QueueViewer, storeId: string | null): Promise<StoppedChangeList> {
-  const { items, truncated } = await syncService.listOutboundStatusItems(LIMIT, { scopeStoreId: storeId });
+  const { items, truncated } = await syncService.listOutboundStatusItems(LIMIT, {
+    scopeStoreId: storeId,
+    only: 'stopped',
+  });
   const payments = items.some(isOrphanPaymentReviewItem) ? await readOrphanPayments() : new Map();
   const changes = items.flatMap((item) => {
     const payment = payments.get(item.id);
     if (payment) return [undecidedPayment(item, payment, viewer)];
     return item.hold ? [stoppedUpload(item, item.hold, viewer)] : [];
   });
-  return { changes, isTruncated: truncated && changes.length === items.length };
+  return { changes, isTruncated: truncated };
+}
+
+/** What changes wait for that sync goes on offering. Some wait until a certain person signs in, who has to be told. */
+export async function listWaitingReasons(storeId: string | null): Promise<string[]> {
+  const { items } = await syncService.listOutboundStatusItems(LIMIT, { scopeStoreId: storeId, only: 'waiting' });
+  return [...new Set(items.flatMap(({ lastError }) => lastError ?? []))];
 }
 
 async function readOrphanPayments(): Promise<Map<string, OrphanPaymentDetails>> {
@@ -84,7 +99,9 @@ function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: Qu
   if (isHeldForOtherOutlet(item)) {
     return { ...change, where: null, why: HELD_FOR_OTHER_OUTLET_COPY, refusal: null, choices: [] };
   }
-  const choices = hold.actions.flatMap((action) => {
+  // Money is never given up, so where that was the only way out it can be sent again instead.
+  const actions = hold.actions.length === 0 && canRetryBlockedOutbound(item) ? [SEND_AGAIN] : hold.actions;
+  const choices = actions.flatMap((action) => {
     const run = actionOf(item, hold, action, viewer);
     return run ? [choiceOf(item, action, run)] : [];
   });
@@ -93,7 +110,7 @@ function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: Qu
 }
 
 function refusalOf({ lastError, retryPolicyReason, customerRemoval }: OutboundStatusItem, hold: StoppedUpload) {
-  const isSaidAlready = customerRemoval || competesWithOnlineCopy(hold);
+  const isSaidAlready = customerRemoval || isVersionConflict(hold);
   // Without an error of the server's there still is a sentence for the reason.
   return isSaidAlready || lastError === plainLanguagePushError(null, retryPolicyReason) ? null : lastError;
 }
@@ -110,7 +127,7 @@ function actionOf(
   const { id } = item;
   switch (action.id) {
     case 'send_again':
-      if (competesWithOnlineCopy(hold) && canKeepDeviceCopy(viewer.role)) {
+      if (competesWithOnlineCopy(hold, item.lastError) && canKeepDeviceCopy(viewer.role)) {
         return thenSync(() => syncService.resolveReviewKeepDevice(id));
       }
       return async () => ((await syncService.retryOutboundUpload(id)) ? sendNow() : SENT);

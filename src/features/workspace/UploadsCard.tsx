@@ -63,6 +63,11 @@ export function UploadsCard({ storeId }: UploadsCardProps) {
           {describeSyncResult({ status: 'failed', succeeded: 0, errorMessage: failure }).text}
         </Banner>
       ) : null}
+      {stopped?.waitingFor.length ? (
+        <Banner tone="info" title="Some changes have to wait">
+          {stopped.waitingFor.join('\n')}
+        </Banner>
+      ) : null}
       {shown.length > 0 ? (
         <View role="list" style={styles.changes}>
           {shown.map((change) => (

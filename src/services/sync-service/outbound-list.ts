@@ -1,8 +1,16 @@
 import { withLocalDb } from '@/db';
+import { BLOCKED_ROW_SQL, HELD_FOR_OUTLET_SQL } from '@/db/push-selection';
 import { normalizeId } from '@/lib/normalize-id';
 import { isCustomerRemovalPayload } from '@/lib/sync/customer-merge';
+import { AUTH_REQUIRED_RETRY_REASON, GATE_B_WAITING_REASON } from '@/lib/sync/gate-b';
 import { type HomeOutboundView, homeOutboundVisible } from '@/lib/sync/home-outbound';
-import type { OutboxEntry, OutboxOperation, OutboxRetryReason, OutboxStatus } from '@/lib/sync/outbox-row';
+import {
+  ALLOCATION_PARENT_WAIT_REASON,
+  type OutboxEntry,
+  type OutboxOperation,
+  type OutboxRetryReason,
+  type OutboxStatus,
+} from '@/lib/sync/outbox-row';
 import { STORE_MISMATCH_REFUSED_BY_KEY } from '@/lib/sync/payload-keys';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
 import { queuedRowOwnerStoreId } from '@/lib/sync/row-owner';
@@ -41,7 +49,17 @@ export interface OutboundListOptions {
   scopeStoreId?: string | null;
   homeVisibility?: HomeOutboundView['visibility'];
   homeViewerUserId?: string | null;
+  /** Leaves out all others, of which there may be more than fit the list. */
+  only?: keyof typeof ONLY_SQL;
 }
+
+const ONLY_SQL = {
+  /** Sync may not send these by itself. */
+  stopped: `(${BLOCKED_ROW_SQL} OR ${HELD_FOR_OUTLET_SQL})`,
+  /** The server takes these once somebody has signed in, or another record has arrived. */
+  waiting: `retry_policy_reason IN
+    ('${GATE_B_WAITING_REASON}', '${AUTH_REQUIRED_RETRY_REASON}', '${ALLOCATION_PARENT_WAIT_REASON}')`,
+};
 
 export interface OutboundList {
   items: OutboundStatusItem[];
@@ -61,16 +79,17 @@ interface ListedRow {
 /** Unsent changes: first those that failed, then those on their way, then those that wait, each the oldest first. */
 export async function listOutboundStatusItems(
   limit = DEFAULT_LIMIT,
-  { scopeStoreId, homeVisibility = 'store', homeViewerUserId }: OutboundListOptions = {},
+  { scopeStoreId, homeVisibility = 'store', homeViewerUserId, only }: OutboundListOptions = {},
 ): Promise<OutboundList> {
   const syncStoreId = await currentSyncStoreId();
   const openStoreId = scopeStoreId?.trim();
   // Whose changes they are is known only once they are read.
   const readLimit = openStoreId ? Math.max(limit * 8, 64) : limit;
+  const rowsSql = `sync_queue WHERE ${OPEN_ROW_SQL} AND ${only ? ONLY_SQL[only] : 'TRUE'}`;
   return withLocalDb(async (db) => {
-    const total = await db.getFirstAsync<{ n: number }>(`SELECT COUNT(*) AS n FROM sync_queue WHERE ${OPEN_ROW_SQL}`);
+    const total = await db.getFirstAsync<{ n: number }>(`SELECT COUNT(*) AS n FROM ${rowsSql}`);
     const rows = await db.getAllAsync<OutboxEntry>(
-      `SELECT * FROM sync_queue WHERE ${OPEN_ROW_SQL}
+      `SELECT * FROM ${rowsSql}
        ORDER BY CASE sync_status WHEN 'failed' THEN 0 WHEN 'processing' THEN 1 ELSE 2 END, created_at LIMIT ?`,
       [readLimit],
     );

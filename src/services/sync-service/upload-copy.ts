@@ -1,4 +1,10 @@
-import { DROPPED_ROW_CATALOG_TYPES, DROPPED_ROW_STOCK_TYPES, isRefusedMoneyCreate } from '@/db/outbox-sql';
+import {
+  DROPPED_ROW_CATALOG_TYPES,
+  DROPPED_ROW_STOCK_TYPES,
+  isRefusedMoneyCreate,
+  saysAlreadySaved,
+  UNCONFIRMED_SAVED_ROW_MESSAGE,
+} from '@/db/outbox-sql';
 import { attemptsUsedUp, type QueuedChange, removesCustomer } from './upload-rules';
 
 // What a person reads about a change that stopped on its way. Each list of cases is read from the top.
@@ -77,7 +83,7 @@ export interface StoppedUploadAction {
   confirmAction: string;
 }
 
-const SEND_AGAIN: StoppedUploadAction = {
+export const SEND_AGAIN: StoppedUploadAction = {
   id: 'send_again',
   label: 'Try sending again',
   hint: 'Send what is on this phone.',
@@ -132,8 +138,18 @@ const ONLY_HERE = 'This change is still only on this phone.';
 const SAVED_ONLINE = 'Online already has a saved copy.';
 const CHEQUE_UNVERIFIED = 'Whether this cheque clear saved online is unverified.';
 
-/** Another version of the record stands online: sending this one again has to overrule it. */
-export const competesWithOnlineCopy = ({ where }: StoppedUpload): boolean => where === SAVED_ONLINE;
+const DIFFERENT_CHANGE = 'This phone has a different change, so Sync stopped instead of overwriting what is online.';
+
+/** The server named another version of the record; the card says all there is to say about that. */
+export const isVersionConflict = ({ why }: StoppedUpload): boolean => why === DIFFERENT_CHANGE;
+
+/** Sending this change again has to overrule a version online. One that was refused for its content has nothing to. */
+export const competesWithOnlineCopy = (hold: StoppedUpload, error: string | null): boolean =>
+  isVersionConflict(hold) || (hold.where === SAVED_ONLINE && error === UNCONFIRMED_SAVED_ROW_MESSAGE);
+
+/** Of a new record that the server refused there is no copy online, and nobody may be told that there is. */
+const isRefusedNewRecord = (operation: string, error: string): boolean =>
+  operation === 'create' && error !== UNCONFIRMED_SAVED_ROW_MESSAGE && !saysAlreadySaved(error);
 
 /** The card of a change that sync no longer sends, or null while it does. */
 export function explainStoppedUpload(
@@ -168,18 +184,18 @@ export function explainStoppedUpload(
   if (reason === 'version_conflict' || says('version conflict', 'another device saved', 'newer version')) {
     return {
       where: SAVED_ONLINE,
-      why: 'This phone has a different change, so Sync stopped instead of overwriting what is online.',
+      why: DIFFERENT_CHANGE,
       actions: [ALREADY_ONLINE, SEND_AGAIN],
     };
   }
-  if (reason === 'needs_review') {
-    if (says(CHEQUE_CLEAR_CONFLICT)) {
-      return {
-        where: CHEQUE_UNVERIFIED,
-        why: 'The server rejected the clear while recording how the cheque pays debts. Keep this row in the upload queue and try sending again. Do not discard it or pick a local-vs-online copy for this error.',
-        actions: [SEND_AGAIN],
-      };
-    }
+  if (reason === 'needs_review' && says(CHEQUE_CLEAR_CONFLICT)) {
+    return {
+      where: CHEQUE_UNVERIFIED,
+      why: 'The server rejected the clear while recording how the cheque pays debts. Keep this row in the upload queue and try sending again. Do not discard it or pick a local-vs-online copy for this error.',
+      actions: [SEND_AGAIN],
+    };
+  }
+  if (reason === 'needs_review' && !isRefusedNewRecord(change.operation, error)) {
     return {
       where: SAVED_ONLINE,
       why: 'Sync stopped and is waiting for you to choose which copy to keep.',

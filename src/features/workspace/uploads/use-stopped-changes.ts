@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { usePermission } from '@/features/permissions/use-permission';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { syncDetailsAccess } from '@/lib/sync/queue-access';
-import { listStoppedChanges, type StoppedChangeList } from '@/services/stopped-changes';
+import { listStoppedChanges, listWaitingReasons, type StoppedChangeList } from '@/services/stopped-changes';
 import { syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { syncEvents } from '@/stores/sync-events';
@@ -10,6 +10,8 @@ import { syncEvents } from '@/stores/sync-events';
 export interface StoppedChanges extends StoppedChangeList {
   /** All changes that the server lacks, these among them. */
   unsent: number;
+  /** What the server wants before it takes some of the others. */
+  waitingFor: string[];
   /** Why the last sync failed, until one succeeds. */
   lastFailure: string | null;
 }
@@ -37,9 +39,11 @@ export function useStoppedChanges(storeId: string | null): StoppedChanges | unde
         isOutdated = false;
         try {
           const list = await listStoppedChanges({ userId, role, canManageQueue }, storeId);
+          const waitingFor = await listWaitingReasons(storeId);
           const { pending, processing, failed } = await syncService.getSummary({ syncOutletOnly: true });
           const { lastFailureMessage } = await syncService.getPullStatusSnapshot();
-          if (isShown) setAnswer({ ...list, unsent: pending + processing + failed, lastFailure: lastFailureMessage });
+          if (isShown)
+            setAnswer({ ...list, waitingFor, unsent: pending + processing + failed, lastFailure: lastFailureMessage });
         } catch (error) {
           console.warn('[useStoppedChanges] The outbox could not be read', error);
         }
