@@ -159,11 +159,16 @@ export async function sumOpenFloorStockDelta(
   );
 }
 
-export async function hasStockOutboxStillSending(db: LocalDb, storeId: string): Promise<boolean> {
+/** `underWayOnly` counts only what is being uploaded in this moment. */
+export async function hasStockOutboxStillSending(
+  db: LocalDb,
+  storeId: string,
+  { underWayOnly = false } = {},
+): Promise<boolean> {
   const row = await db.getFirstAsync(
     `SELECT 1 FROM sync_queue
      WHERE entity_type IN ('inventory', 'transactions') AND entity_id >= ? AND entity_id < ?
-       AND ${sqlStockOutboxStillSending()} LIMIT 1`,
+       AND ${sqlStockOutboxStillSending()} ${underWayOnly ? "AND sync_status = 'processing'" : ''} LIMIT 1`,
     outletRange(storeId),
   );
   return row !== null;

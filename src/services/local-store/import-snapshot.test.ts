@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { getLocalDb, type LocalDb, type SqlValue } from '@/db';
+import { readStockReloadOwed } from '@/db/stock';
 import { useTestDb } from '@/db/testing';
 import type { BootstrapAnswer } from '@/services/store/bootstrap-payload';
 import { normalizeBootstrapPayload } from '@/services/store/normalize-payload';
@@ -163,6 +164,15 @@ describe('importing a snapshot', () => {
       { product_id: 'rice', location_id: 'warehouse', quantity_base: 50 },
       { product_id: 'soap', location_id: 'floor', quantity_base: 4 },
     ]);
+  });
+
+  test('stock is loaded again when the snapshot may already hold a sale that was on its way', async () => {
+    await queue('transactions', `${OUTLET}:s1`, { adjustments: [{ adjustment_id: 'a1' }] }, 'create');
+    await importSnapshot({ inventory: [] });
+    expect(await readStockReloadOwed(db, OUTLET)).toBeNull();
+    await db.execAsync("UPDATE sync_queue SET sync_status = 'processing'");
+    await importSnapshot({ inventory: [] });
+    expect(await readStockReloadOwed(db, OUTLET)).not.toBeNull();
   });
 
   test('a customer with an unsent payment keeps their balance, and so does the ledger row', async () => {

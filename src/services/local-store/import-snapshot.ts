@@ -1,6 +1,7 @@
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
 import { errorText } from '@/db/sql-helpers';
+import { hasStockOutboxStillSending, markStockReloadOwed } from '@/db/stock';
 import { filledText, type ServerRow } from '@/lib/server-row';
 import { nowIso } from '@/lib/time';
 import {
@@ -173,6 +174,8 @@ async function importStock({ db, outlet, payload, now, has }: Import): Promise<v
   if (has('inventory')) await replaceInventory(db, id, payload.inventory, now);
   if (has('inventory_balances')) await replaceBalances(db, id, payload.inventory_balances, now);
   await replaceInventoryAdjustments(db, payload.inventory_adjustments, now);
+  // A sale on its way was taken off the server's figures, which may hold it already. No later change would say so.
+  if (await hasStockOutboxStillSending(db, id, { underWayOnly: true })) await markStockReloadOwed(db, id);
 }
 
 async function importPeopleAndSales({ db, outlet, payload, now, has }: Import): Promise<void> {
