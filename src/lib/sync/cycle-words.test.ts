@@ -14,3 +14,7 @@ it.each([
   expect(answer.tone).toBe(tone);
   expect(answer.text).toMatch(text);
 });
+
+it('does not call a device up to date that still holds changes', () => {
+  expect(describeSyncResult({ status: 'success', succeeded: 0, queueDepthAfter: 2 }).tone).toBe('info');
+});

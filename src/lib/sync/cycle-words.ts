@@ -26,10 +26,14 @@ const WORDS: readonly [log: RegExp, tone: SyncAnswer['tone'], text: string][] = 
 export function describeSyncResult(result: {
   status: string;
   succeeded: number;
+  queueDepthAfter?: number;
   errorMessage?: string | null;
 }): SyncAnswer {
   const { status, succeeded, errorMessage } = result;
   if (status === 'success') {
+    // A cycle passes over what is held or stopped, and still succeeds.
+    if (succeeded === 0 && result.queueDepthAfter)
+      return { tone: 'info', text: 'Some changes are still waiting to upload.' };
     if (succeeded === 0) return { tone: 'success', text: 'Everything is up to date.' };
     return { tone: 'success', text: succeeded === 1 ? '1 change uploaded.' : `${succeeded} changes uploaded.` };
   }
