@@ -32,6 +32,10 @@ export const STAFF_CONSOLE_ORIGINS = list(
 /** Error collector, as `https://<public key>@<host>/errors/1`; without it nothing is reported. */
 export const ERROR_REPORT_URL = (process.env.EXPO_PUBLIC_ERROR_REPORT_URL ?? '').trim();
 
+/** The site that lists the releases, and the domain of the file store to which its links to a package lead. */
+export const RELEASE_SITE_HOST = process.env.EXPO_PUBLIC_RELEASE_SITE_HOST || 'code.example';
+export const RELEASE_STORAGE_DOMAIN = process.env.EXPO_PUBLIC_RELEASE_STORAGE_DOMAIN || 'release-files.example';
+
 /** Where a server on the developer's own machine listens. */
 export const LOCAL_SERVER_PORT = 3001;
 
