@@ -18,4 +18,6 @@ export interface ApkDownloadStatus {
 /** How far the download of a new Android package is. Screens of every target can follow it without loading its code. */
 export const useApkDownloadStore = create<ApkDownloadStatus>()(() => ({ phase: 'idle', progress: null }));
 
-export const isDownloadUnderWay = (phase: ApkDownloadPhase) => phase === 'downloading' || phase === 'paused';
+export function isDownloadUnderWay(phase: ApkDownloadPhase): phase is 'downloading' | 'paused' {
+  return phase === 'downloading' || phase === 'paused';
+}

@@ -23,9 +23,11 @@ export const useNoticeStore = create<{ notices: readonly Notice[] }>()(() => ({ 
 
 const OK: NoticeButton = { text: 'OK' };
 
-export function showNotice(notice: Omit<Notice, 'buttons'> & { buttons?: readonly NoticeButton[] }): void {
+/** Whoever shows a notice without buttons takes it away again, by answering the one that is given back. */
+export function showNotice(notice: Omit<Notice, 'buttons'> & { buttons?: readonly NoticeButton[] }): Notice {
   const shown: Notice = { buttons: [OK], ...notice };
   useNoticeStore.setState(({ notices }) => ({ notices: [...notices, shown] }));
+  return shown;
 }
 
 /** Takes the notice off the screen and runs the pressed button's action, or the dismissal's without one. */

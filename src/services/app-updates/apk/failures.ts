@@ -30,3 +30,8 @@ export function refusalStatus(error: unknown): number | null {
   const status = /\bHTTP (\d{3})\b/.exec(textOf(error))?.[1];
   return status ? Number(status) : null;
 }
+
+/** No further try will bring this package. */
+export function isPackageMissing(error: string): boolean {
+  return error === NO_APK_AVAILABLE || [404, 410].includes(refusalStatus(error) ?? 0);
+}
