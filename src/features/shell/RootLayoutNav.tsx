@@ -23,6 +23,7 @@ import { ReportableErrorDialog } from './overlays/ReportableErrorDialog';
 import { OnlineReconnectPrompt } from './passcode/OnlineReconnectPrompt';
 import { getInstanceAdapter } from './start-up/instance-adapter';
 import { ElectronUpdateChip } from './updates/ElectronUpdateChip';
+import { NativeUpdatePrompt } from './updates/NativeUpdatePrompt';
 import { UpdateRequiredGate } from './updates/UpdateRequiredGate';
 import { useForceUpdateGate } from './updates/use-force-update-gate';
 
@@ -71,6 +72,7 @@ export function RootLayoutNav() {
       <OnlineReconnectPrompt />
       <OutletLaunchOverlay />
       <ElectronUpdateChip />
+      {mustUpdate ? null : <NativeUpdatePrompt pathname={pathname} />}
       <ElectronQuitConfirmModal />
       {/* Two of them would cover each other, and nobody gets past the gate. */}
       {mustUpdate ? <UpdateRequiredGate {...update} onUpdate={applyUpdate} /> : <SessionLock />}

@@ -6,6 +6,7 @@ import { Button } from '@/components/kit';
 import { Text } from '@/components/Text';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { DownloadBar } from './DownloadBar';
 
 const KEEP_INSTALLED =
   'Do not uninstall the app — that deletes uploads that have not reached the cloud yet. If install fails or the old version comes back, reopen the app and tap Fix my device (it backs up pending uploads first).';
@@ -60,13 +61,7 @@ export function UpdateRequiredGate({
             <Text style={[styles.text, { color: colors.neutral }]}>{KEEP_INSTALLED}</Text>
             {isDownloading ? (
               <View style={styles.progress}>
-                <View
-                  role="progressbar"
-                  aria-valuenow={percent}
-                  style={[styles.track, { backgroundColor: colors.surfaceBorder }]}
-                >
-                  <View style={[styles.fill, { width: `${percent}%`, backgroundColor: colors.primary }]} />
-                </View>
+                <DownloadBar percent={percent} />
                 <Text style={[styles.percent, { color: colors.neutralStrong }]}>{`${percent}%`}</Text>
               </View>
             ) : (
@@ -112,8 +107,6 @@ const styles = StyleSheet.create({
   title: { fontSize: FONT_SIZE.xl, fontWeight: '700', textAlign: 'center' },
   text: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 23, textAlign: 'center' },
   progress: { width: '100%', alignItems: 'center', gap: 8 },
-  track: { width: '100%', height: 10, borderRadius: 5, overflow: 'hidden' },
-  fill: { height: '100%', borderRadius: 5 },
   percent: { fontSize: FONT_SIZE.md, fontWeight: '600', fontVariant: ['tabular-nums'] },
   version: { fontSize: FONT_SIZE.sm, fontWeight: '500' },
 });

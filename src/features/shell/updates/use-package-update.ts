@@ -1,0 +1,37 @@
+import { useState } from 'react';
+import { apkUpdateService, DOWNLOAD_CANCELLED } from '@/services/app-updates/apk';
+import { type ReinstallInfo, updateService } from '@/services/app-updates/update-service';
+import { isDownloadUnderWay, useApkDownloadStore } from '@/stores/apk-download-store';
+
+export type UpdateStage = 'offer' | 'preparing' | 'downloading' | 'paused' | 'installing';
+
+/** Takes a person through the download and the install of a release, and says where they stand. */
+export function usePackageUpdate(release: ReinstallInfo, onInstallerOpened: () => void) {
+  const { phase, progress } = useApkDownloadStore();
+  /** Where they stand whenever no download is under way: before it, or after it. */
+  const [step, setStep] = useState<'offer' | 'preparing' | 'installing'>('offer');
+  const [problem, setProblem] = useState('');
+  const isUnderWay = isDownloadUnderWay(phase);
+  if (isUnderWay && step === 'preparing') setStep('installing');
+
+  const openDownloadPage = () => updateService.openDownloadPage(true);
+
+  const start = async () => {
+    if (!apkUpdateService.isSupported()) return openDownloadPage();
+    setProblem('');
+    setStep('preparing');
+    const result = await apkUpdateService.downloadAndInstall(release);
+    if (!result.success && result.error === DOWNLOAD_CANCELLED) return;
+    setStep('offer');
+    if (result.success) onInstallerOpened();
+    else setProblem(result.error);
+  };
+
+  const cancel = () => {
+    setStep('offer');
+    return apkUpdateService.cancelDownload();
+  };
+
+  const stage: UpdateStage = isUnderWay ? phase : step;
+  return { stage, progress: isUnderWay ? progress : null, problem, start, cancel, openDownloadPage };
+}
