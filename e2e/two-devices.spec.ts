@@ -36,6 +36,8 @@ const openTwoDevices = (browser: Browser) =>
 
 const label = (page: Page, name: string) => page.getByLabel(`Name of ${name}`, { exact: true });
 
+const count = (page: Page, name: string) => page.getByRole('group', { name });
+
 async function rename(page: Page, from: string, to: string): Promise<void> {
   await label(page, from).fill(to);
   await page.getByRole('button', { name: 'Rename', disabled: false }).click();
@@ -87,4 +89,30 @@ test('a server that answers nonsense is named, and gets the change by itself lat
   await expect(page.getByText('Something else answered in place of the server')).toBeVisible();
   await expect(page.getByText('Everything is saved online')).toBeVisible({ timeout: 25_000 });
   expect(server.store.get('product_categories', DRINKS)?.name).toBe('Cold drinks');
+});
+
+test('a server that asks for a pause gets it, and the till goes on meanwhile', async ({ context }) => {
+  const page = await openDevice(context);
+  const pushedAt: number[] = [];
+  page.on('request', (request) => request.url().endsWith('/sync/push') && pushedAt.push(Date.now()));
+  server.faults.next('/sync/push', { kind: 'rate-limited', waitSeconds: 6 });
+  await rename(page, 'Drinks', 'Cold drinks');
+  await expect(page.getByText('The server is busy')).toBeVisible();
+  await rename(page, 'Soap', 'Soap and bleach');
+  await expect(count(page, 'Pending: 2')).toBeVisible();
+
+  await expect(page.getByText('Everything is saved online')).toBeVisible({ timeout: 45_000 });
+  const [refusedAt = 0, nextAt = 0] = pushedAt;
+  expect(nextAt - refusedAt).toBeGreaterThanOrEqual(6000);
+});
+
+test('a change that the server refuses is counted and explained, and holds up no other', async ({ context }) => {
+  const page = await openDevice(context);
+  server.refusals.next('product_categories', { code: 'PERMISSION_DENIED', error: 'You may not rename shelves.' });
+  await rename(page, 'Drinks', 'Cold drinks');
+  await expect(page.getByText('1 change needs you')).toBeVisible();
+  await rename(page, 'Soap', 'Soap and bleach');
+  await expect.poll(() => server.store.get('product_categories', SOAP)?.name).toBe('Soap and bleach');
+  await page.screenshot({ path: '/tmp/s/refusal.png' });
+  for (const text of ['Pending: 0', 'Failed: 0', 'Needs review: 1']) await expect(count(page, text)).toBeVisible();
 });

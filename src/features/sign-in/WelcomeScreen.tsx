@@ -34,7 +34,7 @@ export function WelcomeScreen() {
         {/* Which way leads is known in a moment; until then the buttons only keep their place. */}
         <View style={[styles.ways, leads === null && styles.unsettled]}>
           <Button key={first.title} fullWidth size="lg" {...first} />
-          <Button key={second.title} fullWidth size="lg" variant="secondary" {...second} />
+          <Button key={second.title} fullWidth size="lg" variant="outline" {...second} />
         </View>
         <View style={styles.promises}>
           {PROMISES.map(([icon, text]) => (

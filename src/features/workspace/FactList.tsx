@@ -11,7 +11,9 @@ export function FactList({ facts }: { facts: readonly (readonly [name: string, v
       {facts.map(([name, value]) => (
         <View key={name} style={styles.fact}>
           <Text style={[styles.name, { color: colors.neutral }]}>{name}</Text>
-          <Text style={[styles.value, { color: colors.neutralStrong }]}>{value}</Text>
+          <Text style={[styles.value, { color: colors.neutralStrong }]}>
+            {typeof value === 'number' ? value.toLocaleString('en-US') : value}
+          </Text>
         </View>
       ))}
     </View>

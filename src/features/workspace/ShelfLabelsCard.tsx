@@ -22,8 +22,10 @@ function ShelfLabelField({ storeId, label }: { storeId: string; label: ShelfLabe
   const [name, setName] = useState(label.name);
   const [isSaving, setIsSaving] = useState(false);
   const trimmed = name.trim();
+  const isChanged = trimmed !== '' && trimmed !== label.name;
 
   const save = async () => {
+    if (!isChanged || isSaving) return;
     setIsSaving(true);
     try {
       await renameShelfLabel(storeId, label.id, trimmed);
@@ -40,15 +42,10 @@ function ShelfLabelField({ storeId, label }: { storeId: string; label: ShelfLabe
         accessibilityLabel={`Name of ${label.name}`}
         value={name}
         onChangeText={setName}
+        onSubmitEditing={() => void save()}
         containerStyle={styles.field}
       />
-      <Button
-        title="Rename"
-        variant="secondary"
-        disabled={!trimmed || trimmed === label.name}
-        loading={isSaving}
-        onPress={() => void save()}
-      />
+      <Button title="Rename" variant="secondary" disabled={!isChanged} loading={isSaving} onPress={() => void save()} />
     </View>
   );
 }

@@ -13,6 +13,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { SectionCard } from './SectionCard';
 import { StoppedChangeItem } from './uploads/StoppedChangeItem';
+import { UploadCounts } from './uploads/UploadCounts';
 import { useStoppedChanges } from './uploads/use-stopped-changes';
 import { useSyncHealth } from './use-sync-health';
 
@@ -34,7 +35,9 @@ export function UploadsCard({ storeId }: UploadsCardProps) {
 
   const changes = stopped?.changes ?? [];
   const shown = showsAll ? changes : changes.slice(0, SHOWN_AT_FIRST);
-  const { icon, color, text } = headline(changes.length, stopped?.unsent ?? pendingCount);
+  const counts = stopped?.counts;
+  const unsent = counts ? counts.pending + counts.failed + counts.needsReview : pendingCount;
+  const { icon, color, text } = headline(changes.length, unsent);
   const failure = needsPasscode ? null : stopped?.lastFailure;
 
   const sync = async () => {
@@ -58,6 +61,7 @@ export function UploadsCard({ storeId }: UploadsCardProps) {
           </AppText>
         </View>
       </View>
+      <UploadCounts counts={counts} />
       {failure ? (
         <Banner tone="warning" title="The last sync failed">
           {describeSyncResult({ status: 'failed', succeeded: 0, errorMessage: failure }).text}

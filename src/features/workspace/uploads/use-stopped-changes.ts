@@ -2,18 +2,27 @@ import { useEffect, useState } from 'react';
 import { usePermission } from '@/features/permissions/use-permission';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { syncDetailsAccess } from '@/lib/sync/queue-access';
-import { listStoppedChanges, listWaitingReasons, type StoppedChangeList } from '@/services/stopped-changes';
+import { listStoppedChanges, type StoppedChangeList } from '@/services/stopped-changes';
 import { syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { syncEvents } from '@/stores/sync-events';
 
+/** Each change that the server lacks is counted under one of them. */
+export interface UnsentCounts {
+  pending: number;
+  failed: number;
+  needsReview: number;
+}
+
 export interface StoppedChanges extends StoppedChangeList {
-  /** All changes that the server lacks, these among them. */
-  unsent: number;
-  /** What the server wants before it takes some of the others. */
-  waitingFor: string[];
+  counts: UnsentCounts;
   /** Why the last sync failed, until one succeeds. */
   lastFailure: string | null;
+}
+
+async function countUnsent(): Promise<UnsentCounts> {
+  const { pending, processing, failed, needsReview } = await syncService.getSummary({ syncOutletOnly: true });
+  return { pending: pending + processing, failed: failed - needsReview, needsReview };
 }
 
 /** The changes that wait for a person, read anew whenever the outbox moved. Undefined until the first answer. */
@@ -39,11 +48,9 @@ export function useStoppedChanges(storeId: string | null): StoppedChanges | unde
         isOutdated = false;
         try {
           const list = await listStoppedChanges({ userId, role, canManageQueue }, storeId);
-          const waitingFor = await listWaitingReasons(storeId);
-          const { pending, processing, failed } = await syncService.getSummary({ syncOutletOnly: true });
+          const counts = await countUnsent();
           const { lastFailureMessage } = await syncService.getPullStatusSnapshot();
-          if (isShown)
-            setAnswer({ ...list, waitingFor, unsent: pending + processing + failed, lastFailure: lastFailureMessage });
+          if (isShown) setAnswer({ ...list, counts, lastFailure: lastFailureMessage });
         } catch (error) {
           console.warn('[useStoppedChanges] The outbox could not be read', error);
         }

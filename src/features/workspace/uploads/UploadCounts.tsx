@@ -1,0 +1,53 @@
+import { StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/Text';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import type { ColorKey } from '@/theme/palettes';
+import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
+import type { UnsentCounts } from './use-stopped-changes';
+
+const CELLS: readonly [key: keyof UnsentCounts, label: string, color: ColorKey][] = [
+  ['pending', 'Pending', 'primary'],
+  ['failed', 'Failed', 'danger'],
+  ['needsReview', 'Needs review', 'warningStrong'],
+];
+
+/** The changes that the server lacks, by what holds them up. */
+export function UploadCounts({ counts }: { counts: UnsentCounts | undefined }) {
+  const colors = useThemeColor();
+  const isStacked = useUiDensity().stackTitleAndPrice;
+  return (
+    <View style={[styles.counts, !isStacked && styles.inRow]}>
+      {CELLS.map(([key, label, color]) => {
+        const count = counts?.[key] ?? '…';
+        return (
+          <View
+            key={key}
+            role="group"
+            aria-label={`${label}: ${count}`}
+            style={[styles.cell, isStacked && styles.line, { backgroundColor: colors.backgroundSoft }]}
+          >
+            <AppText
+              variant="lg"
+              weight="bold"
+              style={[styles.count, { color: colors[counts?.[key] ? color : 'neutral'] }]}
+            >
+              {count}
+            </AppText>
+            <AppText variant="sm" style={{ color: colors.neutral }}>
+              {label}
+            </AppText>
+          </View>
+        );
+      })}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  counts: { gap: 8 },
+  inRow: { flexDirection: 'row' },
+  cell: { flexGrow: 1, alignItems: 'center', padding: 8, borderRadius: KIT_RADIUS.control },
+  line: { flexDirection: 'row-reverse', justifyContent: 'space-between', paddingHorizontal: 12 },
+  count: { fontVariant: ['tabular-nums'] },
+});
