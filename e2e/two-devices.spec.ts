@@ -113,6 +113,5 @@ test('a change that the server refuses is counted and explained, and holds up no
   await expect(page.getByText('1 change needs you')).toBeVisible();
   await rename(page, 'Soap', 'Soap and bleach');
   await expect.poll(() => server.store.get('product_categories', SOAP)?.name).toBe('Soap and bleach');
-  await page.screenshot({ path: '/tmp/s/refusal.png' });
   for (const text of ['Pending: 0', 'Failed: 0', 'Needs review: 1']) await expect(count(page, text)).toBeVisible();
 });

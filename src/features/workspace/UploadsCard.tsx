@@ -5,7 +5,7 @@ import { Banner, Button } from '@/components/kit';
 import { showSyncAnswer } from '@/components/show-sync-answer';
 import { AppText, Text } from '@/components/Text';
 import { formatReportDateTime } from '@/lib/report-date-time';
-import { describeSyncResult } from '@/lib/sync/cycle-words';
+import { describeSyncResult, SERVER_BUSY } from '@/lib/sync/cycle-words';
 import { syncNow } from '@/services/background-sync/sync-now';
 import { useAuthStore } from '@/stores/auth-store';
 import type { ColorKey } from '@/theme/palettes';
@@ -62,7 +62,9 @@ export function UploadsCard({ storeId }: UploadsCardProps) {
         </View>
       </View>
       <UploadCounts counts={counts} />
-      {failure ? (
+      {stopped?.isServerBusy ? (
+        <Banner tone="info">{SERVER_BUSY}</Banner>
+      ) : failure ? (
         <Banner tone="warning" title="The last sync failed">
           {describeSyncResult({ status: 'failed', succeeded: 0, errorMessage: failure }).text}
         </Banner>

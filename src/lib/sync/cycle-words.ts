@@ -5,13 +5,14 @@ export interface SyncAnswer {
   text: string;
 }
 
+export const SERVER_BUSY = 'The server is busy. Sync goes on by itself in a moment.';
 const TRY_AGAIN = 'Try again in a moment.';
 
 /** What the engine says of itself, for logs, and what a person reads in its place. */
 const WORDS: readonly [log: RegExp, tone: SyncAnswer['tone'], text: string][] = [
   [/^Device access paused \(device_blocked\)/, 'error', BLOCKED_DEVICE_MESSAGE],
   [/^Device access paused/, 'error', 'This device may not sync with the outlet now. Ask the owner.'],
-  [/^API rate limited|^Circuit breaker/, 'info', 'The server is busy. Sync goes on by itself in a moment.'],
+  [/^API rate limited|^Circuit breaker/, 'info', SERVER_BUSY],
   [/^Sync paused/, 'info', `This device is busy with its own data. ${TRY_AGAIN}`],
   [/^Sync cycle/, 'error', `Sync took too long and was stopped. ${TRY_AGAIN}`],
   [

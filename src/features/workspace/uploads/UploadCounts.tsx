@@ -25,7 +25,7 @@ export function UploadCounts({ counts }: { counts: UnsentCounts | undefined }) {
             key={key}
             role="group"
             aria-label={`${label}: ${count}`}
-            style={[styles.cell, isStacked && styles.line, { backgroundColor: colors.backgroundSoft }]}
+            style={[styles.cell, isStacked ? styles.line : styles.third, { backgroundColor: colors.backgroundSoft }]}
           >
             <AppText
               variant="lg"
@@ -47,7 +47,8 @@ export function UploadCounts({ counts }: { counts: UnsentCounts | undefined }) {
 const styles = StyleSheet.create({
   counts: { gap: 8 },
   inRow: { flexDirection: 'row' },
-  cell: { flexGrow: 1, alignItems: 'center', padding: 8, borderRadius: KIT_RADIUS.control },
+  cell: { alignItems: 'center', padding: 8, borderRadius: KIT_RADIUS.control },
+  third: { flex: 1, paddingHorizontal: 2 },
   line: { flexDirection: 'row-reverse', justifyContent: 'space-between', paddingHorizontal: 12 },
   count: { fontVariant: ['tabular-nums'] },
 });

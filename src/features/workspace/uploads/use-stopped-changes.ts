@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react';
 import { usePermission } from '@/features/permissions/use-permission';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { syncDetailsAccess } from '@/lib/sync/queue-access';
-import { listStoppedChanges, type StoppedChangeList } from '@/services/stopped-changes';
+import { getApiRateLimitWaitMs } from '@/services/api';
+import { listStoppedChanges, listWaitingReasons, type StoppedChangeList } from '@/services/stopped-changes';
 import { syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { syncEvents } from '@/stores/sync-events';
@@ -16,8 +17,12 @@ export interface UnsentCounts {
 
 export interface StoppedChanges extends StoppedChangeList {
   counts: UnsentCounts;
+  /** What the server wants before it takes some of the others. */
+  waitingFor: string[];
   /** Why the last sync failed, until one succeeds. */
   lastFailure: string | null;
+  /** The server has asked for a pause. That is no failure, but nothing is sent meanwhile. */
+  isServerBusy: boolean;
 }
 
 async function countUnsent(): Promise<UnsentCounts> {
@@ -48,9 +53,11 @@ export function useStoppedChanges(storeId: string | null): StoppedChanges | unde
         isOutdated = false;
         try {
           const list = await listStoppedChanges({ userId, role, canManageQueue }, storeId);
+          const waitingFor = await listWaitingReasons(storeId);
           const counts = await countUnsent();
           const { lastFailureMessage } = await syncService.getPullStatusSnapshot();
-          if (isShown) setAnswer({ ...list, counts, lastFailure: lastFailureMessage });
+          const isServerBusy = getApiRateLimitWaitMs('sync') > 0;
+          if (isShown) setAnswer({ ...list, waitingFor, counts, lastFailure: lastFailureMessage, isServerBusy });
         } catch (error) {
           console.warn('[useStoppedChanges] The outbox could not be read', error);
         }
