@@ -10,6 +10,7 @@ import { bootstrapCalls } from './bootstrap';
 import { deviceCalls } from './devices';
 import { invitationCalls } from './invitations';
 import { outletCalls } from './outlets';
+import { productCalls } from './products';
 import { ownRelease, releaseCalls } from './releases';
 import { serviceCalls } from './service';
 import { signUpCalls } from './sign-up';
@@ -26,6 +27,7 @@ const CALLS = [
   staffCalls,
   invitationCalls,
   deviceCalls,
+  productCalls,
   syncCalls,
 ];
 

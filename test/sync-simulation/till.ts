@@ -1,17 +1,13 @@
 // Runs on a device, inside the application: what a person does there besides selling.
 
-import { setSqliteDriverForTests, withLocalDb } from '@/db';
+import { setSqliteDriverForTests } from '@/db';
 import type { SqliteDriver } from '@/db/driver/types';
-import { clearStockReloadOwed, readStockReloadOwed } from '@/db/stock';
 import '@/services/session';
 import { requestSync, triggerForegroundSync } from '@/services/background-sync';
 import { startSyncEngine } from '@/services/background-sync/start';
-import { localStoreService } from '@/services/local-store';
 import { openOutlet } from '@/services/outlet-entry';
-import { storeService } from '@/services/store';
-import { provideOutboxHelpers, syncService } from '@/services/sync-service';
+import { syncService } from '@/services/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
-import { openSession } from './till-writes';
 
 export * from './till-writes';
 
@@ -26,11 +22,6 @@ const session = useAuthStore.getState;
 /** Starts the application on the files of this device. */
 export async function start(files: SqliteDriver): Promise<void> {
   await setSqliteDriverForTests(files);
-  provideOutboxHelpers({
-    reloadBalances: async (storeId) => ({
-      skipReason: (await reloadBalances(storeId)) === 0 ? 'pending_outbox' : null,
-    }),
-  });
   await session().checkAuth();
   startSyncEngine();
 }
@@ -47,24 +38,7 @@ export async function signIn({ phone, passcode }: Person, storeId: string): Prom
 
 export const signOut = (): Promise<void> => session().logout();
 
-export async function sync() {
-  const result = await triggerForegroundSync('manual');
-  await reloadOwedStock().catch(() => {}); // Tried again after the next sync.
-  return result;
-}
-
-/** Some answers of the server leave its figures unclear. They are loaded anew once nothing of this device is missing. */
-async function reloadOwedStock(): Promise<void> {
-  const { storeId } = openSession();
-  const owed = await withLocalDb((db) => readStockReloadOwed(db, storeId));
-  if (!owed || (await reloadBalances(storeId)) === 0) return;
-  await withLocalDb((db) => clearStockReloadOwed(db, storeId, owed));
-}
-
-async function reloadBalances(storeId: string): Promise<number> {
-  const { inventory_balances: balances = [] } = await storeService.getBootstrapData(storeId);
-  return localStoreService.applyServerBalancesSnapshot(storeId, balances);
-}
+export const sync = () => triggerForegroundSync('manual');
 
 /** A change that is not sent by itself, with what the person reads about it and can do. */
 export interface StoppedChange {

@@ -1,6 +1,7 @@
 import { serverClockOffsetMs } from '@/lib/server-clock';
 import { flushDiagnosticOutbox } from '@/services/diagnostics-report-service';
 import { runIntegrityAfterSyncCycle } from '@/services/local-data-integrity';
+import { runOwedReloads } from '@/services/server-refresh';
 import { syncService } from '@/services/sync-service';
 import { isMidSale } from '@/stores/till';
 import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';
@@ -21,6 +22,7 @@ const FOLLOW_UPS: readonly FollowUp[] = [
   logCycle,
   sendWaitingReports,
   comparePriceBooks,
+  reloadWhatIsOwed,
   checkLocalData,
 ];
 
@@ -60,6 +62,11 @@ function comparePriceBooks({ status }: SyncCycleResult, { session }: SyncCycleCo
   void runOutletPriceBooksRepullIfNeeded(session.storeId).then(() =>
     runOutletPriceBooksOplogCatchupIfNeeded(session.storeId),
   );
+}
+
+/** Stock or catalogue that had to wait for unsent changes, or for the network. */
+function reloadWhatIsOwed({ pullSuccess }: SyncCycleResult, { session }: SyncCycleContext): void {
+  if (pullSuccess && session.storeId) void runOwedReloads(session.storeId);
 }
 
 const LOCAL_DATA_CHECK_INTERVAL_MS = 10 * 60_000;

@@ -92,6 +92,16 @@ async function upsertCustomerMoney(
   }));
 }
 
+/** Gives the rows to write in place of the server's. */
+export type ReviseRows = (db: LocalDb, serverRows: readonly ServerRow[]) => Promise<readonly ServerRow[]>;
+
+interface StockSnapshotOptions {
+  /** Asked inside the transaction, for what has happened on this device since the snapshot was made. */
+  revise?: ReviseRows;
+}
+
+const asTheyAre: ReviseRows = async (_db, serverRows) => serverRows;
+
 export interface InventorySnapshot {
   inventory?: readonly ServerRow[] | null;
   inventory_adjustments?: readonly ServerRow[] | null;
@@ -100,12 +110,13 @@ export interface InventorySnapshot {
 export async function applyServerInventorySnapshot(
   storeId: string,
   snapshot: readonly ServerRow[] | InventorySnapshot,
+  { revise = asTheyAre }: StockSnapshotOptions = {},
 ): Promise<number> {
   const { inventory, inventory_adjustments: ledger } = isList(snapshot) ? { inventory: snapshot } : snapshot;
   if (!storeId || !inventory || inventory.length === 0) return 0;
   const now = nowIso();
   const label = `inventorySnapshot:${storeId}`;
-  await withDbTransaction((db) => replaceInventory(db, storeId, inventory, now), label);
+  await withDbTransaction(async (db) => replaceInventory(db, storeId, await revise(db, inventory), now), label);
   for (const [index, rows] of chunkList(ledger ?? [], LEDGER_ROWS_A_TRANSACTION).entries()) {
     await withDbTransaction((db) => replaceInventoryAdjustments(db, rows, now), `${label}:adj${index}`);
   }
@@ -117,12 +128,16 @@ function isList(snapshot: readonly ServerRow[] | InventorySnapshot): snapshot is
 }
 
 /** Unsent stock work must reach the server before its balances are trusted. */
-export async function applyServerBalancesSnapshot(storeId: string, balances: readonly ServerRow[]): Promise<number> {
+export async function applyServerBalancesSnapshot(
+  storeId: string,
+  balances: readonly ServerRow[],
+  { revise = asTheyAre }: StockSnapshotOptions = {},
+): Promise<number> {
   if (!storeId) return 0;
   return withDbTransaction(async (db) => {
     if (await hasStockOutboxStillSending(db, storeId)) return 0;
     const now = nowIso();
-    const changed = await replaceBalances(db, storeId, balances, now);
+    const changed = await replaceBalances(db, storeId, await revise(db, balances), now);
     await copyFloorToInventory(db, storeId, now);
     return changed;
   }, `balancesSnapshot:${storeId}`);

@@ -73,7 +73,6 @@ export type { OutletQueueCounts, QueueSummary, StoreQueueSummary, UnsentOptions 
 export { adoptMergedCustomerInDb, repointLiveCartAndParked } from './customer-merge';
 export type { SyncDiagnosticsSnapshot } from './diagnostics';
 export type { EnqueueOptions, OutboxItem } from './enqueue';
-export { outboxHelper, provideOutboxHelpers } from './helpers';
 export type { OutboundStatusItem } from './outbound-list';
 export { currentSyncStoreId, resolveQueueStoreId } from './owner';
 export type { OwnerShareContext } from './owner-share-text';

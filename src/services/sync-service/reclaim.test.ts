@@ -5,7 +5,7 @@ import { SCHEMA_LAST_HEAL_AT_KEY } from '@/db/schema-fault';
 import { useTestDb } from '@/db/testing';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { CATALOG_PERMISSION_DENIED_MESSAGE } from './catalog-recheck';
-import { provideOutboxHelpers, syncService } from './index';
+import { syncService } from './index';
 import { PROCESSING_LEASE_MS } from './reclaim';
 import { queueRow, readRow, secondsAgo } from './testing';
 
@@ -181,21 +181,18 @@ describe('a person’s choice for a stopped upload', () => {
     expect(await syncService.retryOutboundUpload(id)).toBe(false);
   });
 
-  it('gives up a catalogue change and loads the catalogue anew, but never gives up money', async () => {
-    const reloadCatalog = vi.fn(async () => {});
-    provideOutboxHelpers({ reloadCatalog });
+  it('gives up a stopped change, but never money', async () => {
     const stopped = { sync_status: 'failed', payload: { store_id: 'store-a' } } as const;
-    const price = await queueRow({ ...stopped, entity_type: 'products' });
+    const edit = await queueRow({ ...stopped, entity_type: 'customers' });
     const cashUp = await queueRow({ ...stopped, entity_type: 'cash_ups' });
     const waiting = await queueRow({ entity_type: 'products' });
-    expect(await Promise.all([price, cashUp, waiting].map(syncService.discardOutboundUpload))).toEqual([
+    expect(await Promise.all([edit, cashUp, waiting].map(syncService.discardOutboundUpload))).toEqual([
       true,
       false,
       false,
     ]);
-    expect(await readRow(price)).toBeNull();
+    expect(await readRow(edit)).toBeNull();
     expect(await readRow(cashUp)).not.toBeNull();
-    await vi.waitFor(() => expect(reloadCatalog).toHaveBeenCalledWith('store-a'));
   });
 });
 

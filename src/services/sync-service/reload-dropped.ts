@@ -1,4 +1,3 @@
-import { withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import {
   DROPPED_ROW_CATALOG_TYPES,
@@ -7,11 +6,10 @@ import {
   DROPPED_ROW_STOCK_TYPES,
   hasStillSendingOutboxIn,
 } from '@/db/outbox-sql';
-import { BALANCES_STOCK_AUTHORITY, readStockAuthority } from '@/db/stock';
 import { refreshCreditFromServer } from '@/services/customers/credit-reload';
+import { refreshStockFromServer, reloadCatalogAfterDrop } from '@/services/server-refresh';
 import { getBootstrapData } from '@/services/store/envelope';
 import { upsertOrderFromSync } from '@/services/sync-apply/orders';
-import { outboxHelper } from './helpers';
 
 type Reload = (storeId: string, entityId: string | null) => Promise<unknown>;
 
@@ -19,7 +17,7 @@ const RELOADS: readonly [kind: string, types: readonly string[], reload: Reload]
   ['credit', DROPPED_ROW_CREDIT_TYPES, refreshCreditFromServer],
   ['stock', DROPPED_ROW_STOCK_TYPES, reloadStock],
   ['order', DROPPED_ROW_ORDER_TYPES, reloadOrder],
-  ['catalog', DROPPED_ROW_CATALOG_TYPES, (storeId) => outboxHelper('reloadCatalog')(storeId)],
+  ['catalog', DROPPED_ROW_CATALOG_TYPES, reloadCatalogAfterDrop],
 ];
 
 /**
@@ -46,9 +44,7 @@ async function runReload(kind: string, reload: () => Promise<unknown>): Promise<
 }
 
 async function reloadStock(storeId: string): Promise<void> {
-  const authority = await withLocalDb((db) => readStockAuthority(db, storeId));
-  const reload = outboxHelper(authority === BALANCES_STOCK_AUTHORITY ? 'reloadBalances' : 'reloadFloorStock');
-  const { skipReason } = await reload(storeId);
+  const { skipReason } = await refreshStockFromServer(storeId, { force: true });
   if (skipReason === 'pending_outbox') {
     console.log('[syncService]', 'stock', 'reload after a dropped upload waits for other unsent changes', storeId);
   }

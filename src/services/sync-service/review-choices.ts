@@ -13,6 +13,7 @@ import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import { nowIso } from '@/lib/time';
 import { triggerForegroundSync } from '@/services/background-sync';
 import { discardLocalPaymentAllocationForServerWins } from '@/services/customers/refused-allocations';
+import { noteDroppedChange } from '@/services/server-refresh';
 import { localDataEvents } from '@/stores/local-data-events';
 import { resolveQueueStoreId } from './owner';
 import { healLocalPlaceholderIds } from './placeholder-heal';
@@ -66,6 +67,7 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);
     await closeForServer(db, queueId);
     await markLocalRecordsSynced(db, [{ row }]);
+    await noteDroppedChange(db, row, storeId);
     return { row, storeId };
   }, `outbox:keep-server:${queueId}`);
   if (!dropped) return;

@@ -3,6 +3,7 @@ import { withoutGateBWaitingMeta } from '@/lib/sync/gate-b';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { withoutAllocationParentMissingSince } from '@/lib/sync/payload-keys';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { noteDroppedChange } from '@/services/server-refresh';
 import { resolveQueueStoreId } from './owner';
 import { reloadAfterDroppedRow } from './reload-dropped';
 import { isNeverDiscarded } from './upload-rules';
@@ -42,6 +43,7 @@ export async function discardOutboundUpload(id: string): Promise<boolean> {
     if (!row || isNeverDiscarded(row.entity_type)) return null;
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);
     await db.runAsync('DELETE FROM sync_queue WHERE id = ?', [id]);
+    await noteDroppedChange(db, row, storeId);
     return { entityType: row.entity_type, storeId };
   }, `outbox:discard:${id}`);
   if (dropped) reloadAfterDroppedRow(dropped.entityType, dropped.storeId);

@@ -8,7 +8,6 @@ import { localStoreService } from '@/services/local-store';
 import { getLastPullServerCounts } from '@/services/server-counts';
 import { withSignedInCashier } from '@/services/session/testing';
 import { storeService } from '@/services/store';
-import { provideOutboxHelpers } from '@/services/sync-service';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { provideTill } from '@/stores/till';
 import { settleSale } from '../../../../server/books/allocations';
@@ -88,11 +87,13 @@ describe('the change feed', () => {
 
   it('follows the outlet to another catalogue', async () => {
     await insertRow('stores', { id: storeId, catalog_id: 'old' });
-    const reloadCatalog = vi.fn(async () => {});
-    provideOutboxHelpers({ reloadCatalog });
+    const list = (id: string) => insertRow('store_products', { store_id: storeId, product_id: id, is_active: 1 });
+    await list('of-the-old');
     await pull();
+    expect(await readRow('store_products', "product_id = 'of-the-old'")).toMatchObject({ is_active: 0 });
+    await list('later');
     await pull();
-    expect(reloadCatalog).toHaveBeenCalledOnce();
+    expect(await readRow('store_products', "product_id = 'later'")).toMatchObject({ is_active: 1 });
     expect(await readRow('stores')).toMatchObject({ catalog_id: TINY.catalogId });
     expect(await readRow('app_state', `key = 'catalog_switch_bootstrap:${storeId}'`)).toMatchObject({ value: '1' });
   });

@@ -1,8 +1,8 @@
 import { withDbTransaction } from '@/db/db-queue';
 import { isRecord } from '@/lib/guards';
 import { filledText } from '@/lib/server-row';
+import { refreshCatalogFromServer } from '@/services/server-refresh';
 import { applyStoreCatalogSnapshot, readStoreCatalogId } from '@/services/sync-apply/store-catalog';
-import { outboxHelper } from '@/services/sync-service';
 
 /** Follows the outlet to the catalog that the server names, before the changes that were made with it. Never fails. */
 export async function applyPulledStoreCatalog(snapshot: unknown): Promise<void> {
@@ -20,7 +20,7 @@ export async function applyPulledStoreCatalog(snapshot: unknown): Promise<void> 
     return;
   }
   try {
-    await outboxHelper('reloadCatalog')(storeId);
+    await refreshCatalogFromServer(storeId, { force: true });
   } catch (error) {
     console.warn('[backgroundSync] The new catalog is loaded with a later check', error);
   }

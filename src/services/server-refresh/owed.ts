@@ -1,0 +1,81 @@
+import { type LocalDb, withLocalDb } from '@/db';
+import { writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
+import { DROPPED_ROW_CATALOG_TYPES, DROPPED_ROW_STOCK_TYPES } from '@/db/outbox-sql';
+import type { SyncQueueRow } from '@/db/schema/rows';
+import { markStockReloadOwed, readStockReloadOwed } from '@/db/stock';
+import { newId } from '@/lib/ids';
+import { filledText, readRecord } from '@/lib/server-row';
+import { refreshCatalogFromServer } from './catalog';
+import { restoreCatalogLists } from './catalog-lists';
+import { refreshStockFromServer } from './stock';
+
+// A person may give up a change without a network, and the application may end before the reload does. The server's rows
+// haven't changed, so no pull would ever put the device right: the reload is noted as owed until it has been done.
+
+type DroppedChange = Pick<SyncQueueRow, 'entity_type' | 'operation' | 'payload'>;
+
+/** Followed by the table. The value is a stamp, for taking back exactly that mark. */
+const catalogOwedPrefix = (storeId: string) => `catalog_reload_owed:${storeId}:`;
+
+/** Belongs in the transaction that drops the change. */
+export async function noteDroppedChange(db: LocalDb, change: DroppedChange, storeId: string | null): Promise<void> {
+  if (!storeId) return;
+  const type = change.entity_type;
+  const isAmong = (types: readonly string[]) => types.includes(type);
+  // Deleting a product has also taken its stock and its units.
+  const isProductDelete = type === 'products' && change.operation === 'delete';
+  if (isAmong(DROPPED_ROW_STOCK_TYPES) || isProductDelete) await markStockReloadOwed(db, storeId);
+  if (isAmong(DROPPED_ROW_CATALOG_TYPES)) await markCatalogOwed(db, storeId, type);
+  if (isProductDelete) await markCatalogOwed(db, storeId, 'product_uom_stacks');
+  if (type === 'inventory') await forgetMovement(db, filledText(readRecord(change.payload)?.adjustment_id));
+}
+
+const markCatalogOwed = (db: LocalDb, storeId: string, table: string) =>
+  writeAppState(db, catalogOwedPrefix(storeId) + table, newId());
+
+/** Left in the ledger, it would set the total again at the next check. One that the server has confirmed sets none. */
+async function forgetMovement(db: LocalDb, id: string | null): Promise<void> {
+  await db.runAsync('DELETE FROM inventory_adjustments WHERE id = ? AND COALESCE(applies_balance, 1) = 1', [id]);
+}
+
+function readCatalogOwed(storeId: string) {
+  return withLocalDb((db) =>
+    db.getAllAsync<{ key: string; stamp: string }>('SELECT key, value AS stamp FROM app_state WHERE key GLOB ?', [
+      `${catalogOwedPrefix(storeId)}*`,
+    ]),
+  );
+}
+
+/** The outlet's listings, then the tables that dropped changes have touched. */
+export async function reloadCatalogAfterDrop(storeId: string): Promise<void> {
+  const owed = await readCatalogOwed(storeId);
+  const { skipped } = await refreshCatalogFromServer(storeId, { force: true });
+  const tables = owed.map(({ key }) => key.slice(catalogOwedPrefix(storeId).length));
+  if (skipped || !(await restoreCatalogLists(storeId, tables))) return;
+  await withDbTransaction(async (db) => {
+    const marks = owed.map(({ key, stamp }) => [key, stamp]);
+    await db.runRowsAsync('DELETE FROM app_state WHERE key = ? AND value = ?', marks);
+  }, `catalogRefresh:${storeId}:settled`);
+}
+
+/** A download is large: on a line that it is too much for, it must not begin again after every cycle. */
+const PAUSE_AFTER_FAILURE_MS = 5 * 60_000;
+
+let isRunning = false;
+let failedAtMs = Number.NEGATIVE_INFINITY;
+
+/** Does what the outlet still owes, if anything. Never fails. */
+export async function runOwedReloads(storeId: string): Promise<void> {
+  if (isRunning || Math.abs(Date.now() - failedAtMs) < PAUSE_AFTER_FAILURE_MS) return;
+  isRunning = true;
+  try {
+    if (await withLocalDb((db) => readStockReloadOwed(db, storeId))) await refreshStockFromServer(storeId);
+    if ((await readCatalogOwed(storeId)).length > 0) await reloadCatalogAfterDrop(storeId);
+  } catch (error) {
+    failedAtMs = Date.now();
+    console.warn('[serverRefresh] An owed reload failed, and is tried again later', error);
+  } finally {
+    isRunning = false;
+  }
+}
