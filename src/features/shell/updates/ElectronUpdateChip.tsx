@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { ActivityIndicator, Animated, StyleSheet } from 'react-native';
+import { ActivityIndicator, Animated, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/Icon';
 import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
@@ -39,25 +39,32 @@ function UpdateChip() {
 
   if (!isVisible || !updateInfo) return null;
   const { text, canRestart } = describeUpdate(updateInfo);
+  const chipStyle = [styles.chip, { backgroundColor: colors.backgroundStrong, borderColor: colors.primaryBorder }];
+  const label = (
+    <Text numberOfLines={1} style={[styles.text, { color: colors.neutralStrong }]}>
+      {text}
+    </Text>
+  );
   return (
-    <Animated.View style={[styles.place, { top, opacity, pointerEvents: canRestart ? 'box-none' : 'none' }]}>
-      <Pressable
-        accessibilityRole={canRestart ? 'button' : undefined}
-        accessibilityLabel={canRestart ? 'Restart to install update' : text}
-        disabled={!canRestart}
-        onPress={() => applyUpdate().catch((error: Error) => showErrorToast(error.message))}
-        style={[styles.chip, { backgroundColor: colors.backgroundStrong, borderColor: colors.primaryBorder }]}
-      >
-        {canRestart ? (
+    <Animated.View style={[styles.place, { top, opacity, pointerEvents: canRestart ? 'auto' : 'none' }]}>
+      {canRestart ? (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel="Restart to install update"
+          onPress={() => applyUpdate().catch((error: Error) => showErrorToast(error.message))}
+          style={chipStyle}
+        >
           <Icon name="download-outline" size={16} color={colors.primary} />
-        ) : (
+          {label}
+          <Icon name="chevron-forward" size={16} color={colors.neutral} />
+        </Pressable>
+      ) : (
+        // No disabled button: in a browser its children would still catch the touches meant for the page beneath.
+        <View style={chipStyle}>
           <ActivityIndicator size="small" color={colors.primary} />
-        )}
-        <Text numberOfLines={1} style={[styles.text, { color: colors.neutralStrong }]}>
-          {text}
-        </Text>
-        {canRestart ? <Icon name="chevron-forward" size={16} color={colors.neutral} /> : null}
-      </Pressable>
+          {label}
+        </View>
+      )}
     </Animated.View>
   );
 }
