@@ -44,7 +44,7 @@ export function NativeUpdateModal({ visible, updateInfo, onDismiss, onUpdateComp
     >
       <View role="alertdialog" aria-label={title} style={[styles.card, { backgroundColor: colors.backgroundStrong }]}>
         {/* A new stage is read from its top. */}
-        <ScrollView key={stage} style={styles.scroll} contentContainerStyle={styles.content}>
+        <ScrollView key={stage} persistentScrollbar style={styles.scroll} contentContainerStyle={styles.content}>
           <StageMark stage={stage} />
           <Text role="heading" style={[styles.title, { color: colors.neutralStrong }]}>
             {title}
