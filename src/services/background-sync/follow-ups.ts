@@ -7,6 +7,7 @@ import { isMidSale } from '@/stores/till';
 import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';
 import type { SyncCycleContext } from './cycle-context';
 import { maybePurgeSyncedQueueDaily } from './daily-purge';
+import { reportSyncHealthHeartbeat } from './heartbeat';
 import { runOutletPriceBooksOplogCatchupIfNeeded, runOutletPriceBooksRepullIfNeeded } from './price-book-repull';
 import { settleReviews } from './settle-reviews';
 import type { SyncCycleResult } from './types';
@@ -20,6 +21,7 @@ const FOLLOW_UPS: readonly FollowUp[] = [
   (_result, ctx) => settleReviews(ctx),
   maybePurgeSyncedQueueDaily,
   logCycle,
+  reportHealth,
   sendWaitingReports,
   comparePriceBooks,
   reloadWhatIsOwed,
@@ -49,6 +51,20 @@ function logCycle(result: SyncCycleResult): Promise<void> {
     overrideIntervalMinutes: cadence?.overrideIntervalMinutes,
     overrideReason: cadence?.overrideReason,
   });
+}
+
+const HEARTBEAT_INTERVAL_MS = 5 * 60_000;
+
+let lastHeartbeat = { news: '', atMs: 0 };
+
+/** A busy till syncs after every sale: while cycles end alike, the server hears of one in some minutes. */
+function reportHealth(result: SyncCycleResult, { session, signal }: SyncCycleContext): void {
+  const { didSync, status, errorMessage, queueDepthAfter } = result;
+  const news = JSON.stringify([session.storeId, status, errorMessage, queueDepthAfter > 0]);
+  const isKnown = news === lastHeartbeat.news && Math.abs(Date.now() - lastHeartbeat.atMs) < HEARTBEAT_INTERVAL_MS;
+  if (!didSync || isKnown) return;
+  lastHeartbeat = { news, atMs: Date.now() };
+  void reportSyncHealthHeartbeat(result, { signal });
 }
 
 /** The server answers: reports to support that couldn't be sent before go now. */
