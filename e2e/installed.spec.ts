@@ -1,4 +1,5 @@
 import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, type Page, test } from '@playwright/test';
@@ -99,4 +100,42 @@ test('takes a new release whole, and a page keeps its own until it is loaded ane
   await expect.poll(() => releaseOf(page)).not.toBe(first);
   await expect(page.getByLabel('Mobile number')).toBeVisible();
   await expect.poll(() => caches(page)).toEqual([IMAGES, `vesk-release-${await releaseOf(page)}`]);
+});
+
+test('keeps the image server’s pictures that were shown, and nothing else of it', async ({ page }) => {
+  const pictures = createServer(({ url }, response) => {
+    const headers = {
+      'access-control-allow-origin': '*',
+      'cache-control': 'no-store',
+      'content-type': 'image/svg+xml',
+    };
+    response.writeHead(url === '/milk' ? 200 : 404, headers);
+    response.end('<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>');
+  });
+  await new Promise<void>((listening) => pictures.listen(0, '127.0.0.1', listening));
+  const address = pictures.address();
+  const origin = `http://imagekit.localhost:${typeof address === 'object' && address?.port}`;
+  const show = (name: string) =>
+    page.evaluate(
+      (src) =>
+        Object.assign(new Image(), { src })
+          .decode()
+          .then(
+            () => true,
+            () => false,
+          ),
+      `${origin}/${name}`,
+    );
+  const kept = () =>
+    page.evaluate(async (name) => (await (await window.caches.open(name)).keys()).map(({ url }) => url), IMAGES);
+
+  await install(page);
+  await page.reload();
+  await show('missing');
+  await show('milk');
+  await expect.poll(kept).toEqual([`${origin}/milk`]);
+  pictures.closeAllConnections();
+  pictures.close();
+  await page.reload();
+  expect(await show('milk')).toBe(true);
 });

@@ -37,6 +37,7 @@ export function sealRelease(folder: string): void {
   buildSync({
     entryPoints: [SERVICE_WORKER],
     outfile: worker,
+    bundle: true,
     minify: true,
     format: 'iife',
     define: { RELEASE: JSON.stringify({ id, files }) },

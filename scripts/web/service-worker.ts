@@ -4,6 +4,8 @@
  * an older one goes on finding that one's files until it is loaded anew.
  */
 
+import { CDN_CACHE_NAME, cdnKeysToEvict, isImageKitHost, shouldCacheCdnResponse } from '../../src/lib/cdn-cache';
+
 interface Release {
   id: string;
   /** Each path with the hash by which the browser checks what arrives. The page itself is not among them. */
@@ -63,7 +65,8 @@ worker.addEventListener('message', (event) => {
 
 worker.addEventListener('fetch', (event) => {
   const { request } = event;
-  const { origin, pathname } = new URL(request.url);
+  const { origin, hostname, pathname } = new URL(request.url);
+  if (request.destination === 'image' && isImageKitHost(hostname)) return event.respondWith(answerWithPicture(event));
   if (request.method !== 'GET' || origin !== location.origin) return;
   // As the server does: an address without an ending is a screen of the application.
   if (request.mode === 'navigate' && !/\.[^/]*$/.test(pathname)) event.respondWith(answer(request, PAGE));
@@ -75,6 +78,23 @@ worker.addEventListener('fetch', (event) => {
 async function answer(request: Request, path: string): Promise<Response> {
   const kept = (await caches.match(path, { cacheName: CURRENT })) ?? (await caches.match(path));
   return kept ?? fetch(request);
+}
+
+/** A picture that was shown once is there without a network. Its address changes with its content. */
+async function answerWithPicture(event: FetchEvent): Promise<Response> {
+  const { request } = event;
+  const kept = await caches.match(request.url, { cacheName: CDN_CACHE_NAME });
+  if (kept) return kept;
+  // As the page asks for it, the answer could not be looked into.
+  const response = await fetch(request.url, { mode: 'cors', credentials: 'omit' }).catch(() => fetch(request));
+  if (shouldCacheCdnResponse(response)) event.waitUntil(keepPicture(request.url, response.clone()));
+  return response;
+}
+
+async function keepPicture(address: string, response: Response): Promise<void> {
+  const cache = await caches.open(CDN_CACHE_NAME);
+  await cache.put(address, response);
+  await Promise.all(cdnKeysToEvict(await cache.keys()).map((key) => cache.delete(key)));
 }
 
 async function takeRelease(): Promise<void> {

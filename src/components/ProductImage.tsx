@@ -1,8 +1,11 @@
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Image, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { pendingLocalImagePath } from '@/lib/product-images';
+import { isImageKitUrl } from '@/lib/cdn-cache';
+import { appendImageKitGridThumbTransform, pendingLocalImagePath } from '@/lib/product-images';
+import { imageFolder } from '@/platform/image-folder';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
+import { usePictureSources } from './use-picture-sources';
 
 export type ProductImageSize = 'thumbnail' | 'small' | 'medium' | 'large';
 
@@ -46,11 +49,16 @@ export function productImageStyles(colors: Palette) {
 
 const isText = (value: string | null | undefined): value is string => Boolean(value?.trim());
 
-/** In the order in which they are tried: what this device has, then the address that fits the size. */
-function sourcesOf({ localPath, thumbnailUrl, imageUrl }: ProductImageSources, size: ProductImageSize): string[] {
+/** In the order in which they are tried: first the one that fits the size. */
+function addressesOf({ thumbnailUrl, imageUrl }: ProductImageSources, size: ProductImageSize): string[] {
   const isSmall = size === 'thumbnail' || size === 'small';
-  const remote = isSmall ? [thumbnailUrl, imageUrl] : [imageUrl, thumbnailUrl];
-  return [...new Set([pendingLocalImagePath(localPath), ...remote].filter(isText))];
+  const addresses = isSmall ? [thumbnailUrl || tileAddress(imageUrl), imageUrl] : [imageUrl, thumbnailUrl];
+  return [...new Set(addresses.filter(isText))];
+}
+
+/** Spares a browser the full picture. A device has fetched that one ahead, and finds it only by its own address. */
+function tileAddress(imageUrl: string | null | undefined): string | null {
+  return !imageFolder && imageUrl && isImageKitUrl(imageUrl) ? appendImageKitGridThumbTransform(imageUrl) : null;
 }
 
 export function ProductImage({
@@ -65,7 +73,10 @@ export function ProductImage({
   const styles = productImageStyles(useThemeColor());
   const [failed, setFailed] = useState<readonly string[]>([]);
   const [loaded, setLoaded] = useState<string | null>(null);
-  const uri = sourcesOf(sources, size).find((source) => !failed.includes(source));
+  const pictures = usePictureSources(addressesOf(sources, size));
+  const uri = [pendingLocalImagePath(sources.localPath), ...pictures].find(
+    (source) => source && !failed.includes(source),
+  );
   return (
     <View style={[styles.placeholder, { borderRadius, overflow: 'hidden' }, style]}>
       {uri ? (

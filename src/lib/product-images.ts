@@ -23,6 +23,15 @@ export function pendingLocalImagePath(path?: string | null): string | null {
   return /^(file|content|ph|asset|blob|data):/i.test(trimmed) ? trimmed : null;
 }
 
+export const isRemoteImageAddress = (address: string): boolean => /^https?:\/\//i.test(address.trim());
+
+/** Asks the image server for a picture of the size of a tile, unless the address asks for a size already. */
+export function appendImageKitGridThumbTransform(address?: string | null): string | null {
+  const trimmed = address?.trim() ?? '';
+  if (!isRemoteImageAddress(trimmed) || /[?&]tr=/i.test(trimmed)) return trimmed || null;
+  return `${trimmed}${trimmed.includes('?') ? '&' : '?'}tr=w-240,c-at_max,f-auto,q-80`;
+}
+
 /** The image that stands for the product: the first in order, of two the one that was there earlier. */
 export function pickPrimaryImage<Image extends ProductImageLike>(images: readonly Image[]): Image | null {
   const since = (image: Image) => image.uploaded_at ?? image.created_at ?? '';

@@ -4,10 +4,10 @@ import { sqliteOrderableTimestamp } from '@/db/timestamps';
 import { secureStorage } from '@/lib/secure-storage';
 import { nowIso } from '@/lib/time';
 import { isSyncInProgress } from '@/services/background-sync';
+import { cleanupOrphanedFiles, enforceImageCacheLru } from '@/services/product-images';
 import { syncService } from '@/services/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 import { getTill } from '@/stores/till';
-import { photoStorage } from './product-photos';
 import { getDeviceStorageSnapshot } from './snapshot';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -56,9 +56,7 @@ export async function freeUpDeviceSpace({ keepDays = DEFAULT_KEEP_DAYS } = {}): 
     const tables = ['transactions', 'transaction_items', 'sales', 'sale_items', 'orders'];
     localDataEvents.emit({ source: 'local-write', reason: 'device-space-freed', tables });
   }
-  const photos = photoStorage();
-  const imagesCleaned = await photos.cleanupOrphanedFiles().catch(() => 0);
-  return { ...trimmed, imagesCleaned, imagesLruFreed: await photos.enforceImageCacheLru().catch(() => 0) };
+  return { ...trimmed, imagesCleaned: await cleanupOrphanedFiles(), imagesLruFreed: await enforceImageCacheLru() };
 }
 
 /** The outbox may name a sale with the outlet's id before its own. */

@@ -7,7 +7,6 @@ export {
   type StoragePersistence,
   type StoragePersistenceSnapshot,
 } from './persistence';
-export { type CacheSize, type PhotoStorage, providePhotoStorage } from './product-photos';
 export {
   type DeviceStorageSnapshot,
   formatBytes,

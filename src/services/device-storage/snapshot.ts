@@ -4,9 +4,9 @@ import { secureStorage } from '@/lib/secure-storage';
 import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
 import { nowIso } from '@/lib/time';
 import { getElectronApi } from '@/platform/runtime';
+import { measureCdnCacheFromWindow, measureImageFolder } from '@/services/product-images';
 import { getRealtimeChannel } from '@/services/realtime/channel';
 import { type QueueSummary, syncService } from '@/services/sync-service';
-import { NOT_MEASURABLE, photoStorage } from './product-photos';
 
 /** How much the device holds. The counts are those of the open outlet, or of all while none is open. */
 export interface DeviceStorageSnapshot {
@@ -33,16 +33,12 @@ export async function getDeviceStorageSnapshot(): Promise<DeviceStorageSnapshot>
   const storeId = await secureStorage.getCurrentStoreId().catch(() => null);
   const syncQueue = await syncService.getSummary();
   const database = await withLocalDb((db) => measureDatabase(db, storeId));
-  const cdnCache = await photoStorage()
-    .measureCdnCache()
-    .catch(() => NOT_MEASURABLE);
+  const cdnCache = await measureCdnCacheFromWindow();
   return {
     ...database,
     syncQueue,
     socketState: getRealtimeChannel()?.getState() ?? null,
-    imageCacheBytesApprox: await photoStorage()
-      .folderBytes()
-      .catch(() => null),
+    imageCacheBytesApprox: await measureImageFolder(),
     cdnCacheBytesApprox: cdnCache.bytes,
     cdnCacheEntryCount: cdnCache.entries,
     cdnCacheMeasurable: cdnCache.measurable,

@@ -15,6 +15,7 @@ import { isAbortError } from '@/lib/abort';
 import { secureStorage } from '@/lib/secure-storage';
 import { LONG_OFFLINE_BOOTSTRAP_THRESHOLD_HOURS } from '@/lib/session-policy';
 import { nowIso } from '@/lib/time';
+import { prefetchStoreProductThumbnails } from '@/services/product-images';
 import { type BootstrapStatus, storeService } from '@/services/store';
 import { localDataEvents } from '@/stores/local-data-events';
 import { isMidSale } from '@/stores/till';
@@ -165,6 +166,7 @@ async function downloadOutlet(recovery: Recovery): Promise<boolean> {
   }
   await withLocalDb((db) => writeAppState(db, lastRunKey(storeId), nowIso()));
   localDataEvents.emit({ source: 'bootstrap', reason: 'long-offline-bootstrap', tables: RECOVERED_TABLES });
+  void prefetchStoreProductThumbnails(storeId);
   console.log('[backgroundSync] Long-offline bootstrap recovery completed');
   return true;
 }

@@ -18,6 +18,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { localDataEvents } from '@/stores/local-data-events';
 import { provideTill } from '@/stores/till';
 import { TINY } from '../../../../server/testing';
+import { imageFiles } from '../../../../test/image-folder';
 import { IDLE_TILL } from '../../../../test/till';
 import { runSyncCycle } from '../engine';
 import {
@@ -26,6 +27,8 @@ import {
   runLongOfflineBootstrapRecovery,
   startReleasingHeldRows,
 } from './index';
+
+vi.mock('@/platform/image-folder', () => import('../../../../test/image-folder'));
 
 const { storeId, cashier, customerId, products } = TINY;
 const server = withSignedInCashier();
@@ -66,6 +69,14 @@ describe('a device that was away for too long', () => {
     expect(await localName()).toBe('Cocoa, new tin');
     expect(await getSyncRecoveryState(storeId)).toBeNull();
     expect(await storeService.fetchBootstrapStatus(storeId)).toMatchObject({ incremental_ok: true });
+  });
+
+  it('fetches the products’ thumbnails after the download', async () => {
+    const picture = { id: products[0].id, image_thumbnail_url: `${server().url}/cocoa.jpg` };
+    server().store.change({}, (write) => write.put('products', picture));
+    server().faults.next('/cocoa.jpg', { kind: 'status', status: 200 });
+    await runLongOfflineBootstrapRecovery(200, await fallBehind());
+    await vi.waitFor(() => expect(imageFiles.size).toBe(1));
   });
 
   it('finds that out with its next sync, and is up to date after it', async () => {
