@@ -1,10 +1,9 @@
 import { type LocalDb, withLocalDb } from '@/db';
-import { writeAppState } from '@/db/app-state';
+import { clearCatalogReloadsOwed, markCatalogReloadOwed, readCatalogReloadsOwed } from '@/db/catalog-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
 import { DROPPED_ROW_CATALOG_TYPES, DROPPED_ROW_STOCK_TYPES } from '@/db/outbox-sql';
 import type { SyncQueueRow } from '@/db/schema/rows';
 import { markStockReloadOwed, readStockReloadOwed } from '@/db/stock';
-import { newId } from '@/lib/ids';
 import { filledText, readRecord } from '@/lib/server-row';
 import { refreshCatalogFromServer } from './catalog';
 import { restoreCatalogLists } from './catalog-lists';
@@ -15,9 +14,6 @@ import { refreshStockFromServer } from './stock';
 
 type DroppedChange = Pick<SyncQueueRow, 'entity_type' | 'operation' | 'payload'>;
 
-/** Followed by the table. The value is a stamp, for taking back exactly that mark. */
-const catalogOwedPrefix = (storeId: string) => `catalog_reload_owed:${storeId}:`;
-
 /** Belongs in the transaction that drops the change. */
 export async function noteDroppedChange(db: LocalDb, change: DroppedChange, storeId: string | null): Promise<void> {
   if (!storeId) return;
@@ -26,37 +22,25 @@ export async function noteDroppedChange(db: LocalDb, change: DroppedChange, stor
   // Deleting a product has also taken its stock and its units.
   const isProductDelete = type === 'products' && change.operation === 'delete';
   if (isAmong(DROPPED_ROW_STOCK_TYPES) || isProductDelete) await markStockReloadOwed(db, storeId);
-  if (isAmong(DROPPED_ROW_CATALOG_TYPES)) await markCatalogOwed(db, storeId, type);
-  if (isProductDelete) await markCatalogOwed(db, storeId, 'product_uom_stacks');
+  if (isAmong(DROPPED_ROW_CATALOG_TYPES)) await markCatalogReloadOwed(db, storeId, type);
+  if (isProductDelete) await markCatalogReloadOwed(db, storeId, 'product_uom_stacks');
   if (type === 'inventory') await forgetMovement(db, filledText(readRecord(change.payload)?.adjustment_id));
 }
-
-const markCatalogOwed = (db: LocalDb, storeId: string, table: string) =>
-  writeAppState(db, catalogOwedPrefix(storeId) + table, newId());
 
 /** Left in the ledger, it would set the total again at the next check. One that the server has confirmed sets none. */
 async function forgetMovement(db: LocalDb, id: string | null): Promise<void> {
   await db.runAsync('DELETE FROM inventory_adjustments WHERE id = ? AND COALESCE(applies_balance, 1) = 1', [id]);
 }
 
-function readCatalogOwed(storeId: string) {
-  return withLocalDb((db) =>
-    db.getAllAsync<{ key: string; stamp: string }>('SELECT key, value AS stamp FROM app_state WHERE key GLOB ?', [
-      `${catalogOwedPrefix(storeId)}*`,
-    ]),
-  );
-}
+const readCatalogOwed = (storeId: string) => withLocalDb((db) => readCatalogReloadsOwed(db, storeId));
 
-/** The outlet's listings, then the tables that dropped changes have touched. */
-export async function reloadCatalogAfterDrop(storeId: string): Promise<void> {
+/** The outlet's listings, then whichever other tables are owed. */
+export async function reloadCatalog(storeId: string): Promise<void> {
   const owed = await readCatalogOwed(storeId);
   const { skipped } = await refreshCatalogFromServer(storeId, { force: true });
-  const tables = owed.map(({ key }) => key.slice(catalogOwedPrefix(storeId).length));
+  const tables = owed.map(({ table }) => table);
   if (skipped || !(await restoreCatalogLists(storeId, tables))) return;
-  await withDbTransaction(async (db) => {
-    const marks = owed.map(({ key, stamp }) => [key, stamp]);
-    await db.runRowsAsync('DELETE FROM app_state WHERE key = ? AND value = ?', marks);
-  }, `catalogRefresh:${storeId}:settled`);
+  await withDbTransaction((db) => clearCatalogReloadsOwed(db, storeId, owed), `catalogRefresh:${storeId}:settled`);
 }
 
 /** A download is large: on a line that it is too much for, it must not begin again after every cycle. */
@@ -71,7 +55,7 @@ export async function runOwedReloads(storeId: string): Promise<void> {
   isRunning = true;
   try {
     if (await withLocalDb((db) => readStockReloadOwed(db, storeId))) await refreshStockFromServer(storeId);
-    if ((await readCatalogOwed(storeId)).length > 0) await reloadCatalogAfterDrop(storeId);
+    if ((await readCatalogOwed(storeId)).length > 0) await reloadCatalog(storeId);
   } catch (error) {
     failedAtMs = Date.now();
     console.warn('[serverRefresh] An owed reload failed, and is tried again later', error);

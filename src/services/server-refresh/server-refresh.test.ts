@@ -219,6 +219,15 @@ describe('the catalogue', () => {
     expect(await names('product_categories')).toEqual(['Shelf a', 'Shelf b']);
   });
 
+  it('loads the listings of another catalogue after the cycle, when that failed during the pull', async () => {
+    await insertRow('store_products', { store_id: storeId, product_id: 'of-the-old' });
+    putAtServer('stores', { id: storeId, catalog_id: 'another' });
+    server().faults.next('/products', { kind: 'status', status: 400 });
+    await runSyncCycle('background');
+    await untilReloaded();
+    expect(await listingOf({ id: 'of-the-old' })).toMatchObject({ is_active: 0 });
+  });
+
   it('doesn’t write a snapshot over a newer change pulled during its download', async () => {
     await run("UPDATE product_categories SET name = 'Mine' WHERE id = 'a'");
     await insertRow('app_state', { key: `catalog_reload_owed:${storeId}:product_categories`, value: 'stamp' });

@@ -1,4 +1,5 @@
 import { deleteAppState, writeAppState } from '@/db/app-state';
+import { markCatalogReloadOwed } from '@/db/catalog-reload-owed';
 import type { LocalDb } from '@/db/driver/types';
 import { isRecord } from '@/lib/guards';
 
@@ -19,7 +20,10 @@ export async function applyStoreCatalogSnapshot(db: LocalDb, snapshot: unknown):
   const name = trimmed(snapshot.catalog_name);
   if (!catalogId) await deleteAppState(db, storeCatalogNameKey(storeId));
   else if (name) await writeAppState(db, storeCatalogNameKey(storeId), name);
-  if (before !== catalogId) await writeAppState(db, catalogSwitchKey(storeId), '1');
+  if (before !== catalogId) {
+    await writeAppState(db, catalogSwitchKey(storeId), '1');
+    await markCatalogReloadOwed(db, storeId, 'store_products');
+  }
   return true;
 }
 

@@ -7,7 +7,7 @@ import {
   hasStillSendingOutboxIn,
 } from '@/db/outbox-sql';
 import { refreshCreditFromServer } from '@/services/customers/credit-reload';
-import { refreshStockFromServer, reloadCatalogAfterDrop } from '@/services/server-refresh';
+import { refreshStockFromServer, reloadCatalog } from '@/services/server-refresh';
 import { getBootstrapData } from '@/services/store/envelope';
 import { upsertOrderFromSync } from '@/services/sync-apply/orders';
 
@@ -17,7 +17,7 @@ const RELOADS: readonly [kind: string, types: readonly string[], reload: Reload]
   ['credit', DROPPED_ROW_CREDIT_TYPES, refreshCreditFromServer],
   ['stock', DROPPED_ROW_STOCK_TYPES, reloadStock],
   ['order', DROPPED_ROW_ORDER_TYPES, reloadOrder],
-  ['catalog', DROPPED_ROW_CATALOG_TYPES, reloadCatalogAfterDrop],
+  ['catalog', DROPPED_ROW_CATALOG_TYPES, reloadCatalog],
 ];
 
 /**

@@ -1,7 +1,7 @@
 import { withDbTransaction } from '@/db/db-queue';
 import { isRecord } from '@/lib/guards';
 import { filledText } from '@/lib/server-row';
-import { refreshCatalogFromServer } from '@/services/server-refresh';
+import { reloadCatalog } from '@/services/server-refresh';
 import { applyStoreCatalogSnapshot, readStoreCatalogId } from '@/services/sync-apply/store-catalog';
 
 /** Follows the outlet to the catalog that the server names, before the changes that were made with it. Never fails. */
@@ -20,8 +20,8 @@ export async function applyPulledStoreCatalog(snapshot: unknown): Promise<void> 
     return;
   }
   try {
-    await refreshCatalogFromServer(storeId, { force: true });
+    await reloadCatalog(storeId);
   } catch (error) {
-    console.warn('[backgroundSync] The new catalog is loaded with a later check', error);
+    console.warn('[backgroundSync] The new catalog is loaded after a later cycle', error);
   }
 }
