@@ -16,7 +16,8 @@ export interface Registration {
 
 /** The actions that need the server, the key store or the local database: `services/session` brings them. */
 export interface SessionActions {
-  login(phone: string, passcode: string, storeId?: string): Promise<void>;
+  /** The signal calls the sign-in off until the server has accepted it. */
+  login(phone: string, passcode: string, storeId?: string, signal?: AbortSignal): Promise<void>;
   loginWithOfflinePasscode(request: OfflinePasscodeRequest): Promise<OfflinePasscodeResult>;
   register(account: Registration): Promise<void>;
   logout(): Promise<void>;

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { Button } from '@/components/kit';
 import { NEW_PASSCODE_RULE } from '@/lib/passcode-rules';
-import { PinEntry } from './PinEntry';
 import { createPinFlow, type PinState } from './pin-flow';
 import { StepHeading } from './StepHeading';
 
@@ -26,13 +26,7 @@ export function FinishWithPinPanel({ onCancel, ...options }: FinishWithPinPanelP
   return (
     <View>
       <StepHeading centred {...HEADINGS[mode]} />
-      <PinEntry
-        length={digits.length}
-        error={error}
-        isBusy={isBusy}
-        onDigit={(digit) => void flow.append(digit)}
-        onDelete={flow.deleteLast}
-      />
+      <PasscodeEntry digits={digits} error={error} isBusy={isBusy} onChange={(pin) => void flow.enter(pin)} />
       <View style={styles.links}>
         {mode === 'enter' ? (
           <Button variant="ghost" title="Set a new PIN" disabled={isBusy} onPress={flow.chooseNew} />

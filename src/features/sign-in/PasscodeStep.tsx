@@ -1,31 +1,29 @@
 import { View } from 'react-native';
 import { useStore } from 'zustand';
+import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { Button } from '@/components/kit';
 import { PASSCODE_LENGTH } from '@/lib/passcode-rules';
-import { PinEntry } from './PinEntry';
 import { StepHeading } from './StepHeading';
 import type { SignInFlow } from './sign-in-flow';
 
 export function PasscodeStep({ flow, isCovered }: { flow: SignInFlow; isCovered: boolean }) {
-  const { phone, passcode, passcodeError, isSigningIn } = useStore(flow.store);
+  const { phone, passcode, passcodeError, isSigningIn, isServerSlow } = useStore(flow.store);
   const signIn = () => void flow.signIn();
+  const isWhole = passcode.length === PASSCODE_LENGTH;
   return (
     <View>
       <StepHeading title="Enter your passcode" subtitle={phone} onBack={isSigningIn ? undefined : flow.changePhone} />
-      <PinEntry
-        length={passcode.length}
+      <PasscodeEntry
+        digits={passcode}
         error={passcodeError}
         isBusy={isSigningIn}
         isCovered={isCovered}
-        onDigit={flow.typeDigit}
-        onDelete={flow.deleteDigit}
-        onEnter={() => {
-          if (passcode.length === PASSCODE_LENGTH) signIn();
-        }}
-      >
-        {/* The last digit signs in by itself; this is for the next attempt after a network failure. */}
-        {passcode.length === PASSCODE_LENGTH ? <Button title="Sign in" onPress={signIn} /> : null}
-      </PinEntry>
+        onChange={flow.setPasscode}
+        onSubmit={isWhole ? signIn : undefined}
+        // The last digit signs in by itself; this is for the next attempt after a network failure.
+        hint={isWhole ? <Button title="Sign in" onPress={signIn} /> : null}
+        whileBusy={isServerSlow ? <Button title="Try Offline" onPress={flow.stopWaitingForServer} /> : null}
+      />
     </View>
   );
 }

@@ -28,7 +28,7 @@ it('takes a PIN that signs in, or sets a new one with the password', async () =>
   const onPinReady = vi.fn((pin: string) => authService.requestLogin({ ...cashier, passcode: pin }).then(() => {}));
   const flow = createPinFlow({ token, password: 'long-enough-1', onPinReady });
   const type = async (digits: string) => {
-    for (const digit of digits) await flow.append(digit);
+    await flow.enter(digits);
     return flow.store.getState();
   };
 

@@ -52,16 +52,10 @@ export function createPinFlow(options: {
 
   return {
     store,
-    async append(digit: string): Promise<void> {
-      const { digits, isBusy } = store.getState();
-      if (isBusy || digits.length >= PASSCODE_LENGTH) return;
-      const pin = digits + digit;
-      set({ digits: pin });
-      if (pin.length === PASSCODE_LENGTH) await complete(pin);
-    },
-    deleteLast(): void {
-      const { digits, isBusy } = store.getState();
-      if (!isBusy) set({ digits: digits.slice(0, -1) });
+    /** The last digit goes on by itself. */
+    async enter(digits: string): Promise<void> {
+      set({ digits });
+      if (digits.length === PASSCODE_LENGTH) await complete(digits);
     },
     chooseNew: () => set({ mode: 'new', digits: '', error: null }),
   };

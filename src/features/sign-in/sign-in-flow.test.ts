@@ -72,9 +72,10 @@ it('asks for a whole number and a whole passcode before it asks the server', asy
   expect(fetch).not.toHaveBeenCalled();
 });
 
-it('signs in with the sixth digit, and takes no seventh', async () => {
+it('signs in with the sixth digit, and takes no other meanwhile', async () => {
   flow.setPhone('024 000 0002');
-  for (const digit of `${cashier.passcode}7`) flow.typeDigit(digit);
+  flow.setPasscode(cashier.passcode);
+  flow.setPasscode('7');
   expect(state()).toMatchObject({ passcode: cashier.passcode, isSigningIn: true });
   await vi.waitFor(() => expect(till.visited).toEqual(['/(tabs)/store']), SOON);
 });

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { confirm, showAlert } from '@/components/alerts';
+import { isAbortError } from '@/lib/abort';
 import { ApiError } from '@/lib/api-error';
 import { BLOCKED_DEVICE_MESSAGE } from '@/lib/device-access';
 import { resolvePostLoginDestination, toStoreMembershipSummaries } from '@/lib/landing/post-login';
@@ -10,7 +11,7 @@ import { PASSCODE_LENGTH } from '@/lib/passcode-rules';
 import { normalizePhoneDigits } from '@/lib/phone';
 import { clearPendingStoreLogin } from '@/lib/sign-in-handoff';
 import { workspaceModeForMemberRole } from '@/lib/workspace-mode';
-import { getLoginFailureDetails, LOGIN_SUPPORT_CODE } from '@/services/api';
+import { getLoginFailureDetails, LOGIN_SUPPORT_CODE, type LoginFailureDetails } from '@/services/api';
 import { getLocalDeviceAllowlist } from '@/services/auth/device-allowlist';
 import { triggerForegroundSync } from '@/services/background-sync';
 import { navigateAfterStoreEntry } from '@/services/landing';
@@ -50,6 +51,8 @@ export interface SignInState {
   phoneError: string | null;
   passcodeError: string | null;
   isSigningIn: boolean;
+  /** The server keeps the person waiting: they may go on without it. */
+  isServerSlow: boolean;
   dialog: SignInDialog | null;
   /** The person is in once they have chosen a new passcode. */
   mustChangePasscode: boolean;
@@ -59,6 +62,8 @@ export interface SignInState {
   isRouting: boolean;
 }
 
+type ServerAnswer = { outcome: SignInOutcome } | { error: unknown; details: LoginFailureDetails } | 'called-off';
+
 const INITIAL: SignInState = {
   step: 'phone',
   phone: '',
@@ -66,6 +71,7 @@ const INITIAL: SignInState = {
   phoneError: null,
   passcodeError: null,
   isSigningIn: false,
+  isServerSlow: false,
   dialog: null,
   mustChangePasscode: false,
   outlets: null,
@@ -79,6 +85,9 @@ const NOT_READY =
 const WRONG = 'Wrong number or passcode. Try again.';
 const ALSO_OFFLINE = 'You can also try offline sign-in if this device has signed in before.';
 
+/** A network that swallows requests lets them wait for half a minute, with customers in the queue. */
+const SLOW_SERVER_MS = 3000;
+
 /** From the phone number to the workspace. One flow lives as long as its screen. */
 export function createSignInFlow(router: EntryRouter) {
   const store = createStore<SignInState>(() => INITIAL);
@@ -88,6 +97,7 @@ export function createSignInFlow(router: EntryRouter) {
   let isShown = true;
   let isLeaving = false;
   let releaseCheck: (() => void) | null = null;
+  let serverCall: AbortController | null = null;
   /** What the new passcode was asked for. */
   let afterRotation: 'outlets' | 'control-centre' = 'outlets';
 
@@ -116,18 +126,9 @@ export function createSignInFlow(router: EntryRouter) {
       console.info('[LoginScreen] Attempting offline login as fallback...');
       return tryOffline(credentials, NOT_SYNCED_YET);
     }
-    const answer = await busily(async () => {
-      try {
-        console.info('[LoginScreen] Attempting online login...');
-        const outcome = await signInOnline(credentials);
-        console.info('[LoginScreen] Online login successful - offline data will be synced automatically');
-        return { outcome };
-      } catch (error) {
-        console.warn('[LoginScreen] Online login failed:', error);
-        return { error, details: await getLoginFailureDetails(error) };
-      }
-    });
-    if (answer.outcome) return follow(answer.outcome, credentials, true);
+    const answer = await busily(() => askServer(credentials));
+    if (answer === 'called-off') return tryOffline(credentials);
+    if ('outcome' in answer) return follow(answer.outcome, credentials, true);
 
     const { error, details } = answer;
     if (details.supportCode === LOGIN_SUPPORT_CODE.CANT_REACH_QIVO) {
@@ -148,6 +149,32 @@ export function createSignInFlow(router: EntryRouter) {
       return tryOffline(credentials);
     }
     showDialog(details.title, details.message, details.isCredentialIssue ? WRONG : null);
+  }
+
+  async function askServer(credentials: PasscodeCredentials): Promise<ServerAnswer> {
+    console.info('[LoginScreen] Attempting online login...');
+    try {
+      const outcome = await withWayOut((signal) => signInOnline(credentials, signal));
+      console.info('[LoginScreen] Online login successful - offline data will be synced automatically');
+      return { outcome };
+    } catch (error) {
+      if (isAbortError(error)) return 'called-off';
+      console.warn('[LoginScreen] Online login failed:', error);
+      return { error, details: await getLoginFailureDetails(error) };
+    }
+  }
+
+  /** The call has ended before anything else is tried, so no late answer meets a session that began without it. */
+  async function withWayOut<T>(call: (signal: AbortSignal) => Promise<T>): Promise<T> {
+    serverCall = new AbortController();
+    const timer = setTimeout(() => set({ isServerSlow: true }), SLOW_SERVER_MS);
+    try {
+      return await call(serverCall.signal);
+    } finally {
+      clearTimeout(timer);
+      serverCall = null;
+      set({ isServerSlow: false });
+    }
   }
 
   async function tryOffline(credentials: PasscodeCredentials, otherwise = NOT_READY): Promise<void> {
@@ -319,16 +346,16 @@ export function createSignInFlow(router: EntryRouter) {
     },
 
     /** The last digit signs in: nobody in a hurry looks for another button. */
-    typeDigit(digit: string): void {
-      const { passcode, isSigningIn } = getState();
-      if (isSigningIn || passcode.length >= PASSCODE_LENGTH) return;
-      set({ passcode: passcode + digit, passcodeError: null });
-      if (passcode.length + 1 === PASSCODE_LENGTH) void signIn();
+    setPasscode(passcode: string): void {
+      if (getState().isSigningIn) return;
+      set({ passcode, passcodeError: null });
+      if (passcode.length === PASSCODE_LENGTH) void signIn();
     },
 
-    deleteDigit(): void {
-      const { passcode, isSigningIn } = getState();
-      if (!isSigningIn) set({ passcode: passcode.slice(0, -1), passcodeError: null });
+    /** Calls the sign-in at the server off, and goes on with the copy on this device. */
+    stopWaitingForServer(): void {
+      set({ isServerSlow: false });
+      serverCall?.abort();
     },
 
     async reloadOutlets(): Promise<void> {

@@ -37,15 +37,16 @@ export interface PasscodeLogin {
 const SIGN_IN = { withoutSession: true } as const;
 
 /** A sign-in that stores nothing yet. */
-export async function requestLogin({ phone, passcode, storeId }: PasscodeLogin): Promise<AuthResponse> {
+export async function requestLogin(
+  { phone, passcode, storeId }: PasscodeLogin,
+  signal?: AbortSignal,
+): Promise<AuthResponse> {
   try {
     return readAuthResponse(
-      await apiClient.post(
-        '/auth/login-passcode',
-        { phone, passcode, ...(storeId && { storeId }) },
-        undefined,
-        SIGN_IN,
-      ),
+      await apiClient.post('/auth/login-passcode', { phone, passcode, ...(storeId && { storeId }) }, undefined, {
+        ...SIGN_IN,
+        signal,
+      }),
     );
   } catch (error) {
     if (error instanceof ApiError && error.statusCode === 409) {
@@ -55,8 +56,8 @@ export async function requestLogin({ phone, passcode, storeId }: PasscodeLogin):
   }
 }
 
-export async function login(credentials: PasscodeLogin): Promise<AuthResponse> {
-  const answer = await requestLogin(credentials);
+export async function login(credentials: PasscodeLogin, signal?: AbortSignal): Promise<AuthResponse> {
+  const answer = await requestLogin(credentials, signal);
   await storeAuthData(answer, { loginPhone: credentials.phone });
   return answer;
 }

@@ -17,10 +17,13 @@ export interface PasscodeCredentials {
 export type SignInOutcome = 'signed-in' | 'choose-outlet' | 'control-centre';
 
 /** Signs in at the server. Fails with its refusal, or with the reason why it gave no answer. */
-export async function signInOnline({ phone, passcode }: PasscodeCredentials): Promise<SignInOutcome> {
+export async function signInOnline(
+  { phone, passcode }: PasscodeCredentials,
+  signal?: AbortSignal,
+): Promise<SignInOutcome> {
   const { login } = useAuthStore.getState();
   try {
-    await login(phone, passcode);
+    await login(phone, passcode, undefined, signal);
     return 'signed-in';
   } catch (error) {
     const choices = storeChoicesOf(error);
@@ -30,7 +33,7 @@ export async function signInOnline({ phone, passcode }: PasscodeCredentials): Pr
       rememberPendingStoreLogin({ phone, passcode, offline: false, choices: JSON.stringify(choices) });
       return 'choose-outlet';
     }
-    await login(phone, passcode, home.storeId);
+    await login(phone, passcode, home.storeId, signal);
     await closeOpenOutlet();
     return 'control-centre';
   }

@@ -33,10 +33,10 @@ import { migrateLegacyOfflinePasscodes } from './legacy-passcodes';
 import { restoreStoreStateForUser } from './open-outlet';
 import { markUncleanShutdown } from './shutdown-marks';
 
-export async function login(phone: string, passcode: string, storeId?: string): Promise<void> {
+export async function login(phone: string, passcode: string, storeId?: string, signal?: AbortSignal): Promise<void> {
   useAuthStore.setState(actionStarted);
   try {
-    const answer = await authService.login({ phone, passcode, storeId });
+    const answer = await authService.login({ phone, passcode, storeId }, signal);
     const { user } = answer;
     await seedOfflineSignIn(answer, phone, passcode);
     await seedMemberships(user.id);

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/AppSafeAreaView';
+import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { Initials } from '@/components/Initials';
 import { Button } from '@/components/kit';
 import { AppText, Text } from '@/components/Text';
@@ -10,7 +11,6 @@ import { sessionUnlockFailure, unlockSession } from '@/services/session/unlock';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { PasscodeEntry } from '../passcode/PasscodeEntry';
 import { usePasscodeCheck } from '../passcode/use-passcode-check';
 import { signOut } from '../sign-out';
 
@@ -52,9 +52,9 @@ export function SessionLockScreen() {
               {name}
             </AppText>
             <AppText style={[styles.centred, { color: colors.neutral }]}>{outletName ?? ' '}</AppText>
-            <PasscodeEntry check={entry} hint="Enter your passcode to go on." />
+            <PasscodeEntry takesFocus {...entry} hint="Enter your passcode to go on." />
             <View style={styles.actions}>
-              <Button title="Unlock" size="lg" loading={entry.isBusy} onPress={entry.submit} style={styles.unlock} />
+              <Button title="Unlock" size="lg" disabled={entry.isBusy} onPress={entry.onSubmit} style={styles.unlock} />
               <Button
                 accessibilityLabel="Sign out"
                 size="lg"

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { Button, Sheet } from '@/components/kit';
 import { showSuccessToast } from '@/components/toast';
 import { messageOr } from '@/lib/error-message';
@@ -7,7 +8,6 @@ import { useAuthStore } from '@/stores/auth-store';
 import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { signOut } from '../sign-out';
-import { PasscodeEntry } from './PasscodeEntry';
 import { usePasscodeCheck } from './use-passcode-check';
 
 /** Takes a till online again that sold without the server. Opened by the person, never by itself. */
@@ -43,7 +43,7 @@ function ReconnectForm({ onClose }: { onClose: () => void }) {
   };
   return (
     <View style={styles.form}>
-      <PasscodeEntry check={check} hint={`${firstName}, enter your passcode to sync.`} />
+      <PasscodeEntry takesFocus {...check} hint={`${firstName}, enter your passcode to sync.`} />
       <View style={styles.actions}>
         <Button
           title={`Not ${firstName}?`}

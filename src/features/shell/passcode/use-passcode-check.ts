@@ -1,13 +1,14 @@
 import { useState } from 'react';
-import { digitsOnlyPasscode, PASSCODE_LENGTH } from '@/lib/passcode-rules';
+import { PASSCODE_LENGTH } from '@/lib/passcode-rules';
 
+/** What a `PasscodeEntry` is given. */
 export interface PasscodeCheck {
-  passcode: string;
-  problem: string | null;
+  digits: string;
+  error: string | null;
   isBusy: boolean;
-  /** Takes what was typed; the last digit starts the check. */
-  enter: (typed: string) => void;
-  submit: () => void;
+  /** The last digit starts the check. */
+  onChange: (digits: string) => void;
+  onSubmit: () => void;
 }
 
 export interface PasscodeFailure {
@@ -41,12 +42,10 @@ export function usePasscodeCheck(
     }
   };
 
-  const enter = (typed: string) => {
-    if (isBusy) return;
-    const entered = digitsOnlyPasscode(typed);
+  const onChange = (entered: string) => {
     setPasscode(entered);
     setProblem(null);
-    if (entered.length === PASSCODE_LENGTH && entered !== passcode) void run(entered);
+    if (entered.length === PASSCODE_LENGTH) void run(entered);
   };
-  return { passcode, problem, isBusy, enter, submit: () => void run(passcode) };
+  return { digits: passcode, error: problem, isBusy, onChange, onSubmit: () => void run(passcode) };
 }

@@ -1,0 +1,127 @@
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { ActivityIndicator, StyleSheet, TextInput, View } from 'react-native';
+import { PasscodeDots } from '@/components/PasscodeDots';
+import { type PasscodeKey, PasscodeKeypad } from '@/components/PasscodeKeypad';
+import { playPasscodeKeyClick } from '@/components/passcode-feedback';
+import { Text } from '@/components/Text';
+import { digitsOnlyPasscode } from '@/lib/passcode-rules';
+import { watchKeyPresses } from '@/platform/key-presses';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
+
+/** Two lines of text, or a button. */
+const STATUS_HEIGHT = 56;
+
+interface PasscodeEntryProps {
+  digits: string;
+  error?: string | null;
+  isBusy: boolean;
+  /** Never gets more digits than a passcode has, and isn't called while busy. */
+  onChange: (digits: string) => void;
+  /** Enter on a real keyboard. */
+  onSubmit?: () => void;
+  /** Stands below the dots while nothing is wrong and nothing runs: a text, or a control. */
+  hint?: ReactNode;
+  /** Stands beside the spinner: a way out of a long wait. */
+  whileBusy?: ReactNode;
+  /** In a dialog, whose first button would otherwise get the focus and be pressed by Enter. */
+  takesFocus?: boolean;
+  /** Something else has the person's attention: a real keyboard doesn't type here. */
+  isCovered?: boolean;
+}
+
+/** Dots, what is wrong or under way, and the pad, for fingers and for real keyboards. Nothing moves when that changes. */
+export function PasscodeEntry(props: PasscodeEntryProps) {
+  const { digits, error, isBusy, onChange, onSubmit, takesFocus = false, isCovered = false } = props;
+  const { spaceScale } = useUiDensity();
+  const entry = useRef<View>(null);
+  const field = useRef<TextInput>(null);
+
+  const change = (typed: string) => {
+    const next = digitsOnlyPasscode(typed);
+    if (!isBusy && next !== digits) onChange(next);
+  };
+  const press = (key: string) => {
+    field.current?.focus();
+    change(key === 'backspace' ? digits.slice(0, -1) : digits + key);
+  };
+  const activeKey = useKeyboard(entry, { isOff: isBusy || isCovered, press, onSubmit });
+
+  return (
+    <View ref={entry} style={styles.entry}>
+      {/* First: a dialog that opens over another one gives the focus to the first that can take it. */}
+      {takesFocus ? (
+        <TextInput
+          ref={field}
+          autoFocus
+          accessibilityLabel="Passcode"
+          value={digits}
+          onChangeText={change}
+          onSubmitEditing={onSubmit}
+          secureTextEntry
+          autoComplete="off"
+          inputMode="none"
+          showSoftInputOnFocus={false}
+          submitBehavior="submit"
+          style={styles.field}
+        />
+      ) : null}
+      <PasscodeDots length={digits.length} error={Boolean(error)} style={styles.dots} />
+      <View style={[styles.status, { minHeight: STATUS_HEIGHT * spaceScale }]} aria-live="polite">
+        <Status {...props} />
+      </View>
+      <PasscodeKeypad disabled={isBusy} activeKey={activeKey} onKeyPress={press} onDelete={() => press('backspace')} />
+    </View>
+  );
+}
+
+function Status({ isBusy, error, hint, whileBusy }: PasscodeEntryProps) {
+  const colors = useThemeColor();
+  if (isBusy) {
+    return (
+      <View style={styles.busy}>
+        <ActivityIndicator color={colors.primary} accessibilityLabel="Checking the passcode" />
+        {whileBusy}
+      </View>
+    );
+  }
+  if (error) return <Text style={[styles.text, styles.error, { color: colors.danger }]}>{error}</Text>;
+  return typeof hint === 'string' ? <Text style={[styles.text, { color: colors.neutral }]}>{hint}</Text> : hint;
+}
+
+/** A real keyboard types here wherever the focus has strayed to. Gives the key that is held down. */
+function useKeyboard(
+  entry: RefObject<View | null>,
+  { isOff, press, onSubmit }: { isOff: boolean; press: (key: PasscodeKey) => void; onSubmit?: () => void },
+): PasscodeKey | null {
+  const [activeKey, setActiveKey] = useState<PasscodeKey | null>(null);
+  const take = useEffectEvent((pressed: string) => {
+    if (isOff) return false;
+    if (pressed === 'Enter') onSubmit?.();
+    const key = pressed === 'Backspace' ? 'backspace' : pressed;
+    if (!isPasscodeKey(key)) return false;
+    playPasscodeKeyClick(key === 'backspace' ? 'delete' : 'digit');
+    press(key);
+    setActiveKey(key);
+    return true;
+  });
+  useEffect(
+    () => watchKeyPresses({ place: entry.current, onDown: (key) => take(key), onUp: () => setActiveKey(null) }),
+    [entry],
+  );
+  return activeKey;
+}
+
+const isPasscodeKey = (key: string): key is PasscodeKey => /^(\d|backspace)$/.test(key);
+
+const styles = StyleSheet.create({
+  entry: { alignSelf: 'stretch' },
+  // It takes the digits without showing.
+  field: { position: 'absolute', width: 1, height: 1, opacity: 0 },
+  dots: { marginTop: 16, marginBottom: 0 },
+  status: { alignItems: 'center', justifyContent: 'center' },
+  busy: { flexDirection: 'row', alignItems: 'center', gap: 16 },
+  text: { fontSize: FONT_SIZE.sm, fontWeight: '400', lineHeight: 20, textAlign: 'center' },
+  error: { fontWeight: '500' },
+});
