@@ -57,6 +57,22 @@ test('without a network the passcode signs in, and the third wrong one locks for
   await expect(dialog(page, 'Too Many Attempts')).toBeVisible();
 });
 
+test('with a token that ran out and a network that swallows everything, the till opens in seconds', async ({
+  page,
+}) => {
+  await page.evaluate(() => localStorage.setItem('qivo_secure_auth_token', 'expired'));
+  server.faults.always(/^\/(auth|healthz|settings|stores|sync)/, { kind: 'slow', ms: 120_000 });
+  await page.reload();
+  // Each of these waits is shorter than the time that a request is given.
+  await expect(page).toHaveURL(/\/auth\/login$/);
+  await signIn(page, cashier);
+  const withoutServer = page.getByRole('button', { name: 'Try Offline' });
+  await expect(withoutServer).toBeVisible();
+  await expect(page.getByLabel('Loading Vesk POS')).toBeHidden();
+  await withoutServer.click();
+  await expect(page).toHaveURL(/\/store$/);
+});
+
 test('a session that ran out in two tabs is renewed once', async ({ page, context }) => {
   const other = await context.newPage();
   await other.goto(server.url);

@@ -30,6 +30,7 @@ export interface SessionState {
   authMode: AuthMode | null;
   /** An action or the start-up check is running. */
   isLoading: boolean;
+  isSigningOut: boolean;
   /** The last failure, for the sign-in screens. */
   error: string | null;
   currentStoreId: string | null;
@@ -50,6 +51,7 @@ export const INITIAL_SESSION: SessionState = {
   isAuthenticated: false,
   authMode: null,
   isLoading: true,
+  isSigningOut: false,
   error: null,
   currentStoreId: null,
   selectedStore: null,

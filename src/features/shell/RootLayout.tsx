@@ -1,12 +1,13 @@
 import '@/services/session';
 import { usePathname } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { Platform } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { ActionSheetProvider } from '@/components/ActionSheet';
 import { noteFirstScreen } from '@/platform/first-screen';
 import { hideSplash, holdSplash } from '@/platform/splash';
+import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { RoyalBlueCrossfadeScreen } from './overlays/RoyalBlueCrossfadeScreen';
 import { RootLayoutNav } from './RootLayoutNav';
@@ -27,6 +28,7 @@ export function RootLayout() {
   const fontsReady = useFontsReady();
   const isSessionSettled = useSessionSettled();
   const isReady = fontsReady && isSessionSettled;
+  const isCovered = useStartCover(isReady);
   // Nothing stands at this address: it leads to where the person belongs.
   const isOnTheWay = usePathname() === '/';
 
@@ -52,10 +54,21 @@ export function RootLayout() {
       <ActionSheetProvider>
         <RootLayoutNav />
         <RoyalBlueCrossfadeScreen
-          isLoading={!isReady}
+          isLoading={isCovered}
           onLoadingComplete={() => console.info('[App] Loading complete')}
         />
       </ActionSheetProvider>
     </SafeAreaProvider>
   );
+}
+
+/**
+ * The cover comes back for a sign-out alone. The session is also unsettled while somebody signs in or the device is
+ * checked, but those screens show their own progress, and a way out that the cover would hide.
+ */
+function useStartCover(isReady: boolean): boolean {
+  const isSigningOut = useAuthStore((state) => state.isSigningOut);
+  const [hasStarted, setHasStarted] = useState(false);
+  if (isReady && !hasStarted) setHasStarted(true);
+  return !isReady && (!hasStarted || isSigningOut);
 }

@@ -248,6 +248,38 @@ describe('at the next start', () => {
     await check;
     expect(session()).toMatchObject({ isAuthenticated: true, user: { id: owner.id }, isLoading: false });
   });
+
+  it.each([
+    ['the same person, who gets its token', cashier, true],
+    ['somebody else, who does not', owner, false],
+  ])('gives up on a slow renewal, whose late answer finds the offline session of %s', async (_who, next, hasToken) => {
+    await signIn(owner);
+    await signIn();
+    await secureStorage.setAuthToken('expired');
+    await restart();
+    const send = globalThis.fetch;
+    let letThrough = () => {};
+    const network = new Promise<void>((resolve) => {
+      letThrough = resolve;
+    });
+    vi.spyOn(globalThis, 'fetch').mockImplementation((input, init) => network.then(() => send(input, init)));
+
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const check = session().checkAuth();
+    await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
+    vi.advanceTimersByTime(5000);
+    vi.useRealTimers();
+    await check;
+    expect(session()).toMatchObject({ isAuthenticated: false, isLoading: false });
+
+    await session().loginWithOfflinePasscode({ phone: next.phone, passcode: next.passcode });
+    const before = session();
+    const renewal = authService.refreshSession();
+    letThrough();
+    await renewal;
+    expect(session()).toBe(before);
+    expect(await authService.isAuthenticated()).toBe(hasToken);
+  });
 });
 
 describe('when the server ended the session', () => {

@@ -10,7 +10,7 @@ import { clearWeakPasscodeHint } from '@/stores/weak-passcode-hint-store';
 import { clearSessionStateOnLogout } from './cleanup';
 
 export async function logout(): Promise<void> {
-  useAuthStore.setState(actionStarted);
+  useAuthStore.setState({ ...actionStarted, isSigningOut: true });
   clearWeakPasscodeHint();
   try {
     await authService.logout();
@@ -21,6 +21,8 @@ export async function logout(): Promise<void> {
   } catch (error) {
     useAuthStore.setState({ isLoading: false, error: messageOr(error, 'Logout failed') });
     throw error;
+  } finally {
+    useAuthStore.setState({ isSigningOut: false });
   }
 }
 

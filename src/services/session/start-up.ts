@@ -1,4 +1,5 @@
 import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
+import { withTimeoutOr } from '@/db/with-timeout';
 import type { AuthUser } from '@/lib/auth-user';
 import { isOnline } from '@/lib/network';
 import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
@@ -10,6 +11,9 @@ import { NO_OUTLET, type OpenOutlet, type SessionState } from '@/stores/session-
 import { scheduleSessionCriticalConvergence } from './convergence';
 import { persistOpenStoreId, restoreStoreStateForUser } from './open-outlet';
 import { enforceLoginAfterUncleanShutdown } from './shutdown-marks';
+
+/** After so long the cashier is better off at the sign-in screen, which works without the server. */
+const RENEWAL_PATIENCE_MS = 4000;
 
 /** Decides, while the splash screen shows, whether the last session goes on, for whom and at which outlet. */
 export async function checkAuth(): Promise<void> {
@@ -65,6 +69,12 @@ async function hasLiveSession(): Promise<boolean> {
   // A reload is no way round the change of a passcode.
   if (await secureStorage.getItem(STORAGE_KEYS.PASSCODE_CHANGE_DUE)) return false;
   if (await authService.isAuthenticated()) return true;
+  // The renewal goes on behind the sign-in screen: the server may have spent the old refresh token by then, and the new
+  // one is of use to the same person later. It signs nobody in, and leaves anybody else's session alone.
+  return withTimeoutOr(renewSession(), RENEWAL_PATIENCE_MS, false);
+}
+
+async function renewSession(): Promise<boolean> {
   if (!(await isOnline())) return false;
   const session = await authService.ensureActiveServerSession();
   return session === 'active' || session === 'refreshed';
