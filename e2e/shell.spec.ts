@@ -24,6 +24,24 @@ test('a page opened at a deep path gets there through the sign-in', async ({ con
   await expect(page.getByText('On this device')).toBeVisible();
 });
 
+test('an owner gets there too, after choosing the outlet', async ({ context }) => {
+  const page = await startWork(context, '/settings/sync-status', TINY.owner);
+  await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
+  await expect(page).toHaveURL(/\/settings\/sync-status$/);
+  // The launch has ended, and covers nothing.
+  await expect(page.getByRole('dialog')).toBeHidden();
+});
+
+test('an owner who comes back to an outlet has one workspace', async ({ context }) => {
+  const page = await startWork(context, '/', TINY.owner);
+  await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
+  await page.getByRole('link', { name: 'Control Centre' }).click();
+  await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
+  await expect(page).toHaveURL(/\/home$/);
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(page.getByRole('navigation', { includeHidden: true })).toHaveCount(1);
+});
+
 test('a reload locks the till, and only the passcode of the person at it opens it', async ({ context }) => {
   const page = await startWork(context);
   await expect(page).toHaveURL(/\/store$/);
@@ -43,7 +61,10 @@ test('a lock from the drawer takes the keyboard at once', async ({ context }) =>
   await page.getByRole('button', { name: 'Open app drawer' }).click();
   await page.getByRole('button', { name: 'Lock', exact: true }).click();
   await expect(locked(page)).toBeVisible();
-  await page.keyboard.type(TINY.cashier.passcode);
+  await page.keyboard.type(TINY.cashier.passcode.slice(0, 3));
+  // And keeps it after a click beside the pad.
+  await locked(page).getByRole('heading').click();
+  await page.keyboard.type(TINY.cashier.passcode.slice(3));
   await expect(locked(page)).toBeHidden();
 });
 

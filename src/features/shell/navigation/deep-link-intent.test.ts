@@ -34,6 +34,7 @@ it.each([
 it('remembers where the page was opened, for a quarter of an hour and two returns', () => {
   expect(openPageAt('/timeline/123?tab=items#top', 0)).toBe('/timeline/123?tab=items');
   expect(openPageAt('/home', 1)).toBeNull();
+  expect(openPageAt('/device-auth?storeId=1', 1)).toBeNull();
   expect(peekDeepLinkIntent(DEEP_LINK_INTENT_TTL_MS)).toBe('/timeline/123?tab=items');
 
   markDeepLinkArrived(5);

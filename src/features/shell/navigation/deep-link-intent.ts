@@ -1,5 +1,5 @@
 import { isRecord } from '@/lib/guards';
-import { withoutQuery, withoutTrailingSlashes } from '@/lib/navigation/paths';
+import { isAuthOnboardingScreen, normalizeNavPath, withoutQuery, withoutTrailingSlashes } from '@/lib/navigation/paths';
 
 // A page opened at a deep path goes through signing in and the landings, which would throw that path away. It is kept
 // for this browser tab, for a while, so that the person gets there in the end. Nothing of this happens on a device.
@@ -48,6 +48,8 @@ export function captureInitialDeepLink(at = Date.now()): string | null {
   if (!location) return null;
   const path = location.pathname + location.search;
   if (!isRestorableDeepLink(path)) return null;
+  // A step on the way in, such as a wall or a waiting screen: whoever gets past it must not be brought back.
+  if (isAuthOnboardingScreen(normalizeNavPath(path).slice(1))) return null;
   write({ path, at });
   return path;
 }

@@ -2,6 +2,7 @@ import { usePathname, useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { isAuthSegment } from '@/lib/navigation/paths';
 import { useAuthStore } from '@/stores/auth-store';
+import { useOutletLaunchStore } from '@/stores/outlet-launch-store';
 import {
   clearDeepLinkIntent,
   deepLinkArrivedAt,
@@ -17,11 +18,14 @@ export function useDeepLinkRestore(firstSegment: string | undefined): void {
   const pathname = usePathname();
   const isSignedIn = useAuthStore((state) => state.isAuthenticated && !state.isLoading);
   const hasOutlet = useAuthStore((state) => state.selectedStore !== null);
+  // A launch ends only when its own landing has been drawn.
+  const isLaunching = useOutletLaunchStore((state) => state.active);
 
   useEffect(() => {
     const intent = peekDeepLinkIntent();
     // Without an outlet only the merchant hub has screens: everything else waits until one is open.
-    const isWaiting = !isSignedIn || isAuthSegment(firstSegment) || !(hasOutlet || intent?.startsWith('/merchant/'));
+    const hasScreen = hasOutlet || intent?.startsWith('/merchant/');
+    const isWaiting = !isSignedIn || isLaunching || isAuthSegment(firstSegment) || !hasScreen;
     const restore = resolveDeepLinkRestore({
       intent,
       pathname,
@@ -35,7 +39,7 @@ export function useDeepLinkRestore(firstSegment: string | undefined): void {
     }
     if (restore?.action === 'clear') clearDeepLinkIntent();
     if (restore?.action === 'go' && recordDeepLinkRestore()) router.replace(restore.href);
-  }, [router, pathname, isSignedIn, hasOutlet, firstSegment]);
+  }, [router, pathname, isSignedIn, hasOutlet, isLaunching, firstSegment]);
 }
 
 /** Whoever has arrived and then does something goes where they want to; only a landing is to be undone. */

@@ -1,5 +1,6 @@
-import { usePathname } from 'expo-router';
+import { usePathname, useRoute } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
+import { useNavigationState } from 'expo-router/react-navigation';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/Icon';
@@ -23,7 +24,14 @@ import { useWorkspaceActions } from './use-workspace-actions';
 /** The frame around every screen of the open outlet. */
 export function WorkspaceTabsLayout() {
   const storeId = useOpenWorkspace();
-  return storeId ? <Workspace key={storeId} storeId={storeId} /> : <ClosedWorkspace />;
+  const isLatest = useIsLatestWorkspace();
+  return storeId && isLatest ? <Workspace key={storeId} storeId={storeId} /> : <ClosedWorkspace />;
+}
+
+/** Each entry into an outlet puts a workspace on the stack. Those below it would go on reading and listening unseen. */
+function useIsLatestWorkspace(): boolean {
+  const { key, name } = useRoute();
+  return useNavigationState(({ routes }) => (routes.findLast((route) => route.name === name)?.key ?? key) === key);
 }
 
 /** Nothing of an outlet shows. The navigator alone keeps the address of the tab that is to open. */
