@@ -3,6 +3,8 @@ import { isRecord } from './guards';
 
 /** This device's standing at an outlet. */
 export interface DeviceAuthStatus {
+  /** Without it, the outlet that was open at the time. */
+  storeId?: string;
   isAuthorized: boolean;
   requiresCode: boolean;
   requiresReclaim: boolean;
@@ -42,6 +44,12 @@ export function isMembershipLossReason(reason: unknown): reason is MembershipLos
 
 export function deviceAuthRequiresWall(status: Pick<DeviceAuthStatus, 'reason' | 'status'> | null): boolean {
   return status?.reason === 'device_blocked' || status?.status === 'blocked';
+}
+
+/** One outlet's owner blocks a device for that outlet alone. */
+export function isDeviceBlockedAt(status: DeviceAuthStatus | null, storeId: string | null | undefined): boolean {
+  const isAboutAnother = Boolean(status?.storeId && storeId) && status?.storeId !== storeId;
+  return deviceAuthRequiresWall(status) && !isAboutAnother;
 }
 
 const textOrEmpty = (value: unknown) => (typeof value === 'string' ? value : '');

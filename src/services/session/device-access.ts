@@ -15,6 +15,7 @@ export function checkDeviceAuth(storeId: string): Promise<DeviceAuthStatus> {
     const { isAuthorized, requiresCode, requiresReclaim, isExempt, policyActive, reason, status } =
       await authService.checkDeviceAuthorization(storeId);
     const deviceAuthStatus: DeviceAuthStatus = {
+      storeId,
       isAuthorized,
       requiresCode,
       requiresReclaim,

@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { useEffect, useSyncExternalStore } from 'react';
-import { deviceAuthRequiresWall } from '@/lib/device-access';
+import { isDeviceBlockedAt } from '@/lib/device-access';
 import { decideNavigation, isSignInScreen } from '@/lib/navigation/check';
 import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
 import { resolveWorkspaceLanding } from '@/services/landing';
@@ -19,7 +19,7 @@ export function useNavigationCheck(segments: readonly string[], mustUpdate: bool
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
   const storeId = useAuthStore((state) => state.selectedStore?.id ?? null);
   const role = useAuthStore((state) => state.user?.role);
-  const isBlocked = useAuthStore((state) => deviceAuthRequiresWall(state.deviceAuthStatus));
+  const isBlocked = useAuthStore((state) => isDeviceBlockedAt(state.deviceAuthStatus, storeId));
   const route = segments.join('/');
 
   useEffect(() => {

@@ -2,7 +2,7 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Button } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
-import { BLOCKED_DEVICE_MESSAGE, deviceAuthRequiresWall } from '@/lib/device-access';
+import { BLOCKED_DEVICE_MESSAGE, isDeviceBlockedAt } from '@/lib/device-access';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { navigateAfterStoreEntry } from '@/services/landing';
 import { enterOutlet, outletOpenFailure } from '@/services/outlet-entry';
@@ -17,7 +17,7 @@ import { isSignedIn } from './is-signed-in';
 export function DeviceAuthScreen() {
   const router = useRouter();
   const { storeId } = useLocalSearchParams<{ storeId?: string }>();
-  const isBlocked = useAuthStore((state) => deviceAuthRequiresWall(state.deviceAuthStatus));
+  const isBlocked = useAuthStore((state) => isDeviceBlockedAt(state.deviceAuthStatus, storeId));
   const chooseAnother = useSafeBackHandler(CONTROL_CENTRE_HOME_HREF);
   const [isOpening, setIsOpening] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
