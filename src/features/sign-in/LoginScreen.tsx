@@ -32,6 +32,13 @@ export function LoginScreen() {
   const [forgetful, setForgetful] = useState<AccountIdentity | null>(null);
   const [isSigningUp, setIsSigningUp] = useState(false);
 
+  // The password can set a new PIN: it must not wait here for whoever comes after a sign-out.
+  if (step === 'outlets' && passwordWay) setPasswordWay(null);
+  const keepPasscode = () => {
+    setPasswordWay(null);
+    void flow.keepPasscode();
+  };
+
   useEffect(() => {
     void flow.start();
     return flow.dispose;
@@ -112,7 +119,7 @@ export function LoginScreen() {
         hideCurrentPasscode
         visible={mustChangePasscode}
         currentPasscode={passcode}
-        onClose={() => void flow.keepPasscode()}
+        onClose={keepPasscode}
         onSuccess={() => void flow.passcodeChanged()}
       />
       <DemoSignupModal
