@@ -1,7 +1,8 @@
 import { expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
+import { setPassword } from '../server/auth/credentials';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { type Person, signIn } from './sign-in';
+import { locked, type Person, signIn } from './sign-in';
 
 /** From the first start of a device to the workspace, for each of the people who sell. */
 
@@ -36,6 +37,14 @@ function openSecondOutletTo(userId: string): void {
     });
   });
 }
+
+function blockDevicesAt(outletId: string): void {
+  const body = { status: 'blocked', reason: 'device_blocked' };
+  server.faults.always(new RegExp(`${outletId}/devices/.*/status$`), { kind: 'status', status: 200, body });
+}
+
+const leaveOutletWithoutPhone = () =>
+  server.store.change({}, (write) => write.put('stores', { id: storeId, phone: '' }));
 
 test('a new device says hello and leads to the sign-in', async ({ page }) => {
   await page.goto(server.url);
@@ -72,7 +81,7 @@ test('somebody with two outlets chooses one, which is downloaded first', async (
   await start(page, cashier);
   await page.getByRole('button', { name: 'Second Shop, Manager' }).click();
   await page.getByRole('button', { name: 'Download', exact: true }).click();
-  await page.getByRole('button', { name: 'Enter Store' }).click();
+  // "Enter Store" presses itself after a moment.
   await expect(page).toHaveURL(/\/home$/);
   await expect(page.getByText('Second Shop').first()).toBeVisible();
 });
@@ -90,8 +99,7 @@ test('a download shows how far it is, and can be called off', async ({ page }) =
 
 test('a blocked device stands at the wall, and no way leads past it', async ({ page }) => {
   openSecondOutletTo(cashier.id);
-  const body = { status: 'blocked', reason: 'device_blocked' };
-  server.faults.always(new RegExp(`${storeId}/devices/.*/status$`), { kind: 'status', status: 200, body });
+  blockDevicesAt(storeId);
   await start(page, cashier);
   await page.getByRole('button', { name: 'Tiny Shop, Cashier' }).click();
   await page.getByRole('button', { name: 'Download', exact: true }).click();
@@ -100,4 +108,60 @@ test('a blocked device stands at the wall, and no way leads past it', async ({ p
   await expect(page.getByRole('heading', { name: 'Choose a store' })).toBeVisible();
   await page.goto(`${server.url}/store`);
   await expect(page).toHaveURL(/\/store-selection$/);
+});
+
+test('the wall of another outlet leaves the open one open', async ({ page }) => {
+  await start(page, cashier);
+  await expect(page).toHaveURL(/\/store$/);
+  openSecondOutletTo(cashier.id);
+  blockDevicesAt(SECOND_OUTLET_ID);
+  // The list of outlets is kept for a while.
+  await page.reload();
+  await locked(page).waitFor();
+  await page.keyboard.type(cashier.passcode);
+  await page.getByRole('link', { name: 'Switch store' }).click();
+  await page.getByRole('button', { name: 'Second Shop, Manager' }).click();
+  await page.getByRole('button', { name: 'Download', exact: true }).click();
+  await page.getByRole('button', { name: 'Choose a different store' }).click();
+  await page.getByRole('link', { name: 'Switch store' }).click();
+  await expect(page.getByRole('button', { name: 'Tiny Shop, Cashier' })).toContainText('Open now');
+});
+
+test('an owner is told what the outlet lacks, and sells meanwhile', async ({ page }) => {
+  leaveOutletWithoutPhone();
+  await start(page, owner);
+  await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
+  await expect(page.getByRole('listitem')).toHaveText(['The store’s phone number']);
+  await page.getByRole('button', { name: 'Continue to the store' }).click();
+  await expect(page).toHaveURL(/\/home$/);
+  await expect(page.getByRole('link', { name: 'Till' })).toBeVisible();
+});
+
+test('a cashier who waited for the owner, and reloaded meanwhile, gets to the till', async ({ page }) => {
+  leaveOutletWithoutPhone();
+  await start(page, cashier);
+  await expect(page).toHaveURL(/\/store-migration-waiting$/);
+  await page.reload();
+  await locked(page).waitFor();
+  await page.keyboard.type(cashier.passcode);
+  server.store.change({}, (write) => write.put('stores', { id: storeId, phone: '+233300000000' }));
+  await page.getByRole('button', { name: 'Check again' }).click();
+  await page.getByRole('link', { name: 'Sync' }).click();
+  await expect(page).toHaveURL(/\/sync$/);
+});
+
+test('a password that was accepted serves nobody after a sign-out', async ({ page }) => {
+  const password = 'long-enough-1';
+  server.store.change({}, (write) => setPassword(write, cashier.id, password));
+  blockDevicesAt(storeId);
+  await page.goto(`${server.url}/auth/login`);
+  await page.getByRole('button', { name: 'Use email and password' }).click();
+  await page.getByLabel('Email or phone').fill(cashier.phone);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByRole('button', { name: 'Set a new PIN' }).waitFor();
+  await page.keyboard.type(cashier.passcode);
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
+  await expect(page.getByLabel('Mobile number')).toBeVisible();
 });

@@ -1,1 +1,1 @@
-export { NotThereYetScreen as default } from '@/features/sign-in/NotThereYetScreen';
+export { OwnerSetupScreen as default } from '@/features/sign-in/outlets/OwnerSetupScreen';
