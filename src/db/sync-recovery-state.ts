@@ -11,6 +11,8 @@ import { withLocalDb } from './index';
 
 export const SYNC_RECOVERY_STATE_KEY_PREFIX = 'sync:recovery_state:';
 
+const UPGRADE_REFRESH_CODE = 'UPGRADE_COMMITTED_REFRESH_PENDING';
+
 const FIRST_BACKOFF_MS = 5 * 60 * 1000;
 const LONGEST_BACKOFF_MS = 60 * 60 * 1000;
 
@@ -100,14 +102,17 @@ export function shouldAttemptSyncRecovery(
   return !(wait > 0 && wait <= LONGEST_BACKOFF_MS);
 }
 
+/** Also after the download was put off: the mode then only says that it waits, and the code says what for. */
+export function isUpgradeRefreshOwed(state: SyncRecoveryState | null | undefined): boolean {
+  return isSyncRecoveryPending(state) && state.code === UPGRADE_REFRESH_CODE;
+}
+
 /** The server can serve the feed again from where the device stands. An upgraded outlet is still to be downloaded. */
 export function isCursorRecoveryResolvedByServer(
   state: SyncRecoveryState | null | undefined,
   status: { incremental_ok?: unknown } | null | undefined,
 ): boolean {
-  return (
-    status?.incremental_ok === true && (state?.mode === 'bootstrap_required' || state?.mode === 'bootstrap_deferred')
-  );
+  return status?.incremental_ok === true && isSyncRecoveryPending(state) && !isUpgradeRefreshOwed(state);
 }
 
 export function getSyncRecoveryBackoffMs(attempts: number): number {
@@ -141,7 +146,7 @@ export function createUpgradeRefreshPendingState(
   return {
     ...demandRecovery(previous, now),
     mode: 'upgrade_committed_refresh_pending',
-    code: 'UPGRADE_COMMITTED_REFRESH_PENDING',
+    code: UPGRADE_REFRESH_CODE,
     blockedCursor: previous?.blockedCursor ?? null,
   };
 }

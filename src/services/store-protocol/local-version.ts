@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
 import { errorText } from '@/db/sql-helpers';
 import { forgetLastBootstrapTime } from '@/services/store/stamps';
 
@@ -25,10 +26,10 @@ export async function getLocalStoreProtocolVersion(storeId: string): Promise<num
 }
 
 export async function persistStoreProtocolVersion(storeId: string, version: number): Promise<void> {
-  await withLocalDb(async (db) => {
+  await withDbTransaction(async (db) => {
     await db.runAsync('UPDATE store_settings SET store_protocol_version = ? WHERE store_id = ?', [version, storeId]);
     await writeAppState(db, `store_protocol_version:${storeId}`, String(version));
-  });
+  }, `persistStoreProtocolVersion:${storeId}`);
 }
 
 export async function isLocalProtocolStale(storeId: string, serverVersion: number): Promise<boolean> {

@@ -1,11 +1,17 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
-import { getSyncRecoveryState } from '@/db/sync-recovery-state';
+import { createDeferredRecoveryState, getSyncRecoveryState, setSyncRecoveryState } from '@/db/sync-recovery-state';
+import { runSyncCycle } from '@/services/background-sync/engine';
 import { withSignedInCashier } from '@/services/session/testing';
 import { storeService } from '@/services/store';
 import { queueRow } from '@/services/sync-service/testing';
 import { TINY } from '../../../server/testing';
-import { getLocalStoreProtocolVersion, isLocalProtocolStale, upgradeOutletProtocol } from './index';
+import {
+  getLocalStoreProtocolVersion,
+  isLocalProtocolStale,
+  refreshOutletAfterProtocolChange,
+  upgradeOutletProtocol,
+} from './index';
 
 const { storeId, cashier } = TINY;
 const UPGRADE = `/stores/${storeId}/protocol/upgrade`;
@@ -61,13 +67,40 @@ it('believes only a clear answer', async () => {
   expect(await getSyncRecoveryState(storeId)).toBeNull();
 });
 
-it('still owes the download when it fails after the upgrade', async () => {
-  const refusal = { kind: 'status', status: 403, body: { error: 'Come back later.', reason: 'suspended' } } as const;
-  server().faults.next(/bootstrap$/, refusal);
-  expect(await upgradeOutletProtocol(storeId)).toEqual({ ok: false, error: 'Come back later.' });
-  expect(protocolAtServer()).toBe(2);
-  expect(await getSyncRecoveryState(storeId)).toMatchObject({ mode: 'upgrade_committed_refresh_pending' });
+it.each(['at once', 'after it was put off'])(
+  'makes up for a download that failed after the upgrade, %s',
+  async (when) => {
+    const refusal = { kind: 'status', status: 403, body: { error: 'Come back later.', reason: 'suspended' } } as const;
+    server().faults.next(/bootstrap$/, refusal);
+    expect(await upgradeOutletProtocol(storeId)).toEqual({ ok: false, error: 'Come back later.' });
+    expect(protocolAtServer()).toBe(2);
+    expect(await getSyncRecoveryState(storeId)).toMatchObject({ mode: 'upgrade_committed_refresh_pending' });
+    expect(await storeService.isBootstrapFresh(storeId)).toBe(false);
+
+    if (when !== 'at once') {
+      const previous = await getSyncRecoveryState(storeId);
+      await setSyncRecoveryState(storeId, createDeferredRecoveryState({ previous, now: new Date(0) }));
+    }
+    await runSyncCycle('manual');
+    expect(await getSyncRecoveryState(storeId)).toBeNull();
+    expect(await storeService.isBootstrapFresh(storeId)).toBe(true);
+  },
+);
+
+it('doesn’t take its data for new because the pull tells of an upgrade made elsewhere', async () => {
+  await runSyncCycle('manual');
+  server().store.change({}, (write) => {
+    write.put('store_settings', { store_id: storeId, store_protocol_version: 2, timezone: 'Africa/Lagos' });
+  });
+  await runSyncCycle('manual');
+  const db = await getLocalDb();
+  expect(await db.getFirstAsync('SELECT timezone FROM store_settings')).toEqual({ timezone: 'Africa/Lagos' });
+  expect(await isLocalProtocolStale(storeId, 2)).toBe(true);
   expect(await storeService.isBootstrapFresh(storeId)).toBe(false);
+
+  expect(await refreshOutletAfterProtocolChange(storeId)).toEqual({ ok: true });
+  expect(await isLocalProtocolStale(storeId, 2)).toBe(false);
+  expect(await storeService.isBootstrapFresh(storeId)).toBe(true);
 });
 
 it('reads what is no number as the oldest protocol', async () => {

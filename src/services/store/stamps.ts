@@ -35,7 +35,7 @@ export async function clearBootstrapMetadata(storeId: string): Promise<void> {
   await secureStorage.removeItem(getBootstrapMetadataKey(storeId));
 }
 
-const lastBootstrapKey = (storeId: string) => `bootstrap:last_time:${storeId}`;
+export const lastBootstrapKey = (storeId: string) => `bootstrap:last_time:${storeId}`;
 
 /** When the outlet's last snapshot was written. */
 export async function getLastBootstrapTime(storeId: string): Promise<string | null> {

@@ -7,6 +7,7 @@ import {
   getSyncRecoveryState,
   isCursorRecoveryResolvedByServer,
   isSyncRecoveryPending,
+  isUpgradeRefreshOwed,
   type SyncRecoveryState,
   setSyncRecoveryState,
   shouldAttemptSyncRecovery,
@@ -126,6 +127,8 @@ async function recover(recovery: Recovery): Promise<boolean> {
     ageHours: Math.round(ageHours),
     thresholdHours: LONG_OFFLINE_BOOTSTRAP_THRESHOLD_HOURS,
   });
+  // The feed may well go on, but in a shape that the data here doesn't have.
+  if (isUpgradeRefreshOwed(previous)) return downloadOutlet(recovery);
   const status = await askHowToCatchUp(storeId, guard);
   if (guard.signal?.aborted) return false;
   if (!status.incremental_ok) return downloadOutlet(recovery);

@@ -3,7 +3,6 @@ import { getLocalDb } from '@/db';
 import { getOplogCursor, setOplogCursor } from '@/db/oplog-cursor';
 import {
   createBootstrapRequiredState,
-  createUpgradeRefreshPendingState,
   getSyncRecoveryState,
   type SyncRecoveryState,
   setSyncRecoveryState,
@@ -122,11 +121,6 @@ describe('a device that was away for too long', () => {
     expect(await runLongOfflineBootstrapRecovery(200, owed)).toBe('not_done');
     expect([await localName(), await getOplogCursor(storeId)]).toEqual([products[0].name, cursor]);
     expect(await getSyncRecoveryState(storeId)).toBeNull();
-
-    const upgraded = createUpgradeRefreshPendingState();
-    await setSyncRecoveryState(storeId, upgraded);
-    await runLongOfflineBootstrapRecovery(200, upgraded);
-    expect(await getSyncRecoveryState(storeId)).toEqual(upgraded);
   });
 
   it('leaves it to somebody who begins a download meanwhile, and who may be waiting for this very sync', async () => {

@@ -1,6 +1,10 @@
+import type { LocalDb } from '@/db';
+import { deleteAppState } from '@/db/app-state';
+import { numberOr, type ServerRow } from '@/lib/server-row';
 import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
 import { upsertMerchant, upsertStore } from '@/services/local-store/outlet';
 import { phoneToStore } from '@/services/offline-passcode/people-rows';
+import { lastBootstrapKey } from '@/services/store/stamps';
 import { applyStoreSettingsRow } from '@/services/sync-apply/catalog-rows';
 import { mapRows } from '@/services/sync-apply/mapped-row';
 import { applyStoreCatalogSnapshot } from '@/services/sync-apply/store-catalog';
@@ -29,9 +33,26 @@ const storeSettings: TableRule = {
   ...storedAsSent('store_settings'),
   key: ['store_id'],
   async write({ db, now }, changes) {
-    for (const change of changes) await applyStoreSettingsRow(db, rowWithTimes(change), { now });
+    for (const change of changes) {
+      await applyStoreSettingsRow(db, await withProtocolOfLocalData(db, rowWithTimes(change)), { now });
+    }
   },
 };
+
+/**
+ * An outlet that was upgraded from another device is to be downloaded anew. Until then the protocol here stays the one
+ * that the data was built under, or nothing would tell that it is behind.
+ */
+async function withProtocolOfLocalData(db: LocalDb, settings: ServerRow): Promise<ServerRow> {
+  const storeId = String(settings.store_id);
+  const stored = await db.getFirstAsync('SELECT store_protocol_version FROM store_settings WHERE store_id = ?', [
+    storeId,
+  ]);
+  const builtUnder = numberOr(stored?.store_protocol_version, 0);
+  if (!stored || numberOr(settings.store_protocol_version, 0) <= builtUnder) return settings;
+  await deleteAppState(db, lastBootstrapKey(storeId));
+  return { ...settings, store_protocol_version: builtUnder };
+}
 
 /** What the device knows of a person is never taken away by a row that leaves it out. */
 const USERS = mapRows('users', {
