@@ -1,9 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { newId } from '@/lib/ids';
 import { withSignedInCashier } from '@/services/session/testing';
+import { syncService } from '@/services/sync-service';
 import { TINY } from '../../../server/testing';
 import { runSyncCycle } from './engine';
 import { hasSweptOrphanedLocalWrites, sweepOrphanedLocalWrites } from './outbox-sweep';
+import { tidyOutbox } from './outbox-upkeep';
 import { insertRow, readRows } from './pull/testing';
 
 const { storeId, cashier, products } = TINY;
@@ -30,9 +32,22 @@ async function loseSale(fields: Record<string, string | number> = {}): Promise<s
   return id;
 }
 
+// First in this file: the outbox is looked through at the first cycle of a run.
+it('goes on in the next cycles while sales are left, and not only after a restart', async () => {
+  for (let sale = 0; sale < 26; sale += 1) await loseSale();
+  const queuedAfterNextCycle = async () => {
+    await tidyOutbox({ session: { storeId, userId: cashier.id, tokenIat: null } });
+    return (await readRows('SELECT id FROM sync_queue')).length;
+  };
+  const refusing = vi.spyOn(syncService, 'enqueue').mockRejectedValue(new Error('Changes are paused.'));
+  expect(await queuedAfterNextCycle()).toBe(0);
+  refusing.mockRestore();
+  expect([await queuedAfterNextCycle(), await queuedAfterNextCycle()]).toEqual([25, 26]);
+});
+
 it('sends sales whose outbox row was lost, and keeps their lines single', async () => {
   const saleId = await loseSale();
-  const [first, second] = await Promise.all([sweepOrphanedLocalWrites({ force: true }), sweepOrphanedLocalWrites()]);
+  const [first, second] = await Promise.all([1, 2].map(() => sweepOrphanedLocalWrites({ force: true })));
   expect(first).toEqual({ scanned: 1, requeued: 1, failed: 0, unconfirmed: 0, deferred: 0 });
   expect(second).toBe(first);
   expect(hasSweptOrphanedLocalWrites()).toBe(true);

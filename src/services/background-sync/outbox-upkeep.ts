@@ -6,6 +6,7 @@ import type { SyncCycleContext } from './cycle-context';
 import { sweepOrphanedLocalWrites } from './outbox-sweep';
 
 let hasLookedThrough = false;
+let maySalesBeLost = true;
 
 /**
  * Gets the outbox ready for a push: what got stuck goes again or to a person, and changes that a later one makes
@@ -13,13 +14,9 @@ let hasLookedThrough = false;
  */
 export async function tidyOutbox({ session }: Pick<SyncCycleContext, 'session'>): Promise<void> {
   const { storeId, userId } = session;
-  if (!hasLookedThrough) {
-    hasLookedThrough = await runEach([
-      sweepOrphanedLocalWrites,
-      healUnconfirmedTransactionOrphans,
-      reconcileSalesSyncedFlag,
-    ]);
-  }
+  if (maySalesBeLost) await requeueLostSales();
+  if (!hasLookedThrough)
+    hasLookedThrough = await runEach([healUnconfirmedTransactionOrphans, reconcileSalesSyncedFlag]);
   const { unsent, stopped } = await countRows();
   if (unsent > 0) await runEach([syncService.stampQueueOwnerStores, syncService.retireOvertakenShelfRenames]);
   if (stopped > 0) {
@@ -45,6 +42,12 @@ export async function tidyOutbox({ session }: Pick<SyncCycleContext, 'session'>)
       () => syncService.compactIdenticalUnitUpdates(storeId),
     ]);
   }
+}
+
+/** A sale without its outbox row is in no list of waiting changes, and a till may run for weeks without a restart. */
+async function requeueLostSales(): Promise<void> {
+  const { deferred, failed } = await sweepOrphanedLocalWrites({ force: true });
+  maySalesBeLost = deferred + failed > 0;
 }
 
 /** True when all went well. One that fails, on a table that lacks a column say, must not keep back the sales that wait. */
