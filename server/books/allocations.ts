@@ -1,5 +1,6 @@
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
+import { spendsStoreCredit } from './credit';
 
 const SHARES = ['payment_allocations', 'use_credit_allocations'];
 
@@ -26,7 +27,10 @@ export function owedAtCheckout(store: Store, sale: Row): number {
       (row) =>
         row.transaction_id === sale.id && row.type === 'debit' && Number(row.amount_cents) > 0 && !row.deleted_at,
     );
-  return debits.length > 0 ? sum(debits) : Number(sale.total_cents ?? 0) - Number(sale.paid_at_checkout_cents ?? 0);
+  const debts = debits.filter((row) => !spendsStoreCredit(row));
+  if (debts.length > 0) return sum(debts);
+  const paid = Number(sale.paid_at_checkout_cents ?? 0) + sum(debits.filter(spendsStoreCredit));
+  return Math.max(0, Number(sale.total_cents ?? 0) - paid);
 }
 
 /**

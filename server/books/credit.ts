@@ -11,6 +11,10 @@ export function balanceEffect(row: Row | undefined): number {
 
 export const chequeStatus = (row: Row): string => String(asInput(row.cheque_details).status ?? 'pending');
 
+/** A debit that pays a sale from what the customer had on the account, and leaves nothing owed. */
+export const spendsStoreCredit = (row: Row): boolean =>
+  row.type === 'debit' && /^\s*store credit applied to sale/i.test(String(row.notes));
+
 /** The only way a customer's account moves: the ledger row, and the balance that all rows now add up to. */
 export function postCredit(write: Writer, store: Store, row: Row): Row {
   const before = store.get('credit_transactions', String(row.id));

@@ -64,6 +64,19 @@ describe('push', () => {
     expect(cocoaStock()).toBe(COCOA.stock - 2);
   });
 
+  it('takes back no more than was bought, over all returns of a sale', async () => {
+    const owner = await signIn(server, TINY.owner);
+    const sale = saleRow(2);
+    const returnRow = () => {
+      const row = saleRow(-2);
+      const metadata = { type: 'return', originalTransactionId: sale.payload.transaction.id };
+      return { ...row, payload: { ...row.payload, transaction: { ...row.payload.transaction, metadata } } };
+    };
+    await cashier.push(sale);
+    expect(await owner.push(returnRow())).toMatchObject({ success: true });
+    expect(await owner.push(returnRow())).toMatchObject({ code: 'OVER_RETURN' });
+  });
+
   it('takes a row that was changed on the device after its answer got lost', async () => {
     const customer = {
       id: randomUUID(),
@@ -162,6 +175,27 @@ describe('push', () => {
 });
 
 describe('the customer ledger', () => {
+  it('takes store credit for payment, and not for a debt', async () => {
+    const sale = saleRow(1);
+    const saleId = sale.payload.transaction.id;
+    const ledgerRow = (fields: object) => {
+      const payload = { customer_id: TINY.customerId, ...fields };
+      return {
+        id: randomUUID(),
+        entity_type: 'credit_transactions',
+        entity_id: randomUUID(),
+        operation: 'create',
+        payload,
+      };
+    };
+    const notes = `Store credit applied to sale ${saleId}`;
+    await cashier.push(ledgerRow({ type: 'payment', amount_cents: -1_000_000 }));
+    await cashier.push(sale);
+    const spent = await cashier.push(ledgerRow({ type: 'debit', amount_cents: 400, transaction_id: saleId, notes }));
+    expect(spent).toMatchObject({ success: true });
+    expect(server.store.get('sales', saleId)).toMatchObject({ buyer_payment_status: 'paid' });
+  });
+
   it('adds up to the balance, and pays no more than is owed', async () => {
     const sale = saleRow(2);
     Object.assign(sale.payload.transaction, { payment_method: 'on_account', customer_id: TINY.customerId });

@@ -1,12 +1,10 @@
 import { appliedTo, owedAtCheckout, settleSale } from '../../books/allocations';
-import { chequeStatus, postCredit } from '../../books/credit';
+import { chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
 import type { Row } from '../../data/rows';
 import { asInput } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, requireRealId, rowOf, waitFor } from '../rules';
 import { customerIdOf } from './customers';
-
-const STORE_CREDIT_NOTE = /^\s*store credit applied to sale/i;
 
 /** The customer ledger. */
 const creditTransactions: Entity = {
@@ -45,7 +43,7 @@ function checkDebt(row: Row, { store }: Books): void {
   const customer = store.get('customers', String(row.customer_id));
   if (row.type !== 'debit' || amount <= 0 || !customer) return;
   const balance = Number(customer.credit_balance_cents ?? 0);
-  if (STORE_CREDIT_NOTE.test(String(row.notes))) {
+  if (spendsStoreCredit(row)) {
     if (customer.is_default)
       throw new Refused('WALK_IN_STORE_CREDIT', 'A walk-in cannot receive or spend store credit.');
     if (-balance < amount) throw new Refused('STORE_CREDIT_OVERSPEND', 'The customer has less store credit than this.');

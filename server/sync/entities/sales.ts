@@ -49,10 +49,13 @@ function isReturn(header: Input): boolean {
   return Number(header.total_cents) < 0 || asInput(header.metadata).type === 'return';
 }
 
+const returnedSaleOf = (header: Input): string =>
+  String(asInput(header.metadata).originalTransactionId ?? header.payment_ref ?? '');
+
 /** Nobody gets back more than they bought. */
 function checkReturn(header: Input, lines: readonly Input[], operation: Operation, books: Books): void {
   const { store } = books;
-  const saleId = String(asInput(header.metadata).originalTransactionId ?? header.payment_ref ?? '');
+  const saleId = returnedSaleOf(header);
   const sale = rowOf('sales', saleId, operation, books);
   if (!sale) throw new Refused('SALE_NOT_FOUND', 'The sale of this return is not known here.');
   if (sale.lifecycle_status === 'voided') throw new Refused('SALE_VOIDED', 'This sale was voided.');
@@ -62,7 +65,7 @@ function checkReturn(header: Input, lines: readonly Input[], operation: Operatio
   const returned = quantities(
     store
       .ofOutlet('transactions', String(sale.store_id))
-      .filter((row) => isReturn(row) && row.payment_ref === saleId && row.id !== header.id)
+      .filter((row) => isReturn(row) && returnedSaleOf(row) === saleId && row.id !== header.id)
       .flatMap((row) => ofSale('transaction_items', row.id)),
   );
   for (const [productId, quantity] of quantities(lines)) {
