@@ -3,6 +3,7 @@ import { newId } from '@/lib/ids';
 import { buyerPaymentStatus } from '@/lib/sale-paid-state';
 import { refreshSalePaidStateForAllocations } from '@/services/customers/sale-paid-state';
 import { withSignedInCashier } from '@/services/session/testing';
+import { storeService } from '@/services/store';
 import { queueRow, readRow as readQueued } from '@/services/sync-service/testing';
 import { useNoticeStore } from '@/stores/notices';
 import { TINY } from '../../../../server/testing';
@@ -125,6 +126,29 @@ describe('store credit that the server doesn’t grant', () => {
     expect(await readRow('sales')).toMatchObject({ buyer_payment_status: 'unpaid' });
     expect(await readRows('SELECT id FROM credit_transactions')).toEqual([]);
   });
+
+  it.each([
+    ['a customer', customerId, 'partially_paid'],
+    ['a walk-in', walkInId, 'unpaid'],
+  ])(
+    'is taken off the sale of %s at the server too, or the next pull would bring it back',
+    async (_who, buyer, status) => {
+      const id = newId();
+      const source = { creditApplied: 400, platform: 'pos' };
+      const sold = { ...sale, id, customer_id: buyer, payment_method: 'cash', paid_at_checkout_cents: 1000 };
+      await storeService.downloadAndBootstrapStore(storeId, { skipCatchUp: true });
+      server().store.change({}, (write) => write.put('sales', { ...sold, source }));
+      await runSyncCycle('manual');
+      await spend(id, buyer);
+      await runSyncCycle('manual');
+      await runSyncCycle('manual');
+
+      const owing = { creditApplied: 0, platform: 'pos' };
+      expect(server().store.get('sales', id)).toMatchObject({ buyer_payment_status: status, source: owing });
+      expect(await readRow('sales')).toMatchObject({ buyer_payment_status: status, source: JSON.stringify(owing) });
+      expect(await readRows("SELECT id FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
+    },
+  );
 
   it('never touches what was settled with store credit later on', () => {
     const source = { creditApplied: 500, useCreditSettledCents: 200 };

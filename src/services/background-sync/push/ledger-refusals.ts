@@ -33,11 +33,15 @@ async function settleCheque(row: OutboxEntry, { code, reason, row: saved, server
 async function settleStoreCredit(row: OutboxEntry, { code = '' }: PushResult): Promise<boolean> {
   if (!isStoreCreditRefusalCode(code)) return false;
   const payload = parseQueuePayload(row.payload);
-  const reopened = await reopenRefusedStoreCreditSpend({
+  const refusal = {
     code,
     creditTransactionId: row.entity_id,
     saleId: String(payload?.transaction_id ?? ''),
     amountCents: typeof payload?.amount_cents === 'number' ? payload.amount_cents : null,
+  };
+  // Closed in the same step: credit that has become a debt must not go out again and be granted after all.
+  const reopened = await reopenRefusedStoreCreditSpend(refusal, {
+    inTransaction: (db) => syncService.markAllSynced(db, [{ row }]),
   });
   if (!reopened) return false;
   if (!reopened.alreadyReopened) {

@@ -9,6 +9,7 @@ import { stableUuidFromSeed } from '@/lib/stable-ids';
 import { nowIso } from '@/lib/time';
 import { isWalkInCustomer } from '@/lib/walk-in';
 import { appendLedgerEntry } from '@/services/customers/ledger';
+import { syncService } from '@/services/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 
 const REFUSED_STORE_CREDIT_CODES: readonly string[] = [
@@ -136,8 +137,14 @@ const reopened = (
   alreadyReopened,
 });
 
-/** Takes refused store credit off the sale again, so that the customer owes the amount. Doing it twice changes nothing. */
-export async function reopenRefusedStoreCreditSpend(refused: StoreCreditRefusal): Promise<ReopenedStoreCredit | null> {
+/**
+ * Takes refused store credit off the sale again, so that the customer owes the amount. Doing it twice changes nothing.
+ * What `inTransaction` writes stands or falls with it.
+ */
+export async function reopenRefusedStoreCreditSpend(
+  refused: StoreCreditRefusal,
+  { inTransaction }: { inTransaction?: (db: LocalDb) => Promise<void> } = {},
+): Promise<ReopenedStoreCredit | null> {
   const refusal = trimmed(refused);
   if (!isUsable(refusal)) return null;
   const earlier = await recoverAlreadyReopenedStoreCredit(refusal);
@@ -149,19 +156,13 @@ export async function reopenRefusedStoreCreditSpend(refused: StoreCreditRefusal)
     const owedCents = wholeCents(refusal.amountCents ?? spend.amount_cents);
     const now = nowIso();
     await db.runAsync('DELETE FROM credit_transactions WHERE id = ?', [spend.id]);
-    const source = withoutRefusedCredit(sale.source, owedCents);
-    const status = buyerPaymentStatus(sale.totalCents, sale.paidCents, stampedCredit(source));
-    await db.runAsync('UPDATE sales SET source = ?, buyer_payment_status = ?, updated_at = ? WHERE id = ?', [
-      JSON.stringify(source),
-      status,
-      now,
-      sale.id,
-    ]);
+    await takeCreditOffSale(db, sale, owedCents, now);
     const debtId = sale.walkIn ? null : await writeDebt(db, sale, spend, owedCents);
     await db.runAsync(
       'UPDATE customers SET credit_balance_cents = COALESCE(credit_balance_cents, 0) + ?, updated_at = ? WHERE id = ?',
       [-creditRowBalanceAmount(spend), now, sale.customerId],
     );
+    await inTransaction?.(db);
     return reopened(sale, owedCents, debtId, false);
   }, `reopenRefusedStoreCreditSpend:${refusal.creditTransactionId}`);
   if (result) {
@@ -169,6 +170,24 @@ export async function reopenRefusedStoreCreditSpend(refused: StoreCreditRefusal)
     localDataEvents.emit({ source: 'background-sync', reason: 'store-credit-refused', tables });
   }
   return result;
+}
+
+/** The server has the sale with the credit on it. Untold, it would show the sale as paid to every till, this one too. */
+async function takeCreditOffSale(db: LocalDb, sale: CreditedSale, refusedCents: number, now: string): Promise<void> {
+  const { id, storeId } = sale;
+  const source = withoutRefusedCredit(sale.source, refusedCents);
+  const status = buyerPaymentStatus(sale.totalCents, sale.paidCents, stampedCredit(source));
+  await db.runAsync('UPDATE sales SET source = ?, buyer_payment_status = ?, updated_at = ? WHERE id = ?', [
+    JSON.stringify(source),
+    status,
+    now,
+    id,
+  ]);
+  const payload = { id, store_id: storeId, source, buyer_payment_status: status, updated_at: now };
+  await syncService.enqueue(
+    { entityType: 'sales', entityId: id, operation: 'update', payload },
+    { db, assertPolicy: false },
+  );
 }
 
 async function writeDebt(
