@@ -55,17 +55,32 @@ export function openRealtime(http: HttpServer, services: Services): Server {
   });
 
   services.store.onChanged((entries) => {
+    followDevices(io, entries);
     announce(io, services, entries);
     endAccess(io, entries);
   });
   return io;
 }
 
-/** A device that the owner blocked is told nothing. */
 function register({ store }: Services, socket: Socket, storeId: string, deviceId: unknown): void {
   if (typeof deviceId !== 'string' || !deviceId) return;
-  const { status } = meetDevice(store, storeId, deviceId, socket.data.userId);
-  if (status === 'blocked') void socket.leave(roomOf(storeId));
+  const device = meetDevice(store, storeId, deviceId, socket.data.userId);
+  socket.data.deviceRowId = device.id;
+  admit(socket, device);
+}
+
+/** A device is told nothing for as long as the owner has it blocked. */
+function admit(socket: Socket, device: Row): void {
+  const room = roomOf(socket.data.storeId);
+  void (device.status === 'blocked' ? socket.leave(room) : socket.join(room));
+}
+
+function followDevices(io: Server, entries: readonly FeedEntry[]): void {
+  for (const { row } of entries.filter(({ table }) => table === 'store_devices')) {
+    for (const socket of io.sockets.sockets.values()) {
+      if (socket.data.deviceRowId === row.id) admit(socket, row);
+    }
+  }
 }
 
 function announce(io: Server, services: Services, entries: readonly FeedEntry[]): void {
@@ -112,7 +127,7 @@ function changedColumns({ row, previous }: FeedEntry): Row {
 /** What happened since a device was last there, for the minutes until its next pull. */
 function catchUp({ store }: Services, socket: Socket, storeId: string, since: unknown): void {
   const after = typeof since === 'string' ? Date.parse(since) : Number(since);
-  if (!Number.isFinite(after)) return;
+  if (!Number.isFinite(after) || !socket.rooms.has(roomOf(storeId))) return;
   if (store.historyBegins && after < Date.parse(store.historyBegins)) {
     const cursor = cursorText(store.head);
     socket.emit('sync:catchup', { events: [], bootstrap_required: true, code: 'CURSOR_PAST_RETENTION', cursor });

@@ -2,7 +2,9 @@ import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { io } from 'socket.io-client';
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { findDevice } from './books/devices';
+import type { Row } from './data/rows';
 import { seedTiny } from './fixtures/tiny';
 import { type RunningServer, startServer } from './start-server';
 import { signIn, TestClient } from './test-client';
@@ -122,5 +124,29 @@ describe('realtime', () => {
     const refused = connect(session.token);
     const error = await new Promise<Error>((resolve) => refused.on('connect_error', resolve));
     expect(error.message).toContain('suspended');
+  });
+
+  it('tells a device nothing while it is blocked, not even when it asks', async () => {
+    const server = await kept(startTestServer());
+    const { session } = await signIn(server, TINY.cashier);
+    const till = io(server.url, { auth: { token: session.token }, reconnection: false, transports: ['websocket'] });
+    const put = (table: string, row: Row) => server.store.change({}, (write) => write.put(table, row));
+    const told: string[] = [];
+    till.onAny((event, payload) => event !== 'sync:start' && told.push(payload.changes?.name ?? event));
+
+    till.emit('device:register', { device_id: 'till-9' });
+    const { id } = await vi.waitUntil(() => findDevice(server.store, TINY.storeId, 'till-9'));
+    put('store_devices', { id, status: 'blocked' });
+    put('products', { id: TINY.products[0].id, name: 'Secret' });
+    till.emit('sync:request', { since: new Date(Date.now() - 60_000).toISOString() });
+    // Its messages are taken in their order: once this one has left its mark, the request was dealt with.
+    put('store_devices', { id, last_used_by: null });
+    till.emit('device:register', { device_id: 'till-9' });
+    await vi.waitUntil(() => server.store.get('store_devices', id)?.last_used_by);
+    put('store_devices', { id, status: 'active' });
+    put('products', { id: TINY.products[0].id, name: 'News' });
+    await vi.waitUntil(() => told.includes('News'));
+    expect(told).toEqual(['News']);
+    till.close();
   });
 });
