@@ -145,7 +145,10 @@ function readHydrateState(storeId: string): Promise<ProfileHydrateState> {
 
 function deferHydrate(storeId: string): Promise<void> {
   const retryAt = new Date(Date.now() + HYDRATE_RETRY_MS).toISOString();
-  return withLocalDb((db) => writeAppState(db, customerProfileHydrateRetryKey(storeId), retryAt));
+  return withDbTransaction(
+    (db) => writeAppState(db, customerProfileHydrateRetryKey(storeId), retryAt),
+    'customer-profile-hydrate:defer',
+  );
 }
 
 let isHydrating = false;

@@ -15,10 +15,6 @@ export const customerProfileHydrateCursorKey = (storeId: string) => CUSTOMER_PRO
 const PROFILES = mapRows('customer_profiles', { skipOnUpdate: ['created_at'] });
 const CONTACTS = mapRows('customer_profile_contacts', { skipOnUpdate: ['created_at'] });
 
-export function isCustomerProfileTable(table: string): boolean {
-  return table === 'customer_profiles' || table === 'customer_profile_contacts';
-}
-
 /** Profiles and contacts arrive in one list: a contact names the business it belongs to. */
 export async function applyCustomerProfileRows(
   db: LocalDb,
@@ -35,14 +31,6 @@ export async function applyCustomerProfileRows(
   );
   await applyMappedRows(db, CONTACTS, keyed.filter(isContact), now);
   return keyed.length;
-}
-
-export async function applyCustomerProfileRow(
-  db: LocalDb,
-  row: ServerRow,
-  options?: { now?: string },
-): Promise<boolean> {
-  return (await applyCustomerProfileRows(db, [row], options)) > 0;
 }
 
 /** A snapshot that carries the profiles carries them all: nothing is left to copy in the background. */

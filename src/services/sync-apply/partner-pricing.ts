@@ -27,10 +27,6 @@ const MAPPINGS: Record<PartnerPricingTable, RowMapping> = {
   outlet_price_books: mapRows('outlet_price_books', KEEP_CREATED),
 };
 
-export function isPartnerPricingTable(table: string): table is PartnerPricingTable {
-  return Object.hasOwn(MAPPINGS, table);
-}
-
 /** Writes the server's rows of one partner pricing table and gives their number; rows without an id are left out. */
 export async function applyPartnerPricingRows(
   db: LocalDb,
@@ -41,15 +37,6 @@ export async function applyPartnerPricingRows(
   const keyed = rows.filter((row) => row.id);
   await applyMappedRows(db, MAPPINGS[table], table === 'price_books' ? keyed.map(withPlainDates) : keyed, now);
   return keyed.length;
-}
-
-export async function applyPartnerPricingRow(
-  db: LocalDb,
-  table: PartnerPricingTable,
-  row: ServerRow,
-  options?: { now?: string },
-): Promise<boolean> {
-  return (await applyPartnerPricingRows(db, table, [row], options)) > 0;
 }
 
 /** A price book holds from one calendar day to another, whatever time of day the server writes with them. */

@@ -33,11 +33,6 @@ export const upsertPaymentBalanceAllocationRows: AllocationWriter = (db, rows) =
 export const upsertUseCreditAllocationRows: AllocationWriter = (db, rows) =>
   upsertAllocations(db, USE_CREDIT_ALLOCATIONS, rows);
 
-export const upsertPaymentAllocationRow = (db: LocalDb, row: ServerRow) => upsertPaymentAllocationRows(db, [row]);
-export const upsertPaymentBalanceAllocationRow = (db: LocalDb, row: ServerRow) =>
-  upsertPaymentBalanceAllocationRows(db, [row]);
-export const upsertUseCreditAllocationRow = (db: LocalDb, row: ServerRow) => upsertUseCreditAllocationRows(db, [row]);
-
 async function upsertAllocations(db: LocalDb, mapping: RowMapping, rows: readonly ServerRow[]): Promise<void> {
   const versioned = rows.map((row) => ({
     ...row,

@@ -58,10 +58,10 @@ describe('the optional lists of a snapshot', () => {
     expect(await all('SELECT id FROM outlet_price_books')).toEqual([{ id: 'x1' }]);
 
     await importBootstrapPullSnapshot(db, OUTLET, {
-      cash_ups: [{ id: 'c1', ...mine, seller_user_id: 'kofi', cash_counted_cents: 9 }],
+      cash_ups: [{ id: 'c1', ...mine, seller_user_id: 'kofi', cash_counted_cents: 9, confirmed_at: '2026-02-01' }],
     });
-    expect(await all('SELECT seller_user_id, cash_counted_cents, created_at FROM cash_ups')).toEqual([
-      { seller_user_id: 'ama', cash_counted_cents: 9, created_at: null },
+    expect(await all('SELECT seller_user_id, cash_counted_cents, confirmed_at, created_at FROM cash_ups')).toEqual([
+      { seller_user_id: 'ama', cash_counted_cents: 9, confirmed_at: '2026-02-01', created_at: null },
     ]);
   });
 });

@@ -82,8 +82,12 @@ const CASH_UPS = mapRows('cash_ups', {
     'cash_variance_cents',
     'server_expected_cents',
     'synced_at',
+    // The change feed goes on behind the snapshot: it never tells of a confirmation made before.
+    'confirmed_by',
+    'confirmed_at',
     'updated_at',
   ],
+  preserveIfNull: ['confirmed_by', 'confirmed_at'],
 });
 
 const VAN_SETTLEMENT_LINES = mapRows('van_settlement_lines', {
@@ -114,12 +118,7 @@ const VAN_SETTLEMENTS = mapRows('van_settlements', {
   skipOnUpdate: ['store_id', 'location_id', 'rep_user_id', 'mode', 'version', 'created_at'],
 });
 
-/** False when the rep's own count is still on its way: it wins until the server has it. */
-export async function applyVanSettlementRow(db: LocalDb, row: ServerRow): Promise<boolean> {
-  return (await applyVanSettlementRows(db, [row])) > 0;
-}
-
-/** Gives the number of rows written. */
+/** Gives the number of rows written. A rep's own count that is still on its way wins until the server has it. */
 export async function applyVanSettlementRows(db: LocalDb, rows: readonly ServerRow[]): Promise<number> {
   if (rows.length === 0) return 0;
   const sending = await db.getAllAsync<{ entity_id: string }>(
