@@ -34,6 +34,7 @@ export interface AndroidPackages {
   transfer(request: PackageTransfer): Promise<boolean>;
   /** An address under which other applications may read the file. */
   contentUri(path: string): string;
+  /** Rejects at once when nothing can be started. Otherwise it resolves with the activity's answer, if one comes. */
   startActivity(action: string, intent: Intent): Promise<void>;
 }
 

@@ -6,7 +6,7 @@ import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow } from '@/services/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
-import { androidPackages, phone, withPhone } from '../../../../test/android/package-device';
+import { androidPackages, currentAppState, phone, withPhone } from '../../../../test/android/package-device';
 import { makeApk, withPackageHost } from '../../../../test/android/package-host';
 import { apkUpdateService } from '.';
 import { CORRUPT_APK_USER_MESSAGE } from './failures';
@@ -72,6 +72,19 @@ describe('an update', () => {
     expect(await update).toEqual({ success: false, error: expect.stringContaining('not installed yet') });
   });
 
+  it('is not judged in the moment of foreground that comes before the installer shows', async () => {
+    vi.spyOn(androidPackages, 'startActivity').mockImplementation(async () => {
+      phone.setAppState('background');
+      setTimeout(() => phone.setAppState('active'), 10);
+      setTimeout(() => phone.setAppState('background'), 20);
+      setTimeout(() => {
+        vi.spyOn(installedApp, 'readInstalledApp').mockReturnValue({ nativeVersion: '99.0.0' });
+        phone.setAppState('active');
+      }, 30);
+    });
+    expect(await apkUpdateService.downloadAndInstall(release())).toEqual(OPENED);
+  });
+
   it.each<[string, () => unknown, object, string]>([
     ['a broken package', () => host().body.fill(0, 0, 4), {}, CORRUPT_APK_USER_MESSAGE],
     ['a release without a package', () => {}, { downloadUrl: '' }, 'No APK available for this channel'],
@@ -108,6 +121,24 @@ describe('the installer', () => {
     expect(await apkUpdateService.installApk(await packageOnDevice(host().body))).toEqual(OPENED);
     await expectInstallerHas(host().body);
     expect(await phone.files()).toHaveLength(1);
+  });
+
+  it('waits for a person who has left the application', async () => {
+    phone.setAppState('background');
+    const seenIn: string[] = [];
+    vi.spyOn(androidPackages, 'startActivity').mockImplementation(async () => void seenIn.push(currentAppState()));
+    const { copy } = androidPackages;
+    vi.spyOn(androidPackages, 'copy').mockImplementation(async (from, to) => {
+      await copy(from, to);
+      setTimeout(() => phone.setAppState('active'), 200);
+    });
+    await apkUpdateService.installApk(await packageOnDevice(host().body));
+    expect(seenIn).toEqual(['active']);
+  });
+
+  it('counts as open when the system neither refuses nor answers', async () => {
+    vi.spyOn(androidPackages, 'startActivity').mockReturnValue(new Promise(() => {}));
+    expect(await apkUpdateService.installApk(await packageOnDevice(host().body))).toEqual(OPENED);
   });
 
   it('is asked for in the second way when the first is refused', async () => {

@@ -1,3 +1,4 @@
+import { withTimeoutOr } from '@/db/with-timeout';
 import { delayWithAbort } from '@/lib/abort';
 import { messageOr } from '@/lib/error-message';
 import { getVersionInfo } from '@/lib/version-info';
@@ -19,6 +20,8 @@ const APK_INSTALL_INTENT_FLAGS = NEW_TASK | GRANT_READ_URI | GRANT_WRITE_URI;
 /** Some makers' systems answer only the second. */
 const INSTALL_ACTIONS = ['android.intent.action.VIEW', 'android.intent.action.INSTALL_PACKAGE'];
 
+/** A refusal comes at once. The answer to a start that went well can get lost, so nobody waits for it any longer. */
+const REFUSED_WITHIN_MS = 2000;
 /** An activity that was just started takes a moment to cover the application. */
 const COVERED_WITHIN_MS = 400;
 const LONGEST_ABSENCE_MS = 120_000;
@@ -31,7 +34,10 @@ export async function installApk(path: string): Promise<InstallResult> {
   if (!device) return failure('APK installation only supported on Android');
   if (!(await isUsableApk(device, path))) return failure(CORRUPT_APK_USER_MESSAGE);
   try {
-    const data = device.contentUri(await stageApkForInstaller(device, path));
+    const staged = await stageApkForInstaller(device, path);
+    // Android ignores, without a word, what an application opens while nobody sees it.
+    if (currentAppState() !== 'active') await waitForAppActive();
+    const data = device.contentUri(staged);
     console.info('[ApkUpdateService] Opening APK installer:', data);
     return await openInstaller(device, data);
   } catch (error) {
@@ -68,7 +74,7 @@ async function openInstaller(device: AndroidPackages, data: string): Promise<Ins
   let refusal: unknown;
   for (const action of INSTALL_ACTIONS) {
     try {
-      await device.startActivity(action, intent);
+      await withTimeoutOr(device.startActivity(action, intent), REFUSED_WITHIN_MS, undefined);
       return OPENED;
     } catch (error) {
       console.warn(`[ApkUpdateService] Install intent ${action} failed`, error);
@@ -81,8 +87,10 @@ async function openInstaller(device: AndroidPackages, data: string): Promise<Ins
 
 /** An install ends this process. A person who is back in it, on the old version, has left the installer without one. */
 export async function verifyInstallApplied(targetVersion: string): Promise<InstallResult> {
+  // The answer to the start takes the application out of the foreground and back, before the installer covers it.
+  await delayWithAbort(COVERED_WITHIN_MS);
   await waitForAppActive();
-  // That may have been only the moment before the installer showed.
+  // On a slow phone the installer has shown only now.
   if (currentAppState() !== 'active') await waitForAppActive();
   if (currentAppState() !== 'active') return OPENED;
   const installed = readInstalledApp().nativeVersion ?? getVersionInfo().version;
