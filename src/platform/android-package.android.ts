@@ -1,9 +1,16 @@
 import { DownloadTask, File, FileMode } from 'expo-file-system';
 import { startActivityAsync } from 'expo-intent-launcher';
+import { nativeCauseOf } from '@/lib/error-message';
 import type { AndroidPackages, PackageTransfer } from './android-package';
 import { deviceFile } from './files.native';
 
 export type { AndroidPackages, Intent, PackageTransfer } from './android-package';
+
+/** The message reaches the cashier. The module says "Unable to download a file:" once at each of its layers. */
+function inPlainWords(error: unknown): unknown {
+  if (!(error instanceof Error)) return error;
+  return new Error(nativeCauseOf(error).replace(/^(Unable to download a file: )+/, '$1'), { cause: error });
+}
 
 /** A task that has failed can't go on, so every stretch of a download gets one of its own. */
 async function transfer({ url, path, offset, signal, onProgress }: PackageTransfer): Promise<boolean> {
@@ -29,6 +36,8 @@ async function transfer({ url, path, offset, signal, onProgress }: PackageTransf
   signal.addEventListener('abort', stop);
   try {
     return (await (offset > 0 ? task.resumeAsync() : task.downloadAsync())) !== null;
+  } catch (error) {
+    throw inPlainWords(error);
   } finally {
     signal.removeEventListener('abort', stop);
     task.release();

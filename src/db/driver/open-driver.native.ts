@@ -1,4 +1,5 @@
 import { deleteDatabaseAsync, openDatabaseAsync, type SQLiteDatabase, type SQLiteStatement } from 'expo-sqlite';
+import { nativeCauseOf } from '@/lib/error-message';
 import { inlineValues } from './inline-values';
 import { firstWord, isDataChange, isWrite } from './sql-text';
 import { SQLITE_BUSY, SQLITE_CONSTRAINT, SQLITE_ERROR, SQLITE_FULL, SqliteError } from './sqlite-error';
@@ -178,7 +179,7 @@ const CODES: readonly [RegExp, number][] = [
 /** The native side wraps SQLite's message in its own, and gives the code in words or not at all. */
 function toSqliteError(error: unknown): unknown {
   if (error instanceof SqliteError || !(error instanceof Error)) return error;
-  const text = error.message.split('Caused by: ').at(-1) ?? error.message;
+  const text = nativeCauseOf(error);
   const [, code, message = text] = /Error code (\d+): (.*)/s.exec(text) ?? [];
   const known = code ? Number(code) : CODES.find(([pattern]) => pattern.test(text))?.[1];
   return new SqliteError(message.trim(), known ?? SQLITE_ERROR);
