@@ -55,6 +55,22 @@ it('installs the package of a new version, and tells how far it is', async () =>
   ]);
 });
 
+it('leaves no download behind a gate that has gone', async () => {
+  publish(`${host().url}/latest`);
+  host().stallAt = 1000;
+  const applying = applyAtTheGate().catch((error: Error) => error.message);
+  await vi.waitFor(() => expect(host().offsets).toEqual([0]));
+  server().release.forceUpdate = false;
+  await coordinator.checkForUpdate(true);
+  host().finish();
+  expect(await applying).toBe('Download cancelled');
+
+  // The tap itself may be what brings the news.
+  await applyAtTheGate();
+  expect(host().offsets).toEqual([0]);
+  expect(useAuthStore.getState().isAuthenticated).toBe(true);
+});
+
 it('asks first where the caller shows no progress', async () => {
   publish(`${host().url}/latest`);
   const applying = coordinator.applyUpdate();

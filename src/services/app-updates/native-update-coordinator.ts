@@ -69,12 +69,14 @@ export class NativeUpdateCoordinator {
   }
 
   /** Rejects with words for the person. */
-  async applyUpdate({ onProgress }: ApplyUpdateOptions = {}): Promise<void> {
+  async applyUpdate({ requiredUpdate, onProgress }: ApplyUpdateOptions = {}): Promise<void> {
     const { policy, reinstall } = await this.#ask();
+    // This very answer has taken the gate away, and with it the screen that would show the update.
+    if (requiredUpdate && policy && !policy.forceUpdate) return;
     if (!reinstall) throw new Error(TOO_SLOW);
     if (reinstall.reinstallRequired) return replacePackage(reinstall, onProgress);
     if (await isBundleWaiting()) return reloadWithBundle();
-    throw new Error(policy ? 'No update is available right now.' : NO_ANSWER);
+    throw new Error(policy && !policy.updateAvailable ? 'No update is available right now.' : NO_ANSWER);
   }
 
   /** The gate, the notice and the drawer ask when they appear: one answer serves them. */
@@ -92,6 +94,8 @@ export class NativeUpdateCoordinator {
     ]);
     // Without an answer nothing new is known: going offline is no way past a required update.
     if (policy) {
+      // A download that outlived the gate would sign out a person who is selling again.
+      if (this.#info.forceUpdate && !policy.forceUpdate) void apkUpdateService.cancelDownload();
       this.#answeredAt = Date.now();
       this.#publish({
         latestVersion: policy.latestVersion,

@@ -13,6 +13,7 @@ import * as till from '@/stores/till';
 import { phone, withPhone } from '../../../../test/android/package-device';
 import { withPackageHost } from '../../../../test/android/package-host';
 import { NativeUpdatePrompt } from './NativeUpdatePrompt.native';
+import { UpdateRequiredGate } from './UpdateRequiredGate';
 import { useForceUpdateGate } from './use-force-update-gate';
 import { useNativeUpdate } from './use-native-update';
 
@@ -126,6 +127,18 @@ describe('the dialog', () => {
     expect(useAuthStore.getState().isAuthenticated).toBe(true);
   });
 
+  it('stays from the first tap on, though a sale turns up behind it', async () => {
+    publish();
+    host().stallAt = 600_000;
+    const { rerender } = renderOnDevice(<NativeUpdatePrompt pathname="/" />);
+    setAppState('active');
+    await press('Update now');
+    vi.spyOn(till, 'hasOpenSale').mockReturnValue(true);
+    rerender(<NativeUpdatePrompt pathname="/sell" />);
+    screen.getByText('Getting ready');
+    await screen.findByText('50%');
+  });
+
   it('waits for the end of a sale', async () => {
     publish();
     const hasOpenSale = vi.spyOn(till, 'hasOpenSale').mockReturnValue(true);
@@ -146,4 +159,28 @@ it('shows at the gate a download that began elsewhere, and the button again when
   expect(result.current).toMatchObject({ downloadPercent: 43, downloadPaused: true });
   act(() => useApkDownloadStore.setState({ phase: 'error' }));
   expect(result.current).toMatchObject({ downloadPercent: undefined, downloadPaused: false });
+});
+
+describe('the gate’s screen', () => {
+  it.each([
+    [130, '100%'],
+    [0, '0%'],
+    [-1, 'Update now'],
+  ])('shows %d percent as "%s"', (percent, text) => {
+    renderOnDevice(<UpdateRequiredGate downloadPercent={percent} onUpdate={async () => {}} />);
+    expect(screen.getByText(/^(\d+%|Update now)$/).textContent).toBe(text);
+  });
+
+  it('starts once for two taps, tells why that failed, and lets the person try again', async () => {
+    const onUpdate = vi.fn().mockRejectedValue(new Error('No space left'));
+    renderOnDevice(<UpdateRequiredGate onUpdate={onUpdate} />);
+    const button = screen.getByRole('button', { name: 'Update the app now' });
+    fireEvent.click(button);
+    fireEvent.click(button);
+    await screen.findByText('No space left');
+    expect(onUpdate).toHaveBeenCalledOnce();
+    onUpdate.mockRejectedValue('no error object');
+    fireEvent.click(button);
+    await screen.findByText(/^Could not start the update/);
+  });
 });

@@ -2,8 +2,8 @@ import { createStore } from 'zustand';
 import { showAlert } from '@/components/alerts';
 import { APP_VERSION } from '@/constants/version';
 import { fetchAppReleasePolicy, parseVersionNumeric } from '@/services/app-updates';
+import { apkUpdateService } from '@/services/app-updates/apk';
 import { type ReinstallInfo, updateService } from '@/services/app-updates/update-service';
-import { isDownloadUnderWay, useApkDownloadStore } from '@/stores/apk-download-store';
 
 export interface CheckRules {
   checkIntervalMinutes: number;
@@ -31,10 +31,8 @@ export function createReinstallPrompt() {
     try {
       const updateInfo = await findOffer();
       if (updateInfo) store.setState(({ showModal }) => ({ updateInfo, showModal: showModal || autoShowModal }));
-      // A download that went on behind a vanished dialog would end in a sign-out in the middle of a sale.
-      else if (!isDownloadUnderWay(useApkDownloadStore.getState().phase)) {
-        store.setState({ updateInfo: null, showModal: false });
-      }
+      // An update that went on behind a vanished dialog would end in a sign-out in the middle of a sale.
+      else if (!apkUpdateService.isUpdating()) store.setState({ updateInfo: null, showModal: false });
       return updateInfo;
     } catch (error) {
       console.warn('[useNativeUpdate] Check failed:', error);

@@ -21,10 +21,25 @@ type Release = Pick<ReinstallInfo, 'latestVersion' | 'releaseNotes'> & { downloa
 export class ApkUpdateService extends ApkDownloader {
   readonly installApk = installApk;
   #cancels = 0;
+  #updatesUnderWay = 0;
   #installing: Promise<InstallResult> | null = null;
+
+  /** From the backup to the return from the installer. It ends in a sign-out, so its screen must stay for that long. */
+  isUpdating(): boolean {
+    return this.#updatesUnderWay > 0;
+  }
 
   /** The session ends only once a checked package is on the device: a download that fails leaves the till as it was. */
   async downloadAndInstall(release: Release, onProgress?: ProgressListener): Promise<InstallResult> {
+    this.#updatesUnderWay += 1;
+    try {
+      return await this.#update(release, onProgress);
+    } finally {
+      this.#updatesUnderWay -= 1;
+    }
+  }
+
+  async #update(release: Release, onProgress?: ProgressListener): Promise<InstallResult> {
     const cancelsBefore = this.#cancels;
     await backupBeforeApplyUpdate();
     const url = await findPackageUrl(release.downloadUrl);
