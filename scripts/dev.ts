@@ -8,6 +8,12 @@ await main(['--port', PORT, '--lan', ...process.argv.slice(2)]);
 
 const metro = spawn('npx', ['expo', 'start', '--web'], {
   stdio: 'inherit',
-  env: { ...process.env, EXPO_NO_TELEMETRY: '1', EXPO_PUBLIC_API_URL: `http://localhost:${PORT}` },
+  env: {
+    ...process.env,
+    EXPO_NO_TELEMETRY: '1',
+    // Or every start rewrites tsconfig.json.
+    EXPO_NO_TYPESCRIPT_SETUP: '1',
+    EXPO_PUBLIC_API_URL: `http://localhost:${PORT}`,
+  },
 });
 metro.on('exit', (code) => process.exit(code ?? 0));

@@ -14,7 +14,9 @@ import { isNavigationCheckHeld, subscribeToNavigationHold } from '@/stores/navig
  */
 export function useNavigationCheck(segments: readonly string[], mustUpdate: boolean): boolean {
   const router = useRouter();
-  const isHeld = useSyncExternalStore(subscribeToNavigationHold, isNavigationCheckHeld);
+  // Nobody signs in for the gallery, and it can't ask for a hold itself: its code arrives after the first check.
+  const isGallery = __DEV__ && segments[0] === 'gallery';
+  const isHeld = useSyncExternalStore(subscribeToNavigationHold, isNavigationCheckHeld) || isGallery;
   const isLoading = useAuthStore((state) => state.isLoading);
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
   const storeId = useAuthStore((state) => state.selectedStore?.id ?? null);
