@@ -6,12 +6,12 @@ import type { HtmlPrinter } from './html-printer';
 export type { HtmlPrinter, PrintedPage } from './html-printer';
 
 /** A folder of its own: a document may be called like any other file of the cache. */
-function namedCopy(uri: string, fileName: string): string {
+async function namedCopy(uri: string, fileName: string): Promise<string> {
   const folder = new Directory(Paths.cache, 'pdf-documents');
   folder.create({ intermediates: true, idempotent: true });
   const named = new File(folder, fileName);
   if (named.exists) named.delete();
-  new File(uri).copy(named);
+  await new File(uri).copy(named);
   return named.uri;
 }
 
@@ -23,7 +23,7 @@ export const htmlPrinter: HtmlPrinter = {
   async savePdf({ html, width, height, fileName }) {
     const { uri } = await Print.printToFileAsync({ html, width, height });
     if (await Sharing.isAvailableAsync()) {
-      await Sharing.shareAsync(namedCopy(uri, fileName), {
+      await Sharing.shareAsync(await namedCopy(uri, fileName), {
         mimeType: 'application/pdf',
         dialogTitle: fileName,
         UTI: 'com.adobe.pdf',

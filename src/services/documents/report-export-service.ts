@@ -25,7 +25,7 @@ function succeeded(result: DocumentPrintResult, failure: string): DocumentPrintR
 
 /**
  * Lets people take their data away. Callers build the content and say how it went; of a `cancelled` answer they say
- * nothing.
+ * nothing, nor of a `dialogOnly` one: the system doesn't tell whether its dialog was cancelled.
  */
 export class ReportExportService {
   async exportCsv({ fileName, content }: CsvExport): Promise<void> {
