@@ -40,7 +40,7 @@ function ActionSheet({ title, message, buttons, onAnswer }: ActionSheetProps) {
   }, [offset]);
 
   return (
-    <Overlay onDismiss={() => onAnswer()} firstFocus={focused} style={styles.layer}>
+    <Overlay onDismiss={() => onAnswer()} label={title} firstFocus={focused} style={styles.layer}>
       <Pressable
         role="button"
         accessibilityLabel="Dismiss"

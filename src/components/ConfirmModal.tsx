@@ -44,6 +44,7 @@ export function ConfirmModal({
     <Overlay
       visible={visible}
       onDismiss={onCancel ?? onConfirm}
+      label={title}
       firstFocus={destructive && onCancel ? cancel : confirm}
       style={styles.backdrop}
     >

@@ -1,4 +1,12 @@
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  type RefObject,
+  type SyntheticEvent,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
 import { Animated, Modal, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 import { focusedElement, holdFocus } from '@/platform/focus';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
@@ -26,13 +34,24 @@ export function Overlay({ visible = true, onDismiss, label, ...layer }: OverlayP
   useModalDismissControls({ visible, onDismiss });
   const [isMounted, setIsMounted] = useState(visible);
   if (visible && !isMounted) setIsMounted(true);
+  const onRequestClose = () => {
+    if (visible) onDismiss();
+  };
   return (
     // The platform's own fade tells screen readers of the dialog only once it has ended.
-    <Modal transparent statusBarTranslucent visible={isMounted} onRequestClose={onDismiss} aria-label={label}>
+    <Modal transparent statusBarTranslucent visible={isMounted} onRequestClose={onRequestClose} aria-label={label}>
       <Layer {...layer} visible={visible} onHidden={() => setIsMounted(false)} />
     </Modal>
   );
 }
+
+/** While it fades away the focus is still on its button: a second Enter would confirm a second time. */
+const TAKES_NO_KEYS = {
+  onKeyDownCapture: (event: SyntheticEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+  },
+};
 
 function Layer({
   visible,
@@ -66,6 +85,7 @@ function Layer({
 
   return (
     <Animated.View
+      {...(visible ? null : TAKES_NO_KEYS)}
       ref={layer}
       tabIndex={-1}
       style={[styles.layer, style, { opacity, pointerEvents: visible ? 'auto' : 'none' }]}

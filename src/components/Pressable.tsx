@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from 'react';
+import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
 import {
   Pressable as PlatformPressable,
   type PressableProps as PlatformPressableProps,
@@ -6,6 +6,7 @@ import {
   type View,
   type ViewStyle,
 } from 'react-native';
+import { focusedElement, restoreDroppedFocus } from '@/platform/focus';
 import { HitArea } from './HitArea';
 
 export interface PressState {
@@ -22,14 +23,52 @@ export interface PressableProps extends Omit<PlatformPressableProps, 'children' 
   ref?: Ref<View>;
 }
 
+/** Browsers press buttons by the space bar, but not these, for which people expect it as well. */
+const SPACE_ROLES: readonly unknown[] = ['switch', 'checkbox', 'radio', 'tab', 'menuitem'];
+
+const isOwnSpace = (event: KeyboardEvent) => event.key === ' ' && event.target === event.currentTarget;
+
+const PRESSED_BY_SPACE = {
+  onKeyDown: (event: KeyboardEvent) => {
+    // Or the page scrolls.
+    if (isOwnSpace(event)) event.preventDefault();
+  },
+  onKeyUp: (event: KeyboardEvent<HTMLElement>) => {
+    if (isOwnSpace(event)) event.currentTarget.click();
+  },
+};
+
+/** A busy control is switched off, and a browser drops its focus then: a keyboard would lose its place. */
+function useFocusKeptWhileBusy(
+  busy: boolean | undefined,
+  onPress: PressableProps['onPress'],
+): PressableProps['onPress'] {
+  const focusedAtPress = useRef<unknown>(null);
+  useEffect(() => {
+    if (busy) return;
+    restoreDroppedFocus(focusedAtPress.current);
+    focusedAtPress.current = null;
+  }, [busy]);
+  return (
+    onPress &&
+    ((event) => {
+      focusedAtPress.current = focusedElement();
+      onPress(event);
+    })
+  );
+}
+
 /** What is pressed anywhere in the application: the platform's own, with touch areas and spoken states in browsers too. */
 export function Pressable({ children, hitSlop = 0, accessibilityState, ...props }: PressableProps) {
   const { selected, checked, expanded, busy } = accessibilityState ?? {};
+  const onPress = useFocusKeptWhileBusy(busy, props.onPress);
   const role = props.role ?? props.accessibilityRole;
   const isToggle = role === 'button' && selected !== undefined;
   return (
     <PlatformPressable
+      {...(SPACE_ROLES.includes(role) ? PRESSED_BY_SPACE : null)}
       {...props}
+      onPress={onPress}
       hitSlop={hitSlop}
       accessibilityState={accessibilityState}
       aria-pressed={isToggle ? selected : undefined}

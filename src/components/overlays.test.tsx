@@ -37,7 +37,7 @@ it('takes the focus into a sheet, keeps it there, and gives it back', async () =
   press('Tab', { shiftKey: true });
   expect(focused()).toBe('Save');
 
-  fireEvent.keyUp(document.body, { key: 'Escape' });
+  fireEvent.keyDown(document.body, { key: 'Escape' });
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(document.activeElement).toBe(opener);
 });
@@ -48,8 +48,16 @@ it('starts on the way out of a question that destroys something', async () => {
   const question = await screen.findByRole('alertdialog', { name: 'Void this sale?' });
   expect(question).toHaveProperty('textContent', expect.stringContaining('back on the shelf'));
   expect(document.activeElement?.textContent).toBe('Cancel');
-  fireEvent.keyUp(document.body, { key: 'Escape' });
+  fireEvent.keyDown(document.body, { key: 'Escape' });
   await expect(answer).resolves.toBe(false);
+});
+
+it("stays open at an Escape that closed the browser's own calendar", async () => {
+  const onClose = vi.fn();
+  renderOnDevice(<Sheet visible onClose={onClose} title="Dates" />);
+  await screen.findByRole('dialog');
+  fireEvent.keyUp(document.body, { key: 'Escape' });
+  expect(onClose).not.toHaveBeenCalled();
 });
 
 function menu(props: Partial<AnchoredMenuProps> = {}) {
@@ -82,6 +90,20 @@ it('walks through a menu by arrow keys, past what is switched off', async () => 
   fireEvent.click(screen.getByRole('menuitem', { name: 'Print (A4)' }));
   expect(chosen).toHaveBeenCalledWith('print');
   await waitFor(() => expect(screen.queryByRole('menu')).toBeNull());
+});
+
+it('starts on what is chosen, and chooses by the space bar', async () => {
+  const onPress = vi.fn();
+  menu({
+    items: [
+      { key: 'all', label: 'All' },
+      { key: 'low', label: 'Low stock', icon: 'checkmark', onPress },
+    ],
+  });
+  await waitFor(() => expect(focused()).toBe('Low stock'));
+  press(' ');
+  fireEvent.keyUp(screen.getByRole('menuitem', { name: 'Low stock' }), { key: ' ' });
+  expect(onPress).toHaveBeenCalledOnce();
 });
 
 it('runs a single entry at once, unless the menu is to open for it too', () => {

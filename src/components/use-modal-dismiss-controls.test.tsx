@@ -11,7 +11,7 @@ function open(options: Partial<ModalDismissOptions> = {}) {
   return { onDismiss, ...renderHook((props: ModalDismissOptions) => useModalDismissControls(props), { initialProps }) };
 }
 
-const pressEscape = () => fireEvent.keyUp(document.body, { key: 'Escape' });
+const pressEscape = () => fireEvent.keyDown(document.body, { key: 'Escape' });
 
 beforeEach(() => history.pushState(PAGE, '', '/orders'));
 

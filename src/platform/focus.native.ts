@@ -5,6 +5,8 @@ export type { FocusHold } from './focus';
 /** The system keeps the focus of its own modal windows. */
 export const focusedElement = (): unknown => null;
 
+export function restoreDroppedFocus(_to: unknown): void {}
+
 export function holdFocus(_hold: FocusHold): () => void {
   return () => {};
 }

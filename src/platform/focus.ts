@@ -27,6 +27,12 @@ function stillThere(element: HTMLElement | null): HTMLElement | null {
   return null;
 }
 
+/** Gives the focus back to what `focusedElement` told, unless the person has put it elsewhere since. */
+export function restoreDroppedFocus(to: unknown): void {
+  const element = elementOf(to);
+  if (element && document.activeElement === document.body) element.focus({ preventScroll: true });
+}
+
 function controlsIn(element: HTMLElement): HTMLElement[] {
   return [...element.querySelectorAll<HTMLElement>(CONTROLS)].filter(
     (control) => control.tabIndex >= 0 && !control.matches(':disabled') && (control.checkVisibility?.() ?? true),
@@ -41,10 +47,13 @@ export function holdFocus({ within, first, from, arrowKeys = false }: FocusHold)
   const element = elementOf(within);
   if (!element) return () => {};
   openers.set(element, elementOf(from));
-  if (!element.contains(document.activeElement)) (elementOf(first) ?? element).focus({ preventScroll: true });
+  // A menu scrolls to its entry; a sheet is still sliding in, and scrolling to it would move the page.
+  if (!element.contains(document.activeElement)) (elementOf(first) ?? element).focus({ preventScroll: !arrowKeys });
 
   const onKeyDown = (event: KeyboardEvent) => {
-    const step = event.key === 'Tab' ? (event.shiftKey ? -1 : 1) : arrowKeys ? ARROWS[event.key] : undefined;
+    // In a field the arrows are the field's.
+    const isWalking = arrowKeys && !(event.target instanceof HTMLInputElement);
+    const step = event.key === 'Tab' ? (event.shiftKey ? -1 : 1) : isWalking ? ARROWS[event.key] : undefined;
     if (!step) return;
     const controls = controlsIn(element);
     const active = elementOf(document.activeElement);

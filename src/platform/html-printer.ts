@@ -1,3 +1,5 @@
+import { focusedElement, restoreDroppedFocus } from './focus';
+
 export interface PrintedPage {
   html: string;
   /** The job's name, and the file name that browsers offer for a PDF. */
@@ -72,6 +74,7 @@ export async function printViaHiddenIframe(html: string, title?: string): Promis
   isFramePrinting = true;
 
   const pageTitle = document.title;
+  const focusedBefore = focusedElement();
   const frame = hiddenFrame(html);
   let fallback: ReturnType<typeof setTimeout> | undefined;
   let isCleaned = false;
@@ -81,6 +84,8 @@ export async function printViaHiddenIframe(html: string, title?: string): Promis
     clearTimeout(fallback);
     document.title = pageTitle;
     frame.remove();
+    // The frame took the focus for its dialog: a keyboard would start again at the top of the page.
+    restoreDroppedFocus(focusedBefore);
     isFramePrinting = false;
   };
 

@@ -82,11 +82,15 @@ function onPopState(event: PopStateEvent): void {
   }
 }
 
-function onKeyUp(event: KeyboardEvent): void {
+/**
+ * Closes on the way down. An Escape that closes the browser's own calendar or print dialog reaches the page on its way
+ * up only, and must not take the modal under it along; that half is kept from the platform's modals, which act on it.
+ */
+function onKey(event: KeyboardEvent): void {
   const top = open.at(-1);
   if (!top || event.key !== 'Escape' || event.isComposing) return;
   event.stopImmediatePropagation();
-  if (top.closeOnEscape) top.dismiss();
+  if (event.type === 'keydown' && !event.repeat && top.closeOnEscape) top.dismiss();
 }
 
 /** In the capturing phase, before the router and the platform's own modals. */
@@ -94,7 +98,8 @@ function listen(): void {
   if (isListening) return;
   isListening = true;
   addEventListener('popstate', onPopState, true);
-  addEventListener('keyup', onKeyUp, true);
+  addEventListener('keydown', onKey, true);
+  addEventListener('keyup', onKey, true);
 }
 
 export function holdModal(modal: HeldModal): () => void {

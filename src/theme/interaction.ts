@@ -27,5 +27,13 @@ export function touchSlop(size: number): number {
 /** Animations run beside the application's own thread where the platform has one for them. */
 export const ON_ANIMATION_THREAD = Platform.OS !== 'web';
 
+/** Behind a row under a pointer or a finger. The dark palette's own highlight is the colour of its cards. */
+export const rowHighlight = (colors: Palette): ViewStyle => ({
+  backgroundColor: colors.mode === 'dark' ? colors.surfaceBorder : colors.surfaceHighlight,
+});
+
+/** How far the ring around a focus reaches: what scrolls cuts at its edge, and leaves this much room. */
+export const FOCUS_ROOM = 4;
+
 /** Around a field that has the focus, beside its coloured border: visible at arm's length, without moving anything. */
 export const focusHalo = (colors: Palette): ViewStyle => ({ boxShadow: `0 0 0 3px ${colors.primarySoft}` });

@@ -5,7 +5,7 @@ import { Overlay } from '@/components/Overlay';
 import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { ELEVATION } from '@/theme/elevation';
-import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { OPACITY, rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import {
@@ -13,6 +13,7 @@ import {
   ANCHORED_MENU_MIN_WIDTH,
   type AnchorRect,
   anchoredMenuBottom,
+  anchoredMenuMaxHeight,
   anchoredMenuMaxWidth,
   anchoredMenuPopoverLeft,
   anchoredMenuTop,
@@ -48,6 +49,11 @@ export interface AnchoredMenuProps {
 }
 
 const FIRST_ANCHOR: AnchorRect = { x: 0, y: 0, width: 44, height: 38 };
+
+const GLYPH = 18;
+
+/** Selects mark what is chosen now with a tick. */
+const isCurrent = (item: AnchoredMenuItem) => item.icon === 'checkmark';
 
 export function AnchoredMenu({
   items,
@@ -96,15 +102,24 @@ export function AnchoredMenu({
   };
 
   const top = anchoredMenuTop(anchor, window.height, scrollable, menuHeight);
-  const firstEnabled = items.find((item) => item.type !== 'separator' && !item.disabled);
+  const enabled = items.filter((item) => item.type !== 'separator' && !item.disabled);
+  const first = enabled.find(isCurrent) ?? enabled[0];
+  const hasGlyphs = items.some((item) => item.icon);
   const entries = items.map((item) => (
-    <MenuEntry key={item.key} item={item} onChoose={choose} ref={item === firstEnabled ? firstEntry : undefined} />
+    <MenuEntry
+      key={item.key}
+      item={item}
+      hasGlyphs={hasGlyphs}
+      onChoose={choose}
+      ref={item === first ? firstEntry : undefined}
+    />
   ));
   return (
     <>
       {children({ triggerRef, open, onPress })}
-      <Overlay visible={open} onDismiss={() => setOpen(false)} firstFocus={firstEntry} arrowKeys>
+      <Overlay visible={open} onDismiss={() => setOpen(false)} label="Menu" firstFocus={firstEntry} arrowKeys>
         <Pressable
+          role="button"
           accessibilityLabel="Dismiss menu"
           tabIndex={-1}
           style={StyleSheet.absoluteFill}
@@ -122,6 +137,7 @@ export function AnchoredMenu({
               backgroundColor: colors.surface,
               borderColor: colors.surfaceBorder,
               maxWidth: anchoredMenuMaxWidth(window.width),
+              maxHeight: anchoredMenuMaxHeight(window.height, scrollable ? top : undefined),
               left: anchoredMenuPopoverLeft({
                 screenWidth: window.width,
                 anchorX: anchor.x,
@@ -129,10 +145,15 @@ export function AnchoredMenu({
                 menuWidth,
               }),
             },
-            placement === 'above' && !scrollable ? { bottom: anchoredMenuBottom(anchor, window.height) } : { top },
+            placement === 'above' && !scrollable
+              ? { bottom: anchoredMenuBottom(anchor, window.height, menuHeight) }
+              : { top },
           ]}
         >
-          {scrollable ? <ScrollView style={{ maxHeight: window.height - top - 32 }}>{entries}</ScrollView> : entries}
+          {/* Large text on a low window makes any menu one that scrolls. */}
+          <ScrollView bounces={false} style={[styles.entries, scrollable && { maxHeight: window.height - top - 32 }]}>
+            {entries}
+          </ScrollView>
           {extra ? (
             <View
               style={[
@@ -151,11 +172,13 @@ export function AnchoredMenu({
 
 interface MenuEntryProps {
   item: AnchoredMenuItem;
+  /** Some entry of the menu has a glyph: the labels of the others stand in line with its label. */
+  hasGlyphs: boolean;
   onChoose: (item: AnchoredMenuItem) => void;
   ref?: Ref<View>;
 }
 
-function MenuEntry({ item, onChoose, ref }: MenuEntryProps) {
+function MenuEntry({ item, hasGlyphs, onChoose, ref }: MenuEntryProps) {
   const colors = useThemeColor();
   if (item.type === 'separator') return <View style={[styles.separator, { backgroundColor: colors.surfaceBorder }]} />;
   return (
@@ -164,15 +187,20 @@ function MenuEntry({ item, onChoose, ref }: MenuEntryProps) {
       role="menuitem"
       accessibilityLabel={item.label}
       accessibilityState={{ disabled: item.disabled ?? false }}
+      aria-current={isCurrent(item) || undefined}
       disabled={item.disabled}
       onPress={() => onChoose(item)}
-      style={({ pressed }) => [
+      style={({ pressed, hovered }) => [
         styles.entry,
-        pressed && { backgroundColor: colors.surfaceHighlight },
+        (pressed || hovered) && rowHighlight(colors),
         item.disabled && styles.disabled,
       ]}
     >
-      {item.icon ? <Icon name={item.icon} size={18} color={colors.neutralStrong} /> : null}
+      {hasGlyphs ? (
+        <View style={styles.glyph}>
+          {item.icon ? <Icon name={item.icon} size={GLYPH} color={colors.neutralStrong} /> : null}
+        </View>
+      ) : null}
       <Text style={[styles.label, { color: colors.neutralStrong }]}>{item.label}</Text>
     </Pressable>
   );
@@ -187,15 +215,20 @@ const styles = StyleSheet.create({
     paddingVertical: 6,
     boxShadow: ELEVATION.menu,
   },
+  entries: { flexGrow: 0 },
+  // 14 from the menu's edge to the text, of which 6 keep the highlight clear of the round corners.
   entry: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: 10,
     minHeight: TOUCH_TARGET,
-    paddingHorizontal: 14,
+    marginHorizontal: 6,
+    paddingHorizontal: 8,
     paddingVertical: 12,
-    outlineOffset: -3,
+    borderRadius: 8,
+    outlineOffset: -2,
   },
+  glyph: { width: GLYPH },
   label: { flexShrink: 1, fontSize: FONT_SIZE.sm, fontWeight: '600' },
   disabled: { opacity: OPACITY.disabled },
   separator: { height: 1, marginVertical: 6, marginHorizontal: 10 },

@@ -17,6 +17,11 @@ export function anchoredMenuMaxWidth(screenWidth: number, margin = ANCHORED_MENU
   return Math.max(0, screenWidth - 2 * margin);
 }
 
+/** A menu whose top edge is not fixed may take the whole window. */
+export function anchoredMenuMaxHeight(windowHeight: number, top = GAP): number {
+  return Math.max(0, windowHeight - top - GAP);
+}
+
 interface PopoverSpace {
   screenWidth: number;
   anchorX: number;
@@ -47,7 +52,7 @@ export function anchoredMenuTop(anchor: AnchorRect, windowHeight: number, scroll
   return Math.min(below, lowest);
 }
 
-/** Distance from the window's bottom of a menu that opens above its trigger. */
-export function anchoredMenuBottom(anchor: AnchorRect, windowHeight: number): number {
-  return Math.max(GAP, windowHeight - anchor.y + GAP);
+/** Distance from the window's bottom of a menu that opens above its trigger, and down as far as it must to be whole. */
+export function anchoredMenuBottom(anchor: AnchorRect, windowHeight: number, menuHeight = 0): number {
+  return Math.max(GAP, Math.min(windowHeight - anchor.y + GAP, windowHeight - menuHeight - GAP));
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { anchoredMenuPopoverLeft, anchoredMenuTop } from './anchored-menu-geometry';
+import { anchoredMenuBottom, anchoredMenuPopoverLeft, anchoredMenuTop } from './anchored-menu-geometry';
 import { keyboardLift, sheetHeights } from './sheet-geometry';
 
 describe('an anchored menu', () => {
@@ -16,6 +16,8 @@ describe('an anchored menu', () => {
     expect(anchoredMenuTop(low, 800, false)).toBe(776);
     expect(anchoredMenuTop(low, 800, false, 200)).toBe(592);
     expect(anchoredMenuTop(low, 800, true)).toBe(400);
+    expect(anchoredMenuBottom(low, 800, 200)).toBe(48);
+    expect(anchoredMenuBottom({ ...low, y: 100 }, 800, 200)).toBe(592);
   });
 });
 

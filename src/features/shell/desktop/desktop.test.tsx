@@ -65,7 +65,7 @@ it('asks before the window closes, and asks again the next time', async () => {
   expect(await screen.findByText('Active sale in progress')).toBeTruthy();
   // Whoever presses Enter without looking keeps the sale.
   expect(document.activeElement?.textContent).toBe('Stay and finish');
-  fireEvent.keyUp(document.body, { key: 'Escape' });
+  fireEvent.keyDown(document.body, { key: 'Escape' });
   await expect(first).resolves.toBe(false);
   await waitFor(() => expect(screen.queryByRole('alertdialog')).toBeNull());
 
