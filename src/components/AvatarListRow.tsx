@@ -1,6 +1,6 @@
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
-import { OPACITY } from '@/theme/interaction';
+import { OPACITY, rowHighlight } from '@/theme/interaction';
 import { type BadgeTone, KIT_RADIUS, resolveBadgeColors } from '@/theme/kit-tokens';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
@@ -70,12 +70,13 @@ export function AvatarListRow(props: AvatarListRowProps) {
   const density = useUiDensity();
   const hasTrailing = Boolean(props.trailingValue || props.trailingLabel || props.trailingMeta || props.trailingBadge);
   const isStacked = props.stacked || density.stackTitleAndPrice;
-  const trailing = hasTrailing ? <Trailing {...props} isStacked={isStacked} /> : null;
+  const side = compactHorizontal ? 8 : variant === 'inset' ? 14 : 16;
+  const trailing = hasTrailing ? <Trailing {...props} isStacked={isStacked} side={side} /> : null;
 
   const look: StyleProp<ViewStyle> = [
     styles.row,
     { minHeight: density.controlMinHeight + (fieldAccountCompact ? 4 : 16), paddingVertical: density.space.sm },
-    { paddingHorizontal: compactHorizontal ? 8 : variant === 'inset' ? 14 : 16 },
+    { paddingHorizontal: side },
     selected && { backgroundColor: colors.primarySoft },
   ];
   const content = (
@@ -107,7 +108,12 @@ export function AvatarListRow(props: AvatarListRowProps) {
       {showChevron ? <Icon name="chevron-forward" size={16} color={colors.neutralSubtle} /> : null}
     </>
   );
-  if (!onPress) return <View style={[look, style]}>{content}</View>;
+  if (!onPress)
+    return (
+      <View accessibilityLabel={props.accessibilityLabel} style={[look, style]}>
+        {content}
+      </View>
+    );
   return (
     <Pressable
       role="button"
@@ -116,7 +122,7 @@ export function AvatarListRow(props: AvatarListRowProps) {
       onPress={onPress}
       style={({ pressed, hovered }) => [
         look,
-        hovered && !selected && { backgroundColor: colors.surfaceHighlight },
+        hovered && !selected && rowHighlight(colors),
         pressed && styles.pressed,
         style,
       ]}
@@ -150,7 +156,13 @@ function Avatar({ title, avatarSeed, avatarImageUrl, size }: AvatarListRowProps 
   );
 }
 
-function Trailing({ isStacked, trailingTone = 'neutral', ...row }: AvatarListRowProps & { isStacked: boolean }) {
+interface TrailingProps extends AvatarListRowProps {
+  isStacked: boolean;
+  /** The row's inner spacing, which is no room for the amount. */
+  side: number;
+}
+
+function Trailing({ isStacked, side, trailingTone = 'neutral', ...row }: TrailingProps) {
   const colors = useThemeColor();
   const color = toneColor(trailingTone, colors);
   const valueStyle = [styles.value, row.outstandingRow && styles.outstanding];
@@ -158,7 +170,11 @@ function Trailing({ isStacked, trailingTone = 'neutral', ...row }: AvatarListRow
   return (
     <>
       {/* Measures the room that the column may take, which its own width doesn't tell. */}
-      <View style={isStacked ? styles.wholeRoom : styles.room}>{probe}</View>
+      <View style={isStacked ? null : [styles.room, { left: side, right: side }]}>
+        <View style={isStacked ? null : styles.share}>
+          <View style={styles.spare}>{probe}</View>
+        </View>
+      </View>
       <View style={isStacked ? styles.stacked : styles.trailing}>
         {shown ? (
           <Text numberOfLines={1} style={[valueStyle, { color }]}>
@@ -204,11 +220,14 @@ const styles = StyleSheet.create({
   pressed: { opacity: OPACITY.pressedCard },
   avatar: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
   texts: { flex: 1, minWidth: 0, gap: 2 },
-  titleLine: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  // A tag that would cut the title goes under it.
+  titleLine: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 6, rowGap: 2 },
   title: { flexShrink: 1, fontSize: FONT_SIZE.md, fontWeight: '600' },
   subtitle: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
-  room: { position: 'absolute', top: 0, right: 0, width: TRAILING_SHARE, height: 0 },
-  wholeRoom: { width: '100%', height: 0 },
+  room: { position: 'absolute', top: 0 },
+  share: { width: TRAILING_SHARE },
+  // An amount that is a hair too wide counts as fitting, and would lose its last digits.
+  spare: { marginRight: 2 },
   trailing: { maxWidth: TRAILING_SHARE, alignItems: 'flex-end', gap: 2 },
   stacked: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 2 },
   value: { fontSize: FONT_SIZE.md, fontWeight: '600', fontVariant: ['tabular-nums'] },

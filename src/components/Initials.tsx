@@ -1,7 +1,7 @@
 import { StyleSheet } from 'react-native';
 import { getInitials } from '@/lib/initials';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { useTypeScale } from '@/theme/use-type-scale';
+import { useTextEnlargement } from '@/theme/use-type-scale';
 import { Text } from './Text';
 
 /** Letters wider than this share of their box would touch its edge. */
@@ -18,7 +18,7 @@ interface InitialsProps {
 }
 
 export function Initials({ name, letters = getInitials(name), color, within, fontSize = FONT_SIZE.sm }: InitialsProps) {
-  const enlarged = useTypeScale().sm / FONT_SIZE.sm;
+  const enlarged = useTextEnlargement('sm');
   return (
     <Text
       aria-hidden

@@ -1,6 +1,6 @@
 import { useAppSettingsStore } from './app-settings-store';
 import { resolveUiDensity, type UiDensity } from './density';
-import { resolveTypeScale, type TypeOverrides, type TypeScale } from './type-scale';
+import { FONT_SIZE, resolveTypeScale, type TypeOverrides, type TypeRole, type TypeScale } from './type-scale';
 
 export interface TypeScalePreview {
   previewPreset?: string;
@@ -12,6 +12,11 @@ export function useTypeScale({ previewPreset, previewOverrides }: TypeScalePrevi
   const storedPreset = useAppSettingsStore((state) => state.textSizePreset);
   const storedOverrides = useAppSettingsStore((state) => state.textSizeOverrides);
   return resolveTypeScale(previewPreset || storedPreset, previewOverrides ?? storedOverrides);
+}
+
+/** How many times larger than written the text is drawn: for a measure that has to hold a text. */
+export function useTextEnlargement(role: TypeRole = 'md'): number {
+  return useTypeScale()[role] / FONT_SIZE[role];
 }
 
 export function useUiDensity(previewPreset?: string): UiDensity {

@@ -1,16 +1,23 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, type TextStyle, View } from 'react-native';
+import { FittedFigure } from '@/components/FittedFigure';
 import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { useFittingMoney } from '@/components/use-fitting-money';
 import { ELEVATION } from '@/theme/elevation';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
-import { useUiDensity } from '@/theme/use-type-scale';
+import { useTextEnlargement, useUiDensity } from '@/theme/use-type-scale';
 import type { CrmStatItem } from './stat-items';
 
 /** How long a whole amount stays over its short form. */
 const FULL_AMOUNT_MS = 3200;
+/** Even the short form of an amount can be too wide for a cell on a phone. */
+const SMALLEST_FIGURE = 0.6;
+const VALUE_LINE = 18;
+const EMPHASIZED_LINE = 26;
+
+const isEmphasized = ({ emphasize, muted }: CrmStatItem) => emphasize && !muted;
 
 export interface CrmStatStripProps {
   items: readonly CrmStatItem[];
@@ -22,6 +29,8 @@ export interface CrmStatStripProps {
 export function CrmStatStrip({ items, onItemPress }: CrmStatStripProps) {
   // Large text has no room for all cells in one line: they stand two by two.
   const isFolded = useUiDensity().stackTitleAndPrice && items.length > 2;
+  // Large and small figures get lines of one height, or their labels would stand at different heights.
+  const valueHeight = useTextEnlargement() * (items.some(isEmphasized) ? EMPHASIZED_LINE : VALUE_LINE);
   if (items.length === 0) return null;
   return (
     <View style={[styles.strip, isFolded && styles.folded]}>
@@ -30,6 +39,7 @@ export function CrmStatStrip({ items, onItemPress }: CrmStatStripProps) {
           key={item.key}
           item={item}
           isHalf={isFolded}
+          valueHeight={valueHeight}
           hasDivider={isFolded ? index % 2 === 1 : index > 0}
           onPress={onItemPress && (() => onItemPress(item))}
         />
@@ -47,11 +57,12 @@ function valueStyle({ muted, emphasize, success }: CrmStatItem, colors: Palette)
 interface StatCellProps {
   item: CrmStatItem;
   isHalf: boolean;
+  valueHeight: number;
   hasDivider: boolean;
   onPress?: () => void;
 }
 
-function StatCell({ item, isHalf, hasDivider, onPress }: StatCellProps) {
+function StatCell({ item, isHalf, valueHeight, hasDivider, onPress }: StatCellProps) {
   const colors = useThemeColor();
   const style = valueStyle(item, colors);
   const fullValue = item.fullValue ?? item.value;
@@ -67,11 +78,7 @@ function StatCell({ item, isHalf, hasDivider, onPress }: StatCellProps) {
   const isFullShown = showingCompact && fullShownAt !== null;
   const showFull = () => setFullShownAt(Date.now());
   const label = <Text style={[styles.label, { color: colors.neutralSubtle }]}>{item.label}</Text>;
-  const value = (
-    <Text numberOfLines={1} style={style}>
-      {shown}
-    </Text>
-  );
+  const value = <FittedFigure text={shown} smallest={SMALLEST_FIGURE} style={style} />;
   return (
     <View style={[styles.place, isHalf ? styles.half : { flex: item.flex ?? 1 }, isFullShown && styles.lifted]}>
       {hasDivider ? <View style={[styles.divider, { backgroundColor: colors.surfaceBorderStrong }]} /> : null}
@@ -89,7 +96,7 @@ function StatCell({ item, isHalf, hasDivider, onPress }: StatCellProps) {
         ) : (
           label
         )}
-        <View style={styles.valueBox}>
+        <View style={[styles.valueBox, { minHeight: valueHeight }]}>
           {isFullShown ? (
             <View style={[styles.popUp, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
               <Text style={[styles.value, { color: colors.neutralStrong }]}>{fullValue}</Text>
@@ -103,6 +110,7 @@ function StatCell({ item, isHalf, hasDivider, onPress }: StatCellProps) {
               hitSlop={6}
               onPress={onPress ?? showFull}
               onLongPress={showingCompact ? showFull : undefined}
+              style={styles.valueButton}
             >
               {value}
             </Pressable>
@@ -118,7 +126,7 @@ function StatCell({ item, isHalf, hasDivider, onPress }: StatCellProps) {
 const styles = StyleSheet.create({
   strip: { flexDirection: 'row', alignItems: 'stretch', minHeight: 72, paddingVertical: 4 },
   folded: { flexWrap: 'wrap', rowGap: 12 },
-  half: { width: '50%' },
+  half: { width: '50%', flexGrow: 1 },
   place: { flexDirection: 'row', minWidth: 0, paddingHorizontal: 3 },
   // The whole amount may cover its neighbours.
   lifted: { zIndex: 1 },
@@ -132,9 +140,16 @@ const styles = StyleSheet.create({
     textAlign: 'center',
     lineHeight: 14,
   },
-  valueBox: { maxWidth: '100%', alignItems: 'center' },
-  value: { fontSize: 15, fontWeight: '600', lineHeight: 18, fontVariant: ['tabular-nums'], textAlign: 'center' },
-  emphasized: { fontSize: 23, fontWeight: '700', lineHeight: 26 },
+  valueBox: { alignSelf: 'stretch', alignItems: 'center', justifyContent: 'center' },
+  valueButton: { alignSelf: 'stretch' },
+  value: {
+    fontSize: 15,
+    fontWeight: '600',
+    lineHeight: VALUE_LINE,
+    fontVariant: ['tabular-nums'],
+    textAlign: 'center',
+  },
+  emphasized: { fontSize: 23, fontWeight: '700', lineHeight: EMPHASIZED_LINE },
   popUp: {
     position: 'absolute',
     bottom: '100%',

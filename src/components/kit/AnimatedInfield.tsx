@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import {
   Animated,
   type StyleProp,
@@ -39,6 +39,7 @@ export function AnimatedInfield({
 }: AnimatedInfieldProps) {
   const colors = useThemeColor();
   const [focused, setFocused] = useState(false);
+  const errorId = useId();
   const floats = focused || String(value) !== '';
   const [position] = useState(() => new Animated.Value(floats ? 1 : 0));
 
@@ -81,6 +82,7 @@ export function AnimatedInfield({
           accessibilityLabel={label}
           {...input}
           aria-invalid={Boolean(error)}
+          aria-describedby={error ? errorId : undefined}
           value={value}
           editable={editable}
           placeholderTextColor="transparent"
@@ -97,7 +99,7 @@ export function AnimatedInfield({
         />
       </View>
       {error ? (
-        <Text role="alert" style={[styles.error, { color: colors.danger }]}>
+        <Text nativeID={errorId} role="alert" style={[styles.error, { color: colors.danger }]}>
           {error}
         </Text>
       ) : null}

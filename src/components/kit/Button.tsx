@@ -1,6 +1,7 @@
 import type { ReactNode, Ref } from 'react';
 import { ActivityIndicator, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Pressable } from '@/components/Pressable';
+import { plainText } from '@/components/plain-text';
 import { Text } from '@/components/Text';
 import { OPACITY, touchSlop } from '@/theme/interaction';
 import {
@@ -48,7 +49,7 @@ export function Button({
 }: ButtonProps) {
   const colors = resolveButtonColors(variant, useThemeColor());
   const inactive = disabled || loading;
-  const childText = typeof children === 'string' ? children : undefined;
+  const childText = plainText(children);
   const text = childText || title;
   return (
     <Pressable
@@ -86,7 +87,9 @@ export function Button({
           </Text>
         ) : null}
       </View>
-      {loading ? <ActivityIndicator size="small" color={colors.spinner} style={StyleSheet.absoluteFill} /> : null}
+      {loading ? (
+        <ActivityIndicator aria-hidden size="small" color={colors.spinner} style={StyleSheet.absoluteFill} />
+      ) : null}
     </Pressable>
   );
 }

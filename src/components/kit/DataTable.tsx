@@ -2,14 +2,16 @@ import type { ReactNode } from 'react';
 import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
+import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { useTypeScale } from '@/theme/use-type-scale';
+import { useTextEnlargement } from '@/theme/use-type-scale';
 
 export interface DataTableColumn<Row> {
   /** The field it shows. */
   key: string;
   label: string;
+  /** At the standard text size; it grows with the text. */
   width?: number;
   /** Its share of the width that fixed columns leave; 1 when neither is given. */
   flex?: number;
@@ -35,7 +37,7 @@ const ALIGN = { left: 'flex-start', right: 'flex-end', center: 'center' } as con
 
 function cellStyle<Row>({ width, flex = 1, align = 'left' }: DataTableColumn<Row>, enlarged: number): ViewStyle {
   const alignItems = ALIGN[align];
-  if (width !== undefined) return { alignItems, width, minWidth: width };
+  if (width !== undefined) return { alignItems, width: width * enlarged, minWidth: width * enlarged };
   return { alignItems, flex, minWidth: Math.min(1, flex) * LEAST_WIDTH * enlarged };
 }
 
@@ -51,7 +53,7 @@ export function DataTable<Row extends object>({
 }: DataTableProps<Row>) {
   const colors = useThemeColor();
   const rule = { borderColor: colors.surfaceBorder };
-  const enlarged = useTypeScale().md / FONT_SIZE.md;
+  const enlarged = useTextEnlargement();
   const cellStyles = columns.map((column) => cellStyle(column, enlarged));
   const leastWidth = cellStyles.reduce(
     (sum, { minWidth }) => sum + Number(minWidth),
@@ -85,7 +87,14 @@ export function DataTable<Row extends object>({
                 {column.render ? (
                   column.render(row)
                 ) : (
-                  <Text numberOfLines={1} style={[styles.cellText, { color: colors.neutralStrong }]}>
+                  <Text
+                    numberOfLines={1}
+                    style={[
+                      styles.cellText,
+                      column.align === 'right' && styles.figure,
+                      { color: colors.neutralStrong },
+                    ]}
+                  >
                     {fieldText(row, column.key)}
                   </Text>
                 )}
@@ -97,7 +106,7 @@ export function DataTable<Row extends object>({
                 key={key}
                 role="button"
                 onPress={() => onRowPress(row)}
-                style={({ pressed }) => [styles.row, rule, pressed && { backgroundColor: colors.surfaceHighlight }]}
+                style={({ pressed, hovered }) => [styles.row, rule, (pressed || hovered) && rowHighlight(colors)]}
               >
                 {cells}
               </Pressable>
@@ -116,7 +125,8 @@ export function DataTable<Row extends object>({
 const styles = StyleSheet.create({
   frame: { borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
   asWideAsFrame: { width: '100%' },
-  stretch: { flex: 1, minWidth: 0 },
+  // The last row's rule would lie beside the frame's.
+  stretch: { flex: 1, minWidth: 0, marginBottom: -1 },
   headerRow: {
     flexDirection: 'row',
     gap: GAP,
@@ -136,6 +146,7 @@ const styles = StyleSheet.create({
     outlineOffset: -3,
   },
   cellText: { fontSize: FONT_SIZE.md, fontWeight: '400' },
+  figure: { fontVariant: ['tabular-nums'] },
   empty: { padding: 24, alignItems: 'center' },
   emptyText: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
 });

@@ -15,8 +15,10 @@ import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
 import type { SafeAreaEdge } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useTextEnlargement } from '@/theme/use-type-scale';
 
 const SIDE_SPACING = 16;
+const TITLE_LINE = 34;
 
 export interface FormScreenLayoutProps {
   children?: ReactNode;
@@ -92,10 +94,15 @@ type FormHeaderProps = Pick<FormScreenLayoutProps, 'title' | 'subtitle' | 'onBac
 
 function FormHeader({ title, subtitle, onBack, maxWidth }: FormHeaderProps) {
   const colors = useThemeColor();
+  const titleLine = TITLE_LINE * useTextEnlargement('xl');
   return (
     // In line with the content column under it.
     <View style={[styles.header, { maxWidth: maxWidth + 2 * SIDE_SPACING }]}>
-      {onBack ? <BackButton onPress={onBack} /> : null}
+      {onBack ? (
+        <View style={[styles.back, { minHeight: titleLine }]}>
+          <BackButton onPress={onBack} />
+        </View>
+      ) : null}
       <View style={styles.headerTexts}>
         {title ? (
           <Text role="heading" style={[styles.title, { color: colors.neutralStrong }]}>
@@ -121,7 +128,8 @@ const styles = StyleSheet.create({
     paddingHorizontal: SIDE_SPACING,
     paddingVertical: 12,
   },
+  back: { justifyContent: 'center' },
   headerTexts: { flex: 1, gap: 4 },
-  title: { fontSize: FONT_SIZE.xl, fontWeight: '700' },
+  title: { fontSize: FONT_SIZE.xl, fontWeight: '700', lineHeight: TITLE_LINE },
   subtitle: { fontSize: FONT_SIZE.md, fontWeight: '400', lineHeight: 22 },
 });

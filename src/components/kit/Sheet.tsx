@@ -14,6 +14,7 @@ import { Overlay } from '@/components/Overlay';
 import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
 import { ELEVATION } from '@/theme/elevation';
+import { FOCUS_ROOM } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -103,11 +104,11 @@ export function Sheet({ visible, onClose, title, children, style, scroll = false
               const measured = Math.ceil(height);
               if (measured > 0) setContentHeight(measured);
             }}
-            style={
-              contentHeight
-                ? { height: Math.min(contentHeight, heights.body), flexGrow: 0 }
-                : { maxHeight: heights.body, flexGrow: 0 }
-            }
+            style={[
+              styles.body,
+              contentHeight ? { height: Math.min(contentHeight, heights.body) } : { maxHeight: heights.body },
+            ]}
+            contentContainerStyle={styles.bodyContent}
           >
             {children}
           </ScrollView>
@@ -130,5 +131,7 @@ const styles = StyleSheet.create({
     boxShadow: ELEVATION.sheet,
   },
   dialogPanel: { maxWidth: 480, borderRadius: KIT_RADIUS.sheet, boxShadow: ELEVATION.dialog },
+  body: { flexGrow: 0, margin: -FOCUS_ROOM },
+  bodyContent: { padding: FOCUS_ROOM },
   title: { fontSize: FONT_SIZE.lg, fontWeight: '700', marginBottom: 12 },
 });

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react';
+import { type ReactNode, type Ref, useId, useState } from 'react';
 import {
   type StyleProp,
   StyleSheet,
@@ -15,8 +15,7 @@ import { FONT_WEIGHT } from '@/theme/font-presets';
 import { focusHalo, OPACITY, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
-import { FONT_SIZE, scaleAuthoredFontSize } from '@/theme/type-scale';
-import { useTypeScale } from '@/theme/use-type-scale';
+import { FONT_SIZE } from '@/theme/type-scale';
 
 const CLEAR_GLYPH = 18;
 
@@ -29,6 +28,8 @@ export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   trailing?: ReactNode;
   containerStyle?: StyleProp<ViewStyle>;
   inputStyle?: StyleProp<TextStyle>;
+  /** Reaches the input, so that a form can move the focus on. */
+  ref?: Ref<TextInput>;
 }
 
 export function TextField({
@@ -48,8 +49,6 @@ export function TextField({
   const colors = useThemeColor();
   const [focused, setFocused] = useState(false);
   const errorId = useId();
-  const scale = useTypeScale();
-  const { fontSize = FONT_SIZE.md, ...written } = StyleSheet.flatten([styles.input, inputStyle]);
   const border = error ? colors.danger : focused ? colors.primary : colors.surfaceBorder;
   return (
     <View style={containerStyle}>
@@ -79,7 +78,7 @@ export function TextField({
             setFocused(false);
             onBlur?.(event);
           }}
-          style={[{ color: colors.neutralStrong }, written, { fontSize: scaleAuthoredFontSize(fontSize, scale) }]}
+          style={[styles.input, { color: colors.neutralStrong }, inputStyle]}
         />
         {trailing}
         {clearable && value && editable ? (

@@ -6,6 +6,7 @@ import { OPACITY, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
 
 export interface ActiveStatFilterBarProps {
   label: string;
@@ -16,11 +17,17 @@ export interface ActiveStatFilterBarProps {
 /** Says which stat card filters the list, and takes the filter off. */
 export function ActiveStatFilterBar({ label, value, onClear }: ActiveStatFilterBarProps) {
   const colors = useThemeColor();
+  // Large text would leave nothing of the filter's name in one line.
+  const wraps = useUiDensity().stackTitleAndPrice;
   return (
     <View
       role="group"
       accessibilityLabel={`Active stat filter: ${label} ${value}`}
-      style={[styles.bar, { borderColor: colors.primaryBorder, backgroundColor: colors.primarySoft }]}
+      style={[
+        styles.bar,
+        wraps && styles.wrapped,
+        { borderColor: colors.primaryBorder, backgroundColor: colors.primarySoft },
+      ]}
     >
       <Icon name="filter" size={16} color={colors.primary} />
       <Text numberOfLines={1} style={[styles.title, { color: colors.neutral }]}>
@@ -31,7 +38,6 @@ export function ActiveStatFilterBar({ label, value, onClear }: ActiveStatFilterB
           {`${label} (${value})`}
         </Text>
       </View>
-      <View style={styles.gap} />
       <Pressable
         role="button"
         accessibilityLabel="Clear stat filter"
@@ -57,11 +63,11 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: KIT_RADIUS.card,
   },
+  wrapped: { flexWrap: 'wrap' },
   // Gives way first, and alone: a pill that is a hair too narrow cuts its figure.
   title: { flexShrink: 10_000, fontSize: FONT_SIZE.sm, fontWeight: '600' },
   pill: { flexShrink: 1, borderRadius: KIT_RADIUS.pill, paddingHorizontal: 8, paddingVertical: 3 },
   strong: { fontSize: FONT_SIZE.sm, fontWeight: '700' },
-  gap: { flex: 1 },
-  clear: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  clear: { flexDirection: 'row', alignItems: 'center', gap: 4, marginLeft: 'auto' },
   pressed: { opacity: OPACITY.pressedIcon },
 });

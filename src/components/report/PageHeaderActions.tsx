@@ -56,7 +56,8 @@ export const makePageHeaderStyles = (colors: Palette) =>
       borderRadius: KIT_RADIUS.pill,
       backgroundColor: colors.badgeBackground,
     },
-    iconBadge: { position: 'absolute', top: -2, right: -4 },
+    // Held by its inner corner: with large text it grows away from the glyph.
+    iconBadge: { position: 'absolute', bottom: 26, left: 25 },
   });
 
 export type PageHeaderStyles = ReturnType<typeof makePageHeaderStyles>;
@@ -97,7 +98,7 @@ export function ActionButton({ action, variant, showLabel = false, colors, style
       style={({ pressed }) => [box, action.disabled && own.disabled, pressed && own.pressed]}
     >
       {loading ? (
-        <ActivityIndicator size="small" color={foreground} />
+        <ActivityIndicator aria-hidden size="small" color={foreground} />
       ) : (
         <Icon name={icon} size={isIcon ? 18 : 16} color={foreground} />
       )}
@@ -177,7 +178,7 @@ export function PageHeaderActions({ actions = [], exportMenu, compact, end }: Pa
 }
 
 const own = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8, maxWidth: '100%' },
   disabled: { opacity: OPACITY.disabled },
   pressed: { opacity: OPACITY.pressedSwitch },
   badgeText: { color: '#FFFFFF', fontSize: 11, fontWeight: '700' },

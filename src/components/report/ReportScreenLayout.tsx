@@ -15,6 +15,7 @@ import { TOUCH_TARGET } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { HorizontalCarouselScrollView } from './HorizontalCarouselScrollView';
 import { PageHeaderActions } from './PageHeaderActions';
 import type { PageHeaderAction, PageHeaderExportMenu } from './page-header-actions';
@@ -22,6 +23,8 @@ import { SearchField, type SearchFieldProps } from './SearchField';
 import { type ReportStatCard, renderStatCard } from './StatCard';
 
 const EDGES = ['top', 'left', 'right'] as const;
+/** A phone on its side. */
+const LOW_WINDOW = 500;
 
 interface TitleProps {
   title?: string;
@@ -91,9 +94,23 @@ export function ReportScreenLayout({
   ...header
 }: ReportScreenLayoutProps) {
   const colors = useThemeColor();
-  const { isMobile } = useResponsive();
+  const { isMobile, height } = useResponsive();
   const refreshControl = onRefresh ? <RefreshControl refreshing={refreshing} onRefresh={onRefresh} /> : undefined;
   const side = { paddingHorizontal: chromeHorizontalPadding };
+  const summary = (
+    <>
+      {statCards.length > 0 ? (
+        <HorizontalCarouselScrollView contentContainerStyle={[side, styles.stats]}>
+          {statCards.map((stat) => renderStatCard(stat, styles.stat, compactStats ?? isMobile))}
+        </HorizontalCarouselScrollView>
+      ) : null}
+      {syncMessage ? <Text style={[styles.sync, side, { color: colors.neutral }]}>{syncMessage}</Text> : null}
+      {banner ? <View style={side}>{banner}</View> : null}
+    </>
+  );
+  // With large text or on a low window, a head that stays would leave the body a slit.
+  const isTight = useUiDensity().stackTitleAndPrice || height < LOW_WINDOW;
+  const summaryScrolls = isTight && scrollable && !loading;
   return (
     <AppSafeAreaView edges={EDGES} style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
       <View
@@ -109,13 +126,7 @@ export function ReportScreenLayout({
         ) : null}
         {headerExtension ? <View style={side}>{headerExtension}</View> : null}
         {collapsiblePanel ? <View style={side}>{collapsiblePanel}</View> : null}
-        {statCards.length > 0 ? (
-          <HorizontalCarouselScrollView contentContainerStyle={[side, styles.stats]}>
-            {statCards.map((stat) => renderStatCard(stat, styles.stat, compactStats ?? isMobile))}
-          </HorizontalCarouselScrollView>
-        ) : null}
-        {syncMessage ? <Text style={[styles.sync, side, { color: colors.neutral }]}>{syncMessage}</Text> : null}
-        {banner ? <View style={side}>{banner}</View> : null}
+        {summaryScrolls ? null : summary}
       </View>
       {loading ? (
         <View role="status" aria-label={loadingLabel} style={styles.loading}>
@@ -126,11 +137,12 @@ export function ReportScreenLayout({
         <ScrollView
           ref={scrollRef}
           style={styles.fill}
-          contentContainerStyle={[side, styles.scrollBody, bodyStyle]}
+          contentContainerStyle={[styles.scrollContent, { gap: chromeBlockGap }]}
           keyboardShouldPersistTaps="handled"
           refreshControl={refreshControl}
         >
-          {children}
+          {summaryScrolls ? summary : null}
+          <View style={[side, styles.scrollBody, bodyStyle]}>{children}</View>
         </ScrollView>
       ) : (
         <View style={[styles.fill, side, bodyStyle]}>{children}</View>
@@ -179,7 +191,8 @@ function SearchRow({ searchQuery = '', onSearchChange, searchAccessory, ...searc
         appearance={search.searchAppearance}
         style={isBeside && styles.fill}
       />
-      {searchAccessory}
+      {/* In a box of its own it stands level with the field, however it aligns itself. */}
+      {searchAccessory ? <View>{searchAccessory}</View> : null}
     </View>
   );
 }
@@ -197,6 +210,7 @@ const styles = StyleSheet.create({
   stats: { flexDirection: 'row', flexGrow: 1, gap: 8 },
   stat: { flexGrow: 1, flexBasis: 0 },
   sync: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
+  scrollContent: { flexGrow: 1 },
   scrollBody: { flexGrow: 1, paddingBottom: 32 },
   loading: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 24 },
   loadingLabel: { fontSize: FONT_SIZE.sm, fontWeight: '600', textAlign: 'center' },

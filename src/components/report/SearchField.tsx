@@ -6,7 +6,7 @@ import { FONT_WEIGHT } from '@/theme/font-presets';
 import { focusHalo, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
-import { FONT_SIZE } from '@/theme/type-scale';
+import { useTypeScale } from '@/theme/use-type-scale';
 
 const CLEAR_GLYPH = 18;
 
@@ -28,6 +28,7 @@ export function SearchField({
 }: SearchFieldProps) {
   const colors = useThemeColor();
   const [focused, setFocused] = useState(false);
+  const fontSize = useTypeScale().md;
   const isSoft = appearance === 'soft';
   const frame = focused ? colors.primary : isSoft ? 'transparent' : colors.surfaceBorder;
   return (
@@ -53,7 +54,7 @@ export function SearchField({
         onChangeText={onChangeText}
         onFocus={() => setFocused(true)}
         onBlur={() => setFocused(false)}
-        style={[styles.input, { color: colors.neutralStrong }]}
+        style={[styles.input, { color: colors.neutralStrong, fontSize }]}
       />
       {value ? (
         <Pressable
@@ -83,7 +84,6 @@ const styles = StyleSheet.create({
     flex: 1,
     minWidth: 0,
     paddingVertical: 10,
-    fontSize: FONT_SIZE.md,
     fontFamily: FONT_WEIGHT.regular,
     outlineWidth: 0,
   },

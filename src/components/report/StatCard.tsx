@@ -1,12 +1,10 @@
-import { useState } from 'react';
-import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { FittedFigure } from '@/components/FittedFigure';
 import { Icon, type IconName } from '@/components/Icon';
 import { Pressable } from '@/components/Pressable';
 import { Text } from '@/components/Text';
-import { estimateMoneyTextWidth } from '@/lib/fitting-money';
 import { OPACITY } from '@/theme/interaction';
-import { scaleAuthoredFontSize } from '@/theme/type-scale';
-import { useTypeScale } from '@/theme/use-type-scale';
+import { useTextEnlargement } from '@/theme/use-type-scale';
 import { useReportScreenStyles } from './report-styles';
 
 /** A figure above a list, which may also filter it. */
@@ -32,6 +30,7 @@ interface StatCardProps {
 
 /** About 7 % of the colour. */
 const TINT = '12';
+const LEAST_WIDTH = { compact: 112, normal: 148 };
 const SMALLEST = { compact: 0.55, normal: 0.7 };
 
 export function renderStatCard(stat: ReportStatCard, style?: StyleProp<ViewStyle>, compact?: boolean) {
@@ -41,11 +40,14 @@ export function renderStatCard(stat: ReportStatCard, style?: StyleProp<ViewStyle
 function StatCard({ stat, style, compact = false }: StatCardProps) {
   const styles = useReportScreenStyles();
   const { label, icon, iconColor, value, meta, selected = false, onPress } = stat;
+  const enlarged = useTextEnlargement();
   const accent = selected ? { color: iconColor } : null;
   const look: StyleProp<ViewStyle> = [
     styles.statCard,
     compact && styles.statCardCompact,
-    selected && { borderWidth: 2, borderColor: iconColor, backgroundColor: iconColor + TINT },
+    { minWidth: (compact ? LEAST_WIDTH.compact : LEAST_WIDTH.normal) * enlarged },
+    selected && (compact ? styles.statCardSelectedCompact : styles.statCardSelected),
+    selected && { borderColor: iconColor, backgroundColor: iconColor + TINT },
     style,
   ];
   const content = (
@@ -60,7 +62,7 @@ function StatCard({ stat, style, compact = false }: StatCardProps) {
         <Icon name={icon} size={14} color={iconColor} />
       </View>
       <View style={[styles.statBody, compact && styles.statBodyCompact]}>
-        <Figure
+        <FittedFigure
           text={value}
           smallest={compact ? SMALLEST.compact : SMALLEST.normal}
           style={[styles.statValue, compact && styles.statValueCompact, accent]}
@@ -84,27 +86,6 @@ function StatCard({ stat, style, compact = false }: StatCardProps) {
     >
       {content}
     </Pressable>
-  );
-}
-
-/** A figure in one line, set smaller when the card is too narrow for it. Browsers don't do that by themselves. */
-function Figure({ text, smallest, style }: { text: string; smallest: number; style: StyleProp<TextStyle> }) {
-  const [room, setRoom] = useState(0);
-  const scale = useTypeScale();
-  const authored = StyleSheet.flatten(style)?.fontSize ?? 0;
-  const needed = estimateMoneyTextWidth(text, scaleAuthoredFontSize(authored, scale));
-  const share = room > 0 && needed > room ? Math.max(smallest, room / needed) : 1;
-  return (
-    <View onLayout={({ nativeEvent: { layout } }) => setRoom(Math.round(layout.width))}>
-      <Text
-        numberOfLines={1}
-        adjustsFontSizeToFit
-        minimumFontScale={smallest / share}
-        style={[style, { fontSize: authored * share }]}
-      >
-        {text}
-      </Text>
-    </View>
   );
 }
 

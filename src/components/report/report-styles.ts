@@ -62,15 +62,19 @@ export const makeReportScreenStyles = (colors: Palette) =>
     statusBadge: { alignSelf: 'flex-start', borderRadius: KIT_RADIUS.pill, paddingHorizontal: 10, paddingVertical: 5 },
 
     statCard: {
-      minWidth: 148,
       gap: 6,
       padding: 12,
       borderWidth: 1,
       borderColor: colors.surfaceBorder,
       borderRadius: KIT_RADIUS.card,
       backgroundColor: colors.surface,
+      // The row that scrolls cuts what stands out of it.
+      outlineOffset: -3,
     },
-    statCardCompact: { minWidth: 112, gap: 2, paddingHorizontal: 10, paddingVertical: 8 },
+    statCardCompact: { gap: 2, paddingHorizontal: 10, paddingVertical: 8 },
+    // The wider border takes its room from the inside, so that nothing moves when a card is chosen.
+    statCardSelected: { borderWidth: 2, padding: 11 },
+    statCardSelectedCompact: { borderWidth: 2, paddingHorizontal: 9, paddingVertical: 7 },
     statHeader: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
     statHeaderCompact: { gap: 6 },
     statLabel: { flexShrink: 1, color: colors.neutral, fontSize: FONT_SIZE.sm, fontWeight: '600' },
