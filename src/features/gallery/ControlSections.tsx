@@ -1,7 +1,9 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { UserMark } from '@/components/account/UserMark';
 import { Icon } from '@/components/Icon';
 import { Banner, Button, Card, EmptyState, FilterChip, StatusBadge } from '@/components/kit';
+import { StoreTileAvatar } from '@/components/outlets/StoreTileAvatar';
 import { PasscodeDots } from '@/components/PasscodeDots';
 import { PasscodeKeypad } from '@/components/PasscodeKeypad';
 import { Text } from '@/components/Text';
@@ -62,6 +64,8 @@ export function ControlSections() {
           ))}
         </Row>
         <Row>
+          <UserMark username="ama" size={40} />
+          <StoreTileAvatar name="Osu Main Store" logoUrl={null} size={40} />
           <ThemeToggle />
           <View style={{ padding: 8, borderRadius: 12, backgroundColor: '#0F172A' }}>
             <ThemeToggle onDark />
@@ -75,6 +79,7 @@ export function ControlSections() {
             {body}
           </Banner>
         ))}
+        <Banner>A banner without a title.</Banner>
       </Section>
 
       <Section title="Cards">

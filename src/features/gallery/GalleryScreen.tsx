@@ -3,9 +3,11 @@ import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { FORM_SCREEN_WIDE_MAX_WIDTH } from '@/theme/kit-tokens';
 import { TEXT_SIZE_PRESETS } from '@/theme/type-scale';
 import { ControlSections } from './ControlSections';
+import { FoundationSections } from './FoundationSections';
 import { InputSections } from './InputSections';
 import { ListSections } from './ListSections';
 import { OverlaySections } from './OverlaySections';
+import { PageSections } from './PageSections';
 import { Row, Section } from './Section';
 
 /** Every part of the kit in every state, to look at while working on it. */
@@ -30,6 +32,8 @@ export default function GalleryScreen() {
       <InputSections />
       <OverlaySections />
       <ListSections />
+      <PageSections />
+      <FoundationSections />
     </FormScreenLayout>
   );
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { DatePickerField, IntervalSelect } from '@/components/dates';
+import { Platform } from 'react-native';
+import { AnchoredDateField, DatePickerField, IntervalSelect } from '@/components/dates';
 import { FilterSelect } from '@/components/FilterSelect';
 import { AnimatedInfield, NewPasswordFields, PasswordField, TextField } from '@/components/kit';
 import { SearchField } from '@/components/report';
@@ -39,6 +40,7 @@ export function InputSections() {
 
       <Section title="Passwords">
         <PasswordField value={password} onChangeText={setPassword} />
+        <PasswordField label="A weak password" value="password1" onChangeText={() => {}} />
         <NewPasswordFields
           password={passwords.first}
           confirm={passwords.second}
@@ -69,6 +71,12 @@ export function InputSections() {
           <DatePickerField label="Start date" value={date} onChange={setDate} />
           <DatePickerField label="End date" value="" onChange={() => {}} />
         </Row>
+        {Platform.OS === 'web' ? (
+          <>
+            <AnchoredDateField ariaLabel="Plain date" appearance="plain" value={date} onChange={setDate} />
+            <AnchoredDateField ariaLabel="Compact date" compact value={date} onChange={setDate} />
+          </>
+        ) : null}
       </Section>
     </>
   );

@@ -1,4 +1,3 @@
-import { View } from 'react-native';
 import { AvatarListRow } from '@/components/AvatarListRow';
 import {
   CrmListDivider,
@@ -16,7 +15,6 @@ import {
   PageHeaderActions,
   renderStatCard,
 } from '@/components/report';
-import { MasterDetailShell } from '@/components/split';
 import { Text } from '@/components/Text';
 import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
@@ -94,6 +92,15 @@ export function ListSections() {
           <CrmListDivider />
           <AvatarListRow title="Walk-in Customer" {...money(4200)} avatarImageUrl={PICTURE} variant="inset" />
           <CrmListDivider />
+          <AvatarListRow
+            title="Van 2"
+            subtitle="A compact row"
+            trailingBadge="Isolated"
+            badgeTone="warning"
+            fieldAccountCompact
+            variant="inset"
+          />
+          <CrmListDivider />
           <CrmQueueRow
             title="Kojo Owusu-Ansah"
             subtitle="Covers East Legon"
@@ -118,8 +125,8 @@ export function ListSections() {
         <DataTable
           columns={[
             { key: 'name', label: 'Product', flex: 2 },
-            { key: 'sold', label: 'Sold', align: 'right' },
-            { key: 'total', label: 'Total', align: 'right' },
+            { key: 'sold', label: 'Sold', width: 52, align: 'right' },
+            { key: 'total', label: 'Total', width: 112, align: 'right' },
           ]}
           rows={PRODUCTS}
           keyExtractor={(row) => row.name}
@@ -166,16 +173,6 @@ export function ListSections() {
           {renderStatCard({ ...ORDERS, iconColor, key: 'small' }, null, true)}
         </HorizontalCarouselScrollView>
         <ActiveStatFilterBar label="Owed" value="12" onClear={() => {}} />
-      </Section>
-
-      <Section title="List and detail">
-        <View style={{ height: 240, borderWidth: 1, borderColor: colors.surfaceBorder }}>
-          <MasterDetailShell
-            includeTopSafeArea={false}
-            splitMinWidth={768}
-            master={<AvatarListRow title="Adom Cold Store" subtitle="Madina" onPress={() => {}} />}
-          />
-        </View>
       </Section>
     </>
   );

@@ -1,14 +1,15 @@
 import { useState } from 'react';
 import { confirm, showActionSheet, showAlert } from '@/components/alerts';
 import { ConfirmModal } from '@/components/ConfirmModal';
-import { CustomDateRangeModal } from '@/components/dates';
+import { CustomDateRangeModal, DatePickerField } from '@/components/dates';
 import { buildReportExportMenuItems, type DocumentPrintJob, useDocumentPrint } from '@/components/documents';
-import { AnchoredMenu, Button, Sheet, TextField } from '@/components/kit';
+import { AnchoredMenu, type AnchoredMenuItem, Button, Sheet, TextField } from '@/components/kit';
 import { showErrorToast, showInfoToast, showSuccessToast, showWarningToast } from '@/components/toast';
-import { buildStandardReportHtml } from '@/lib/documents/report-page';
+import { reportExportService } from '@/services/documents';
+import { LOW_STOCK, lowStockCsv, lowStockPage } from './low-stock';
 import { Row, Section } from './Section';
 
-type Open = 'sheet' | 'scrolling' | 'question' | 'removal' | 'range' | null;
+type Open = 'sheet' | 'scrolling' | 'question' | 'removal' | 'notice' | 'range' | null;
 
 const ACTIONS = [
   { text: 'Print receipt' },
@@ -17,22 +18,12 @@ const ACTIONS = [
   { text: 'Cancel', style: 'cancel' as const },
 ];
 
-const LOW_STOCK = [
-  { name: 'Milo Tin 400 g', left: 3, least: 12 },
-  { name: 'Peak Evaporated Milk 160 g × 48', left: 0, least: 4 },
+const MENU: AnchoredMenuItem[] = [
+  { key: 'edit', label: 'Edit', icon: 'create-outline' },
+  { key: 'copy', label: 'Duplicate' },
+  { key: 'rule', label: '', type: 'separator' },
+  { key: 'remove', label: 'Remove', icon: 'trash-outline', disabled: true },
 ];
-
-const lowStockPage = () =>
-  buildStandardReportHtml({
-    title: 'Low stock',
-    subtitle: 'Osu Main Store',
-    columns: [
-      { header: 'Product', value: (row) => row.name },
-      { header: 'Left', value: (row) => row.left, align: 'right' },
-      { header: 'Least', value: (row) => row.least, align: 'right' },
-    ],
-    rows: LOW_STOCK,
-  });
 
 const LOW_STOCK_JOB: DocumentPrintJob = { title: 'Low stock', buildA4: lowStockPage, rowCount: LOW_STOCK.length };
 
@@ -42,7 +33,8 @@ export function OverlaySections() {
   const document = useDocumentPrint('report', LOW_STOCK_JOB);
   const close = () => setOpen(null);
   const menu = buildReportExportMenuItems({
-    onExportCsv: () => showInfoToast('A file would be downloaded now.'),
+    onExportCsv: () => void reportExportService.exportCsv({ fileName: 'low-stock', content: lowStockCsv() }),
+    onExportPdf: () => void document.savePdf(),
     printTitle: 'Low stock',
     buildPrintHtml: lowStockPage,
   });
@@ -59,11 +51,17 @@ export function OverlaySections() {
           />
           <Button title="Question" variant="outline" onPress={() => setOpen('question')} />
           <Button title="Removal" variant="outline" onPress={() => setOpen('removal')} />
+          <Button title="Notice" variant="outline" onPress={() => setOpen('notice')} />
           <Button title="Sheet" variant="outline" onPress={() => setOpen('sheet')} />
           <Button title="Long sheet" variant="outline" onPress={() => setOpen('scrolling')} />
           <Button title="Custom dates" variant="outline" onPress={() => setOpen('range')} />
           <AnchoredMenu items={menu}>
             {({ triggerRef, onPress }) => <Button ref={triggerRef} title="Menu" variant="outline" onPress={onPress} />}
+          </AnchoredMenu>
+          <AnchoredMenu items={MENU} placement="above" extra={<DatePickerField label="Due date" onChange={() => {}} />}>
+            {({ triggerRef, onPress }) => (
+              <Button ref={triggerRef} title="Menu above" variant="outline" onPress={onPress} />
+            )}
           </AnchoredMenu>
         </Row>
         <Row>
@@ -97,6 +95,14 @@ export function OverlaySections() {
         confirmText="Clear cart"
         onConfirm={close}
         onCancel={close}
+      />
+      <ConfirmModal
+        visible={open === 'notice'}
+        icon="checkmark-circle-outline"
+        title="Day closed"
+        message="The takings are on their way to the owner."
+        confirmText="OK"
+        onConfirm={close}
       />
       <Sheet visible={open === 'sheet'} onClose={close} title="Add a note">
         <TextField label="Note" placeholder="What the customer asked for" />
