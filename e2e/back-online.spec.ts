@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { signIn } from './sign-in';
+import { signIn, signOut } from './sign-in';
 
 /** A till whose session began without the server, from the moment the server answers again. */
 
@@ -16,7 +16,7 @@ test('a cashier who signed in without the server goes online with the same passc
   test.slow();
   await page.goto(server.url);
   await signIn(page, TINY.cashier);
-  await page.getByRole('button', { name: 'Sign out' }).click();
+  await signOut(page);
 
   server.faults.always(/./, { kind: 'no-answer' });
   await signIn(page, TINY.cashier);

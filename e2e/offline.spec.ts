@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { locked, signIn } from './sign-in';
+import { locked, signIn, signOut } from './sign-in';
 
 /** A till that has been online once goes on without its server, and takes it up again when it is back. */
 
@@ -24,11 +24,6 @@ test.beforeEach(async ({ page }) => {
 test.afterEach(() => server.stop());
 
 const dialog = (page: Page, name: string) => page.getByRole('alertdialog', { name });
-
-async function signOut(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Sign out' }).click();
-  await expect(page).toHaveURL(/\/auth\/login$/);
-}
 
 test('after a reload without the server the passcode opens the till with all it holds', async ({ page }) => {
   await server.stop();

@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 
 export interface Person {
   phone: string;
@@ -15,6 +15,12 @@ export async function signIn(page: Page, { phone, passcode }: Person): Promise<v
   await page.getByRole('button', { name: 'Continue' }).click();
   await page.getByRole('button', { name: 'Delete' }).waitFor();
   await page.keyboard.type(passcode);
+}
+
+export async function signOut(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Sign out' }).click();
+  await page.getByRole('alertdialog', { name: 'Sign out?' }).getByRole('button', { name: 'Sign out' }).click();
+  await expect(page).toHaveURL(/\/auth\/login$/);
 }
 
 /** What covers everything until the person at the till has entered the passcode. */

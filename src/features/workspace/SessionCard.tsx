@@ -1,3 +1,4 @@
+import { signOut } from '@/components/account/sign-out';
 import { Banner, Button } from '@/components/kit';
 import { useNetworkStatus } from '@/components/use-network-status';
 import { displayNameOf } from '@/lib/person-name';
@@ -19,7 +20,6 @@ export function SessionCard() {
   const notice = useAuthStore((state) =>
     state.authMode === 'reauth_required' ? null : (state.offlineRecoveryMessage ?? state.criticalConvergenceWarning),
   );
-  const logout = useAuthStore((state) => state.logout);
   const { isOnline } = useNetworkStatus();
   const name = displayNameOf(user);
   return (
@@ -31,7 +31,7 @@ export function SessionCard() {
         ]}
       />
       {notice ? <Banner tone="warning">{notice}</Banner> : null}
-      <Button title="Sign out" variant="secondary" onPress={() => void logout()} />
+      <Button title="Sign out" variant="secondary" onPress={() => void signOut()} />
     </SectionCard>
   );
 }

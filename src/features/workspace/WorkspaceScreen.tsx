@@ -18,7 +18,7 @@ export function WorkspaceScreen({ title }: { title: string }) {
     <FormScreenLayout
       header={<ScreenHeader title={title} subtitle={store?.name ?? undefined} />}
       safeAreaEdges={['left', 'right']}
-      maxWidth={isDesktop ? width : undefined}
+      maxWidth={width}
       contentStyle={[styles.cards, isDesktop && styles.sideBySide]}
       contentContainerStyle={{ paddingBottom }}
     >

@@ -32,7 +32,8 @@ function judge(
   // The server's record of this device tells a push that arrived by these first words.
   if (!pull.ok) return { status: unlessSent('failed'), errorMessage: `Pull failed: ${pullError}` };
   if (push.failed > 0) {
-    return { status: 'partial', errorMessage: `${push.failed} of ${push.processed} changes could not be saved` };
+    const changes = push.processed === 1 ? 'A change' : `${push.failed} of ${push.processed} changes`;
+    return { status: 'partial', errorMessage: `${changes} could not be saved` };
   }
   return { status: 'success', errorMessage: null };
 }

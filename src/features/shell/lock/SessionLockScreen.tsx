@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/AppSafeAreaView';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
+import { signOut } from '@/components/account/sign-out';
 import { Initials } from '@/components/Initials';
 import { Button } from '@/components/kit';
 import { AppText, Text } from '@/components/Text';
@@ -12,7 +13,6 @@ import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { usePasscodeCheck } from '../passcode/use-passcode-check';
-import { signOut } from '../sign-out';
 
 /** Covers everything until the person whose session it is has entered their passcode. The session itself goes on. */
 export function SessionLockScreen() {
@@ -83,20 +83,20 @@ function reportFailure(failedAttempts: number, isLockout: boolean): void {
 
 const styles = StyleSheet.create({
   stage: { flex: 1 },
-  scroll: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 12 },
-  card: { width: '100%', maxWidth: 400, borderRadius: 20, padding: 20, alignItems: 'center', gap: 4 },
+  scroll: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 8 },
+  card: { width: '100%', maxWidth: 400, borderRadius: 20, padding: 16, alignItems: 'center', gap: 4 },
   avatar: {
     width: 72,
     height: 72,
     borderRadius: 36,
     alignItems: 'center',
     justifyContent: 'center',
-    marginBottom: 12,
+    marginBottom: 4,
   },
   status: { position: 'absolute', right: 2, bottom: 2, width: 16, height: 16, borderRadius: 8, borderWidth: 3 },
   label: { fontSize: FONT_SIZE.sm, fontWeight: '500', textTransform: 'uppercase', letterSpacing: 0.6 },
   centred: { textAlign: 'center' },
-  actions: { flexDirection: 'row', alignSelf: 'stretch', gap: 12, marginTop: 16 },
+  actions: { flexDirection: 'row', alignSelf: 'stretch', gap: 12, marginTop: 8 },
   unlock: { flex: 1 },
   signOut: { minWidth: 128 },
   signOutLabel: { fontSize: FONT_SIZE.md, fontWeight: '700' },

@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
+import { signOut } from '@/components/account/sign-out';
 import { Button, Sheet } from '@/components/kit';
 import { showSuccessToast } from '@/components/toast';
 import { messageOr } from '@/lib/error-message';
 import { useAuthStore } from '@/stores/auth-store';
 import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
-import { signOut } from '../sign-out';
 import { usePasscodeCheck } from './use-passcode-check';
 
 /** Takes a till online again that sold without the server. Opened by the person, never by itself. */

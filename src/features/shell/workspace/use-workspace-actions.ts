@@ -1,5 +1,6 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
+import { signOut } from '@/components/account/sign-out';
 import { showSyncAnswer } from '@/components/show-sync-answer';
 import { showErrorToast } from '@/components/toast';
 import { useAppUpdateStatus } from '@/components/use-app-update-status';
@@ -8,7 +9,6 @@ import { syncNow } from '@/services/background-sync/sync-now';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { useThemeStore } from '@/theme/theme-store';
-import { signOut } from '../sign-out';
 import type { UtilityOption } from './drawer-option';
 import { resolveDrawerHref } from './drawer-sections';
 import { buildWorkspaceUtilityOptions } from './utility-options';

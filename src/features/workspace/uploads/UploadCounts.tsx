@@ -25,7 +25,11 @@ export function UploadCounts({ counts }: { counts: UnsentCounts | undefined }) {
             key={key}
             role="group"
             aria-label={`${label}: ${count}`}
-            style={[styles.cell, isStacked ? styles.line : styles.third, { backgroundColor: colors.backgroundSoft }]}
+            style={[
+              styles.cell,
+              isStacked ? styles.line : [styles.column, key === 'needsReview' && styles.wide],
+              { backgroundColor: colors.backgroundSoft },
+            ]}
           >
             <AppText
               variant="lg"
@@ -48,7 +52,9 @@ const styles = StyleSheet.create({
   counts: { gap: 8 },
   inRow: { flexDirection: 'row' },
   cell: { alignItems: 'center', padding: 8, borderRadius: KIT_RADIUS.control },
-  third: { flex: 1, paddingHorizontal: 2 },
+  // Equal where there is room; on a narrow phone the longest label takes what it needs.
+  column: { flexGrow: 1, flexBasis: 0, minWidth: 72 },
+  wide: { minWidth: 112 },
   line: { flexDirection: 'row-reverse', justifyContent: 'space-between', paddingHorizontal: 12 },
   count: { fontVariant: ['tabular-nums'] },
 });
