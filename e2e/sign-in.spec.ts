@@ -2,7 +2,7 @@ import { expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { setPassword } from '../server/auth/credentials';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { locked, type Person, signIn, signOut } from './sign-in';
+import { locked, type Person, signIn } from './sign-in';
 
 /** From the first start of a device to the workspace, for each of the people who sell. */
 
@@ -162,6 +162,6 @@ test('a password that was accepted serves nobody after a sign-out', async ({ pag
   await page.getByRole('button', { name: 'Set a new PIN' }).waitFor();
   await page.keyboard.type(cashier.passcode);
   await page.getByRole('button', { name: 'OK' }).click();
-  await signOut(page);
+  await page.getByRole('button', { name: 'Sign out' }).click();
   await expect(page.getByLabel('Mobile number')).toBeVisible();
 });
