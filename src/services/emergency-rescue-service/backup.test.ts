@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { afterEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { getOrCreateDeviceId } from '@/lib/device-utils';
@@ -9,7 +10,7 @@ import { queueRow } from '@/services/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../server/testing';
 import { backupPendingUploadsBeforeUpdate } from '.';
-import type { RescuePack } from './rescue-pack';
+import { type RescuePack, withPackProofs } from './rescue-pack';
 
 const server = withSignedInCashier();
 afterEach(() => vi.unstubAllGlobals());
@@ -54,6 +55,39 @@ it('keeps all unsent work on the device, and lets nothing of another outlet prov
   expect(proofsOf(parse(shell.text))).toEqual([proofFor(TINY.storeId), null]);
   expect(await inCloud()).toMatchObject({ scope: 'outlet', queue: [{ id: own }] });
   expect(useAuthStore.getState().isAuthenticated).toBe(true);
+});
+
+it('writes the format that a later release must be able to read', async () => {
+  const ids = [await queueFor(TINY.storeId), await queueRow({ sync_status: 'failed' })];
+  await backupPendingUploadsBeforeUpdate();
+  const pack = await inFile();
+
+  const covered = JSON.stringify([TINY.storeId, ids, pack?.exportedAt]);
+  expect(pack).toMatchObject({
+    format: 'vesk-pos-pending-uploads',
+    formatVersion: 1,
+    scope: 'device',
+    checksum: createHash('sha256').update(covered).digest('hex'),
+  });
+});
+
+it('treats the token of whoever decided about a payment like the author’s', async () => {
+  const shell = standInShell();
+  const decided = (storeId: string, token: string | null) =>
+    JSON.stringify({ store_id: storeId, review_decision: { choice: 'try_again', author_token: token } });
+  const own = decided(TINY.storeId, proofFor(TINY.storeId));
+  const other = decided(OTHER_OUTLET, proofFor(OTHER_OUTLET));
+  for (const payload of [own, other]) await queueRow({ entity_type: 'payment_allocations', payload });
+  await backupPendingUploadsBeforeUpdate();
+
+  const payloadsOf = (pack: RescuePack | null) => pack?.queue.map((row) => row.payload);
+  const pack = await inFile();
+  expect(payloadsOf(pack)).toEqual([own, other]);
+  expect(payloadsOf(parse(shell.text))).toEqual([own, decided(OTHER_OUTLET, null)]);
+  expect(payloadsOf(pack && withPackProofs(pack, 'none'))).toEqual([
+    decided(TINY.storeId, null),
+    decided(OTHER_OUTLET, null),
+  ]);
 });
 
 it('takes along the rows that a sale refers to', async () => {

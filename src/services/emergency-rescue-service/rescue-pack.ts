@@ -4,6 +4,7 @@ import { APP_VERSION, BUILD_NUMBER } from '@/constants/version';
 import { getOrCreateDeviceId } from '@/lib/device-utils';
 import { normalizeId } from '@/lib/normalize-id';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import { decodeOutboxAuthorTokenClaims } from '@/lib/sync/row-author';
 import { queuedRowOwnerStoreId, queuedRowOwnerUserId } from '@/lib/sync/row-owner';
 import { nowIso } from '@/lib/time';
@@ -47,7 +48,7 @@ interface PackOptions extends Pick<RescuePack, 'storeId' | 'scope'> {
 
 export async function buildRescuePack(options: PackOptions): Promise<RescuePack> {
   const { storeId, items, proofs = 'none', scope, deviceId = await getOrCreateDeviceId().catch(() => null) } = options;
-  const queue = items.map((row) => toRescueQueueRow(row, proofs, storeId));
+  const queue = items.map((row) => withRowProofs(toRescueQueueRow(row), proofs, storeId));
   const related = await readRelatedRows(items);
   const exportedAt = nowIso();
   return {
@@ -73,15 +74,14 @@ export async function buildRescuePack(options: PackOptions): Promise<RescuePack>
 }
 
 export function withPackProofs(pack: RescuePack, mode: ProofMode): RescuePack {
-  const queue = pack.queue.map((row) => ({ ...row, outbox_author_token: keptProof(row, mode, pack.storeId) }));
-  return { ...pack, queue };
+  return { ...pack, queue: pack.queue.map((row) => withRowProofs(row, mode, pack.storeId)) };
 }
 
 export function rowOwnerStoreId(row: OutboxEntry): string | null {
-  return queuedRowOwnerStoreId(row) ?? proofStoreId(row);
+  return queuedRowOwnerStoreId(row) ?? proofStoreId(row.outbox_author_token);
 }
 
-function toRescueQueueRow(row: OutboxEntry, mode: ProofMode, storeId: string): RescueQueueRow {
+function toRescueQueueRow(row: OutboxEntry): RescueQueueRow {
   return {
     id: row.id,
     entity_type: row.entity_type,
@@ -100,19 +100,33 @@ function toRescueQueueRow(row: OutboxEntry, mode: ProofMode, storeId: string): R
     created_by_user_id: queuedRowOwnerUserId(row),
     owner_store_id: rowOwnerStoreId(row),
     push_attempts: row.push_attempts ?? 0,
-    outbox_author_token: keptProof(row, mode, storeId),
+    outbox_author_token: row.outbox_author_token,
   };
 }
 
-type ProvenRow = Pick<OutboxEntry, 'outbox_author_token'>;
-
-function proofStoreId(row: ProvenRow): string | null {
-  return normalizeId(decodeOutboxAuthorTokenClaims(row.outbox_author_token).storeId);
+function proofStoreId(token: unknown): string | null {
+  return decodeOutboxAuthorTokenClaims(token).storeId;
 }
 
-function keptProof(row: ProvenRow, mode: ProofMode, storeId: string): string | null {
-  const isKept = mode === 'all' || (mode === 'store' && proofStoreId(row) === normalizeId(storeId));
-  return (isKept && row.outbox_author_token) || null;
+function withRowProofs(row: RescueQueueRow, mode: ProofMode, storeId: string): RescueQueueRow {
+  const mayStay = (token: unknown) =>
+    mode === 'all' || (mode === 'store' && proofStoreId(token) === normalizeId(storeId));
+  return {
+    ...row,
+    payload: withDeciderProofs(row.payload, mayStay),
+    outbox_author_token: (mayStay(row.outbox_author_token) && row.outbox_author_token) || null,
+  };
+}
+
+/**
+ * An owner's or manager's decision carries their token inside the payload. A payload that loses none keeps its very
+ * text, by which the same change is known again.
+ */
+function withDeciderProofs(text: string, mayStay: (token: unknown) => boolean): string {
+  const payload = text.includes('author_token') && parseQueuePayload(text);
+  if (!payload) return text;
+  const reduced = JSON.stringify(payload, (key, value) => (key === 'author_token' && !mayStay(value) ? null : value));
+  return reduced === JSON.stringify(payload) ? text : reduced;
 }
 
 function computeChecksum({ storeId, queue, exportedAt }: Pick<RescuePack, 'storeId' | 'queue' | 'exportedAt'>): string {
