@@ -112,6 +112,8 @@ export function startBackgroundUpdateCheck(intervalMs = DAY_MS): () => void {
 export async function downloadAndInstallUpdate(): Promise<OtaDownloadResult> {
   if (!isUpdatesEnabled()) return { success: false, error: NOT_ENABLED };
   try {
+    // The sign-out closes the outlet, and without one the backup before the reload can't be written.
+    await backupBeforeApplyUpdate();
     await signOutBeforeAppUpdate();
     const { updateAvailable, error } = await checkForUpdates();
     if (!updateAvailable) return { success: false, error: error ?? 'No updates available' };

@@ -55,10 +55,13 @@ describe('bundles over the air', () => {
     ]);
   });
 
-  it('fetches the bundle with nobody left signed in', async () => {
+  it('fetches the bundle with unsent work backed up and nobody left signed in', async () => {
     standInUpdater(true);
+    await queueRow();
     expect(await updateService.checkAndDownloadUpdate()).toMatchObject({ downloaded: true, readyToReload: true });
     expect(useAuthStore.getState().isAuthenticated).toBe(false);
+    await updateService.reloadApp().catch(() => {});
+    expect(server().store.all('upload_backups')).toHaveLength(1);
   });
 
   it('does not take a failed check for the absence of an update', async () => {
