@@ -1,5 +1,5 @@
 import { backupBeforeApplyUpdate, signOutBeforeAppUpdate } from './before-update';
-import { electronUpdateService } from './electron-update-service';
+import { ACTIVE_SALE_BLOCKS_UPDATE, electronUpdateService } from './electron-update-service';
 import { OPEN_SALE_TEXT } from './open-sale-text';
 import type { UpdateAdapter } from './types';
 
@@ -8,10 +8,15 @@ export const desktopAdapter: Omit<UpdateAdapter, 'name'> = {
   checkForUpdate: () => electronUpdateService.checkForUpdate(true),
   onUpdateAvailable: (listener) => electronUpdateService.onUpdateAvailable(listener),
   async applyUpdate(options) {
-    await backupBeforeApplyUpdate();
-    // Signing out empties the cart: after it, nothing would be left for the service to guard.
-    if (electronUpdateService.isBlockedBySale()) throw new Error(OPEN_SALE_TEXT);
-    await signOutBeforeAppUpdate();
-    await electronUpdateService.applyUpdate(options);
+    try {
+      await backupBeforeApplyUpdate();
+      // Signing out empties the cart: after it, nothing would be left for the service to guard.
+      electronUpdateService.assertNoOpenSale();
+      await signOutBeforeAppUpdate();
+      await electronUpdateService.applyUpdate(options);
+    } catch (error) {
+      const isBlocked = error instanceof Error && error.message === ACTIVE_SALE_BLOCKS_UPDATE;
+      throw isBlocked ? new Error(OPEN_SALE_TEXT) : error;
+    }
   },
 };

@@ -121,6 +121,15 @@ it('ends an open sale for a required update only', async () => {
   expect(installUpdate).toHaveBeenCalledOnce();
 });
 
+it('spares a sale that was begun while the installer was on its way', async () => {
+  report({ status: 'downloading', percent: 5 });
+  const refused = expect(service.applyUpdate()).rejects.toThrow('ACTIVE_SALE_BLOCKS_UPDATE');
+  setPendingSaleGuard(true);
+  report({ status: 'downloaded' });
+  await refused;
+  expect(installUpdate).not.toHaveBeenCalled();
+});
+
 it('asks once in five minutes, and keeps the last policy while the server is silent', async () => {
   await publishRelease({ version: '2.1.0', forceUpdate: true });
   await service.checkForUpdate();

@@ -14,6 +14,7 @@ const POLICY_CHECK_INTERVAL_MS = 300_000;
 const POLICY_LIMIT_SECONDS = 40;
 const FIRST_CHECK_DELAY_MS = 3000;
 
+export const ACTIVE_SALE_BLOCKS_UPDATE = 'ACTIVE_SALE_BLOCKS_UPDATE';
 const OPENED_DOWNLOAD_PAGE = 'Opened the download page in your browser. Install the new version, then reopen the app.';
 
 /** Updates inside the desktop shell: what its updater reports, joined with what the server's release policy demands. */
@@ -64,13 +65,18 @@ export class ElectronUpdateService {
   }
 
   /** Only a required update may end an open sale. */
-  isBlockedBySale(): boolean {
-    return isElectron() && isPendingSaleGuardActive() && !this.#cachedResult?.forceUpdate;
+  assertNoOpenSale(): void {
+    const isBlocked = isElectron() && isPendingSaleGuardActive() && !this.#cachedResult?.forceUpdate;
+    if (isBlocked) throw new Error(ACTIVE_SALE_BLOCKS_UPDATE);
   }
 
   async applyUpdate(options: ApplyUpdateOptions = {}): Promise<void> {
-    if (this.isBlockedBySale()) throw new Error('ACTIVE_SALE_BLOCKS_UPDATE');
-    if (await this.#shell.install(options)) return;
+    this.assertNoOpenSale();
+    if (await this.#shell.getInstaller(options)) {
+      // A download takes minutes: somebody may have signed in again and begun to sell.
+      this.assertNoOpenSale();
+      return this.#shell.install();
+    }
     if (this.#lastPolicy?.updateAvailable) {
       await links.open(getDownloadPageUrl(true));
       throw new Error(OPENED_DOWNLOAD_PAGE);

@@ -47,14 +47,17 @@ export class ShellUpdater {
       .catch(() => {});
   }
 
-  /** False when the shell has no installer and finds none. */
-  async install({ onProgress }: ApplyUpdateOptions): Promise<boolean> {
+  /** True once an installer is ready; false when the shell has none and finds none. */
+  async getInstaller({ onProgress }: ApplyUpdateOptions): Promise<boolean> {
     if (!this.#isDownloaded && !this.#isAtWork() && !(await this.#findInstaller(onProgress))) return false;
     await this.#waitForDownloaded(onProgress);
+    return true;
+  }
+
+  async install(): Promise<void> {
     const bridge = getElectronApi();
     if (!bridge?.installUpdate) throw new Error(CANNOT_INSTALL);
     await bridge.installUpdate();
-    return true;
   }
 
   #isAtWork(): boolean {
