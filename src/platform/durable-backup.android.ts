@@ -1,25 +1,29 @@
-import { File } from 'expo-file-system';
+import { Directory, File } from 'expo-file-system';
 import type { DurableBackup } from './durable-backup';
 
 export type { DurableBackup } from './durable-backup';
 
 /** Makers mount the public Downloads folder under different names. */
 const DOWNLOADS_FOLDERS = ['file:///storage/emulated/0/Download', 'file:///sdcard/Download'];
-
-const candidates = () => DOWNLOADS_FOLDERS.map((folder) => new File(folder, 'VeskPOS', 'pending-uploads.json'));
+const FOLDER = 'VeskPOS';
+const NAME = 'pending-uploads.json';
 
 export const durableBackup: DurableBackup = {
   async write(text) {
-    for (const file of candidates()) {
+    for (const downloads of DOWNLOADS_FOLDERS) {
       try {
-        file.parentDirectory.create({ intermediates: true, idempotent: true });
-        return file.write(text);
+        // Outside the application's own folders a path that doesn't exist yet counts as forbidden, so `create` and a
+        // first `write` fail. Each is made by its parent, which leaves alone what is there already.
+        return new Directory(downloads).createDirectory(FOLDER).createFile(NAME, 'application/json').write(text);
       } catch (error) {
-        console.warn('[PendingUploadsBackup] Could not write', file.uri, error);
+        console.warn('[PendingUploadsBackup] Could not write into', downloads, error);
       }
     }
   },
   async clear() {
-    for (const file of candidates()) if (file.exists) file.delete();
+    for (const downloads of DOWNLOADS_FOLDERS) {
+      const file = new File(downloads, FOLDER, NAME);
+      if (file.exists) file.delete();
+    }
   },
 };
