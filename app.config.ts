@@ -9,9 +9,28 @@ const LOCATION_TEXT =
 const PHOTOS_TEXT = 'Vesk POS needs access to your photos to upload product images.';
 const CAMERA_TEXT = 'Vesk POS needs camera access to take product photos.';
 
-/** The server of over-the-air bundles. A build without one is only ever replaced by a newer package. */
-const UPDATES_URL = process.env.VESK_UPDATES_URL;
-const UPDATE_CHANNEL = process.env.EXPO_PUBLIC_APP_ENV === 'production' ? 'production' : 'preview';
+/** A build that names no server of over-the-air bundles is only ever replaced by a newer package. */
+function overTheAirUpdates(): ExpoConfig['updates'] {
+  const url = process.env.VESK_UPDATES_URL;
+  if (!url) return { enabled: false };
+
+  // A bundle is code with all of the till's rights: the device runs only what the key of this certificate has signed.
+  const certificate = process.env.VESK_UPDATES_CERTIFICATE;
+  if (!certificate) {
+    throw new Error(
+      'VESK_UPDATES_URL needs VESK_UPDATES_CERTIFICATE: the path of a PEM file, relative to the project.',
+    );
+  }
+  const isProduction = /^prod(uction)?$/i.test(process.env.EXPO_PUBLIC_APP_ENV?.trim() ?? '');
+  return {
+    url,
+    codeSigningCertificate: certificate,
+    codeSigningMetadata: { keyid: 'main', alg: 'rsa-v1_5-sha256' },
+    requestHeaders: { 'expo-channel-name': isProduction ? 'production' : 'preview' },
+    // The application fetches a bundle itself, after it has backed up what is unsent.
+    checkAutomatically: 'ON_ERROR_RECOVERY',
+  };
+}
 
 const config: ExpoConfig = {
   name: 'Vesk POS',
@@ -19,14 +38,7 @@ const config: ExpoConfig = {
   description: 'Offline-first POS System for retail and wholesale businesses',
   version: VERSION,
   runtimeVersion: VERSION,
-  updates: UPDATES_URL
-    ? {
-        url: UPDATES_URL,
-        requestHeaders: { 'expo-channel-name': UPDATE_CHANNEL },
-        // The application fetches a bundle itself, after it has backed up what is unsent.
-        checkAutomatically: 'ON_ERROR_RECOVERY',
-      }
-    : { enabled: false },
+  updates: overTheAirUpdates(),
   scheme: 'qivopos',
   orientation: 'portrait',
   userInterfaceStyle: 'automatic',

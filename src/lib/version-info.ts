@@ -16,6 +16,8 @@ export interface VersionInfo {
 
 const CHANNELS = new Map<string, UpdateChannel>([
   ['production', 'production'],
+  // A build for "prod" talks to the shops' server, so it must not follow the trial releases.
+  ['prod', 'production'],
   ['preview', 'preview'],
   ['staging', 'preview'],
   ['development', 'development'],

@@ -7,7 +7,14 @@ export const overTheAir: OverTheAir = {
   // A development build may call itself enabled, and refuses every call all the same.
   isEnabled: Updates.isEnabled && !__DEV__,
   isEmergencyLaunch: Updates.isEmergencyLaunch,
-  check: Updates.checkForUpdateAsync,
-  fetch: Updates.fetchUpdateAsync,
+  // A server that takes a bad bundle back offers the one in the package, and the updater reports that apart.
+  async check() {
+    const { isAvailable, isRollBackToEmbedded } = await Updates.checkForUpdateAsync();
+    return { isAvailable: isAvailable || isRollBackToEmbedded };
+  },
+  async fetch() {
+    const { isNew, isRollBackToEmbedded } = await Updates.fetchUpdateAsync();
+    return { isNew: isNew || isRollBackToEmbedded };
+  },
   reload: () => Updates.reloadAsync(),
 };

@@ -1,0 +1,29 @@
+import { afterEach, expect, it, vi } from 'vitest';
+
+afterEach(() => vi.unstubAllEnvs());
+
+async function updatesOfBuild(settings: Record<string, string>) {
+  for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
+  vi.resetModules();
+  return (await import('../app.config')).default.updates;
+}
+
+const SERVER = { VESK_UPDATES_URL: 'https://updates.vesk.example' };
+
+it('builds no application that would run an unsigned bundle', async () => {
+  expect(await updatesOfBuild({})).toEqual({ enabled: false });
+  await expect(updatesOfBuild(SERVER)).rejects.toThrow('VESK_UPDATES_CERTIFICATE');
+});
+
+it.each([
+  ['production', 'production'],
+  ['prod', 'production'],
+  ['staging', 'preview'],
+])('a build for "%s" follows the releases of %s', async (environment, channel) => {
+  const settings = { ...SERVER, VESK_UPDATES_CERTIFICATE: 'updates.pem', EXPO_PUBLIC_APP_ENV: environment };
+  expect(await updatesOfBuild(settings)).toMatchObject({
+    codeSigningCertificate: 'updates.pem',
+    requestHeaders: { 'expo-channel-name': channel },
+  });
+  expect((await import('@/lib/version-info')).getUpdateChannel()).toBe(channel);
+});
