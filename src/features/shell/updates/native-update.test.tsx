@@ -179,6 +179,8 @@ describe('the gate’s screen', () => {
     fireEvent.click(button);
     await screen.findByText('No space left');
     expect(onUpdate).toHaveBeenCalledOnce();
+    // The button takes presses again in an effect, a moment after the text is drawn.
+    await act(async () => {});
     onUpdate.mockRejectedValue('no error object');
     fireEvent.click(button);
     await screen.findByText(/^Could not start the update/);
