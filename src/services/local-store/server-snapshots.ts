@@ -127,11 +127,16 @@ function isList(snapshot: readonly ServerRow[] | InventorySnapshot): snapshot is
   return Array.isArray(snapshot);
 }
 
+interface BalancesSnapshotOptions extends StockSnapshotOptions {
+  /** Runs in the transaction that writes the balances, and not when unsent work keeps them from being written. */
+  onWritten?: (db: LocalDb) => Promise<void>;
+}
+
 /** Unsent stock work must reach the server before its balances are trusted. */
 export async function applyServerBalancesSnapshot(
   storeId: string,
   balances: readonly ServerRow[],
-  { revise = asTheyAre }: StockSnapshotOptions = {},
+  { revise = asTheyAre, onWritten }: BalancesSnapshotOptions = {},
 ): Promise<number> {
   if (!storeId) return 0;
   return withDbTransaction(async (db) => {
@@ -139,6 +144,7 @@ export async function applyServerBalancesSnapshot(
     const now = nowIso();
     const changed = await replaceBalances(db, storeId, await revise(db, balances), now);
     await copyFloorToInventory(db, storeId, now);
+    await onWritten?.(db);
     return changed;
   }, `balancesSnapshot:${storeId}`);
 }

@@ -43,7 +43,9 @@ const LISTS: readonly CatalogList[] = [
  * changed during the download: that change may be newer than the snapshot, and the change feed never brings it again.
  */
 export async function restoreCatalogLists(storeId: string, tables: readonly string[]): Promise<boolean> {
-  const lists = LISTS.filter(({ table }) => tables.includes(table));
+  // A product carries a copy of its first image, which may be a photo that only this device has.
+  const wanted = tables.includes('products') ? [...tables, 'product_images'] : tables;
+  const lists = LISTS.filter(({ table }) => wanted.includes(table));
   if (lists.length === 0) return true;
   const label = `catalogRestore:${storeId}`;
   const before = await withDbTransaction((db) => readState(db, lists), `${label}:before`);
@@ -53,8 +55,7 @@ export async function restoreCatalogLists(storeId: string, tables: readonly stri
     await replaceLists(db, storeId, lists, snapshot);
     return true;
   }, label);
-  // A product carries a copy of its first image.
-  const written = [...new Set([...tables, 'products'])];
+  const written = [...new Set([...wanted, 'products'])];
   if (isRestored)
     localDataEvents.emit({ source: 'background-sync', reason: 'server-refresh:catalog', tables: written });
   return isRestored;

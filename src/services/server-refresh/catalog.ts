@@ -5,6 +5,7 @@ import { isOnline } from '@/lib/network';
 import { apiClient } from '@/services/api';
 import { localDataEvents } from '@/stores/local-data-events';
 import { detectServerCatalogDrift } from './catalog-drift';
+import { type CatalogWatch, watchCatalog } from './catalog-watch';
 import {
   applyListings,
   applySellOptions,
@@ -39,11 +40,12 @@ export async function refreshCatalogFromServer(
   if (!force && !drift.serverCountMismatch && !drift.serverDigestMismatch) return skipped('no_drift');
   if (!force && (await withLocalDb((db) => isThrottled(db, REFRESH_KEY)))) return skipped('throttled');
 
+  const watch = await watchCatalog(storeId);
   const answer = await apiClient.get(`/products?store_id=${encodeURIComponent(storeId)}&envelope=1`);
   const envelope = readCompleteEnvelope(answer);
   if (!envelope) return skipped('incomplete_envelope');
 
-  const { applied, missingProductIds } = await applyInPieces(storeId, envelope);
+  const { applied, missingProductIds } = await applyInPieces(storeId, envelope, watch);
   await stampRefresh(REFRESH_KEY);
   localDataEvents.emit({ source: 'background-sync', reason: 'server-refresh:catalog', tables: TABLES });
   console.info('[serverCatalogRefresh] Applied catalog listing envelope', {
@@ -58,11 +60,12 @@ export async function refreshCatalogFromServer(
 }
 
 /** What a failure leaves half done, the next refresh does again. */
-async function applyInPieces(storeId: string, { listings, sellOptions, asOf }: ListingEnvelope) {
+async function applyInPieces(storeId: string, { listings, sellOptions, asOf }: ListingEnvelope, watch: CatalogWatch) {
   const label = `catalogRefresh:${storeId}`;
   const apply: EnvelopeApply = {
     storeId,
     asOf,
+    watch,
     applied: 0,
     keptProductIds: new Set(),
     keptOptionKeys: new Set(),

@@ -7,6 +7,7 @@ import { markStockReloadOwed, readStockReloadOwed } from '@/db/stock';
 import { filledText, readRecord } from '@/lib/server-row';
 import { refreshCatalogFromServer } from './catalog';
 import { restoreCatalogLists } from './catalog-lists';
+import type { RefreshResult } from './refresh';
 import { refreshStockFromServer } from './stock';
 
 // A person may give up a change without a network, and the application may end before the reload does. The server's rows
@@ -34,32 +35,58 @@ async function forgetMovement(db: LocalDb, id: string | null): Promise<void> {
 
 const readCatalogOwed = (storeId: string) => withLocalDb((db) => readCatalogReloadsOwed(db, storeId));
 
+/** Reloads under way. What they are about is owed until they end, and mustn't be downloaded a second time for that. */
+let underWay = 0;
+
+async function whileCounted<T>(reload: () => Promise<T>): Promise<T> {
+  underWay += 1;
+  try {
+    return await reload();
+  } finally {
+    underWay -= 1;
+  }
+}
+
+export function reloadStock(storeId: string): Promise<RefreshResult> {
+  return whileCounted(() => refreshStockFromServer(storeId, { force: true }));
+}
+
 /** The outlet's listings, then whichever other tables are owed. */
-export async function reloadCatalog(storeId: string): Promise<void> {
-  const owed = await readCatalogOwed(storeId);
-  const { skipped } = await refreshCatalogFromServer(storeId, { force: true });
-  const tables = owed.map(({ table }) => table);
-  if (skipped || !(await restoreCatalogLists(storeId, tables))) return;
-  await withDbTransaction((db) => clearCatalogReloadsOwed(db, storeId, owed), `catalogRefresh:${storeId}:settled`);
+export function reloadCatalog(storeId: string): Promise<RefreshResult> {
+  return whileCounted(async () => {
+    const owed = await readCatalogOwed(storeId);
+    const listings = await refreshCatalogFromServer(storeId, { force: true });
+    const tables = owed.map(({ table }) => table);
+    if (!listings.skipped && (await restoreCatalogLists(storeId, tables))) {
+      await withDbTransaction((db) => clearCatalogReloadsOwed(db, storeId, owed), `catalogRefresh:${storeId}:settled`);
+    }
+    return listings;
+  });
 }
 
 /** A download is large: on a line that it is too much for, it must not begin again after every cycle. */
 const PAUSE_AFTER_FAILURE_MS = 5 * 60_000;
 
-let isRunning = false;
+/** Nor when the server answers, but without what was asked for. */
+const USELESS_ANSWERS: readonly RefreshResult['skipReason'][] = ['empty_server_snapshot', 'incomplete_envelope'];
+
 let failedAtMs = Number.NEGATIVE_INFINITY;
 
 /** Does what the outlet still owes, if anything. Never fails. */
 export async function runOwedReloads(storeId: string): Promise<void> {
-  if (isRunning || Math.abs(Date.now() - failedAtMs) < PAUSE_AFTER_FAILURE_MS) return;
-  isRunning = true;
+  if (underWay > 0 || Math.abs(Date.now() - failedAtMs) < PAUSE_AFTER_FAILURE_MS) return;
   try {
-    if (await withLocalDb((db) => readStockReloadOwed(db, storeId))) await refreshStockFromServer(storeId);
-    if ((await readCatalogOwed(storeId)).length > 0) await reloadCatalog(storeId);
+    const results = await whileCounted(() => reloadWhatIsOwed(storeId));
+    if (results.some(({ skipReason }) => USELESS_ANSWERS.includes(skipReason))) failedAtMs = Date.now();
   } catch (error) {
     failedAtMs = Date.now();
     console.warn('[serverRefresh] An owed reload failed, and is tried again later', error);
-  } finally {
-    isRunning = false;
   }
+}
+
+async function reloadWhatIsOwed(storeId: string): Promise<RefreshResult[]> {
+  const results: RefreshResult[] = [];
+  if (await withLocalDb((db) => readStockReloadOwed(db, storeId))) results.push(await refreshStockFromServer(storeId));
+  if ((await readCatalogOwed(storeId)).length > 0) results.push(await reloadCatalog(storeId));
+  return results;
 }

@@ -27,14 +27,14 @@ const download = () => storeService.downloadAndBootstrapStore(storeId, { skipPre
 const run = async (sql: string) => (await getLocalDb()).execAsync(sql);
 const owed = async () => (await readRows("SELECT key FROM app_state WHERE key LIKE '%reload_owed%'")).length;
 const untilReloaded = () => vi.waitFor(async () => expect(await owed()).toBe(0), 5000);
-const passMinutes = (minutes: number) => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
+const passMinutes = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000);
 
-/** The next snapshot is made by the server, and reaches the device only after this has happened. */
-function duringNextDownload(happen: () => Promise<unknown>): void {
+/** The next snapshot (or other answer) is made by the server, and reaches the device only after this has happened. */
+function duringNextDownload(happen: () => Promise<unknown>, address = '/bootstrap?'): void {
   const { fetch } = globalThis;
   const spy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
     const response = await fetch(url, options);
-    if (!String(url).includes('/bootstrap?')) return response;
+    if (!String(url).includes(address)) return response;
     spy.mockRestore();
     await happen();
     return response;
@@ -124,6 +124,45 @@ describe.each(['balances_v1', 'legacy'])('stock counted as %s', (authority) => {
     });
     await refreshStockFromServer(storeId, { force: true });
     expect([await stockOf(cocoa), await stockOf(soap)]).toEqual([cocoa.stock, soap.stock - 1]);
+  });
+
+  it('doesn’t bring back a row that was deleted during the download', async () => {
+    duringNextDownload(() => run(`DELETE FROM ${table} WHERE product_id = '${soap.id}'`));
+    await refreshStockFromServer(storeId, { force: true });
+    expect([await stockOf(cocoa), await stockOf(soap)]).toEqual([cocoa.stock, undefined]);
+  });
+
+  if (isByPlace) {
+    it('still owes balances that a sale kept from being written, however soon it is sent', async () => {
+      await insertRow('app_state', { key: `stock_reload_owed:${storeId}`, value: 'stamp' });
+      duringNextDownload(async () => {
+        const sale = await move(sugar, -2);
+        const db = await getLocalDb();
+        const read = db.getFirstAsync.bind(db);
+        // The answer to the sale takes the very next turn after the look into the outbox.
+        const spy = vi.spyOn(db, 'getFirstAsync').mockImplementation((sql, params) => {
+          if (sql.includes('FROM sync_queue')) {
+            spy.mockRestore();
+            void syncService.markSynced(sale);
+          }
+          return read(sql, params);
+        });
+      });
+      expect(await refreshStockFromServer(storeId)).toMatchObject({ applied: 0 });
+      expect(await owed()).toBe(1);
+    });
+  }
+
+  it('downloads once when a cycle ends during the reload', async () => {
+    let further: number | undefined;
+    duringNextDownload(async () => {
+      const calls = vi.spyOn(globalThis, 'fetch');
+      await runOwedReloads(storeId);
+      further = calls.mock.calls.filter(([url]) => String(url).includes('/bootstrap?')).length;
+    });
+    await syncService.discardOutboundUpload(await move(cocoa, -3, { isRefused: true }));
+    await untilReloaded();
+    await vi.waitFor(() => expect(further).toBe(0));
   });
 
   it('leaves the shelves alone when the server answers without them', async () => {
@@ -241,6 +280,38 @@ describe('the catalogue', () => {
     expect(await names('product_categories')).toEqual(['Shelf a', 'Newer']);
   });
 
+  it('doesn’t write listings over newer ones pulled while they were on their way', async () => {
+    await run(`UPDATE store_products SET price_cents = 1 WHERE product_id = '${soap.id}'`);
+    duringNextDownload(async () => {
+      putAtServer('store_products', { store_id: storeId, product_id: cocoa.id, price_cents: 777 });
+      putAtServer('products', { id: sugar.id, is_active: false });
+      putAtServer('products', { id: 'rice', name: 'Rice', catalog_id: TINY.catalogId, merchant_id: TINY.merchantId });
+      putAtServer('store_products', { store_id: storeId, product_id: 'rice', is_active: true });
+      putAtServer('store_product_sell_options', option(cocoa, boxId, 150));
+      putAtServer('store_product_sell_options', option(soap, boxId, 500));
+      await runSyncCycle('manual');
+    }, 'envelope=1');
+    await refreshCatalogFromServer(storeId, { force: true });
+    expect(await Promise.all([cocoa, { id: 'rice' }, soap].map(listingOf))).toMatchObject([
+      { price_cents: 777 },
+      { is_active: 1 },
+      { price_cents: null },
+    ]);
+    expect(await readRow('products', `id = '${sugar.id}'`)).toMatchObject({ is_active: 0 });
+    expect(await optionPrices()).toEqual([150, 200, 500]);
+  });
+
+  it('keeps a product’s own photo, and a product switched off for all outlets, until they are sent', async () => {
+    await insertRow('product_images', { id: 'photo', product_id: soap.id, image_path: 'file:///photo.jpg' });
+    await run(`UPDATE products SET image_path = 'file:///photo.jpg' WHERE id = '${soap.id}';
+      UPDATE products SET is_active = 0 WHERE id = '${sugar.id}'`);
+    await queueRow({ entity_type: 'products', entity_id: sugar.id, payload: { is_active: false } });
+    await syncService.discardOutboundUpload(await refused('products', cocoa.id));
+    await untilReloaded();
+    expect(await readRow('products', `id = '${soap.id}'`)).toMatchObject({ image_path: 'file:///photo.jpg' });
+    expect(await readRow('products', `id = '${sugar.id}'`)).toMatchObject({ is_active: 0 });
+  });
+
   it.each([
     { complete: false, as_of: '2026-01-01T00:00:00.000Z', listings: [] },
     { complete: true, listings: [] },
@@ -266,10 +337,16 @@ describe('the catalogue', () => {
   });
 });
 
-it('pauses after an owed reload has failed', async () => {
+it.each([
+  [400, 0],
+  [404, 10],
+])('pauses after an owed reload was answered with %i', async (status, minutesOn) => {
+  // Past the pause of the case before.
+  passMinutes(minutesOn);
+  putAtServer('store_settings', { store_id: storeId, stock_authority: 'balances_v1' });
   await download();
   await insertRow('app_state', { key: `stock_reload_owed:${storeId}`, value: 'stamp' });
-  server().faults.next(/bootstrap$/, { kind: 'status', status: 400 });
+  server().faults.next(/bootstrap$/, { kind: 'status', status });
   await runOwedReloads(storeId);
   await runOwedReloads(storeId);
   expect(await owed()).toBe(1);

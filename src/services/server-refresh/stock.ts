@@ -51,13 +51,13 @@ export async function refreshBalancesFromServer(storeId: string, options: Refres
   const { inventory_balances: balances, missingLists } = await getBootstrapData(storeId);
   // An answer without the list, as after a 404, doesn't say that the shelves are empty.
   if (missingLists.includes('inventory_balances')) return skipped('empty_server_snapshot');
-  const applied = await applyServerBalancesSnapshot(storeId, balances, { revise });
+  // A sale during the download keeps the balances from being written: then they are still owed.
+  const onWritten = (db: LocalDb) => settleOwed(db, storeId, owed);
+  const applied = await applyServerBalancesSnapshot(storeId, balances, { revise, onWritten });
   if (applied > 0) {
     await stampRefresh(refreshKey);
     announce(['inventory_balances', 'inventory', 'products']);
   }
-  // A sale during the download has kept the balances from being written: then they are still owed.
-  await settleOwed(storeId, owed, (db) => hasStockOutboxStillSending(db, storeId));
   return { applied, skipped: false };
 }
 
@@ -75,7 +75,7 @@ export async function refreshFloorInventoryFromServer(
 
   const revise = await keepWhatChangesFromNow('inventory', storeId);
   const applied = await applyServerInventorySnapshot(storeId, await getBootstrapData(storeId), { revise });
-  await settleOwed(storeId, owed);
+  await withDbTransaction((db) => settleOwed(db, storeId, owed), `stockRefresh:${storeId}:settled`);
   if (applied === 0) return skipped('empty_server_snapshot');
   await stampRefresh(INVENTORY_REFRESH_KEY);
   announce(['inventory', 'inventory_adjustments', 'products']);
@@ -110,35 +110,29 @@ async function decide(
   }, `stockRefresh:${storeId}`);
 }
 
-async function settleOwed(
-  storeId: string,
-  stamp: Decision['owed'],
-  isStillOwed?: (db: LocalDb) => Promise<boolean>,
-): Promise<void> {
-  if (!stamp) return;
-  await withDbTransaction(async (db) => {
-    if (!(await isStillOwed?.(db))) await clearStockReloadOwed(db, storeId, stamp);
-  }, `stockRefresh:${storeId}:settled`);
+async function settleOwed(db: LocalDb, storeId: string, stamp: Decision['owed']): Promise<void> {
+  if (stamp) await clearStockReloadOwed(db, storeId, stamp);
 }
 
 /**
  * Sync goes on during a download. A figure that it brings meanwhile may be newer than the snapshot's, and the change feed
- * never brings it again, so it stands in for the snapshot's. Not so one with unsent changes in it: the answer to those
- * brings the server's figure once more.
+ * never brings it again, so it stands in for the snapshot's, and a row that it deletes stays away. Not so a figure with
+ * unsent changes in it: the answer to those brings the server's figure once more.
  */
 async function keepWhatChangesFromNow(table: 'inventory' | 'inventory_balances', storeId: string): Promise<ReviseRows> {
   const read = (db: LocalDb) => db.getAllAsync(`SELECT * FROM ${table} WHERE store_id = ?`, [storeId]);
-  const before = new Set((await withDbTransaction(read, `stockRefresh:${storeId}:before`)).map(stateOf));
+  const placeOf = (row: ServerRow) => `${row.product_id}:${table === 'inventory' ? '' : row.location_id}`;
+  const statesOf = (rows: readonly ServerRow[]) => new Map(rows.map((row) => [placeOf(row), JSON.stringify(row)]));
+  const before = statesOf(await withDbTransaction(read, `stockRefresh:${storeId}:before`));
   return async (db, serverRows) => {
     const unsent = new Set<unknown>((await readPendingStockDeltas(db, storeId)).map(({ productId }) => productId));
-    const changed = (await read(db)).filter((row) => !before.has(stateOf(row)) && !unsent.has(row.product_id));
-    const places = new Set(changed.map(placeOf));
-    return [...serverRows.filter((row) => !places.has(placeOf(row))), ...changed];
+    const stored = await read(db);
+    const now = statesOf(stored);
+    const hasChanged = (row: ServerRow) =>
+      now.get(placeOf(row)) !== before.get(placeOf(row)) && !unsent.has(row.product_id);
+    return [...serverRows.filter((row) => !hasChanged(row)), ...stored.filter(hasChanged)];
   };
 }
-
-const stateOf = (row: ServerRow) => JSON.stringify(row);
-const placeOf = (row: ServerRow) => `${row.product_id}:${row.location_id ?? ''}`;
 
 function announce(tables: readonly string[]): void {
   localDataEvents.emit({ source: 'background-sync', reason: 'server-refresh:stock', tables });

@@ -7,7 +7,7 @@ import {
   hasStillSendingOutboxIn,
 } from '@/db/outbox-sql';
 import { refreshCreditFromServer } from '@/services/customers/credit-reload';
-import { refreshStockFromServer, reloadCatalog } from '@/services/server-refresh';
+import { reloadCatalog, reloadStock } from '@/services/server-refresh';
 import { getBootstrapData } from '@/services/store/envelope';
 import { upsertOrderFromSync } from '@/services/sync-apply/orders';
 
@@ -15,7 +15,7 @@ type Reload = (storeId: string, entityId: string | null) => Promise<unknown>;
 
 const RELOADS: readonly [kind: string, types: readonly string[], reload: Reload][] = [
   ['credit', DROPPED_ROW_CREDIT_TYPES, refreshCreditFromServer],
-  ['stock', DROPPED_ROW_STOCK_TYPES, reloadStock],
+  ['stock', DROPPED_ROW_STOCK_TYPES, reloadStockOrWait],
   ['order', DROPPED_ROW_ORDER_TYPES, reloadOrder],
   ['catalog', DROPPED_ROW_CATALOG_TYPES, reloadCatalog],
 ];
@@ -43,8 +43,8 @@ async function runReload(kind: string, reload: () => Promise<unknown>): Promise<
   }
 }
 
-async function reloadStock(storeId: string): Promise<void> {
-  const { skipReason } = await refreshStockFromServer(storeId, { force: true });
+async function reloadStockOrWait(storeId: string): Promise<void> {
+  const { skipReason } = await reloadStock(storeId);
   if (skipReason === 'pending_outbox') {
     console.log('[syncService]', 'stock', 'reload after a dropped upload waits for other unsent changes', storeId);
   }
