@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow, secondsAgo } from '@/services/sync-service/testing';
+import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../server/testing';
 import { runSyncCycle } from './engine';
 import { reportSyncHealthHeartbeat } from './heartbeat';
@@ -45,4 +46,16 @@ it('tells what waits here, for which outlet and since when', async () => {
     other_outlet_reports: [{ store_id: 'other', pending: 1, failed: 0, oldestWaitingAt: recent }],
     unresolved_money_conflicts_over_24h: 1,
   });
+});
+
+it('doesn’t report a pull that was left out', async () => {
+  const { timestamp, ...result } = resultWithoutWork('manual', { status: 'success' });
+  await reportSyncHealthHeartbeat({ ...result, timestamp, pullSuccess: true, pullRan: false });
+  expect(healthAtServer()).toMatchObject({ last_push_at: timestamp, last_pull_at: null });
+});
+
+it('signs nobody out when the server no longer accepts the session', async () => {
+  server().faults.always(/./, { kind: 'status', status: 401 });
+  await reportSyncHealthHeartbeat(resultWithoutWork('manual', { status: 'failed' }));
+  expect(useAuthStore.getState().isAuthenticated).toBe(true);
 });

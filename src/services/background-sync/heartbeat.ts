@@ -2,11 +2,12 @@ import { errorText } from '@/db/sql-helpers';
 import { getOrCreateDeviceId } from '@/lib/device-utils';
 import { normalizeId } from '@/lib/normalize-id';
 import { secureStorage } from '@/lib/secure-storage';
-import { apiClient } from '@/services/api';
+import { type ApiRequestOptions, apiClient } from '@/services/api';
 import { syncService } from '@/services/sync-service';
 import type { SyncCycleResult } from './types';
 
-const TIMEOUT_MS = 30_000;
+/** Nobody asked for this call: a refusal of it neither ends the session nor shows a notice. */
+const QUIETLY: ApiRequestOptions = { skipSessionInvalidation: true, suppressPermissionDenied: true, timeoutMs: 30_000 };
 const MOST_LISTED_CHANGES = 10_000;
 const MOST_OTHER_OUTLETS = 20;
 
@@ -18,7 +19,7 @@ export async function reportSyncHealthHeartbeat(result: SyncCycleResult, { signa
     const heartbeat = await buildSyncHealthHeartbeat(result, storeId);
     // The server files it under the outlet that is open when it goes.
     if (!heartbeat || signal?.aborted || (await secureStorage.getCurrentStoreId()) !== storeId) return;
-    await apiClient.post('/sync/health/heartbeat', heartbeat, undefined, { signal, timeoutMs: TIMEOUT_MS });
+    await apiClient.post('/sync/health/heartbeat', heartbeat, undefined, { ...QUIETLY, signal });
   } catch (error) {
     console.warn('[sync-health-heartbeat] Failed to report cycle heartbeat', errorText(error));
   }
@@ -32,9 +33,10 @@ async function buildSyncHealthHeartbeat(result: SyncCycleResult, storeId: string
   return {
     device_id: deviceId,
     last_push_at: hasPushed(result) ? result.timestamp : null,
-    last_pull_at: result.pullSuccess ? result.timestamp : null,
+    last_pull_at: hasPulled(result) ? result.timestamp : null,
     last_error: result.errorMessage ?? null,
     divergence_kinds: isSchemaFaultStuck ? ['schema_fault_stuck'] : null,
+    // Digests go only with a catalogue that was found to differ from the server's, and no cycle compares them.
     last_digest_client: null,
     last_digest_server: null,
     ...(await countOutbox().catch(() => countsOfCycle(result))),
@@ -48,6 +50,9 @@ function hasPushed({ status, errorMessage, succeeded }: SyncCycleResult): boolea
   const wentThrough = (status === 'success' || status === 'partial') && !errorMessage?.startsWith('Pull failed');
   return wentThrough || succeeded > 0;
 }
+
+/** A pull that was left out, for a sale or a download, hasn't failed either. */
+const hasPulled = ({ pullSuccess, pullRan }: SyncCycleResult) => pullSuccess === true && pullRan !== false;
 
 async function countOutbox() {
   const { pending, processing, failed, needsReview } = await syncService.getSummary();
