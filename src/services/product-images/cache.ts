@@ -41,7 +41,7 @@ export async function ensureCachedImage(
 async function downloadRemoteImageToCache(folder: ImageFolder, address: string): Promise<string | null> {
   try {
     const content = await fetchPicture(address);
-    if (!content) return null;
+    if (!content?.length) return null;
     const path = await folder.write(await urlCacheFileName(address), content);
     scheduleImageCacheTrim();
     return path;

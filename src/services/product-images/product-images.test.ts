@@ -31,7 +31,8 @@ beforeEach(async () => {
   server = createServer(({ url = '' }, response) => {
     asked.push(url.slice(1));
     const headers = { 'content-type': url === '/portal' ? 'text/html; charset=utf-8' : 'image/jpeg' };
-    const answer = () => response.writeHead(url === '/missing' ? 404 : 200, headers).end('12345');
+    const answer = () =>
+      response.writeHead(url === '/missing' ? 404 : 200, headers).end(url === '/empty' ? '' : '12345');
     if (held) held.push(answer);
     else answer();
   });
@@ -55,11 +56,14 @@ it('downloads a picture once, however many ask, and again when its file has gone
   expect(await measureImageFolder()).toBe(5);
 });
 
-it.each(['missing', 'portal'])('keeps nothing of the answer "%s", and takes the full picture instead', async (name) => {
-  const path = await resolveNativeProductImageUri({ thumbnailUrl: at(name), imageUrl: at('full') });
-  expect([...imageFiles.values()]).toMatchObject([{ path }]);
-  expect(asked).toEqual([name, 'full']);
-});
+it.each(['missing', 'portal', 'empty'])(
+  'keeps nothing of the answer "%s", and takes the full picture instead',
+  async (name) => {
+    const path = await resolveNativeProductImageUri({ thumbnailUrl: at(name), imageUrl: at('full') });
+    expect([...imageFiles.values()]).toMatchObject([{ path }]);
+    expect(asked).toEqual([name, 'full']);
+  },
+);
 
 async function sell(name: string, fields: Record<string, string | number>, listing = { is_active: 1 }) {
   await insertRow('products', { id: name, name, catalog_id: 'main', ...fields });
