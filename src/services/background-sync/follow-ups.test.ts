@@ -1,7 +1,10 @@
 import { expect, it, vi } from 'vitest';
+import { textFile } from '@/platform/files';
 import { getLastLocalIntegrityReport } from '@/services/local-data-integrity';
 import { withSignedInCashier } from '@/services/session/testing';
+import { queueRow } from '@/services/sync-service/testing';
 import { TINY } from '../../../server/testing';
+import { goOffline } from '../../../test/offline';
 import { runSyncCycle } from './engine';
 
 withSignedInCashier();
@@ -20,4 +23,12 @@ it('looks the local data over after a cycle, but not after every one', async () 
   await runSyncCycle('manual');
   await vi.waitFor(async () => expect(await getLastLocalIntegrityReport()).not.toEqual(first));
   vi.useRealTimers();
+});
+
+it('backs up what a cycle without a network could not send', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const id = await queueRow({ payload: { store_id: TINY.storeId } });
+  goOffline();
+  expect(await runSyncCycle('background')).toMatchObject({ status: 'skipped' });
+  await vi.waitFor(async () => expect(await textFile('documents', 'pending-uploads-backup.json').read()).toContain(id));
 });

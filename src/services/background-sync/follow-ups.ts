@@ -1,5 +1,6 @@
 import { serverClockOffsetMs } from '@/lib/server-clock';
 import { flushDiagnosticOutbox } from '@/services/diagnostics-report-service';
+import { backupPendingUploadsAfterSyncCycle } from '@/services/emergency-rescue-service';
 import { runIntegrityAfterSyncCycle } from '@/services/local-data-integrity';
 import { runOwedReloads } from '@/services/server-refresh';
 import { syncService } from '@/services/sync-service';
@@ -22,6 +23,7 @@ const FOLLOW_UPS: readonly FollowUp[] = [
   maybePurgeSyncedQueueDaily,
   logCycle,
   reportHealth,
+  backUpUnsentWork,
   sendWaitingReports,
   comparePriceBooks,
   reloadWhatIsOwed,
@@ -65,6 +67,21 @@ function reportHealth(result: SyncCycleResult, { session, signal }: SyncCycleCon
   if (!didSync || isKnown) return;
   lastHeartbeat = { news, atMs: Date.now() };
   void reportSyncHealthHeartbeat(result, { signal });
+}
+
+const BACKUP_INTERVAL_MS = 60_000;
+
+let isBackingUp = false;
+let lastBackupMs = Number.NEGATIVE_INFINITY;
+
+/** A backup holds the whole outbox: too much after every sale of a till without a network. */
+function backUpUnsentWork({ status }: SyncCycleResult): void {
+  if (isBackingUp || Math.abs(Date.now() - lastBackupMs) < BACKUP_INTERVAL_MS) return;
+  isBackingUp = true;
+  void backupPendingUploadsAfterSyncCycle({ cycleStatus: status }).then(({ skipped }) => {
+    isBackingUp = false;
+    if (!skipped) lastBackupMs = Date.now();
+  });
 }
 
 /** The server answers: reports to support that couldn't be sent before go now. */

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { getOrCreateDeviceId } from '@/lib/device-utils';
 import { newId } from '@/lib/ids';
@@ -9,11 +9,11 @@ import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow } from '@/services/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../server/testing';
-import { backupPendingUploadsBeforeUpdate } from '.';
+import { backupPendingUploadsAfterSyncCycle, backupPendingUploadsBeforeUpdate } from '.';
 import { type RescuePack, withPackProofs } from './rescue-pack';
 
 const server = withSignedInCashier();
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => void vi.unstubAllGlobals().useRealTimers());
 
 const OTHER_OUTLET = newId();
 const proofFor = (storeId: string) =>
@@ -120,6 +120,15 @@ it('does without the server, but not without the copy on the device', async () =
   expect(await backupPendingUploadsBeforeUpdate()).toMatchObject({ ok: false, error: 'Storage is full' });
 });
 
+it('leaves the settings their room when the outbox has grown large', async () => {
+  await queueFor(TINY.storeId);
+  await backupPendingUploadsBeforeUpdate();
+  await queueRow({ payload: { store_id: TINY.storeId, note: 'x'.repeat(1_000_000) } });
+  expect(await backupPendingUploadsBeforeUpdate()).toMatchObject({ ok: true, queueCount: 2 });
+  expect((await inFile())?.queue).toHaveLength(2);
+  expect(await keyValueStore.getItem('rescue:pending-uploads:v1')).toBeNull();
+});
+
 it('removes every copy once the outbox is empty', async () => {
   const shell = standInShell();
   await queueFor(TINY.storeId);
@@ -129,4 +138,53 @@ it('removes every copy once the outbox is empty', async () => {
   expect(await backupPendingUploadsBeforeUpdate()).toEqual({ ok: true, skipped: true, queueCount: 0 });
   expect([await inFile(), shell.text, await inCloud()]).toEqual([null, null, null]);
   expect((await keyValueStore.getAllKeys()).filter((key) => key.startsWith('rescue:'))).toEqual([]);
+});
+
+describe('after a cycle', () => {
+  const backUpAfter = (cycleStatus: 'success' | 'failed') => backupPendingUploadsAfterSyncCycle({ cycleStatus });
+  const run = async (sql: string) => (await getLocalDb()).execAsync(sql);
+
+  it('writes until the server has this state of the outbox, and again when it changes or has grown old', async () => {
+    await queueFor(TINY.storeId);
+    server().faults.next(/pending-upload-backup/, { kind: 'status', status: 400 });
+    expect(await backUpAfter('failed')).toMatchObject({ skipped: false, cloudUploaded: false });
+    expect(await backUpAfter('failed')).toMatchObject({ skipped: false, cloudUploaded: true });
+    await run('UPDATE sync_queue SET push_attempts = 3');
+    expect(await backUpAfter('failed')).toEqual({ ok: true, skipped: true, queueCount: 1, cloudUploaded: false });
+    await run("UPDATE sync_queue SET last_error = 'Refused'");
+    await backUpAfter('failed');
+    expect(await inCloud()).toMatchObject({ queue: [{ last_error: 'Refused' }] });
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6 * 60 * 60_000 });
+    expect(await backUpAfter('failed')).toMatchObject({ skipped: false });
+  });
+
+  it('removes the copies only after a success, and goes on until the server’s has gone too', async () => {
+    await queueFor(TINY.storeId);
+    await backUpAfter('failed');
+    await run("UPDATE sync_queue SET sync_status = 'synced'");
+    await backUpAfter('failed');
+    expect(await inFile()).not.toBeNull();
+    for (const _ of ['open outlet', 'recorded outlets']) {
+      server().faults.next(/pending-upload-backup/, { kind: 'status', status: 400 });
+    }
+    await backUpAfter('success');
+    expect([await inFile(), await inCloud()]).toEqual([null, expect.anything()]);
+    await backUpAfter('success');
+    expect(await inCloud()).toBeNull();
+  });
+
+  it('leaves the copies of a database that was lost', async () => {
+    await queueFor(TINY.storeId);
+    await backUpAfter('failed');
+    await run('DELETE FROM sync_queue; DELETE FROM app_state');
+    await backUpAfter('success');
+    expect([await inFile(), await inCloud()]).not.toContain(null);
+  });
+
+  it('signs nobody out when the server no longer accepts the session', async () => {
+    await queueFor(TINY.storeId);
+    server().faults.always(/./, { kind: 'status', status: 401 });
+    expect(await backUpAfter('failed')).toMatchObject({ ok: true, cloudUploaded: false });
+    expect(useAuthStore.getState().isAuthenticated).toBe(true);
+  });
 });

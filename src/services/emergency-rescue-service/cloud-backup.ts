@@ -9,8 +9,12 @@ import { buildRescuePack, type RescuePack, rowOwnerStoreId } from './rescue-pack
 /** The outlets for which the server holds a backup of this device. */
 const OWNERS_KEY = 'rescue:cloud-backup-owners:v1';
 
-/** Nobody asked for these calls, and the person at the till may have no access to another outlet. */
-const QUIETLY: ApiRequestOptions = { suppressPermissionDenied: true, suppressExpectedNotFoundLog: true };
+/** Nobody asked for these calls. The session may have run out, or give no access to another outlet. */
+const QUIETLY: ApiRequestOptions = {
+  skipSessionInvalidation: true,
+  suppressPermissionDenied: true,
+  suppressExpectedNotFoundLog: true,
+};
 
 type CloudOutcome = 'ok' | 'denied' | 'failed';
 
@@ -37,8 +41,11 @@ export function clearPendingUploadsBackupFromCloud(storeId: string): Promise<Clo
   );
 }
 
-export async function clearRecordedCloudBackups(): Promise<void> {
-  await writeCloudBackupOwners(await clearCloudBackupsExcept([]));
+/** False when one is left for the next time. */
+export async function clearRecordedCloudBackups(): Promise<boolean> {
+  const kept = await clearCloudBackupsExcept([]);
+  await writeCloudBackupOwners(kept);
+  return kept.length === 0;
 }
 
 function groupByOutlet(items: readonly OutboxEntry[], ownStoreId: string): Map<string, OutboxEntry[]> {

@@ -8,6 +8,12 @@ import { type RescuePack, withPackProofs } from './rescue-pack';
 /** It must outlive a wipe of the device's data, which takes the keys that begin with "sync:" or "pos:". */
 const BACKUP_KEY = 'rescue:pending-uploads:v1';
 
+/**
+ * The key-value store holds about 5 MB, for the session and the cart too: days of sales without a network would fill it to
+ * the brim. Beyond this many characters the file alone has the backup.
+ */
+const LONGEST_ENTRY = 1_000_000;
+
 const backupFile = () => textFile('documents', 'pending-uploads-backup.json');
 
 /** Only the two copies inside the application must succeed. */
@@ -17,7 +23,7 @@ export async function writeSilentPendingUploadsBackup(
 ): Promise<{ cloudUploaded: boolean }> {
   const text = JSON.stringify(pack);
   await backupFile().write(text);
-  await keyValueStore.setItem(BACKUP_KEY, text);
+  await (text.length > LONGEST_ENTRY ? keyValueStore.removeItem(BACKUP_KEY) : keyValueStore.setItem(BACKUP_KEY, text));
   await durableBackup
     .write(JSON.stringify(withPackProofs(pack, 'store')))
     .catch((error: unknown) => console.warn('[PendingUploadsBackup] Durable copy failed', error));
