@@ -17,57 +17,60 @@ export interface BackupResult {
   error?: string;
 }
 
-const NO_OUTLET = 'No store selected for pending-upload backup';
-const NOT_BACKED_UP = 'Could not back up pending uploads';
+type Outcome = Omit<BackupResult, 'queueCount'>;
+
+const SKIPPED: Outcome = { ok: true, skipped: true };
+const NO_OUTLET: Outcome = { ok: false, skipped: false, error: 'No store selected for pending-upload backup' };
 
 /** Until the server accepts them, the outbox holds the only copy of this device's sales. Never fails. */
-export async function backupPendingUploadsBeforeUpdate(): Promise<BackupResult> {
-  let queueCount = 0;
-  try {
-    const items = await listOpenQueueItems();
-    queueCount = items.length;
-    const storeId = await getStoreId();
-    if (queueCount === 0) {
+export function backupPendingUploadsBeforeUpdate(): Promise<BackupResult> {
+  return withOpenRows('Silent backup failed', async (items, storeId) => {
+    if (items.length === 0) {
       await removeBackups(storeId);
-      return { ok: true, skipped: true, queueCount };
+      return SKIPPED;
     }
     if (!storeId) {
       console.warn('[PendingUploadsBackup] Open queue has items but no store context; skipping silent backup');
-      return { ok: false, skipped: false, queueCount, error: NO_OUTLET };
+      return NO_OUTLET;
     }
     const { cloudUploaded } = await writeBackups(storeId, items);
-    console.info(`[PendingUploadsBackup] Wrote backup (${queueCount} upload(s), cloud=${cloudUploaded})`);
-    return { ok: true, skipped: false, queueCount, cloudUploaded };
-  } catch (error) {
-    console.warn('[PendingUploadsBackup] Silent backup failed', error);
-    return { ok: false, skipped: false, queueCount, error: messageOr(error, NOT_BACKED_UP) };
-  }
+    console.info(`[PendingUploadsBackup] Wrote backup (${items.length} upload(s), cloud=${cloudUploaded})`);
+    return { ok: true, skipped: false, cloudUploaded };
+  });
 }
 
 /** Lets the backups follow the outbox. Never fails. */
-export async function backupPendingUploadsAfterSyncCycle({
+export function backupPendingUploadsAfterSyncCycle({
   cycleStatus,
 }: {
   cycleStatus: SyncCycleResult['status'];
 }): Promise<BackupResult> {
+  return withOpenRows('After-cycle backup failed', async (items, storeId) => {
+    if (items.length === 0) {
+      if (cycleStatus === 'success' && (await hasWrittenBackup())) await removeBackups(storeId);
+      return SKIPPED;
+    }
+    if (!storeId) return NO_OUTLET;
+    const fingerprint = await queueFingerprint(storeId, items);
+    if (await wasUploadedLately(fingerprint)) return { ...SKIPPED, cloudUploaded: false };
+    const { cloudUploaded } = await writeBackups(storeId, items);
+    if (cloudUploaded) await noteBackup(fingerprint);
+    return { ok: true, skipped: false, cloudUploaded };
+  });
+}
+
+async function withOpenRows(
+  failure: string,
+  backUp: (items: readonly OutboxEntry[], storeId: string | null) => Promise<Outcome>,
+): Promise<BackupResult> {
   let queueCount = 0;
   try {
     const items = await listOpenQueueItems();
     queueCount = items.length;
-    const storeId = await getStoreId();
-    if (queueCount === 0) {
-      if (cycleStatus === 'success' && (await hasWrittenBackup())) await removeBackups(storeId);
-      return { ok: true, skipped: true, queueCount };
-    }
-    if (!storeId) return { ok: false, skipped: false, queueCount, error: NO_OUTLET };
-    const fingerprint = await queueFingerprint(storeId, items);
-    if (await wasUploadedLately(fingerprint)) return { ok: true, skipped: true, queueCount, cloudUploaded: false };
-    const { cloudUploaded } = await writeBackups(storeId, items);
-    if (cloudUploaded) await noteBackup(fingerprint);
-    return { ok: true, skipped: false, queueCount, cloudUploaded };
+    return { ...(await backUp(items, await getStoreId())), queueCount };
   } catch (error) {
-    console.warn('[PendingUploadsBackup] After-cycle backup failed', error);
-    return { ok: false, skipped: false, queueCount, error: messageOr(error, NOT_BACKED_UP) };
+    console.warn(`[PendingUploadsBackup] ${failure}`, error);
+    return { ok: false, skipped: false, queueCount, error: messageOr(error, 'Could not back up pending uploads') };
   }
 }
 
