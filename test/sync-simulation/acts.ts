@@ -1,6 +1,7 @@
 import type { Till } from './device';
 import type { Random } from './random';
 import { products, type Shop } from './shop';
+import type { Share } from './till-writes';
 
 /** Something a person does at a till. */
 export interface Act {
@@ -17,17 +18,33 @@ export interface Entry {
   stock?: readonly { productId: string; change: number }[];
   /** The record's new name. */
   name?: string;
+  /** How the payment is split. */
+  shares?: readonly Share[];
+}
+
+/** What is still to pay of a sale on account. */
+export interface Debt {
+  saleId: string;
+  customerId: string;
+  cents: number;
+}
+
+/** What a person can choose from at a till. */
+export interface OnScreen {
+  customerIds: readonly string[];
+  /** Oldest first. */
+  debts: readonly Debt[];
 }
 
 const productIds = products.map(({ id }) => id);
 const NAMES = ['Abena', 'Yaw', 'Efua', 'Kojo', 'Akosua', 'Kwame'];
 
-/** `customerIds` are those that the till knows. */
-export function chooseAct(random: Random, { shelfIds }: Shop, customerIds: readonly string[]): Act {
+export function chooseAct(random: Random, { shelfIds }: Shop, { customerIds, debts }: OnScreen): Act {
   const id = random.uuid();
   const productId = random.pick(productIds);
   const customerId = random.pick(customerIds);
-  const kind = random.weighted({ sell: 10, adjust: 3, credit: 3, edit: 4, reprice: 2, rename: 2, add: 2 });
+  const collect = debts.length > 0 ? 4 : 0;
+  const kind = random.weighted({ sell: 10, adjust: 3, credit: 2, collect, edit: 4, reprice: 2, rename: 2, add: 2 });
   switch (kind) {
     case 'sell': {
       const sold = random.chance(0.3) ? productIds.slice(0, 2) : [productId];
@@ -57,6 +74,8 @@ export function chooseAct(random: Random, { shelfIds }: Shop, customerIds: reado
         entry: { table: 'credit_transactions', id },
       };
     }
+    case 'collect':
+      return collectDebts(random, id, debts);
     case 'edit': {
       const name = `${random.pick(NAMES)} ${random.between(1, 99)}`;
       const fields = random.pick([{ name }, { town: random.pick(['Accra', 'Tema']) }, { notes: `Asked for ${name}` }]);
@@ -88,4 +107,24 @@ export function chooseAct(random: Random, { shelfIds }: Shop, customerIds: reado
       };
     }
   }
+}
+
+/** A customer pays a part of their debts, all of them, or more. The oldest sale is paid first. */
+function collectDebts(random: Random, id: string, debts: readonly Debt[]): Act {
+  const { customerId } = random.pick(debts);
+  const cents = random.pick([1200, 3000, 4500, 9000, 15000]);
+  const shares: Share[] = [];
+  let left = cents;
+  for (const debt of debts) {
+    if (debt.customerId !== customerId || left === 0) continue;
+    const share = { id: random.uuid(), saleId: debt.saleId, cents: Math.min(left, debt.cents) };
+    shares.push(share);
+    left -= share.cents;
+  }
+  if (left > 0) shares.push({ id: random.uuid(), saleId: null, cents: left });
+  return {
+    title: `takes ${cents} from ${customerId} (${id}) for ${JSON.stringify(shares)}`,
+    run: (till) => till.takePayment({ id, customerId, cents, shares }),
+    entry: { table: 'credit_transactions', id, shares },
+  };
 }

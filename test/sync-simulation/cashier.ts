@@ -1,4 +1,4 @@
-import type { Act, Entry } from './acts';
+import type { Act, Entry, OnScreen } from './acts';
 import { Crashed, type Device } from './device';
 import type { Random } from './random';
 import { storeId } from './shop';
@@ -7,9 +7,16 @@ import type { Person, StoppedChange } from './till';
 /** What a person is told in plain words, and tries again later. */
 const TOLD = ['ApiError', 'OfflinePasscodeError', 'OfflineReadOnlyError'];
 
+const DEBTS_SQL = `
+  SELECT id, customer_id, total_cents - (
+    SELECT TOTAL(amount_cents) FROM payment_allocations WHERE sale_id = sales.id AND status = 'applied') AS cents
+  FROM sales WHERE payment_method = 'on_account' AND buyer_payment_status <> 'paid' AND cents > 0 ORDER BY placed_at, id`;
+
 /** Whoever works at a device just now. They go by what it reported as recorded. */
 export class Cashier {
   readonly entries: Entry[] = [];
+  /** Records that somebody here gave up for what the server has. */
+  readonly givenUp = new Set<string>();
   /** What was being written when the device crashed. */
   private inDoubt: Entry | null = null;
 
@@ -34,12 +41,19 @@ export class Cashier {
     this.inDoubt = null;
   }
 
-  /** Those that somebody can choose at this till. */
-  async listCustomers(): Promise<string[]> {
-    const rows = await this.device.read(
+  async look(): Promise<OnScreen> {
+    const customers = await this.device.read(
       'SELECT id FROM customers WHERE deleted_at IS NULL AND is_default = 0 AND is_active = 1 ORDER BY id',
     );
-    return rows.map(({ id }) => String(id));
+    const debts = await this.device.read(DEBTS_SQL);
+    return {
+      customerIds: customers.map(({ id }) => String(id)),
+      debts: debts.map((row) => ({
+        saleId: String(row.id),
+        customerId: String(row.customer_id),
+        cents: Number(row.cents),
+      })),
+    };
   }
 
   async sync(): Promise<void> {
@@ -57,6 +71,18 @@ export class Cashier {
     this.log(`calls ${author.id}`);
     await this.device.run((till) => till.signOut());
     this.person = author;
+    return true;
+  }
+
+  /** The shares of a payment that was given up wait some days for it. Lets those pass; false when none waits. */
+  async outwaitLostPayment(): Promise<boolean> {
+    const waiting = await this.device.read(
+      `SELECT payload ->> 'credit_transaction_id' AS id FROM sync_queue
+       WHERE sync_status <> 'synced' AND retry_policy_reason = 'allocation_parent_wait'`,
+    );
+    if (!waiting.some(({ id }) => this.givenUp.has(String(id)))) return false;
+    this.log('lets four days pass');
+    this.device.clockOffsetMs += 4 * 24 * 60 * 60_000;
     return true;
   }
 
@@ -85,7 +111,8 @@ export class Cashier {
     const [stopped] = await this.device.run((till) => till.listStopped());
     if (!stopped) return false;
     const choice = this.choose(stopped);
-    this.log(`decides ${choice} for ${stopped.id}: ${stopped.why}`);
+    this.log(`decides ${choice} for ${stopped.id} ${stopped.table}: ${stopped.why}`);
+    if (['keepServer', 'keep_as_credit'].includes(choice)) this.givenUp.add(stopped.recordId);
     await this.device.run((till) => till.decide(stopped.id, choice));
     return true;
   }

@@ -1,4 +1,5 @@
 import type { SqlValue } from '@/db/driver/types';
+import { appliedTo } from '../../server/books/allocations';
 import type { Json, Row } from '../../server/data/rows';
 import { keyOf, tableRule } from '../../server/data/tables';
 import type { Cashier } from './cashier';
@@ -11,6 +12,7 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
     ...findLostRecords(shop, cashiers),
     ...findOldNames(shop, cashiers),
     ...findWrongTotals(shop, cashiers),
+    ...findWrongShares(shop, cashiers),
   ];
   for (const { device } of cashiers) {
     for (const { id, entity_type, sync_status, last_error } of await device.read(UNSENT_SQL)) {
@@ -56,9 +58,10 @@ export async function assertOwnWorkStays(device: Device): Promise<void> {
 }
 
 function findLostRecords({ store }: Shop, cashiers: readonly Cashier[]): string[] {
-  return cashiers.flatMap(({ device, entries }) =>
+  return cashiers.flatMap(({ device, entries, givenUp }) =>
     entries
       .filter(({ table, id }) => !store.get(table, id) && !store.get('customer_merges', id))
+      .filter(({ table, id }) => table !== 'credit_transactions' || !givenUp.has(id))
       .map(({ table, id }) => `the server never got ${table} ${id} of ${device.name}`),
   );
 }
@@ -95,13 +98,35 @@ function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[]): string[
   return found;
 }
 
+/** No sale is paid twice, and a share is missing only where its sale had no room for it, or a person gave it up. */
+function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[] {
+  const found: string[] = [];
+  const roomOn = (saleId: string) => {
+    const sale = store.get('sales', saleId);
+    return sale ? Number(sale.total_cents) - appliedTo(store, sale) : Number.POSITIVE_INFINITY;
+  };
+  for (const { device, entries, givenUp } of cashiers) {
+    for (const { id, saleId, cents } of entries.flatMap(({ shares = [] }) => shares)) {
+      const room = saleId ? roomOn(saleId) : Number.POSITIVE_INFINITY;
+      if (room < 0) found.push(`sale ${saleId} is paid ${-room} too much`);
+      const kept = store.get(saleId ? 'payment_allocations' : 'payment_balance_allocations', id);
+      const isRight = kept?.status === 'applied' ? kept.amount_cents === cents : room < cents || givenUp.has(id);
+      if (!isRight) found.push(`the server doesn't count share ${id} of ${device.name} with its ${cents}`);
+    }
+  }
+  return found;
+}
+
 const sum = (values: readonly unknown[]): number => values.reduce<number>((total, value) => total + Number(value), 0);
 
 /** Tables of the device whose rows the server tells it of. */
 async function listSharedTables({ store }: Shop, device: Device): Promise<string[]> {
   const tables = await device.read("SELECT name FROM sqlite_master WHERE type = 'table' ORDER BY name");
-  return tables.map(({ name }) => String(name)).filter((table) => store.all(table).length > 0 && isShared(table));
+  const isInUse = (table: string) => store.all(table).length > 0 || SHARE_TABLES.includes(table);
+  return tables.map(({ name }) => String(name)).filter((table) => isInUse(table) && isShared(table));
 }
+
+const SHARE_TABLES = ['payment_allocations', 'payment_balance_allocations'];
 
 function isShared(table: string): boolean {
   // The lines of a till's sale come inside of it.
@@ -130,7 +155,11 @@ async function compareTable({ store }: Shop, device: Device, table: string): Pro
       found.push(`${device.name} has ${table} ${key} with ${column} = ${values}`);
     }
   }
-  for (const key of local.keys()) found.push(`${device.name} has ${table} ${key}, which the server doesn't know`);
+  for (const [key, { status }] of local) {
+    // A refused share stays where it was made, as history.
+    if (SHARE_TABLES.includes(table) && status === 'reversed') continue;
+    found.push(`${device.name} has ${table} ${key}, which the server doesn't know`);
+  }
   return found;
 }
 

@@ -2,6 +2,7 @@ import type { Fault } from '../../server/http/faults';
 import type { Device } from './device';
 import type { Passage } from './network';
 import type { Random } from './random';
+import type { Shop } from './shop';
 
 // All that goes wrong, and how often.
 
@@ -25,6 +26,13 @@ export function disturb(device: Device, random: Random): void {
   // In the middle of whatever the device does then.
   if (random.chance(0.12)) device.crashAfter(random.between(1, 400));
   if (random.chance(0.03)) setClock(device, random);
+}
+
+/** Now and then the server takes a change of an account for one that it has, and a person has to say whether it is. */
+export function doubtMoney({ refusals }: Shop, random: Random): void {
+  if (!random.chance(0.02)) return;
+  const type = random.weighted({ credit_transactions: 1, payment_allocations: 2, payment_balance_allocations: 1 });
+  refusals.next(type, { needs_review: true, error: 'This was already recorded.' });
 }
 
 export function endDisturbances(device: Device): void {

@@ -1,16 +1,20 @@
 import { randomBytes } from 'node:crypto';
+import { postCredit } from '../../server/books/credit';
+import { recordSale } from '../../server/books/sales';
 import { openCalls } from '../../server/calls';
-import { Store } from '../../server/data/store';
+import { Store, type Writer } from '../../server/data/store';
 import { seedTiny, TINY } from '../../server/fixtures/tiny';
 import { Faults } from '../../server/http/faults';
 import type { Site } from '../../server/http/http-handler';
 import { Router } from '../../server/http/router';
+import type { Refusals } from '../../server/sync/refusals';
 import type { Random } from './random';
 import type { Timeline } from './timeline';
 
 export interface Shop {
   store: Store;
   site: Site;
+  refusals: Refusals;
   shelfIds: readonly string[];
 }
 
@@ -38,8 +42,18 @@ export function openShop(timeline: Timeline, random: Random): Shop {
       const usual = { party_type: 'person', town: 'Accra', credit_balance_cents: 0 };
       write.put('customers', { ...usual, ...customer, ...OF_OUTLET });
     }
+    // Every till knows of these debts from the start, so that two of them may collect the same one.
+    for (const cents of [4500, 9000]) sellOnAccount(write, store, cents, random);
   });
   const routes = new Router();
-  openCalls(routes, store, { signingKey: randomBytes(32), now, deliver: () => {} });
-  return { store, site: { routes, faults: new Faults() }, shelfIds: shelves.map(({ id }) => id) };
+  const { refusals } = openCalls(routes, store, { signingKey: randomBytes(32), now, deliver: () => {} });
+  return { store, site: { routes, faults: new Faults() }, refusals, shelfIds: shelves.map(({ id }) => id) };
+}
+
+function sellOnAccount(write: Writer, store: Store, cents: number, random: Random): void {
+  const id = random.uuid();
+  const of = { store_id: storeId, customer_id: TINY.customerId, created_at: store.now().toISOString() };
+  const header = { id, ...of, total_cents: cents, payment_method: 'on_account', payment_status: 'completed' };
+  recordSale(write, store, { header, lines: [], movements: [], idempotencyKey: null });
+  postCredit(write, store, { id: random.uuid(), ...of, transaction_id: id, type: 'debit', amount_cents: cents });
 }

@@ -3,7 +3,7 @@ import type { MemoryDriver } from '@/db/driver/node';
 import { chooseAct } from './acts';
 import type { Cashier } from './cashier';
 import { assertOwnWorkStays, findDifferences } from './comparison';
-import { disturb, endDisturbances } from './faults';
+import { disturb, doubtMoney, endDisturbances } from './faults';
 import { storeId } from './shop';
 import { createWorld, type World } from './world';
 
@@ -46,11 +46,12 @@ async function workWithFaults({ random, timeline, shop, cashiers }: World, durat
     while (timeline.now < end) {
       await timeline.sleep(random.between(1, 240) * SECOND);
       disturb(cashier.device, random);
+      doubtMoney(shop, random);
       await cashier.attempt(async () => {
         await cashier.begin();
         await assertOwnWorkStays(cashier.device);
         if (random.chance(0.1)) await cashier.decide();
-        await cashier.do(chooseAct(random, shop, await cashier.listCustomers()));
+        await cashier.do(chooseAct(random, shop, await cashier.look()));
       });
     }
   };
@@ -71,6 +72,7 @@ const MOST_ROUNDS = 30;
 async function comeToRest({ timeline, shop, cashiers, history }: World): Promise<void> {
   history.push(`${new Date(timeline.now).toISOString()} nothing fails from here on`);
   for (const { device } of cashiers) endDisturbances(device);
+  shop.refusals.clear();
   await timeline.sleep(2 * MINUTE);
   let quietRounds = 0;
   for (let round = 0; quietRounds < 2; round += 1) {
@@ -80,7 +82,8 @@ async function comeToRest({ timeline, shop, cashiers, history }: World): Promise
     for (const cashier of cashiers) {
       await cashier.begin();
       await cashier.sync();
-      if ((await cashier.decide()) || (await cashier.callMissingAuthor())) hasActed = true;
+      if ((await cashier.decide()) || (await cashier.callMissingAuthor()) || (await cashier.outwaitLostPayment()))
+        hasActed = true;
     }
     // Some changes wait for a time, and longer each time.
     await timeline.sleep((round + 1) * MINUTE);

@@ -2,6 +2,7 @@
 
 import { setSqliteDriverForTests } from '@/db';
 import type { SqliteDriver } from '@/db/driver/types';
+import { saysAlreadySaved } from '@/db/outbox-sql';
 import '@/services/session';
 import { requestSync, triggerForegroundSync } from '@/services/background-sync';
 import { startSyncEngine } from '@/services/background-sync/start';
@@ -43,6 +44,8 @@ export const sync = () => triggerForegroundSync('manual');
 /** A change that is not sent by itself, with what the person reads about it and can do. */
 export interface StoppedChange {
   id: string;
+  table: string;
+  recordId: string;
   why: string | null;
   choices: readonly (keyof typeof CHOICES)[];
 }
@@ -53,17 +56,22 @@ const CHOICES = {
   send_again: syncService.retryOutboundUpload,
   dont_send: syncService.discardOutboundUpload,
   drop_removal: syncService.dropLocalCustomerRemoval,
+  keep_as_credit: (id: string) =>
+    syncService.resolveOrphanPayment(id, 'keep_as_credit', { role: 'manager', userId: session().user?.id }),
 };
 
 export async function listStopped(): Promise<StoppedChange[]> {
-  const reviews = new Set((await syncService.listNeedsReview(1000)).map(({ id }) => id));
+  const reviews = new Map((await syncService.listNeedsReview(1000)).map((item) => [item.id, item]));
   const { items } = await syncService.listOutboundStatusItems(1000);
   return items
     .filter(({ willUpload, syncStatus }) => !willUpload && syncStatus !== 'processing')
-    .map(({ id, hold }) => {
+    .map(({ id, entityType: table, entityId: recordId, hold }) => {
+      const stopped = { id, table, recordId, why: hold?.why ?? null };
+      const review = reviews.get(id);
+      if (review?.orphanPayment) return { ...stopped, choices: ['keep_as_credit'] };
       const offered = (hold?.actions ?? []).map((action) => action.id).filter((action) => action !== 'update_phone');
-      const isChoice = reviews.has(id) && offered.length > 1;
-      return { id, why: hold?.why ?? null, choices: isChoice ? ['keepDevice', 'keepServer'] : offered };
+      const isChoice = review && (offered.length > 1 || saysAlreadySaved(review.lastError));
+      return { ...stopped, choices: isChoice ? ['keepDevice', 'keepServer'] : offered };
     });
 }
 
