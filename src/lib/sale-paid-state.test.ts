@@ -59,6 +59,8 @@ it('undoes its own marking only while nobody has touched the sale', () => {
   });
   expect(undo({ payment_method: 'cash' })).toBeNull();
   expect(undo({ updated_at: '2026-03-01T10:00:01.000Z' })).toBeNull();
+  // The server's copy, on a till whose clock is ahead.
+  expect(undo({ updated_at: '2026-03-01T09:00:00.000Z' })).toBeNull();
 });
 
 it('stamps settled credit on top of what was spent at the till', () => {

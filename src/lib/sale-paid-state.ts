@@ -68,7 +68,8 @@ export function saleStillAsMarked(sale: PayableSale, mark: PaidMark): boolean {
     lower(sale.buyer_payment_status) === 'paid' &&
     wholeCents(sale.amount_paid_cents) === wholeCents(sale.total_cents) &&
     (!mark.marked_payment_method || mark.marked_payment_method === sale.payment_method) &&
-    !(Date.parse(sale.updated_at ?? '') > Date.parse(mark.marked_at ?? ''))
+    // Earlier counts as well as later: the server's clock may be behind this device's.
+    !(Math.abs(Date.parse(sale.updated_at ?? '') - Date.parse(mark.marked_at ?? '')) > 0)
   );
 }
 

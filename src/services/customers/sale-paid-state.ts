@@ -91,7 +91,7 @@ function readLinkedLedger(db: LocalDb, sale: SaleRow): Promise<LinkedLedgerRow[]
   );
 }
 
-/** The mark bears the time of the sale's last change, by which a later one is told from it. */
+/** The mark bears the time of the sale's last change, by which any other is told from it. */
 async function writeMark(db: LocalDb, sale: SaleRow, { priorPaidCents }: PaidStatePlan, now: string): Promise<void> {
   if (priorPaidCents === null) return forgetPaidMark(db, sale.id);
   await db.runAsync(
