@@ -97,7 +97,7 @@ function comparePriceBooks({ status }: SyncCycleResult, { session }: SyncCycleCo
   );
 }
 
-/** Stock or catalogue that had to wait for unsent changes, or for the network. */
+/** Stock, catalogue or customer accounts that had to wait for unsent changes, or for the network. */
 function reloadWhatIsOwed({ pullSuccess }: SyncCycleResult, { session }: SyncCycleContext): void {
   if (pullSuccess && session.storeId) void runOwedReloads(session.storeId);
 }

@@ -1,21 +1,27 @@
 import { describe, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { withDbTransaction } from '@/db/db-queue';
 import { newId } from '@/lib/ids';
 import { saveOutboxAuthorToken } from '@/lib/outbox-author-token-storage';
 import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/allocation-review';
 import { insertRow, readRow } from '@/services/background-sync/pull/testing';
+import { writePullPosition } from '@/services/sync-apply/pull-position';
 import { syncService } from '@/services/sync-service';
 import { queueRow, readRow as readQueued } from '@/services/sync-service/testing';
+import { cursorText } from '../../../server/data/cursor';
 import { signIn } from '../../../server/test-client';
 import { TINY } from '../../../server/testing';
 import { adoptServerPaymentAllocationRow, reconcilePaymentAllocationAfterPushReject } from './refused-allocations';
 import { refreshSalePaidStateForAllocations } from './sale-paid-state';
-import { credit, OWED_SALE, readBalance, readOwedSale, sync, withOwedSale } from './testing';
+import { credit, nextReload, OWED_SALE, readBalance, readOwedSale, sync, withOwedSale } from './testing';
 
 const { storeId, customerId, cashier, owner } = TINY;
 const server = withOwedSale();
 
 const UNPAID = { buyer_payment_status: 'unpaid', amount_paid_cents: 0, store_funds_status: 'not_received' };
 const PAID = { buyer_payment_status: 'paid', amount_paid_cents: 9000, store_funds_status: 'received' };
+
+const OVER_ORDER = { reason: 'allocation_rejected', code: 'ALLOCATION_OVER_ORDER' };
 
 interface Payment {
   paid?: number;
@@ -98,12 +104,29 @@ describe('a share that the server refuses', () => {
     expect(await stored()).toEqual(before);
   });
 
-  it('stays as it is when only a change of it was refused', async () => {
-    const { stored } = await pay({ paid: 5000, queued: { operation: 'update' } });
+  it('isn’t taken back for a refused change, but becomes the server’s copy, which no pull would bring', async () => {
+    const { share, stored } = await pay({ queued: { operation: 'update' } });
+    server().store.change({}, (write) => write.put('payment_allocations', { ...share, amount_cents: 2000 }));
+    await withDbTransaction((db) => writePullPosition(db, storeId, { cursor: cursorText(server().store.head) }));
+    server().refusals.next('payment_allocations', OVER_ORDER);
+    const reloaded = nextReload();
     await sync();
-    expect(await stored()).toMatchObject({ status: 'applied' });
+    await reloaded;
+    expect(await stored()).toMatchObject({ status: 'applied', amount_cents: 2000 });
+    expect(await readOwedSale()).toMatchObject({ buyer_payment_status: 'partially_paid', amount_paid_cents: 0 });
   });
 });
+
+/** The choice fails at its last write, as when the application ends there: nothing of it may stay. */
+async function expectAllOrNothing(rowId: string, choose: () => Promise<unknown>) {
+  const db = await getLocalDb();
+  const before = await readQueued(rowId);
+  await db.execAsync("CREATE TRIGGER dies BEFORE UPDATE ON sales BEGIN SELECT RAISE(ABORT, 'died'); END");
+  await expect(choose()).rejects.toThrow('died');
+  expect(await readQueued(rowId)).toEqual(before);
+  await db.execAsync('DROP TRIGGER dies');
+  await choose();
+}
 
 describe('a person decides', () => {
   it('to keep as credit what was paid on a sale that the server never got', async () => {
@@ -122,7 +145,9 @@ describe('a person decides', () => {
       owner.id,
       (await office.get(`/stores/${storeId}/bootstrap`)).outbox_author_token,
     );
-    await syncService.resolveOrphanPayment(rowId, 'keep_as_credit', { role: 'owner', userId: owner.id });
+    await expectAllOrNothing(rowId, () =>
+      syncService.resolveOrphanPayment(rowId, 'keep_as_credit', { role: 'owner', userId: owner.id }),
+    );
     expect(await stored()).toMatchObject({ status: 'reversed' });
     expect(await readRow('sales', `id = '${saleId}'`)).toMatchObject(UNPAID);
     await sync();
@@ -136,8 +161,17 @@ describe('a person decides', () => {
     await sync();
     // No cycle runs after this: only the reload can bring it.
     server().store.change({}, (write) => write.put('payment_allocations', { ...share, amount_cents: 2000 }));
-    await syncService.resolveReviewKeepServer(rowId);
+    await expectAllOrNothing(rowId, () => syncService.resolveReviewKeepServer(rowId));
     expect(await readOwedSale()).toMatchObject(UNPAID);
     await vi.waitFor(async () => expect(await stored()).toMatchObject({ amount_cents: 2000 }));
+    expect(await readOwedSale()).toMatchObject({ buyer_payment_status: 'partially_paid' });
+  });
+
+  it('against a share on the earlier balance, which the server never took', async () => {
+    const { rowId, stored } = await pay({ saleId: null });
+    server().refusals.next('payment_balance_allocations', { needs_review: true });
+    await sync();
+    await syncService.resolveReviewKeepServer(rowId);
+    expect(await stored()).toBeNull();
   });
 });

@@ -1,17 +1,22 @@
 import type { LocalDb } from '@/db';
+import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import { filledText, numberOr, type ServerRow } from '@/lib/server-row';
 import type { OutboxOperation } from '@/lib/sync/outbox-row';
 import { nowIso } from '@/lib/time';
 import { triggerForegroundSync } from '@/services/background-sync';
-import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
+import { localDataEvents } from '@/stores/local-data-events';
 import { forgetPaidMark, refreshSalePaidStateForAllocations } from './sale-paid-state';
 
 // The server has the last word on how a payment is split. Nothing here queues a change or moves a balance: the payment's
 // ledger row holds the money on the account, whatever becomes of its shares. Each operation may be asked for twice, when
 // the application ended before the outbox row was marked; the second time it changes nothing.
 
-type ShareTable = 'payment_allocations' | 'payment_balance_allocations';
+const SHARE_TABLES = ['payment_allocations', 'payment_balance_allocations', 'use_credit_allocations'] as const;
+
+type ShareTable = (typeof SHARE_TABLES)[number];
+
+export const isShareTable = (name: string): name is ShareTable => SHARE_TABLES.some((table) => table === name);
 
 interface Share {
   id: string;
@@ -39,8 +44,9 @@ export async function reconcilePaymentAllocationAfterPushReject(
   if (serverRow?.id) {
     await adoptServerPaymentAllocationRow(serverRow);
   } else {
-    if (operation !== 'update') await reverseSaleShare(id, `reconcileAllocationReject:${id}`);
-    announce('background-sync', 'allocation_push_rejected', [...SALE_TABLES, 'customers']);
+    if (operation === 'update') await oweServersCopy('payment_allocations', id);
+    else await reverseSaleShare(id, `reconcileAllocationReject:${id}`);
+    announce('allocation_push_rejected', [...SALE_TABLES, 'customers']);
   }
   askForServersState();
 }
@@ -51,25 +57,33 @@ export async function reconcilePaymentBalanceAllocationAfterPushReject(
   { operation, serverRow }: RefusedAllocation = {},
 ): Promise<void> {
   if (serverRow?.id) return adoptServerPaymentBalanceAllocationRow(serverRow);
-  if (operation === 'update' || operation === 'delete') return askForServersState();
+  if (operation === 'update' || operation === 'delete') {
+    await oweServersCopy('payment_balance_allocations', id);
+    return askForServersState();
+  }
   await withDbTransaction((db) => reverse(db, 'payment_balance_allocations', id), `reconcileAllocationReject:${id}`);
-  announce('background-sync', 'balance_allocation_push_rejected', ['payment_balance_allocations', 'customers']);
+  announce('balance_allocation_push_rejected', ['payment_balance_allocations', 'customers']);
 }
+
+// A person's decision about a share is asked for only once. What follows from it joins the transaction that records the
+// decision, and the caller tells the screens.
 
 /** The share no longer pays its sale; the money stays on the customer's account. */
-export async function keepLocalAllocationAsCustomerCredit(id: string): Promise<void> {
-  await reverseSaleShare(id, `keepAllocationAsCredit:${id}`);
-  announce('local-write', 'allocation-kept-as-credit', SALE_TABLES);
-}
+export const keepLocalAllocationAsCustomerCredit = (id: string, tx: QueueToken): Promise<void> =>
+  reverseSaleShare(id, `keepAllocationAsCredit:${id}`, tx);
 
 /** Makes way for the server's version of the share, if it has one. */
-export async function discardLocalPaymentAllocationForServerWins(id: string): Promise<void> {
-  await withDbTransaction(async (db, tx) => {
-    const share = await readShare(db, 'payment_allocations', id);
-    await db.runAsync('DELETE FROM payment_allocations WHERE id = ?', [id]);
-    await refreshSaleOf(share, tx);
-  }, `discardAllocation:${id}`);
-  announce('local-write', 'allocation-server-wins', SALE_TABLES);
+export function discardLocalPaymentAllocationForServerWins(
+  table: ShareTable,
+  id: string,
+  tx: QueueToken,
+): Promise<void> {
+  const discard = async (db: LocalDb, turn: QueueToken) => {
+    const share = await readShare(db, table, id);
+    await db.runAsync(`DELETE FROM ${table} WHERE id = ?`, [id]);
+    await refreshSaleOf(share, turn);
+  };
+  return withDbTransaction(discard, `discardAllocation:${id}`, tx);
 }
 
 export async function adoptServerPaymentAllocationRow(serverRow: ServerRow): Promise<void> {
@@ -81,7 +95,7 @@ export async function adoptServerPaymentAllocationRow(serverRow: ServerRow): Pro
     if (adopted.share.status === 'applied') await forgetPaidMark(db, adopted.share.sale_id ?? null);
     return true;
   }, `adoptServerAllocation:${serverRow.id}`);
-  if (isHere) announce('background-sync', 'allocation-server-row', SALE_TABLES);
+  if (isHere) announce('allocation-server-row', SALE_TABLES);
 }
 
 export async function adoptServerPaymentBalanceAllocationRow(serverRow: ServerRow): Promise<void> {
@@ -90,7 +104,7 @@ export async function adoptServerPaymentBalanceAllocationRow(serverRow: ServerRo
     (db) => adoptShare(db, 'payment_balance_allocations', serverRow, version),
     `adoptServerBalanceAllocation:${serverRow.id}`,
   );
-  if (adopted?.isChanged) announce('background-sync', 'balance-allocation-server-row', ['payment_balance_allocations']);
+  if (adopted?.isChanged) announce('balance-allocation-server-row', ['payment_balance_allocations']);
 }
 
 /** Gives the share as it is now; null for one that isn't on this device, or is another outlet's. */
@@ -145,11 +159,20 @@ const reverse = (db: LocalDb, table: ShareTable, id: string) =>
     [nowIso(), id],
   );
 
-const reverseSaleShare = (id: string, label: string): Promise<void> =>
-  withDbTransaction(async (db, tx) => {
+function reverseSaleShare(id: string, label: string, tx?: QueueToken): Promise<void> {
+  const takeBack = async (db: LocalDb, turn: QueueToken) => {
     await reverse(db, 'payment_allocations', id);
-    await refreshSaleOf(await readShare(db, 'payment_allocations', id), tx);
-  }, label);
+    await refreshSaleOf(await readShare(db, 'payment_allocations', id), turn);
+  };
+  return withDbTransaction(takeBack, label, tx);
+}
+
+/** A refused change leaves the server's copy as it was, so no pull brings it. */
+const oweServersCopy = (table: ShareTable, id: string): Promise<void> =>
+  withDbTransaction(async (db) => {
+    const share = await readShare(db, table, id);
+    if (share?.store_id) await markCreditReloadOwed(db, share.store_id);
+  }, `reconcileAllocationReject:${id}`);
 
 /** In the transaction that changed the share: nothing would come back to a sale that was left looking paid. */
 async function refreshSaleOf(share: Share | null, tx: QueueToken): Promise<void> {
@@ -157,8 +180,8 @@ async function refreshSaleOf(share: Share | null, tx: QueueToken): Promise<void>
     await refreshSalePaidStateForAllocations(share.store_id, [share.sale_id], { tx });
 }
 
-function announce(source: LocalDataEvent['source'], reason: string, tables: string[]): void {
-  localDataEvents.emit({ source, reason, tables });
+function announce(reason: string, tables: string[]): void {
+  localDataEvents.emit({ source: 'background-sync', reason, tables });
 }
 
 /** Not waited for: the caller may be the very cycle that answers it. */

@@ -1,10 +1,11 @@
-import { beforeEach, vi } from 'vitest';
+import { beforeEach, onTestFinished, vi } from 'vitest';
 import { withDbTransaction } from '@/db/db-queue';
 import { newId } from '@/lib/ids';
 import { runSyncCycle } from '@/services/background-sync/engine';
 import { readRow } from '@/services/background-sync/pull/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { storeService } from '@/services/store';
+import { localDataEvents } from '@/stores/local-data-events';
 import { postCredit } from '../../../server/books/credit';
 import { recordSale } from '../../../server/books/sales';
 import { type TestServer, TINY } from '../../../server/testing';
@@ -38,6 +39,12 @@ export function withOwedSale(): () => TestServer {
 }
 
 export const sync = () => runSyncCycle('manual');
+
+/** Ends when the customer accounts have been loaded anew, which nobody waits for in the application. */
+export const nextReload = () =>
+  new Promise<void>((resolve) => {
+    onTestFinished(localDataEvents.subscribe(({ reason }) => reason === 'credit-reload' && resolve()));
+  });
 
 export const readBalance = async () => (await readRow('customers', `id = '${customerId}'`))?.credit_balance_cents;
 

@@ -1,3 +1,4 @@
+import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
 import { errorText } from '@/db/sql-helpers';
@@ -31,7 +32,7 @@ import {
   replaceStoreProducts,
   snapshotPreservedProductImages,
 } from './catalog';
-import { replaceCreditTransactions, replaceCustomers } from './customers';
+import { readOpenCustomerCreditIds, replaceCreditTransactions, replaceCustomers } from './customers';
 import { type OutletOwner, replaceMembers } from './members';
 import { ensureStoreSettings, type OutletRecord, upsertMerchant, upsertStore } from './outlet';
 import { replaceSales, replaceTransactions } from './sales';
@@ -196,6 +197,9 @@ async function importPeopleAndSales({ db, outlet, payload, now, has }: Import): 
     paymentBalanceAllocations: payload.payment_balance_allocations,
     useCreditAllocations: payload.use_credit_allocations,
   });
+  // A balance that was kept for unsent money lacks the ledger rows that came just now. Where that money moves none at the
+  // server, as a payment's share or a repeat, no later change would say so.
+  if ((await readOpenCustomerCreditIds(db)).creditIds.size > 0) await markCreditReloadOwed(db, id);
 }
 
 /** Orders and cash-ups changed here stay as they are until the server has the change. */

@@ -1,4 +1,4 @@
-import { withDbTransaction } from '@/db/db-queue';
+import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
 import { chunkList } from '@/db/sql-helpers';
 import { hasStockOutboxStillSending } from '@/db/stock';
@@ -41,6 +41,8 @@ const CUSTOMER_MONEY = mapRows('customers', {
 interface CreditSnapshotOptions {
   /** Asked inside the transaction: true when unsent work would be overwritten. */
   skipIfPending?: (db: LocalDb) => Promise<boolean>;
+  /** An open transaction to join. */
+  tx?: QueueToken;
 }
 
 export async function applyServerCreditSnapshot(
@@ -48,12 +50,12 @@ export async function applyServerCreditSnapshot(
   customers: readonly ServerRow[],
   credits?: readonly ServerRow[] | null,
   allocations?: AllocationSnapshot | null,
-  { skipIfPending }: CreditSnapshotOptions = {},
+  { skipIfPending, tx }: CreditSnapshotOptions = {},
 ): Promise<number> {
   if (!storeId || customers.length === 0) return 0;
   const now = nowIso();
   let heldSince = Date.now();
-  const isSkipped = await withDbTransaction(async (db) => {
+  const write = async (db: LocalDb) => {
     heldSince = Date.now();
     if (await skipIfPending?.(db)) return true;
     await upsertCustomerMoney(db, storeId, customers, now);
@@ -61,7 +63,8 @@ export async function applyServerCreditSnapshot(
     if (credits) await replaceCreditTransactions(db, storeId, credits, now);
     if (allocations) await importPaymentAllocationSnapshot(db, storeId, allocations);
     return false;
-  }, `creditSnapshot:${storeId}`);
+  };
+  const isSkipped = await withDbTransaction(write, `creditSnapshot:${storeId}`, tx);
 
   console.info(`[LocalStoreService] creditSnapshot:${storeId} held the write lock`, {
     ms: Date.now() - heldSince,

@@ -2,5 +2,5 @@
 // these, so nothing here stands on it: unsent work is read from its table.
 
 export { refreshCatalogFromServer } from './catalog';
-export { noteDroppedChange, reloadCatalog, reloadStock, runOwedReloads } from './owed';
+export { noteDroppedChange, reloadCatalog, reloadCredit, reloadStock, runOwedReloads } from './owed';
 export { refreshBalancesFromServer, refreshFloorInventoryFromServer, refreshStockFromServer } from './stock';

@@ -1,10 +1,12 @@
 import { type LocalDb, withLocalDb } from '@/db';
 import { clearCatalogReloadsOwed, markCatalogReloadOwed, readCatalogReloadsOwed } from '@/db/catalog-reload-owed';
+import { markCreditReloadOwed, readCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
-import { DROPPED_ROW_CATALOG_TYPES, DROPPED_ROW_STOCK_TYPES } from '@/db/outbox-sql';
+import { DROPPED_ROW_CATALOG_TYPES, DROPPED_ROW_CREDIT_TYPES, DROPPED_ROW_STOCK_TYPES } from '@/db/outbox-sql';
 import type { SyncQueueRow } from '@/db/schema/rows';
 import { markStockReloadOwed, readStockReloadOwed } from '@/db/stock';
 import { filledText, readRecord } from '@/lib/server-row';
+import { refreshCreditFromServer } from '@/services/customers/credit-reload';
 import { refreshCatalogFromServer } from './catalog';
 import { restoreCatalogLists } from './catalog-lists';
 import type { RefreshResult } from './refresh';
@@ -22,6 +24,7 @@ export async function noteDroppedChange(db: LocalDb, change: DroppedChange, stor
   const isAmong = (types: readonly string[]) => types.includes(type);
   // Deleting a product has also taken its stock and its units.
   const isProductDelete = type === 'products' && change.operation === 'delete';
+  if (isAmong(DROPPED_ROW_CREDIT_TYPES)) await markCreditReloadOwed(db, storeId);
   if (isAmong(DROPPED_ROW_STOCK_TYPES) || isProductDelete) await markStockReloadOwed(db, storeId);
   if (isAmong(DROPPED_ROW_CATALOG_TYPES)) await markCatalogReloadOwed(db, storeId, type);
   if (isProductDelete) await markCatalogReloadOwed(db, storeId, 'product_uom_stacks');
@@ -50,6 +53,8 @@ async function whileCounted<T>(reload: () => Promise<T>): Promise<T> {
 export function reloadStock(storeId: string): Promise<RefreshResult> {
   return whileCounted(() => refreshStockFromServer(storeId, { force: true }));
 }
+
+export const reloadCredit = (storeId: string): Promise<void> => whileCounted(() => refreshCreditFromServer(storeId));
 
 /** The outlet's listings, then whichever other tables are owed. */
 export function reloadCatalog(storeId: string): Promise<RefreshResult> {
@@ -88,5 +93,6 @@ async function reloadWhatIsOwed(storeId: string): Promise<RefreshResult[]> {
   const results: RefreshResult[] = [];
   if (await withLocalDb((db) => readStockReloadOwed(db, storeId))) results.push(await refreshStockFromServer(storeId));
   if ((await readCatalogOwed(storeId)).length > 0) results.push(await reloadCatalog(storeId));
+  if (await withLocalDb((db) => readCreditReloadOwed(db, storeId))) await refreshCreditFromServer(storeId);
   return results;
 }

@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { normalizeId } from '@/lib/normalize-id';
@@ -90,8 +91,8 @@ function noteRefusal(payload: QueuePayload, missingSince: string | null, options
 export async function autoResolveRefusedAllocationCreates(storeId?: string | null): Promise<number> {
   const messages = AUTO_RESOLVABLE_PARKED_ALLOCATION_MESSAGES;
   const rows = await withLocalDb((db) =>
-    db.getAllAsync<{ id: string; allocation_id: string }>(
-      `SELECT q.id, a.id AS allocation_id FROM sync_queue q JOIN payment_allocations a ON a.id = q.entity_id
+    db.getAllAsync<{ id: string; allocation_id: string; store_id: string }>(
+      `SELECT q.id, a.id AS allocation_id, a.store_id FROM sync_queue q JOIN payment_allocations a ON a.id = q.entity_id
        WHERE q.entity_type = 'payment_allocations' AND q.operation = 'create' AND q.sync_status = 'failed'
          AND q.retry_policy_reason = 'needs_review' AND q.last_error IN (${sqliteInPlaceholders(messages.length)})
          AND (? IS NULL OR lower(a.store_id) = ?)`,
@@ -101,6 +102,8 @@ export async function autoResolveRefusedAllocationCreates(storeId?: string | nul
   let closed = 0;
   for (const row of rows) {
     try {
+      // The row may have been parked because the server has a copy of the share, which then still pays its sale.
+      await withDbTransaction((db) => markCreditReloadOwed(db, row.store_id), `outbox:auto-close:${row.id}`);
       await reconcilePaymentAllocationAfterPushReject(row.allocation_id, { operation: 'create' });
       await markSynced(row.id);
       closed += 1;

@@ -17,6 +17,7 @@ import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
 import { nowIso } from '@/lib/time';
 import { keepLocalAllocationAsCustomerCredit } from '@/services/customers/refused-allocations';
+import { localDataEvents } from '@/stores/local-data-events';
 import { onTurn } from './write';
 
 // A payment was put on an order that the server never got. An owner or manager says what happens to the money.
@@ -113,14 +114,14 @@ export async function resolveOrphanPayment(
   const outletId = await withLocalDb(async (db) => outletOf(parseQueuePayload((await readRow(db, queueId))?.payload)));
   const authorToken = await getOutboxAuthorToken(outletId, actor.userId).catch(() => null);
 
-  const allocationId = await withDbTransaction(async (db) => {
+  const isDecided = await withDbTransaction(async (db, tx) => {
     const row = await readRow(db, queueId);
     const isWaiting = isOrphanPaymentReviewItem({ entityType: row?.entity_type ?? '', lastError: row?.last_error });
-    if (!row || !isWaiting || row.sync_status !== 'failed') return null;
+    if (!row || !isWaiting || row.sync_status !== 'failed') return false;
     const payload = parseQueuePayload(row.payload) ?? {};
     const waiting = row.last_error === ALLOCATION_DECIDER_NEEDED_MESSAGE ? decisionIn(payload) : null;
     // A decision that waits for an owner or manager can be confirmed, not changed.
-    if (waiting && waiting.choice !== choice) return null;
+    if (waiting && waiting.choice !== choice) return false;
 
     const decidedAt = nowIso();
     const decided = {
@@ -144,11 +145,14 @@ export async function resolveOrphanPayment(
         queueId,
       ],
     );
-    return row.entity_id;
+    if (keepsCredit) await keepLocalAllocationAsCustomerCredit(row.entity_id, tx);
+    return true;
   }, `outbox:orphan-payment:${queueId}`);
-  if (allocationId === null) return false;
-  if (keepsCredit) await keepLocalAllocationAsCustomerCredit(allocationId);
-  return true;
+  if (isDecided && keepsCredit) {
+    const tables = ['payment_allocations', 'sales'];
+    localDataEvents.emit({ source: 'local-write', reason: 'allocation-kept-as-credit', tables });
+  }
+  return isDecided;
 }
 
 const readRow = (db: LocalDb, id: string) =>

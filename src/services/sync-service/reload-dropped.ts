@@ -6,15 +6,14 @@ import {
   DROPPED_ROW_STOCK_TYPES,
   hasStillSendingOutboxIn,
 } from '@/db/outbox-sql';
-import { refreshCreditFromServer } from '@/services/customers/credit-reload';
-import { reloadCatalog, reloadStock } from '@/services/server-refresh';
+import { reloadCatalog, reloadCredit, reloadStock } from '@/services/server-refresh';
 import { getBootstrapData } from '@/services/store/envelope';
 import { upsertOrderFromSync } from '@/services/sync-apply/orders';
 
 type Reload = (storeId: string, entityId: string | null) => Promise<unknown>;
 
 const RELOADS: readonly [kind: string, types: readonly string[], reload: Reload][] = [
-  ['credit', DROPPED_ROW_CREDIT_TYPES, refreshCreditFromServer],
+  ['credit', DROPPED_ROW_CREDIT_TYPES, reloadCredit],
   ['stock', DROPPED_ROW_STOCK_TYPES, reloadStockOrWait],
   ['order', DROPPED_ROW_ORDER_TYPES, reloadOrder],
   ['catalog', DROPPED_ROW_CATALOG_TYPES, reloadCatalog],

@@ -12,7 +12,7 @@ import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import { nowIso } from '@/lib/time';
 import { triggerForegroundSync } from '@/services/background-sync';
-import { discardLocalPaymentAllocationForServerWins } from '@/services/customers/refused-allocations';
+import { discardLocalPaymentAllocationForServerWins, isShareTable } from '@/services/customers/refused-allocations';
 import { noteDroppedChange } from '@/services/server-refresh';
 import { localDataEvents } from '@/stores/local-data-events';
 import { resolveQueueStoreId } from './owner';
@@ -55,7 +55,7 @@ export async function resolveReviewKeepDevice(queueId: string): Promise<void> {
 
 /** The online version stays, and this device takes it over. */
 export async function resolveReviewKeepServer(queueId: string): Promise<void> {
-  const dropped = await withDbTransaction(async (db) => {
+  const dropped = await withDbTransaction(async (db, tx) => {
     const row = await readRow(db, queueId);
     if (!row || row.sync_status === 'synced') return null;
     const isOnlyCopy = isRefusedMoneyCreate(row.entity_type, row.operation, {
@@ -68,18 +68,16 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
     await closeForServer(db, queueId);
     await markLocalRecordsSynced(db, [{ row }]);
     await noteDroppedChange(db, row, storeId);
+    if (isShareTable(row.entity_type))
+      await discardLocalPaymentAllocationForServerWins(row.entity_type, row.entity_id, tx);
     return { row, storeId };
   }, `outbox:keep-server:${queueId}`);
   if (!dropped) return;
 
   const { row, storeId } = dropped;
   reloadAfterDroppedRow(row.entity_type, storeId, row.entity_id);
-  if (row.entity_type !== 'payment_allocations') return;
-  try {
-    await discardLocalPaymentAllocationForServerWins(row.entity_id);
-  } catch (error) {
-    console.warn('[syncService] discard allocation after server wins failed', error);
-  }
+  if (!isShareTable(row.entity_type)) return;
+  localDataEvents.emit({ source: 'local-write', reason: 'allocation-server-wins', tables: [row.entity_type, 'sales'] });
   triggerForegroundSync('manual').catch(() => {});
 }
 

@@ -18,6 +18,7 @@ import {
 import type { PushResult } from '@/lib/sync/push-result';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import {
+  isShareTable,
   reconcilePaymentAllocationAfterPushReject,
   reconcilePaymentBalanceAllocationAfterPushReject,
 } from '@/services/customers/refused-allocations';
@@ -85,7 +86,7 @@ async function waitForParent(
 
 const settleShare: Settle = async (row, result, error) => {
   const { entity_type: type } = row;
-  if (!SHARE_TYPES.includes(type)) return null;
+  if (!isShareTable(type)) return null;
   if (type === 'payment_allocations' && isDeciderUnverifiedResult(result)) {
     await syncService.markOrphanDecisionNeedsDecider(row.id);
     return 'refused';
@@ -103,8 +104,6 @@ const settleShare: Settle = async (row, result, error) => {
   await syncService.markPushRejected(row.id, error, { retryPolicyReason: 'needs_review' });
   return 'refused';
 };
-
-const SHARE_TYPES = ['payment_allocations', 'payment_balance_allocations', 'use_credit_allocations'];
 
 /** Store credit that was spent on a sale has no share to take back. */
 async function takeServersWord(row: OutboxEntry, { server_row: serverRow }: PushResult): Promise<boolean> {
