@@ -84,6 +84,14 @@ it('does so once, without the server, and lets the sale be owed again', async ()
   ]);
 });
 
+it('leaves a sale partly paid that a payment was put on', async () => {
+  const { id } = await takeReturn();
+  const of = { store_id: storeId, customer_id: customerId, sale_id: OWED_SALE.id };
+  await insertRow('payment_allocations', { id: newId(), ...of, amount_cents: 3000, status: 'applied' });
+  await compensateRejectedReturn(id, 'No');
+  expect(await readOwedSale()).toMatchObject({ buyer_payment_status: 'partially_paid' });
+});
+
 it('doesn’t bring a voided sale back to life', async () => {
   const { id } = await takeReturn();
   await (await getLocalDb()).runAsync("UPDATE transactions SET payment_status = 'voided' WHERE id = ?", [OWED_SALE.id]);

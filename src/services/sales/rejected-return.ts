@@ -1,13 +1,14 @@
 import type { LocalDb } from '@/db';
-import { withDbTransaction } from '@/db/db-queue';
+import { markCreditReloadOwed } from '@/db/credit-reload-owed';
+import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import type { CreditTransactionRow, InventoryAdjustmentRow, TransactionRow } from '@/db/schema/rows';
 import { findFloorLocationId, markStockReloadOwed } from '@/db/stock';
 import { creditRowBalanceAmount } from '@/lib/credit-balance';
 import { filledText, readRecord } from '@/lib/server-row';
 import { returnDebtReductionIdForReturn, stableUuidFromSeed } from '@/lib/stable-ids';
 import { nowIso } from '@/lib/time';
-import { refreshCreditFromServer } from '@/services/customers/credit-reload';
 import { appendLedgerEntry } from '@/services/customers/ledger';
+import { refreshSalePaidStateForAllocations } from '@/services/customers/sale-paid-state';
 import { localDataEvents } from '@/stores/local-data-events';
 import { updateLocalOriginalRefundStatus } from './refund-status';
 
@@ -44,20 +45,19 @@ export async function compensateRejectedReturn(
   reason: string,
   { inTransaction }: CompensationOptions = {},
 ): Promise<void> {
-  const refused = await withDbTransaction(async (db) => {
+  const isTakenBack = await withDbTransaction(async (db, tx) => {
     await inTransaction?.(db);
     const refused = await db.getFirstAsync<TransactionRow>('SELECT * FROM transactions WHERE id = ?', [returnId]);
-    if (!refused || refused.notes?.includes(REJECTED_RETURN_MARKER)) return null;
+    if (!refused || refused.notes?.includes(REJECTED_RETURN_MARKER)) return false;
     await cancelReturn(db, refused, reason);
     await takeBackStock(db, refused);
     await takeBackCredit(db, returnId);
-    const saleId = filledText(readRecord(refused.metadata)?.originalTransactionId) ?? refused.payment_ref;
-    if (saleId) await updateLocalOriginalRefundStatus(db, saleId);
-    return refused;
+    await restoreSale(db, refused, tx);
+    // The return came off what the customer has bought in all. By how much can't be told any more; the server knows.
+    if (refused.store_id && refused.customer_id) await markCreditReloadOwed(db, refused.store_id);
+    return true;
   }, `compensateRejectedReturn:${returnId}`);
-  if (!refused) return;
-  localDataEvents.emit({ source: 'background-sync', reason: 'return-rejected', tables: TABLES });
-  reloadPurchaseTotal(refused);
+  if (isTakenBack) localDataEvents.emit({ source: 'background-sync', reason: 'return-rejected', tables: TABLES });
 }
 
 async function cancelReturn(db: LocalDb, { id, notes }: TransactionRow, reason: string): Promise<void> {
@@ -127,10 +127,10 @@ async function takeBackCredit(db: LocalDb, returnId: string): Promise<void> {
   }
 }
 
-/** The return came off what the customer has bought in all. By how much can't be told any more; the server knows. */
-function reloadPurchaseTotal({ store_id: storeId, customer_id: customerId }: TransactionRow): void {
-  if (!storeId || !customerId) return;
-  refreshCreditFromServer(storeId).catch((error) => {
-    console.warn('[transactionService] credit reload after a rejected return failed', error);
-  });
+/** The sale that the goods came from counts them as sold again, and is as paid as its shares make it. */
+async function restoreSale(db: LocalDb, refused: TransactionRow, tx: QueueToken): Promise<void> {
+  const saleId = filledText(readRecord(refused.metadata)?.originalTransactionId) ?? refused.payment_ref;
+  if (!saleId) return;
+  await updateLocalOriginalRefundStatus(db, saleId);
+  if (refused.store_id) await refreshSalePaidStateForAllocations(refused.store_id, [saleId], { tx });
 }
