@@ -91,7 +91,14 @@ const settleShare: Settle = async (row, result, error) => {
     await syncService.markOrphanDecisionNeedsDecider(row.id);
     return 'refused';
   }
-  if (result.retriable) return waitForParent(row, error, { parkMessage: PARENT_NOT_FOUND_MESSAGE });
+  if (result.retriable) {
+    // Store credit waits for its sale; a share on the earlier balance has none, and waits for its payment.
+    return waitForParent(
+      row,
+      error,
+      type === 'use_credit_allocations' ? { parkMessage: PARENT_NOT_FOUND_MESSAGE } : {},
+    );
+  }
 
   // All kinds of shares are refused in the same words.
   const failure = classifyPaymentAllocationPushFailure('payment_allocations', result);
