@@ -86,6 +86,11 @@ export class Cashier {
     return true;
   }
 
+  /** After a reload that failed, the device pauses for some minutes. */
+  async awaitsReload(): Promise<boolean> {
+    return (await this.device.read("SELECT key FROM app_state WHERE key GLOB 'credit_reload_owed:*'")).length > 0;
+  }
+
   async do({ title, entry, run }: Act): Promise<void> {
     this.log(title);
     this.inDoubt = entry ?? null;

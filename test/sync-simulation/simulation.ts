@@ -78,16 +78,22 @@ async function comeToRest({ timeline, shop, cashiers, history }: World): Promise
   for (let round = 0; quietRounds < 2; round += 1) {
     if (round === MOST_ROUNDS) throw new Error('The devices never come to rest.');
     const { head } = shop.store;
-    let hasActed = false;
+    let isBusy = false;
     for (const cashier of cashiers) {
       await cashier.begin();
       await cashier.sync();
-      if ((await cashier.decide()) || (await cashier.callMissingAuthor()) || (await cashier.outwaitLostPayment()))
-        hasActed = true;
+      if (await attendTo(cashier)) isBusy = true;
     }
     // Some changes wait for a time, and longer each time.
     await timeline.sleep((round + 1) * MINUTE);
-    const isQuiet = !hasActed && shop.store.changesAfter(head, storeId, 1).length === 0;
+    const isQuiet = !isBusy && shop.store.changesAfter(head, storeId, 1).length === 0;
     quietRounds = isQuiet ? quietRounds + 1 : 0;
   }
 }
+
+/** Does the next thing that the till waits for. False when it waits for nothing. */
+const attendTo = async (cashier: Cashier): Promise<boolean> =>
+  (await cashier.decide()) ||
+  (await cashier.callMissingAuthor()) ||
+  (await cashier.outwaitLostPayment()) ||
+  (await cashier.awaitsReload());

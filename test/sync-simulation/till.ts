@@ -3,6 +3,7 @@
 import { setSqliteDriverForTests } from '@/db';
 import type { SqliteDriver } from '@/db/driver/types';
 import { saysAlreadySaved } from '@/db/outbox-sql';
+import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/allocation-review';
 import '@/services/session';
 import { requestSync, triggerForegroundSync } from '@/services/background-sync';
 import { startSyncEngine } from '@/services/background-sync/start';
@@ -70,7 +71,9 @@ export async function listStopped(): Promise<StoppedChange[]> {
       const review = reviews.get(id);
       if (review?.orphanPayment) return { ...stopped, choices: ['keep_as_credit'] };
       const offered = (hold?.actions ?? []).map((action) => action.id).filter((action) => action !== 'update_phone');
-      const isChoice = review && (offered.length > 1 || saysAlreadySaved(review.lastError));
+      // Money is given up only where the server says that it has it, or that its payment is missing.
+      const mayGiveUp = saysAlreadySaved(review?.lastError) || review?.lastError === ALLOCATION_PARENT_REVIEW_MESSAGE;
+      const isChoice = review && (offered.length > 1 || mayGiveUp);
       return { ...stopped, choices: isChoice ? ['keepDevice', 'keepServer'] : offered };
     });
 }
