@@ -147,7 +147,7 @@ async function compareTable({ store }: Shop, device: Device, table: string): Pro
     const key = keyOf(table, row);
     const copy = local.get(key);
     local.delete(key);
-    if (!copy && !row.deleted_at) found.push(`${device.name} lacks ${table} ${key}`);
+    if (!copy && !row.deleted_at && !isReversedShare(table, row)) found.push(`${device.name} lacks ${table} ${key}`);
     for (const [column, value] of Object.entries(copy ?? {})) {
       if (OWN_COLUMNS.has(column) || OWN_COLUMNS.has(`${table}.${column}`) || !(column in row)) continue;
       if (isSame(value, row[column])) continue;
@@ -155,13 +155,15 @@ async function compareTable({ store }: Shop, device: Device, table: string): Pro
       found.push(`${device.name} has ${table} ${key} with ${column} = ${values}`);
     }
   }
-  for (const [key, { status }] of local) {
-    // A refused share stays where it was made, as history.
-    if (SHARE_TABLES.includes(table) && status === 'reversed') continue;
-    found.push(`${device.name} has ${table} ${key}, which the server doesn't know`);
+  for (const [key, row] of local) {
+    if (!isReversedShare(table, row)) found.push(`${device.name} has ${table} ${key}, which the server doesn't know`);
   }
   return found;
 }
+
+/** It is history only: a refused one stays where it was made, and a download leaves out one whose payment is missing. */
+const isReversedShare = (table: string, { status }: Readonly<Record<string, unknown>>): boolean =>
+  SHARE_TABLES.includes(table) && status === 'reversed';
 
 /** The database keeps flags as numbers and records as text. */
 function isSame(local: SqlValue, server: Json | undefined): boolean {
