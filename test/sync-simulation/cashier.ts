@@ -88,7 +88,7 @@ export class Cashier {
 
   /** After a reload that failed, the device pauses for some minutes. */
   async awaitsReload(): Promise<boolean> {
-    return (await this.device.read("SELECT key FROM app_state WHERE key GLOB 'credit_reload_owed:*'")).length > 0;
+    return (await this.device.read("SELECT key FROM app_state WHERE key GLOB '*_reload_owed:*'")).length > 0;
   }
 
   async do({ title, entry, run }: Act): Promise<void> {
