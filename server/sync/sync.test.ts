@@ -50,6 +50,22 @@ const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toI
 const cocoaStock = () => server.store.get('inventory', `${TINY.storeId}:${COCOA.id}`)?.quantity;
 
 describe('push', () => {
+  it.each(['before', 'after'])('gives a sale that comes %s its customer’s merge to the one who stays', async (when) => {
+    const twin = { id: randomUUID(), name: 'Adwoa', phone: '0240000099' };
+    const customer = {
+      id: randomUUID(),
+      entity_type: 'customers',
+      entity_id: twin.id,
+      operation: 'create',
+      payload: twin,
+    };
+    const sale = saleRow();
+    const { id } = Object.assign(sale.payload.transaction, { customer_id: twin.id });
+    for (const row of when === 'before' ? [sale, customer] : [customer, sale]) await cashier.push(row);
+    for (const table of ['transactions', 'sales'])
+      expect(server.store.get(table, id)?.customer_id).toBe(TINY.customerId);
+  });
+
   it('records a sale once, whatever the network does to the answer', async () => {
     const sale = saleRow(2);
     server.faults.next('/sync/push', { kind: 'answer-lost' });

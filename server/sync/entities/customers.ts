@@ -23,6 +23,11 @@ export function customerIdOf(id: unknown, store: Store): string {
   return String(merged?.winner_id ?? id);
 }
 
+/** A till goes on naming the customer that it made until it has heard of the merge. */
+export function withKnownCustomer(columns: Row, store: Store): Row {
+  return columns.customer_id ? { ...columns, customer_id: customerIdOf(columns.customer_id, store) } : columns;
+}
+
 const customers: Entity = {
   // A cashier who sells on account changes the customer's record too.
   permission: () => ['customers:update', 'customers:create', 'sales:create'],
@@ -36,7 +41,7 @@ const customers: Entity = {
       throw new Refused('DEFAULT_CUSTOMER', 'The walk-in customer cannot be removed.', { row: before });
     }
     const twin = before ? undefined : findTwin(payload, outlet.id, books.store);
-    if (twin) return merge(id, twin, books);
+    if (twin) return merge(id, twin, outlet.id, books);
     if (before) refuseTakenPhone(before, payload, books.store);
 
     const row = books.write.put('customers', {
@@ -69,8 +74,14 @@ function findTwin(payload: Row, storeId: string, store: Store): Row | undefined 
 const sharesPhone = (a: Row, b: Row) =>
   phoneKey(a.phone).length === 9 && phoneKey(a.phone) === phoneKey(b.phone) && kindOf(a) === kindOf(b);
 
-function merge(id: string, winner: Row, { write }: Books) {
+function merge(id: string, winner: Row, storeId: string, { write, store }: Books) {
   write.put('customer_merges', { id, winner_id: winner.id });
+  // From a long queue money goes out first: their sales may be here before them.
+  for (const table of ['transactions', 'sales', 'orders']) {
+    for (const row of store.ofOutlet(table, storeId)) {
+      if (row.customer_id === id) write.derive(table, { id: row.id, customer_id: winner.id });
+    }
+  }
   return { code: 'CUSTOMER_MERGED', winner_id: winner.id, row: winner };
 }
 

@@ -4,7 +4,7 @@ import type { Row } from '../../data/rows';
 import { asInput } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, requireRealId, rowOf, waitFor } from '../rules';
-import { customerIdOf } from './customers';
+import { customerIdOf, withKnownCustomer } from './customers';
 
 /** The customer ledger. */
 const creditTransactions: Entity = {
@@ -72,8 +72,7 @@ const allocations = (table: string): Entity => ({
     if (!before && payload.status !== 'reversed') checkShare(table, operation, books);
     const row = putPayload(table, operation, books, {
       status: 'applied',
-      ...columnsOf(payload),
-      ...(payload.customer_id !== undefined && { customer_id: customerIdOf(payload.customer_id, books.store) }),
+      ...withKnownCustomer(columnsOf(payload), books.store),
       id: entityId,
       store_id: outlet.id,
     });

@@ -3,6 +3,7 @@ import type { Row } from '../../data/rows';
 import { asInput, type Input } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, requireRealId, rowOf } from '../rules';
+import { withKnownCustomer } from './customers';
 
 /** A till sale with its lines and stock movements; also a return, which is a sale below zero. */
 const transactions: Entity = {
@@ -25,7 +26,7 @@ const transactions: Entity = {
     }
     if (isReturn(header)) checkReturn(header, lines, operation, books);
     const row = recordSale(books.write, books.store, {
-      header: { ...columnsOf(header), id, store_id: outlet.id },
+      header: { ...withKnownCustomer(columnsOf(header), books.store), id, store_id: outlet.id },
       lines: lines.map((line, index) => ({ ...columnsOf(line), id: line.id ?? `${id}:${index}` })),
       movements: rows(payload.adjustments),
       idempotencyKey: typeof payload.idempotency_key === 'string' ? payload.idempotency_key : null,
@@ -36,10 +37,10 @@ const transactions: Entity = {
 };
 
 /** Who looks after a recorded sale, and how far it is; its money and its stock don't move again. */
-function changeSale(before: Row, header: Input, lines: readonly Input[], { write }: Books): void {
+function changeSale(before: Row, header: Input, lines: readonly Input[], { write, store }: Books): void {
   const id = String(before.id);
   for (const line of lines) if (typeof line.id === 'string') write.put('transaction_items', columnsOf(line));
-  const row = write.put('transactions', { ...columnsOf(header), id });
+  const row = write.put('transactions', { ...withKnownCustomer(columnsOf(header), store), id });
   write.put('sales', { id, cashier_id: row.cashier_id, customer_id: row.customer_id });
 }
 
@@ -108,7 +109,7 @@ const saleRecord = (table: string): Entity => ({
     if (table !== 'orders' && table !== 'order_items' && !rowOf('sales', parent, operation, books)) {
       throw new Refused('SALE_NOT_READY', 'The sale of this change has not arrived yet.', { retriable: true });
     }
-    const columns = { ...columnsOf(payload), id: entityId, store_id: outlet.id };
+    const columns = { ...withKnownCustomer(columnsOf(payload), books.store), id: entityId, store_id: outlet.id };
     return { row: putPayload(table, operation, books, columns) };
   },
 });
