@@ -172,6 +172,21 @@ describe('a record that changed at the server', () => {
     expect(await readRow(rowId)).toMatchObject({ sync_status: 'synced', conflict_resolution: 'rebase-product-intent' });
   });
 
+  it('goes on showing a later price of its own that is still unsent', async () => {
+    server().store.change({}, (write) => {
+      write.put('products', { id: COCOA.id, price_cents: 6800 });
+      write.put('store_members', { id: cashier.memberId, role: 'manager' });
+    });
+    await insert('products', { id: COCOA.id, store_id: storeId, name: 'Cocoa', price_cents: 4800 });
+    const price = (price_cents: number) => ({ id: COCOA.id, price_cents, changed_fields: ['price_cents'], version: 1 });
+    const earlier = await queue('products', price(1900), { operation: 'update' });
+    const waiting = { retry_policy_reason: 'gate_b_waiting', last_conflict_at: new Date().toISOString() };
+    await queue('products', price(4800), { operation: 'update', ...waiting });
+    await push();
+    expect(await readRow(earlier)).toMatchObject({ conflict_resolution: 'rebase-product-intent' });
+    expect(await read('products', COCOA.id)).toMatchObject({ price_cents: 4800 });
+  });
+
   it('moves everything to the customer that the outlet knew already', async () => {
     const twin = newId();
     await insert('customers', { id: twin, store_id: storeId, name: 'Adwoa', phone: '0240000099' });

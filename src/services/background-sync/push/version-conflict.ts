@@ -1,4 +1,6 @@
+import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
+import { sqlOutboxStillSending } from '@/db/outbox-sql';
 import { ApiError } from '@/lib/api-error';
 import { localVisitEndWins, mergeAgentVisitConflict, mergeInventoryConflict } from '@/lib/sync/conflict-merge';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
@@ -23,7 +25,7 @@ export async function handleVersionConflict(
   if (!conflict || !merge) return syncService.recordReviewConflict(row, conflict?.server ?? null, outletId);
 
   // The till shows the server's product at once; the person's own changes come back over it with the next pull.
-  if (row.entity_type === 'products') await applyCanonicalProductFromConflict(conflict);
+  if (row.entity_type === 'products') await applyCanonicalProductFromConflict(conflict, row);
   await syncService.resolveConflictByMerging(row.id, merge.payload, merge.strategy, {
     lastServerVersion: serverVersion(conflict),
     lastConflictAt: nowIso(),
@@ -54,11 +56,23 @@ function serverVersion({ server }: PushConflict): number | null {
   return Number.isFinite(version) ? version : null;
 }
 
-async function applyCanonicalProductFromConflict({ server, entity_id }: PushConflict): Promise<void> {
+async function applyCanonicalProductFromConflict({ server, entity_id }: PushConflict, row: OutboxEntry): Promise<void> {
   const id = server?.id ?? entity_id;
   if (!server || !id) return;
-  await withDbTransaction((db) => applyProductRow(db, { ...server, id }), `push-conflict:products:${id}`);
+  await withDbTransaction(async (db) => {
+    // The till must not go back to an old price while a newer one of its own is still on its way.
+    if (!(await hasLaterChange(db, row))) await applyProductRow(db, { ...server, id });
+  }, `push-conflict:products:${id}`);
   localDataEvents.emit({ source: 'background-sync', reason: 'push-conflict:products', tables: ['products'] });
+}
+
+async function hasLaterChange(db: LocalDb, { id, entity_type, entity_id }: OutboxEntry): Promise<boolean> {
+  const later = await db.getFirstAsync(
+    `SELECT 1 FROM sync_queue WHERE entity_type = ? AND entity_id = ? AND ${sqlOutboxStillSending()}
+       AND rowid > (SELECT rowid FROM sync_queue WHERE id = ?)`,
+    [entity_type, entity_id, id],
+  );
+  return later !== null;
 }
 
 /** Some conflicts refuse the whole request and come with its error. Gives the rows that were dealt with. */
