@@ -112,7 +112,10 @@ export class Device {
   }
 
   async read(sql: string): Promise<SqlRow[]> {
+    const { running } = this;
     const db = await this.options.disk.open(DB_FILE);
+    // A crash closes every handle, this one too.
+    if (running !== this.running) throw new Crashed('The device crashed.');
     const rows = await db.getAllAsync(sql);
     await db.closeAsync();
     return rows;
