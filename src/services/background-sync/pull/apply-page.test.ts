@@ -1,8 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
+import { readCreditReloadOwed } from '@/db/credit-reload-owed';
 import { queueRow } from '@/services/sync-service/testing';
 import { applyPullChangeBatch, nothingApplied } from './apply-page';
 import { runSilentDeadLetterReplay } from './replay';
+import { readPulledChanges } from './row-change';
 import { insertRow, OUTLET, pullPage, readRow, readRows, type SentChange, withOpenOutlet } from './testing';
 
 withOpenOutlet();
@@ -400,4 +402,20 @@ it('keeps what a customer’s change leaves out', async () => {
   await insertRow('customers', { id: 'c1', ...store, town: 'Tema', ...known });
   await pullPage(['customers', { id: 'c1', name: 'School', town: null, primary_owner_id: null }]);
   expect(await readRow('customers')).toMatchObject({ ...known, primary_owner_id: null, town: 'Tema', is_active: 0 });
+});
+
+it.each([
+  ['a payment that is new here has the accounts loaded anew', 'new', true],
+  ['one that is known asks for nothing', 'known', false],
+])('with a customer who seems newer by this till’s clock, %s', async (_, paymentId, isOwed) => {
+  const payment = { ...store, customer_id: 'x', type: 'payment', amount_cents: -900, created_at: EARLIER };
+  await insertRow('customers', { id: 'x', ...store, version: 2, credit_balance_cents: 1200, updated_at: LAST });
+  await insertRow('credit_transactions', { id: 'known', ...payment });
+  const sent = [
+    ['credit_transactions', { id: paymentId, ...payment }],
+    ['customers', { id: 'x', ...store, version: 2, credit_balance_cents: 300, updated_at: LATER }],
+  ] as const;
+  const changes = sent.map(([table, data]) => ({ table, operation: 'update', entity_id: data.id, data }));
+  await applyPullChangeBatch(readPulledChanges(changes), { mayBeOvertaken: true });
+  expect(Boolean(await readCreditReloadOwed(await getLocalDb(), OUTLET))).toBe(isOwed);
 });

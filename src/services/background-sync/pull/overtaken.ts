@@ -1,8 +1,10 @@
 import type { LocalDb } from '@/db';
+import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { groupBy } from '@/lib/group-by';
 import { numberOr } from '@/lib/server-row';
 import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
 import { getRowMappingTable } from '@/services/sync-apply/mapped-row';
+import { existingIds } from '@/services/sync-apply/unsent-work';
 import type { ApplyChanges, Page, RowChange } from './row-change';
 import { TABLE_RULES } from './tables';
 
@@ -14,6 +16,7 @@ export const unlessOvertaken =
   (apply: ApplyChanges, { werePutOff = false } = {}): ApplyChanges =>
   async (page, changes) => {
     const overtaken = await findOvertaken(page, changes, werePutOff);
+    await noteBalancesInDoubt(page, overtaken);
     const outcomes = await apply(
       page,
       changes.filter((change) => !overtaken.has(change)),
@@ -42,6 +45,23 @@ async function findOvertaken(
     }
   }
   return overtaken;
+}
+
+/**
+ * A customer who looks newer here, yet comes with ledger rows that are new here, may only have been written by a clock
+ * that is fast. Whether the balance holds those rows can't be told on the device, so the accounts are loaded anew.
+ */
+async function noteBalancesInDoubt({ db, storeId, changes }: Page, overtaken: ReadonlySet<RowChange>): Promise<void> {
+  if (!storeId || overtaken.size === 0) return;
+  const lastOfCustomer = new Map<unknown, RowChange>(
+    changes.filter(({ table }) => table === 'customers').map((change) => [change.id, change]),
+  );
+  const ledgerIds = changes.flatMap(({ table, id, row }) => {
+    const customer = lastOfCustomer.get(row.customer_id);
+    return table === 'credit_transactions' && id && customer && overtaken.has(customer) ? [id] : [];
+  });
+  const known = await existingIds(db, 'credit_transactions', ledgerIds);
+  if (ledgerIds.some((id) => !known.has(id))) await markCreditReloadOwed(db, storeId);
 }
 
 interface RowAge {
