@@ -12,6 +12,8 @@ const DEBTS_SQL = `
     SELECT TOTAL(amount_cents) FROM payment_allocations WHERE sale_id = sales.id AND status = 'applied') AS cents
   FROM sales WHERE payment_method = 'on_account' AND buyer_payment_status <> 'paid' AND cents > 0 ORDER BY placed_at, id`;
 
+const OWED_SQL = "SELECT key FROM app_state WHERE key GLOB '*_reload_owed:*' OR key GLOB 'sync:recovery_state:*'";
+
 /** Whoever works at a device just now. They go by what it reported as recorded. */
 export class Cashier {
   readonly entries: Entry[] = [];
@@ -86,9 +88,9 @@ export class Cashier {
     return true;
   }
 
-  /** After a reload that failed, the device pauses for some minutes. */
+  /** After a reload or a download that failed or was put off, the device pauses for some minutes. */
   async awaitsReload(): Promise<boolean> {
-    return (await this.device.read("SELECT key FROM app_state WHERE key GLOB '*_reload_owed:*'")).length > 0;
+    return (await this.device.read(OWED_SQL)).length > 0;
   }
 
   async do({ title, entry, run }: Act): Promise<void> {
