@@ -5,9 +5,9 @@
 import { getLocalDb, setSqliteDriverForTests } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { createMemoryDriver } from '@/db/driver/node';
-import { secureStorage } from '@/lib/secure-storage';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/row-owner';
-import { syncService } from '@/services/sync-service';
+import { syncService } from '@/services/sync/sync-service';
 import { judge, print } from './report';
 
 const QUEUE_SIZES = [100, 5000, 50_000];

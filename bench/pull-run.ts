@@ -1,8 +1,8 @@
 import { getLocalDb, setSqliteDriverForTests } from '@/db';
 import type { SqliteDriver } from '@/db/driver/types';
 import { chunkList } from '@/db/sql-helpers';
-import { secureStorage } from '@/lib/secure-storage';
-import { applyPullChangeBatch } from '@/services/background-sync/pull/apply-page';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { applyPullChangeBatch } from '@/services/sync/background-sync/pull/apply-page';
 import { OUTLET_ID, pulledDay } from './pull-data';
 
 /** One round of the pull benchmark, the same in Node and in the browser. */

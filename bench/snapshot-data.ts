@@ -1,4 +1,4 @@
-import type { BootstrapAnswer } from '@/services/store/bootstrap-payload';
+import type { BootstrapAnswer } from '@/services/sync/store/bootstrap-payload';
 
 export const OUTLET_ID = '5f0c2f1e-0000-4000-8000-000000000001';
 const AT = '2026-03-05T10:00:00.000Z';

@@ -1,9 +1,9 @@
 import { getLocalDb, setSqliteDriverForTests } from '@/db';
 import { createMemoryDriver } from '@/db/driver/node';
 import type { LocalDb, SqliteDriver, SqlRow, SqlValue } from '@/db/driver/types';
-import type { ServerRow } from '@/lib/server-row';
-import { localStoreService } from '@/services/local-store';
-import { normalizeBootstrapPayload } from '@/services/store/normalize-payload';
+import type { ServerRow } from '@/lib/values/server-row';
+import { localStoreService } from '@/services/sync/local-store';
+import { normalizeBootstrapPayload } from '@/services/sync/store/normalize-payload';
 import { watchMainThread } from './main-thread';
 import { OUTLET_ID, snapshotOf } from './snapshot-data';
 

@@ -25,5 +25,5 @@ it.each([
     codeSigningCertificate: 'updates.pem',
     requestHeaders: { 'expo-channel-name': channel },
   });
-  expect((await import('@/lib/version-info')).getUpdateChannel()).toBe(channel);
+  expect((await import('@/lib/diagnostics/version-info')).getUpdateChannel()).toBe(channel);
 });

@@ -4,7 +4,12 @@
  * an older one goes on finding that one's files until it is loaded anew.
  */
 
-import { CDN_CACHE_NAME, cdnKeysToEvict, isImageKitHost, shouldCacheCdnResponse } from '../../src/lib/cdn-cache';
+import {
+  CDN_CACHE_NAME,
+  cdnKeysToEvict,
+  isImageKitHost,
+  shouldCacheCdnResponse,
+} from '../../src/lib/catalog/cdn-cache';
 
 interface Release {
   id: string;

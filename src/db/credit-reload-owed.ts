@@ -1,4 +1,4 @@
-import { newId } from '@/lib/ids';
+import { newId } from '@/lib/ids/index';
 import { readAppState, writeAppState } from './app-state';
 import type { LocalDb } from './driver/types';
 

@@ -1,7 +1,7 @@
-import { isRecord } from '@/lib/guards';
-import { secureStorage } from '@/lib/secure-storage';
-import type { ServerRow } from '@/lib/server-row';
-import { STOCK_AUTHORITY_CAPABILITY } from '@/lib/store-protocol';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { STOCK_AUTHORITY_CAPABILITY } from '@/lib/sync/store-protocol';
+import { isRecord } from '@/lib/values/guards';
+import type { ServerRow } from '@/lib/values/server-row';
 import { deleteAppState, readAppState, writeAppState } from './app-state';
 import { withDbTransaction } from './db-queue';
 import { withLocalDb } from './index';

@@ -1,4 +1,4 @@
-import { createSingleTimer } from '@/lib/single-timer';
+import { createSingleTimer } from '@/lib/async/single-timer';
 
 /** Long enough that the pass doesn't compete with the first screens. */
 export const STARTUP_INTEGRITY_DELAY_MS = 7500;

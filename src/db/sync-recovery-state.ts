@@ -1,4 +1,4 @@
-import { filledText, readRecord } from '@/lib/server-row';
+import { filledText, readRecord } from '@/lib/values/server-row';
 import { deleteAppState, readAppState, writeAppState } from './app-state';
 import { withDbTransaction } from './db-queue';
 import { withLocalDb } from './index';

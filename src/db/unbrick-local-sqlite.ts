@@ -1,4 +1,4 @@
-import { delay } from '@/lib/time';
+import { delay } from '@/lib/dates/time';
 import { isDbBusyError, isLocalWriteInFlight } from './db-turn';
 import { forceReleaseExclusiveWriter, recoverWebSqliteConnection } from './index';
 

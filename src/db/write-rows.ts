@@ -1,4 +1,4 @@
-import { breathe } from '@/lib/breathe';
+import { breathe } from '@/lib/async/breathe';
 import type { LocalDb, SqlParams } from './driver/types';
 
 /** Few enough that a slow phone maps them between two frames or three, many enough that the calls cost little. */

@@ -1,6 +1,6 @@
 import { DownloadTask, File, FileMode } from 'expo-file-system';
 import { startActivityAsync } from 'expo-intent-launcher';
-import { nativeCauseOf } from '@/lib/error-message';
+import { nativeCauseOf } from '@/lib/values/error-message';
 import type { AndroidPackages, PackageTransfer } from './android-package';
 import { deviceFile } from './files.native';
 

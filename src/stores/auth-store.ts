@@ -1,7 +1,7 @@
 import { create } from 'zustand';
-import type { AuthUser } from '@/lib/auth-user';
-import type { DeviceAuthStatus } from '@/lib/device-access';
-import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/offline-passcode';
+import type { AuthUser } from '@/lib/access/auth-user';
+import type { DeviceAuthStatus } from '@/lib/access/device-access';
+import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/access/offline-passcode';
 import { type AuthMode, INITIAL_SESSION, type SelectedStore, type SessionState } from './session-state';
 
 export type { AuthMode, SelectedStore, SessionState } from './session-state';

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { STORAGE_KEYS } from '@/constants/printing';
 import type { DocumentKind, DocumentPrintTarget, DocumentTargets } from '@/lib/documents/kinds';
-import { storedPreferences } from '@/lib/stored-preferences';
+import { storedPreferences } from '@/lib/values/stored-preferences';
 
 /** How this device prints documents. */
 export interface DocumentPrintPrefs {

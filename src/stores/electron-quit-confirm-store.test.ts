@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { buildQuitConfirmReasons } from '@/lib/quit-confirm';
+import { buildQuitConfirmReasons } from '@/lib/session/quit-confirm';
 import { useElectronQuitConfirmStore } from './electron-quit-confirm-store';
 
 const dialog = () => useElectronQuitConfirmStore.getState();

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { QuitReason } from '@/lib/quit-confirm';
+import type { QuitReason } from '@/lib/session/quit-confirm';
 
 export interface ElectronQuitConfirmState {
   visible: boolean;

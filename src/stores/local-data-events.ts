@@ -1,5 +1,5 @@
 import { createTabChannel } from '@/db/driver/cross-tab';
-import { isRecord } from '@/lib/guards';
+import { isRecord } from '@/lib/values/guards';
 
 const SOURCES = ['local-write', 'background-sync', 'realtime-sync', 'bootstrap'] as const;
 export type LocalDataSource = (typeof SOURCES)[number];

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { PWA_RELOAD_LOCK_KEY } from '@/lib/reload-lock';
+import { PWA_RELOAD_LOCK_KEY } from '@/lib/session/reload-lock';
 
 const stored = new Map<string, string>();
 

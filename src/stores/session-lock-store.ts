@@ -1,7 +1,11 @@
 import { create } from 'zustand';
-import { clearPwaReloadLockRequired, markPwaReloadLockRequired, readPwaReloadLockFlag } from '@/lib/reload-lock';
-import { isPosPwaReloadPasscodeLockEnabled } from '@/lib/session-policy';
-import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
+import {
+  clearPwaReloadLockRequired,
+  markPwaReloadLockRequired,
+  readPwaReloadLockFlag,
+} from '@/lib/session/reload-lock';
+import { isPosPwaReloadPasscodeLockEnabled } from '@/lib/session/session-policy';
+import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
 
 /** "reload": the page was loaded anew; "system-lock": the computer's screen was locked. */
 export type SessionLockReason = 'manual' | 'reload' | 'system-lock';

@@ -1,7 +1,7 @@
 import type { StoreRow } from '@/db/schema/rows';
-import type { AuthUser } from '@/lib/auth-user';
-import type { DeviceAuthStatus } from '@/lib/device-access';
-import type { StoreAudience } from '@/lib/store-audience';
+import type { AuthUser } from '@/lib/access/auth-user';
+import type { DeviceAuthStatus } from '@/lib/access/device-access';
+import type { StoreAudience } from '@/lib/settings/store-audience';
 
 /**
  * How a session is backed: by the server, by the local passcode copy only, or by the local copy until the cashier

@@ -1,6 +1,6 @@
 import { createTabChannel } from '@/db/driver/cross-tab';
-import { isRecord } from '@/lib/guards';
-import { nowIso } from '@/lib/time';
+import { nowIso } from '@/lib/dates/time';
+import { isRecord } from '@/lib/values/guards';
 import { keyValueStore } from '@/platform/key-value';
 
 export type SyncHealthStatus = 'healthy' | 'warning' | 'error' | 'syncing';

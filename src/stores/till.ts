@@ -1,4 +1,4 @@
-import type { FieldVisit } from '@/lib/field-selling';
+import type { FieldVisit } from '@/lib/field/field-selling';
 
 /** Where the cart keeps itself on the device. */
 export const CART_STORAGE_KEY = 'pos-cart-storage';

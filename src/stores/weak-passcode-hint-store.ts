@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { isEasyPasscode, isRepeatedDigitPasscode } from '@/lib/passcode-rules';
+import { isEasyPasscode, isRepeatedDigitPasscode } from '@/lib/access/passcode-rules';
 
 export const useWeakPasscodeHintStore = create<{ visible: boolean }>()(() => ({ visible: false }));
 

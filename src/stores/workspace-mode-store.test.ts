@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { resolveOutletWorkspaceMode, type WorkspaceMode } from '@/lib/workspace-mode';
+import { resolveOutletWorkspaceMode, type WorkspaceMode } from '@/lib/session/workspace-mode';
 import { keyValueStore } from '@/platform/key-value';
 import { readWorkspaceMode, resetWorkspaceMode, useWorkspaceModeStore } from './workspace-mode-store';
 

@@ -1,10 +1,10 @@
 import { create } from 'zustand';
-import { isRecord } from '@/lib/guards';
-import { createKeyedQueue } from '@/lib/keyed-queue';
-import type { WorkspaceMode } from '@/lib/workspace-mode';
+import { createKeyedQueue } from '@/lib/async/keyed-queue';
+import type { WorkspaceMode } from '@/lib/session/workspace-mode';
+import { isRecord } from '@/lib/values/guards';
 import { keyValueStore } from '@/platform/key-value';
 
-export type { WorkspaceMode } from '@/lib/workspace-mode';
+export type { WorkspaceMode } from '@/lib/session/workspace-mode';
 
 /** Who works on the road at which outlet, for all users of the device. Everybody else is at the till. */
 const WORKSPACE_MODE_STORAGE_KEY = 'pos-workspace-mode-v1';

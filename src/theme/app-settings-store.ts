@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
-import { isRecord } from '@/lib/guards';
-import { storedPreferences } from '@/lib/stored-preferences';
+import { isRecord } from '@/lib/values/guards';
+import { storedPreferences } from '@/lib/values/stored-preferences';
 import { DEFAULT_FONT_PRESET, isFontPresetId } from './font-presets';
 import {
   DEFAULT_TEXT_SIZE_PRESET,

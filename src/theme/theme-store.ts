@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
-import { isRecord } from '@/lib/guards';
-import { storedPreferences } from '@/lib/stored-preferences';
+import { isRecord } from '@/lib/values/guards';
+import { storedPreferences } from '@/lib/values/stored-preferences';
 import { paintPage } from '@/platform/page-look';
 import { darkColors, lightColors, type Palette, type ThemeMode } from './palettes';
 

@@ -1,4 +1,4 @@
-import { isRecord } from '@/lib/guards';
+import { isRecord } from '@/lib/values/guards';
 
 export const TYPE_ROLES = ['sm', 'md', 'lg', 'xl'] as const;
 export type TypeRole = (typeof TYPE_ROLES)[number];

@@ -5,10 +5,10 @@ import type { SqliteDriver } from '@/db/driver/types';
 import { saysAlreadySaved } from '@/db/outbox-sql';
 import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/allocation-review';
 import '@/services/session';
-import { requestSync, triggerForegroundSync } from '@/services/background-sync';
-import { startSyncEngine } from '@/services/background-sync/start';
-import { openOutlet } from '@/services/outlet-entry';
-import { syncService } from '@/services/sync-service';
+import { openOutlet } from '@/services/session/outlet-entry';
+import { requestSync, triggerForegroundSync } from '@/services/sync/background-sync';
+import { startSyncEngine } from '@/services/sync/background-sync/start';
+import { syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 
 export * from './till-writes';

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
-import { Text } from '@/components/Text';
-import { messageOr } from '@/lib/error-message';
-import { digitsOnlyPasscode, NEW_PASSCODE_RULE, newPasscodeError } from '@/lib/passcode-rules';
-import { changePasscodeAndSyncLocal } from '@/services/offline-passcode';
+import { digitsOnlyPasscode, NEW_PASSCODE_RULE, newPasscodeError } from '@/lib/access/passcode-rules';
+import { messageOr } from '@/lib/values/error-message';
+import { changePasscodeAndSyncLocal } from '@/services/access/offline-passcode';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
 import { Banner, Button, NewPasswordFields, TextField } from '@/components/kit';
-import { Text } from '@/components/Text';
-import { ApiError } from '@/lib/api-error';
-import { digitsOnlyPasscode } from '@/lib/passcode-rules';
-import { validatePassword } from '@/lib/password-rules';
-import { authService } from '@/services/auth';
+import { digitsOnlyPasscode } from '@/lib/access/passcode-rules';
+import { validatePassword } from '@/lib/access/password-rules';
+import { ApiError } from '@/lib/api/api-error';
+import { authService } from '@/services/access/auth';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 

@@ -1,10 +1,10 @@
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, TextInput, View } from 'react-native';
-import { PasscodeDots } from '@/components/PasscodeDots';
-import { type PasscodeKey, PasscodeKeypad } from '@/components/PasscodeKeypad';
-import { playPasscodeKeyClick } from '@/components/passcode-feedback';
-import { Text } from '@/components/Text';
-import { digitsOnlyPasscode } from '@/lib/passcode-rules';
+import { Text } from '@/components/base/Text';
+import { PasscodeDots } from '@/components/passcode/PasscodeDots';
+import { type PasscodeKey, PasscodeKeypad } from '@/components/passcode/PasscodeKeypad';
+import { playPasscodeKeyClick } from '@/components/passcode/passcode-feedback';
+import { digitsOnlyPasscode } from '@/lib/access/passcode-rules';
 import { watchKeyPresses } from '@/platform/key-presses';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';

@@ -1,9 +1,9 @@
 import { useRouter } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '@/components/Icon';
-import { Overlay } from '@/components/Overlay';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { Overlay } from '@/components/overlays/Overlay';
 import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/session/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { OPACITY } from '@/theme/interaction';

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { Initials } from '@/components/Initials';
+import { Initials } from '@/components/kit/Initials';
 import { useThemeColor } from '@/theme/theme-store';
 
 /** A person's round mark, with the first letters of their user name. */

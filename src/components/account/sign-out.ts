@@ -1,4 +1,4 @@
-import { confirm } from '@/components/alerts';
+import { confirm } from '@/components/overlays/alerts';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { hasOpenSale } from '@/stores/till';
 

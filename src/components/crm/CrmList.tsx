@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { AvatarListRow } from '@/components/AvatarListRow';
+import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { Button } from '@/components/kit/Button';
 import type { BadgeTone } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, type TextStyle, View } from 'react-native';
-import { FittedFigure } from '@/components/FittedFigure';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
-import { useFittingMoney } from '@/components/use-fitting-money';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { FittedFigure } from '@/components/money/FittedFigure';
+import { useFittingMoney } from '@/components/money/use-fitting-money';
 import { ELEVATION } from '@/theme/elevation';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';

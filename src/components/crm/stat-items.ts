@@ -1,4 +1,4 @@
-import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
+import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money/index';
 
 /** One cell of a stat strip. */
 export interface CrmStatItem {

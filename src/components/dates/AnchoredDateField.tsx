@@ -1,8 +1,8 @@
 import { type CSSProperties, type KeyboardEvent, type SyntheticEvent, useRef, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { Icon } from '@/components/Icon';
-import { Text } from '@/components/Text';
-import { formatAnchorDate } from '@/lib/calendar-date';
+import { Icon } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
+import { formatAnchorDate } from '@/lib/dates/calendar-date';
 import { focusHalo } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';

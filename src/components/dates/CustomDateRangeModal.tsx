@@ -1,7 +1,7 @@
 import { KeyboardAvoidingView, ScrollView, StyleSheet, View } from 'react-native';
-import { Overlay } from '@/components/Overlay';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { Overlay } from '@/components/overlays/Overlay';
 import { ELEVATION } from '@/theme/elevation';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';

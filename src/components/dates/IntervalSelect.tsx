@@ -1,9 +1,9 @@
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
-import { Icon } from '@/components/Icon';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
 import { AnchoredMenu, type AnchoredMenuItem } from '@/components/kit/AnchoredMenu';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
-import { type IntervalOption, intervalSelectLabel } from '@/lib/interval-select';
+import { type IntervalOption, intervalSelectLabel } from '@/lib/dates/interval-select';
 import { OPACITY, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
-import { formatAnchorDate, toCalendarYmd } from '@/lib/calendar-date';
-import { formatDateOnly, formatDisplayDate } from '@/lib/date-only';
-import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectLabel, intervalSelectOptions } from '@/lib/interval-select';
+import { formatAnchorDate, toCalendarYmd } from '@/lib/dates/calendar-date';
+import { formatDateOnly, formatDisplayDate } from '@/lib/dates/date-only';
+import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectLabel, intervalSelectOptions } from '@/lib/dates/interval-select';
 import { intervalMenuItems } from './IntervalSelect';
 
 it('marks the chosen period, and sets the custom range apart', () => {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { DEFAULT_STORE_TIMEZONE } from '@/lib/store-timezone';
-import { loadStoreTimezone } from '@/services/store-timezone';
+import { DEFAULT_STORE_TIMEZONE } from '@/lib/dates/store-timezone';
+import { loadStoreTimezone } from '@/services/settings/store-timezone';
 
 /** The outlet's time zone; the default until it is known, and without an outlet. */
 export function useStoreTimezone(storeId?: string | null): string {

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/alerts';
-import { useToastStore } from '@/components/toast';
+import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
+import { useToastStore } from '@/components/overlays/toast';
 import { STORAGE_KEYS } from '@/constants/printing';
 import { keyValueStore } from '@/platform/key-value';
 import { useDocumentPrintStore } from '@/stores/document-print-store';

@@ -1,7 +1,7 @@
 import type { AnchoredMenuItem } from '@/components/kit/AnchoredMenu';
-import { showErrorToast } from '@/components/toast';
+import { showErrorToast } from '@/components/overlays/toast';
 import type { PageOrientation } from '@/lib/documents/kinds';
-import { messageOr } from '@/lib/error-message';
+import { messageOr } from '@/lib/values/error-message';
 import { printDocumentA4 } from './print-document';
 
 const PRINT_KEY = 'print-a4';

@@ -1,4 +1,4 @@
-import { showAlert } from '@/components/alerts';
+import { showAlert } from '@/components/overlays/alerts';
 import { DOCUMENT_KINDS, type DocumentKind, type PageOrientation } from '@/lib/documents/kinds';
 import type { PrintResult } from '@/lib/printing/print-result';
 import { docPrintToPrintResult, printHtmlDocument } from '@/services/documents/print-html';

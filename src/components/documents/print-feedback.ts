@@ -1,5 +1,5 @@
-import { showAlert } from '@/components/alerts';
-import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/toast';
+import { showAlert } from '@/components/overlays/alerts';
+import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { describePrintResult, type PrintFeedbackOptions, type PrintResult } from '@/lib/printing/print-result';
 
 /** Tells the person what became of a print. What they ended themselves needs no words. */

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
-import { showErrorToast } from '@/components/toast';
+import { showErrorToast } from '@/components/overlays/toast';
 import {
   DOCUMENT_KINDS,
   type DocumentKind,
   type DocumentPrintTarget,
   resolveDocumentTarget,
 } from '@/lib/documents/kinds';
-import { messageOr } from '@/lib/error-message';
+import { messageOr } from '@/lib/values/error-message';
 import { saveHtmlAsPdf } from '@/services/documents/print-html';
 import { runPrintOrOfferSetup } from '@/services/documents/printer-setup';
 import { hasSavedThermalPrinter } from '@/services/documents/saved-printers';

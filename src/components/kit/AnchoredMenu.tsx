@@ -1,9 +1,9 @@
 import { type ReactNode, type Ref, type RefObject, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { Icon, type IconName } from '@/components/Icon';
-import { Overlay } from '@/components/Overlay';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { Overlay } from '@/components/overlays/Overlay';
 import { ELEVATION } from '@/theme/elevation';
 import { OPACITY, rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';

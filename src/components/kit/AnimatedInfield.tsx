@@ -8,7 +8,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import { Text } from '@/components/Text';
+import { Text } from '@/components/base/Text';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { focusHalo, MOTION, OPACITY } from '@/theme/interaction';
 import { type ControlSize, KIT_CONTROL_HEIGHT, KIT_RADIUS } from '@/theme/kit-tokens';

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { Icon, type IconName } from '@/components/Icon';
-import { Pressable } from '@/components/Pressable';
-import { plainText } from '@/components/plain-text';
-import { Text } from '@/components/Text';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { plainText } from '@/components/base/plain-text';
+import { Text } from '@/components/base/Text';
 import { OPACITY, touchSlop } from '@/theme/interaction';
 import { type BannerTone, KIT_RADIUS, resolveBannerColors } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';

@@ -1,8 +1,8 @@
 import type { ReactNode, Ref } from 'react';
 import { ActivityIndicator, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { Pressable } from '@/components/Pressable';
-import { plainText } from '@/components/plain-text';
-import { Text } from '@/components/Text';
+import { Pressable } from '@/components/base/Pressable';
+import { plainText } from '@/components/base/plain-text';
+import { Text } from '@/components/base/Text';
 import { OPACITY, touchSlop } from '@/theme/interaction';
 import {
   type ButtonVariant,

@@ -8,9 +8,9 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import { AppSafeAreaView } from '@/components/AppSafeAreaView';
-import { BackButton } from '@/components/BackButton';
-import { Text } from '@/components/Text';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { Text } from '@/components/base/Text';
+import { BackButton } from '@/components/navigation/BackButton';
 import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
 import type { SafeAreaEdge } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';

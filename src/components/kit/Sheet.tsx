@@ -10,9 +10,9 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { Overlay } from '@/components/Overlay';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { Overlay } from '@/components/overlays/Overlay';
 import { ELEVATION } from '@/theme/elevation';
 import { FOCUS_ROOM } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Image, StyleSheet, View } from 'react-native';
-import { Initials } from '@/components/Initials';
+import { Initials } from '@/components/kit/Initials';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface StoreTileAvatarProps {

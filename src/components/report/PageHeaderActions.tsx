@@ -1,9 +1,9 @@
 import type { ReactNode, Ref } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { Icon } from '@/components/Icon';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
 import { AnchoredMenu } from '@/components/kit/AnchoredMenu';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import type { Palette } from '@/theme/palettes';

@@ -8,9 +8,9 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import { AppSafeAreaView } from '@/components/AppSafeAreaView';
-import { BackButton } from '@/components/BackButton';
-import { Text } from '@/components/Text';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { Text } from '@/components/base/Text';
+import { BackButton } from '@/components/navigation/BackButton';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { type StyleProp, StyleSheet, TextInput, View, type ViewStyle } from 'react-native';
-import { Icon } from '@/components/Icon';
-import { Pressable } from '@/components/Pressable';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { focusHalo, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';

@@ -1,8 +1,8 @@
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { FittedFigure } from '@/components/FittedFigure';
-import { Icon, type IconName } from '@/components/Icon';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { FittedFigure } from '@/components/money/FittedFigure';
 import { OPACITY } from '@/theme/interaction';
 import { useTextEnlargement } from '@/theme/use-type-scale';
 import { useReportScreenStyles } from './report-styles';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { formatReportDateTime } from '@/lib/report-date-time';
+import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import {
   collectPageHeaderOverflowItems,
   type PageHeaderAction,

@@ -1,4 +1,4 @@
-import type { IconName } from '@/components/Icon';
+import type { IconName } from '@/components/base/Icon';
 import type { AnchoredMenuItem } from '@/components/kit/AnchoredMenu';
 
 export interface PageHeaderAction {

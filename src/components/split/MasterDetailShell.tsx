@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { Icon } from '@/components/Icon';
-import { Text } from '@/components/Text';
+import { Icon } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
 import { keyValueStore } from '@/platform/key-value';
 import { topSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';

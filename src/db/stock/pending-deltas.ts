@@ -1,6 +1,6 @@
-import { isRecord } from '@/lib/guards';
-import { filledText } from '@/lib/server-row';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { isRecord } from '@/lib/values/guards';
+import { filledText } from '@/lib/values/server-row';
 import type { LocalDb } from '../driver/types';
 import { sqlStockOutboxStillSending } from '../outbox-sql';
 import type { SyncQueueRow } from '../schema/rows';

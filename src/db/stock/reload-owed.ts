@@ -1,7 +1,7 @@
-import { isRecord } from '@/lib/guards';
-import { newId } from '@/lib/ids';
-import { filledText } from '@/lib/server-row';
+import { newId } from '@/lib/ids/index';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { isRecord } from '@/lib/values/guards';
+import { filledText } from '@/lib/values/server-row';
 import { readAppState, writeAppState } from '../app-state';
 import type { LocalDb } from '../driver/types';
 import type { SyncQueueRow } from '../schema/rows';

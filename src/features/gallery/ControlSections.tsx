@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { UserMark } from '@/components/account/UserMark';
-import { Icon } from '@/components/Icon';
+import { Icon } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
 import { Banner, Button, Card, EmptyState, FilterChip, StatusBadge } from '@/components/kit';
+import { ThemeToggle } from '@/components/kit/ThemeToggle';
 import { StoreTileAvatar } from '@/components/outlets/StoreTileAvatar';
-import { PasscodeDots } from '@/components/PasscodeDots';
-import { PasscodeKeypad } from '@/components/PasscodeKeypad';
-import { Text } from '@/components/Text';
-import { ThemeToggle } from '@/components/ThemeToggle';
+import { PasscodeDots } from '@/components/passcode/PasscodeDots';
+import { PasscodeKeypad } from '@/components/passcode/PasscodeKeypad';
 import type { BadgeTone, BannerTone, ButtonVariant } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';

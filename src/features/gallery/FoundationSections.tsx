@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { AppText, Text } from '@/components/Text';
+import { AppText, Text } from '@/components/base/Text';
 import { numberStyles, textStyles } from '@/theme/text-styles';
 import { useThemeColor } from '@/theme/theme-store';
 import { Row, Section } from './Section';

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { Platform } from 'react-native';
 import { AnchoredDateField, DatePickerField, IntervalSelect } from '@/components/dates';
-import { FilterSelect } from '@/components/FilterSelect';
 import { AnimatedInfield, NewPasswordFields, PasswordField, TextField } from '@/components/kit';
+import { FilterSelect } from '@/components/kit/FilterSelect';
 import { SearchField } from '@/components/report';
-import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectOptions } from '@/lib/interval-select';
+import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectOptions } from '@/lib/dates/interval-select';
 import { Row, Section } from './Section';
 
 const STOCK = [

@@ -1,4 +1,5 @@
-import { AvatarListRow } from '@/components/AvatarListRow';
+import { Text } from '@/components/base/Text';
+import { ProductListThumb } from '@/components/catalog/ProductListThumb';
 import {
   CrmListDivider,
   CrmListSurface,
@@ -8,15 +9,14 @@ import {
   crmMoneyStatItem,
 } from '@/components/crm';
 import { DataTable, ResponsiveInsetCard } from '@/components/kit';
-import { ProductListThumb } from '@/components/ProductListThumb';
+import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import {
   ActiveStatFilterBar,
   HorizontalCarouselScrollView,
   PageHeaderActions,
   renderStatCard,
 } from '@/components/report';
-import { Text } from '@/components/Text';
-import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
+import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money/index';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { Row, Section } from './Section';

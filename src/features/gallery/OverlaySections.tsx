@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import { confirm, showActionSheet, showAlert } from '@/components/alerts';
-import { ConfirmModal } from '@/components/ConfirmModal';
 import { CustomDateRangeModal, DatePickerField } from '@/components/dates';
 import { buildReportExportMenuItems, type DocumentPrintJob, useDocumentPrint } from '@/components/documents';
 import { AnchoredMenu, type AnchoredMenuItem, Button, Sheet, TextField } from '@/components/kit';
-import { showErrorToast, showInfoToast, showSuccessToast, showWarningToast } from '@/components/toast';
+import { confirm, showActionSheet, showAlert } from '@/components/overlays/alerts';
+import { ConfirmModal } from '@/components/overlays/ConfirmModal';
+import { showErrorToast, showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { reportExportService } from '@/services/documents';
 import { LOW_STOCK, lowStockCsv, lowStockPage } from './low-stock';
 import { Row, Section } from './Section';

@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { AvatarListRow } from '@/components/AvatarListRow';
+import { Text } from '@/components/base/Text';
 import { IntervalSelect } from '@/components/dates';
 import { Banner, Button, EmptyState, FormScreenLayout, TextField } from '@/components/kit';
+import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { ReportScreenLayout, type ReportStatCard, useReportScreenStyles } from '@/components/report';
 import { MasterDetailShell, PATTERN_B_SPLIT_MIN } from '@/components/split';
-import { Text } from '@/components/Text';
 import { ScreenHeader } from '@/components/workspace/ScreenHeader';
-import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectOptions } from '@/lib/interval-select';
-import { formatCurrency } from '@/lib/money';
+import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectOptions } from '@/lib/dates/interval-select';
+import { formatCurrency } from '@/lib/money/index';
 import { useThemeColor } from '@/theme/theme-store';
 import { LOW_STOCK } from './low-stock';
 import { Section, Window } from './Section';

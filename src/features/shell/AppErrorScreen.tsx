@@ -1,9 +1,9 @@
 import type { ErrorBoundaryProps } from 'expo-router';
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
-import { Text } from '@/components/Text';
-import { captureObservabilityException } from '@/lib/error-reporting';
+import { captureObservabilityException } from '@/lib/diagnostics/error-reporting';
 import { hideSplash } from '@/platform/splash';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
 import { Button, Sheet } from '@/components/kit';
-import { Text } from '@/components/Text';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet } from 'react-native';
-import { Icon } from '@/components/Icon';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
-import { getDeviceIdentity, saveDeviceLabel } from '@/lib/device-utils';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { getDeviceIdentity, saveDeviceLabel } from '@/lib/access/device-utils';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { DeviceLabelModal } from './DeviceLabelModal';

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { KeyboardAvoidingView, Platform, ScrollView, StyleSheet, View } from 'react-native';
-import { AppSafeAreaView } from '@/components/AppSafeAreaView';
-import { Text } from '@/components/Text';
-import { resolveVeskWordmarkSize, VeskWordmark } from '@/components/VeskWordmark';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { Text } from '@/components/base/Text';
+import { resolveVeskWordmarkSize, VeskWordmark } from '@/components/kit/VeskWordmark';
 import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';

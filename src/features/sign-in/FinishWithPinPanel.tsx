@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { Button } from '@/components/kit';
-import { NEW_PASSCODE_RULE } from '@/lib/passcode-rules';
+import { NEW_PASSCODE_RULE } from '@/lib/access/passcode-rules';
 import { createPinFlow, type PinState } from './pin-flow';
 import { StepHeading } from './StepHeading';
 

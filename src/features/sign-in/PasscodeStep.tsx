@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { Button } from '@/components/kit';
-import { PASSCODE_LENGTH } from '@/lib/passcode-rules';
+import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
 import { StepHeading } from './StepHeading';
 import type { SignInFlow } from './sign-in-flow';
 

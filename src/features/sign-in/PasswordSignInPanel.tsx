@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, Button, PasswordField, TextField } from '@/components/kit';
-import { ApiError } from '@/lib/api-error';
-import { authService } from '@/services/auth';
+import { ApiError } from '@/lib/api/api-error';
+import { authService } from '@/services/access/auth';
 import { type AccountIdentity, accountIdentityOf, passwordLoginOf } from './password-identity';
 import { StepHeading } from './StepHeading';
 

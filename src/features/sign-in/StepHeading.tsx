@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { BackButton } from '@/components/BackButton';
-import { Text } from '@/components/Text';
+import { Text } from '@/components/base/Text';
+import { BackButton } from '@/components/navigation/BackButton';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 

@@ -1,9 +1,9 @@
 import { useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '@/components/Icon';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
-import { Text } from '@/components/Text';
 import { resolveWelcomeCtaHierarchy } from '@/services/session/unauthenticated-landing';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';

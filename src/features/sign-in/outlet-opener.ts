@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { isDbBusyError } from '@/db/db-turn';
 import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
-import { isAbortError } from '@/lib/abort';
-import { type OutletOpening, openOutlet } from '@/services/outlet-entry';
-import { BOOTSTRAP_STAGE_MESSAGES } from '@/services/store';
+import { isAbortError } from '@/lib/async/abort';
+import { type OutletOpening, openOutlet } from '@/services/session/outlet-entry';
+import { BOOTSTRAP_STAGE_MESSAGES } from '@/services/sync/store';
 
 /** What the person sees while an outlet opens. */
 export interface OpeningOutlet {

@@ -1,6 +1,6 @@
-import { isValidEmail } from '@/lib/password-rules';
-import { normalizePhoneDigits } from '@/lib/phone';
-import type { PasswordLogin } from '@/services/auth/account-calls';
+import { isValidEmail } from '@/lib/access/password-rules';
+import { normalizePhoneDigits } from '@/lib/countries/phone';
+import type { PasswordLogin } from '@/services/access/auth/account-calls';
 
 export interface AccountIdentity {
   email?: string;

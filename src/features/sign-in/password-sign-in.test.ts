@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import { authService } from '@/services/auth';
-import { withNewTill } from '@/services/outlet-entry/testing';
+import { authService } from '@/services/access/auth';
+import { withNewTill } from '@/services/session/outlet-entry/testing';
 import { TINY } from '../../../server/testing';
 import { accountIdentityOf, passwordLoginOf } from './password-identity';
 import { createPinFlow } from './pin-flow';

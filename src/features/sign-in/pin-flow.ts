@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import { ApiError } from '@/lib/api-error';
-import { newPasscodeError, PASSCODE_LENGTH } from '@/lib/passcode-rules';
-import { authService } from '@/services/auth';
+import { newPasscodeError, PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
+import { ApiError } from '@/lib/api/api-error';
+import { authService } from '@/services/access/auth';
 
 export interface PinState {
   mode: 'enter' | 'new' | 'confirm';

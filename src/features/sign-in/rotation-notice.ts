@@ -1,4 +1,4 @@
-import { showAlert } from '@/components/alerts';
+import { showAlert } from '@/components/overlays/alerts';
 
 /** A passcode is changed at the server. Until it can be reached, the old one goes on serving. */
 export function tellPasscodeRotationIsDue(): Promise<void> {

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { secureStorage } from '@/lib/secure-storage';
-import { readPendingStoreLogin } from '@/lib/sign-in-handoff';
-import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/outlet-entry/testing';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { readPendingStoreLogin } from '@/lib/session/sign-in-handoff';
+import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { isNavigationCheckHeld, subscribeToNavigationHold } from '@/stores/navigation';
 import { TINY } from '../../../server/testing';

@@ -1,20 +1,20 @@
 import { createStore } from 'zustand/vanilla';
-import { confirm, showAlert } from '@/components/alerts';
-import { isAbortError } from '@/lib/abort';
-import { ApiError } from '@/lib/api-error';
-import { BLOCKED_DEVICE_MESSAGE } from '@/lib/device-access';
+import { confirm, showAlert } from '@/components/overlays/alerts';
+import { BLOCKED_DEVICE_MESSAGE } from '@/lib/access/device-access';
+import { passcodeRotationGate } from '@/lib/access/passcode-rotation';
+import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
+import { ApiError } from '@/lib/api/api-error';
+import { isAbortError } from '@/lib/async/abort';
+import { normalizePhoneDigits } from '@/lib/countries/phone';
 import { resolvePostLoginDestination, toStoreMembershipSummaries } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF, STORE_SELECTION_HREF } from '@/lib/landing/routes';
 import { isOnline } from '@/lib/network';
-import { passcodeRotationGate } from '@/lib/passcode-rotation';
-import { PASSCODE_LENGTH } from '@/lib/passcode-rules';
-import { normalizePhoneDigits } from '@/lib/phone';
-import { clearPendingStoreLogin } from '@/lib/sign-in-handoff';
-import { workspaceModeForMemberRole } from '@/lib/workspace-mode';
+import { clearPendingStoreLogin } from '@/lib/session/sign-in-handoff';
+import { workspaceModeForMemberRole } from '@/lib/session/workspace-mode';
+import { getLocalDeviceAllowlist } from '@/services/access/auth/device-allowlist';
 import { getLoginFailureDetails, LOGIN_SUPPORT_CODE, type LoginFailureDetails } from '@/services/api';
-import { getLocalDeviceAllowlist } from '@/services/auth/device-allowlist';
-import { triggerForegroundSync } from '@/services/background-sync';
-import { navigateAfterStoreEntry } from '@/services/landing';
+import { navigateAfterStoreEntry } from '@/services/session/landing';
+import { closeOpenOutlet } from '@/services/session/open-outlet';
 import {
   destinationHref,
   type EntryRouter,
@@ -22,8 +22,7 @@ import {
   listOutletsOnDevice,
   loadMerchantMemberships,
   type OutletRow,
-} from '@/services/outlet-entry';
-import { closeOpenOutlet } from '@/services/session/open-outlet';
+} from '@/services/session/outlet-entry';
 import {
   type PasscodeCredentials,
   type SignInOutcome,
@@ -31,6 +30,7 @@ import {
   signInOnline,
 } from '@/services/session/passcode-sign-in';
 import { logoutOrInvalidate } from '@/services/session/session-expiry';
+import { triggerForegroundSync } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 import { holdNavigationCheck } from '@/stores/navigation';
 import { readSignInPhone, rememberSignInPhone } from './last-phone';

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, vi } from 'vitest';
-import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/alerts';
+import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
 
 /** Enough for a machine that is busy with other tests. */
 export const SOON = { timeout: 10_000 };

@@ -1,5 +1,5 @@
-import { useLocalData } from '@/features/use-local-data';
-import { countOutletRows } from '@/services/device-storage/outlet-rows';
+import { useLocalData } from '@/components/data/use-local-data';
+import { countOutletRows } from '@/services/device/device-storage/outlet-rows';
 import { FactList } from './FactList';
 import { SectionCard } from './SectionCard';
 

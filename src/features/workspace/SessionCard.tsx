@@ -1,7 +1,7 @@
 import { signOut } from '@/components/account/sign-out';
 import { Banner, Button } from '@/components/kit';
-import { useNetworkStatus } from '@/components/use-network-status';
-import { displayNameOf } from '@/lib/person-name';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { displayNameOf } from '@/lib/text/person-name';
 import type { AuthMode } from '@/stores/auth-store';
 import { useAuthStore } from '@/stores/auth-store';
 import { FactList } from './FactList';

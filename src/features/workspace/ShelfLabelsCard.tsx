@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useLocalData } from '@/components/data/use-local-data';
 import { Button, EmptyState, TextField } from '@/components/kit';
-import { showErrorToast } from '@/components/toast';
-import { useLocalData } from '@/features/use-local-data';
+import { showErrorToast } from '@/components/overlays/toast';
 import { listShelfLabels, renameShelfLabel, type ShelfLabel } from '@/services/catalog/shelf-labels';
 import { SectionCard } from './SectionCard';
 

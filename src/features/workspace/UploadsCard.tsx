@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '@/components/Icon';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { AppText, Text } from '@/components/base/Text';
 import { Banner, Button } from '@/components/kit';
-import { showSyncAnswer } from '@/components/show-sync-answer';
-import { AppText, Text } from '@/components/Text';
-import { formatReportDateTime } from '@/lib/report-date-time';
+import { showSyncAnswer } from '@/components/status/show-sync-answer';
+import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { describeSyncResult, SERVER_BUSY } from '@/lib/sync/cycle-words';
-import { syncNow } from '@/services/background-sync/sync-now';
+import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useAuthStore } from '@/stores/auth-store';
 import type { ColorKey } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';

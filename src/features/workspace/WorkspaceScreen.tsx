@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { FormScreenLayout } from '@/components/kit';
-import { TAB_SCREEN_SCROLL_END_PADDING, useTabBarSafePadding } from '@/components/tab-bar-clearance';
+import { TAB_SCREEN_SCROLL_END_PADDING, useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { ScreenHeader } from '@/components/workspace/ScreenHeader';
 import { useAuthStore } from '@/stores/auth-store';
 import { useResponsive } from '@/theme/responsive';

@@ -1,4 +1,4 @@
-import { isRecord } from '@/lib/guards';
+import { isRecord } from '@/lib/values/guards';
 import { CONTROL_CENTRE_HOME_HREF, type NoOutletLanding, STORE_SELECTION_HREF } from './routes';
 
 // Where somebody goes after signing in, and where without an open outlet, by the outlets that they belong to.

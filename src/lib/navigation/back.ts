@@ -1,6 +1,6 @@
 import { resolveNoOutletLanding } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
-import type { WorkspaceMode } from '@/lib/workspace-mode';
+import type { WorkspaceMode } from '@/lib/session/workspace-mode';
 import { isAuthOnboardingScreen, normalizeNavPath } from './paths';
 
 export interface ContextualHomeInput {

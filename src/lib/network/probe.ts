@@ -1,5 +1,5 @@
 import { API_BASE_URL } from '@/constants/api';
-import { isRecord } from '@/lib/guards';
+import { isRecord } from '@/lib/values/guards';
 
 const PROBE_TIMEOUT_MS = 4000;
 

@@ -1,4 +1,4 @@
-import { permissionKey } from '@/lib/field-ops-grants';
+import { permissionKey } from '@/lib/access/field-ops-grants';
 
 /** A set of permissions such as "sales:void", written as the actions of each resource. */
 function permissions(actionsByResource: Readonly<Record<string, string>>): ReadonlySet<string> {

@@ -1,4 +1,4 @@
-import { permissionKey } from '@/lib/field-ops-grants';
+import { permissionKey } from '@/lib/access/field-ops-grants';
 import { orgAdminCan, roleCan } from './catalogue';
 
 /** What the server says a user may do at an outlet. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { ApiError } from '@/lib/api-error';
+import { ApiError } from '@/lib/api/api-error';
 import { roleCan } from './catalogue';
 import { effectiveCan, type PermissionGrant } from './grant';
 import {

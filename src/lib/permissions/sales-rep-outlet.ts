@@ -2,8 +2,8 @@ import {
   SALES_REPS_OUTLET_UNAVAILABLE_CODE,
   SALES_REPS_OUTLET_UNAVAILABLE_COPY,
   SALES_REPS_OUTLET_UNAVAILABLE_TITLE,
-} from '@/lib/device-access';
-import { isRecord } from '@/lib/guards';
+} from '@/lib/access/device-access';
+import { isRecord } from '@/lib/values/guards';
 
 // Field sales run on trade outlets only. These rules recognise the server's refusal at a shop outlet and word it.
 
@@ -11,7 +11,7 @@ export {
   SALES_REPS_OUTLET_UNAVAILABLE_CODE,
   SALES_REPS_OUTLET_UNAVAILABLE_COPY,
   SALES_REPS_OUTLET_UNAVAILABLE_TITLE,
-} from '@/lib/device-access';
+} from '@/lib/access/device-access';
 
 export const SALES_REPS_ADMIN_TRADE_OUTLET_COPY =
   'Sales rep runs on a trade outlet, which platform or support can add.';

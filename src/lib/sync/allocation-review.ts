@@ -1,4 +1,4 @@
-import { formatCurrency } from '../money';
+import { formatCurrency } from '@/lib/money/index';
 
 // A customer's payment whose order never reached the server: the texts with which an owner or manager decides it.
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../guards';
+import { isRecord } from '@/lib/values/guards';
 
 /** How often the device syncs by itself while nobody uses it, as kept on the device. */
 export interface BackgroundSyncConfig {

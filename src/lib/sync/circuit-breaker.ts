@@ -1,4 +1,4 @@
-import { jitteredBackoffMs } from '../jittered-backoff';
+import { jitteredBackoffMs } from '@/lib/async/jittered-backoff';
 
 /** How sync fared lately. While the breaker is open, sync that nobody asked for stays away from the server. */
 export interface SyncCircuitState {

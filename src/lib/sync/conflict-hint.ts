@@ -1,5 +1,5 @@
-import { isRecord } from '../guards';
-import type { ServerRow } from '../server-row';
+import { isRecord } from '@/lib/values/guards';
+import type { ServerRow } from '@/lib/values/server-row';
 import type { QueuePayload } from './queue-payload';
 
 /** The server's copy of the record that a version conflict left in the payload. */

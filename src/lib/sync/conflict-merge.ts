@@ -1,6 +1,6 @@
-import { isRecord } from '../guards';
-import type { ServerRow } from '../server-row';
-import { isEndedVisitStatus } from '../visit-status';
+import { isEndedVisitStatus } from '@/lib/field/visit-status';
+import { isRecord } from '@/lib/values/guards';
+import type { ServerRow } from '@/lib/values/server-row';
 import { parseQueueTimestampMs } from './membership-loss';
 import type { PushConflict } from './push-result';
 import type { QueuePayload } from './queue-payload';

@@ -1,4 +1,4 @@
-import { BLOCKED_DEVICE_MESSAGE } from '../device-access';
+import { BLOCKED_DEVICE_MESSAGE } from '@/lib/access/device-access';
 
 export interface SyncAnswer {
   tone: 'success' | 'info' | 'error';

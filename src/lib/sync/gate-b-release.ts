@@ -1,4 +1,4 @@
-import { normalizeId } from '../normalize-id';
+import { normalizeId } from '@/lib/ids/normalize-id';
 import { AUTHOR_SIGN_IN, extractGateBWaitingMeta, type GateBWaitingMeta } from './gate-b';
 import { parseQueuePayload, type QueuePayload } from './queue-payload';
 import { type AuthoredRow, resolveWaitingAuthorUserId } from './row-author';

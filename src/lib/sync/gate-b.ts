@@ -1,5 +1,5 @@
-import { isRecord } from '../guards';
-import { normalizeId } from '../normalize-id';
+import { normalizeId } from '@/lib/ids/normalize-id';
+import { isRecord } from '@/lib/values/guards';
 import { type HoldSeries, holdSeconds, holdSecondsSql } from './hold-series';
 import { GATE_B_WAITING_KEY } from './payload-keys';
 import type { PushResult } from './push-result';

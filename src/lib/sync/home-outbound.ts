@@ -1,4 +1,4 @@
-import { normalizeId } from '../normalize-id';
+import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry, OutboxStatus } from './outbox-row';
 import { queuedRowOwnerStoreId, queuedRowOwnerUserId } from './row-owner';
 

@@ -1,4 +1,4 @@
-import { normalizeId } from '../normalize-id';
+import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from './outbox-row';
 import { parseQueuePayload } from './queue-payload';
 import { type AuthoredRow, confirmQueueRowAuthor, type RowAuthor } from './row-author';

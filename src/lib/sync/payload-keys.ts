@@ -1,4 +1,4 @@
-import { isRecord } from '../guards';
+import { isRecord } from '@/lib/values/guards';
 import { parseQueuePayload } from './queue-payload';
 
 // Bookkeeping that the outbox keeps inside a queued payload. The server never sees these keys.

@@ -1,5 +1,5 @@
-import { compareText } from '../compare-text';
-import { normalizeId } from '../normalize-id';
+import { normalizeId } from '@/lib/ids/normalize-id';
+import { compareText } from '@/lib/text/compare-text';
 import { type OutboxEntry, queueRecordId } from './outbox-row';
 import { parseQueuePayload } from './queue-payload';
 

@@ -1,4 +1,4 @@
-import { isTerminalReturnRejection } from '../return-codes';
+import { isTerminalReturnRejection } from '@/lib/sales/return-codes';
 import { ALLOCATION_DECIDER_UNVERIFIED_REASON } from './allocation-review';
 import { DEFAULT_CUSTOMER_CODE } from './customer-merge';
 import { isGateBWaitingPushResult } from './gate-b';

@@ -1,5 +1,5 @@
-import { isRecord } from '../guards';
-import type { ServerRow } from '../server-row';
+import { isRecord } from '@/lib/values/guards';
+import type { ServerRow } from '@/lib/values/server-row';
 
 /** What the server answers for one queued change. Fields of another type than these count as missing. */
 export interface PushResult {

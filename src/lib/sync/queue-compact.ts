@@ -1,5 +1,5 @@
-import { compareText } from '../compare-text';
-import { parseStage, stageRank } from '../fulfillment-stages';
+import { parseStage, stageRank } from '@/lib/orders/fulfillment-stages';
+import { compareText } from '@/lib/text/compare-text';
 import { withoutLocalQueueKeys } from './payload-keys';
 import { unionChangedFieldsForSupersede } from './product-rebase';
 import { parseQueuePayload, type QueuePayload } from './queue-payload';

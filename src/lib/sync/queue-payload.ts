@@ -1,4 +1,4 @@
-import { isRecord } from '../guards';
+import { isRecord } from '@/lib/values/guards';
 
 export type QueuePayload = Record<string, unknown>;
 

@@ -1,6 +1,6 @@
-import { isRecord } from '../guards';
-import { normalizeId } from '../normalize-id';
-import type { ServerRow } from '../server-row';
+import { normalizeId } from '@/lib/ids/normalize-id';
+import { isRecord } from '@/lib/values/guards';
+import type { ServerRow } from '@/lib/values/server-row';
 import { withoutLocalQueueKeys } from './payload-keys';
 import type { QueuePayload } from './queue-payload';
 

@@ -1,5 +1,5 @@
-import { decodeBase64UrlJson } from '../base64url-json';
-import { normalizeId } from '../normalize-id';
+import { decodeBase64UrlJson } from '@/lib/access/base64url-json';
+import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from './outbox-row';
 import { parseQueuePayload, type QueuePayload } from './queue-payload';
 

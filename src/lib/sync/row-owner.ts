@@ -1,5 +1,5 @@
-import { isRecord } from '../guards';
-import { normalizeId } from '../normalize-id';
+import { normalizeId } from '@/lib/ids/normalize-id';
+import { isRecord } from '@/lib/values/guards';
 import { OUTLET_SCOPED_ID_TYPES, queueRecordId } from './outbox-row';
 import { OUTBOX_STORE_KEY } from './payload-keys';
 import { parseQueuePayload, type QueuePayload } from './queue-payload';

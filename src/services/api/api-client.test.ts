@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { setApiBaseUrlForTests } from '@/constants/api';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { getCachedNetworkStatus, resetNetworkState } from '@/lib/network';
-import { secureStorage } from '@/lib/secure-storage';
 import { useAuthStore } from '@/stores/auth-store';
 import { hidePermissionDenied, usePermissionDeniedStore } from '@/stores/permission-denied-store';
 import { startTestServer, type TestServer } from '../../../server/testing';

@@ -1,5 +1,5 @@
-import { ApiError } from '@/lib/api-error';
-import { secureStorage } from '@/lib/secure-storage';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { ApiError } from '@/lib/api/api-error';
 
 export const bearer = (token: string) => ({ Authorization: `Bearer ${token}` });
 

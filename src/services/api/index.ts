@@ -1,13 +1,13 @@
-import { ApiError } from '@/lib/api-error';
-import { ApiRetryBudget, apiRetryDelayMs, waitForRetry } from '@/lib/api-retry-policy';
-import { secureStorage } from '@/lib/secure-storage';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { ApiError } from '@/lib/api/api-error';
+import { ApiRetryBudget, apiRetryDelayMs, waitForRetry } from '@/lib/api/api-retry-policy';
 import { withoutQuery } from './rate-limits';
 import { type ApiRequest, type ApiRequestOptions, type HttpMethod, sendOnce } from './request';
 import { noteRefusal, tokenAfterUnauthorized } from './session-answers';
 
 export { API_BASE_URL } from '@/constants/api';
-export { API_ERROR_REASON, ApiError } from '@/lib/api-error';
-export { LOGIN_SUPPORT_CODE } from '@/lib/login-support-code';
+export { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
+export { LOGIN_SUPPORT_CODE } from '@/lib/session/login-support-code';
 export { getLoginFailureDetails, isServerUnreachableError, type LoginFailureDetails } from './login-failure';
 export { getApiRateLimitWaitMs, isRateLimitExemptEndpoint } from './rate-limits';
 export { type ApiRequestOptions, createRequestAbortedError } from './request';

@@ -1,6 +1,6 @@
-import { API_ERROR_REASON, ApiError } from '@/lib/api-error';
-import { isMissingApiRouteError } from '@/lib/api-route';
-import { LOGIN_SUPPORT_CODE, type LoginSupportCode } from '@/lib/login-support-code';
+import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
+import { isMissingApiRouteError } from '@/lib/api/api-route';
+import { LOGIN_SUPPORT_CODE, type LoginSupportCode } from '@/lib/session/login-support-code';
 
 /** What a sign-in screen shows about a sign-in that failed. */
 export interface LoginFailureDetails {
@@ -90,7 +90,7 @@ function refusedSignIn(error: unknown): LoginFailureDetails | null {
 async function probedFailure(error: unknown): Promise<LoginFailureDetails | null> {
   if (!needsLoginConnectivityProbe(error)) return null;
   try {
-    const { runLoginConnectivityProbes } = await import('@/lib/login-connectivity');
+    const { runLoginConnectivityProbes } = await import('@/lib/session/login-connectivity');
     const report = await runLoginConnectivityProbes();
     return {
       ...details(report.userTitle, report.userMessage, report.supportCode),

@@ -1,4 +1,4 @@
-import { API_ERROR_REASON, ApiError } from '@/lib/api-error';
+import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
 
 const GROUPS = ['sync', 'payments', 'reports', 'default'] as const;
 export type RateLimitGroup = (typeof GROUPS)[number];

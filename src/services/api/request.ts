@@ -1,10 +1,10 @@
 import { API_BASE_URL } from '@/constants/api';
-import { API_ERROR_REASON, ApiError, type ApiErrorPayload } from '@/lib/api-error';
-import type { RetryOption } from '@/lib/api-retry-policy';
-import { isRecord } from '@/lib/guards';
+import { API_ERROR_REASON, ApiError, type ApiErrorPayload } from '@/lib/api/api-error';
+import type { RetryOption } from '@/lib/api/api-retry-policy';
+import { noteServerDate } from '@/lib/api/server-clock';
 import { getCachedNetworkStatus, reportApiResponseReached, reportApiTransportFailure } from '@/lib/network';
-import { recordHttpExchange } from '@/lib/network-usage';
-import { noteServerDate } from '@/lib/server-clock';
+import { recordHttpExchange } from '@/lib/network/network-usage';
+import { isRecord } from '@/lib/values/guards';
 import {
   getApiRateLimitWaitMs,
   parseRetryAfterMs,

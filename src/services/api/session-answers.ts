@@ -1,9 +1,9 @@
-import type { ApiError } from '@/lib/api-error';
-import { isInfrastructureForbidden, isMembershipLossReason, rbacDeniedNotice } from '@/lib/device-access';
+import { isInfrastructureForbidden, isMembershipLossReason, rbacDeniedNotice } from '@/lib/access/device-access';
+import { secureStorage } from '@/lib/access/secure-storage';
+import type { ApiError } from '@/lib/api/api-error';
 import { isSalesRepsOutletUnavailable } from '@/lib/permissions/sales-rep-outlet';
-import { secureStorage } from '@/lib/secure-storage';
-import { getSessionTokenUserId } from '@/lib/session-token';
-import { isQvStaffSessionActive } from '@/lib/staff-embed';
+import { getSessionTokenUserId } from '@/lib/session/session-token';
+import { isQvStaffSessionActive } from '@/lib/session/staff-embed';
 import { invalidateSessionAndPrompt } from '@/services/session/session-expiry';
 import { showPermissionDenied } from '@/stores/permission-denied-store';
 import { flagSalesRepsOutletUnavailableFromApi } from '@/stores/sales-reps-outlet-store';

@@ -1,9 +1,9 @@
 import { withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
-import { nowIso } from '@/lib/time';
-import { requestSync } from '@/services/background-sync';
-import { assertCanMutateOffline } from '@/services/session/offline-policy';
-import { syncService } from '@/services/sync-service';
+import { nowIso } from '@/lib/dates/time';
+import { assertCanMutateOffline } from '@/services/access/offline-policy';
+import { requestSync } from '@/services/sync/background-sync';
+import { syncService } from '@/services/sync/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 
 export interface ShelfLabel {

@@ -1,8 +1,8 @@
 import { pdfFileName, withoutPdfEnding } from '@/lib/documents/file-name';
 import type { PageOrientation } from '@/lib/documents/kinds';
 import { A4_PT } from '@/lib/documents/report-page';
-import { messageOr } from '@/lib/error-message';
 import type { PrintResult } from '@/lib/printing/print-result';
+import { messageOr } from '@/lib/values/error-message';
 import { type HtmlPrinter, htmlPrinter, type PrintedPage } from '@/platform/html-printer';
 import { getElectronApi, isElectron } from '@/platform/runtime';
 

@@ -1,8 +1,8 @@
 import type { LocalDb } from '@/db';
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
-import { buyerPaymentStatus, saleRowMarkedPaid, stampedCredit } from '@/lib/sale-paid-state';
-import { readRecord } from '@/lib/server-row';
-import { nowIso } from '@/lib/time';
+import { nowIso } from '@/lib/dates/time';
+import { buyerPaymentStatus, saleRowMarkedPaid, stampedCredit } from '@/lib/sales/sale-paid-state';
+import { readRecord } from '@/lib/values/server-row';
 
 type RefundStatus = 'refunded' | 'partially_refunded';
 

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
-import { newId } from '@/lib/ids';
-import { returnDebtReductionIdForReturn } from '@/lib/stable-ids';
-import { insertRow, readRow, readRows } from '@/services/background-sync/pull/testing';
-import { credit, OWED_SALE, readBalance, readOwedSale, sync, withOwedSale } from '@/services/customers/testing';
-import { queueRow, readRow as readQueued } from '@/services/sync-service/testing';
+import { newId } from '@/lib/ids/index';
+import { returnDebtReductionIdForReturn } from '@/lib/ids/stable-ids';
+import { credit, OWED_SALE, readBalance, readOwedSale, sync, withOwedSale } from '@/services/receivables/testing';
+import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { queueRow, readRow as readQueued } from '@/services/sync/sync-service/testing';
 import { useNoticeStore } from '@/stores/notices';
 import { TINY } from '../../../server/testing';
 import { updateLocalOriginalRefundStatus } from './refund-status';

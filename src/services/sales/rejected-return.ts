@@ -3,12 +3,12 @@ import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import type { CreditTransactionRow, InventoryAdjustmentRow, TransactionRow } from '@/db/schema/rows';
 import { findFloorLocationId, markStockReloadOwed } from '@/db/stock';
-import { creditRowBalanceAmount } from '@/lib/credit-balance';
-import { filledText, readRecord } from '@/lib/server-row';
-import { returnDebtReductionIdForReturn, stableUuidFromSeed } from '@/lib/stable-ids';
-import { nowIso } from '@/lib/time';
-import { appendLedgerEntry } from '@/services/customers/ledger';
-import { refreshSalePaidStateForAllocations } from '@/services/customers/sale-paid-state';
+import { nowIso } from '@/lib/dates/time';
+import { returnDebtReductionIdForReturn, stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
+import { filledText, readRecord } from '@/lib/values/server-row';
+import { appendLedgerEntry } from '@/services/receivables/ledger';
+import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-paid-state';
 import { localDataEvents } from '@/stores/local-data-events';
 import { updateLocalOriginalRefundStatus } from './refund-status';
 

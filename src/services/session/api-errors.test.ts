@@ -1,8 +1,8 @@
 import { afterAll, beforeEach, expect, it, vi } from 'vitest';
-import { ApiError } from '@/lib/api-error';
-import { installSyncEngine } from '@/services/background-sync';
-import { syncService } from '@/services/sync-service';
-import { queueRow, readRow } from '@/services/sync-service/testing';
+import { ApiError } from '@/lib/api/api-error';
+import { installSyncEngine } from '@/services/sync/background-sync';
+import { syncService } from '@/services/sync/sync-service';
+import { queueRow, readRow } from '@/services/sync/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
 import { answerNotice, useNoticeStore } from '@/stores/notices';

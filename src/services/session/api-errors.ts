@@ -1,8 +1,8 @@
-import { ApiError } from '@/lib/api-error';
-import { isMembershipLossReason, type MembershipLossReason } from '@/lib/device-access';
-import { messageOr } from '@/lib/error-message';
+import { isMembershipLossReason, type MembershipLossReason } from '@/lib/access/device-access';
+import { ApiError } from '@/lib/api/api-error';
 import { isSalesRepsOutletUnavailable, SALES_REPS_OUTLET_UNAVAILABLE_COPY } from '@/lib/permissions/sales-rep-outlet';
 import { extractCutoffAtFromPayload } from '@/lib/sync/membership-loss';
+import { messageOr } from '@/lib/values/error-message';
 import { showReportableError } from '@/stores/reportable-error-store';
 import { drainSyncThenLogout } from './membership-loss';
 import { invalidateSessionAndPrompt } from './session-expiry';

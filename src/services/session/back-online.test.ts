@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { secureStorage } from '@/lib/secure-storage';
-import { clearServerSession } from '@/services/auth/session-tokens';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { clearServerSession } from '@/services/access/auth/session-tokens';
 import { useAuthStore } from '@/stores/auth-store';
 import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';
 import { goOffline, goOnline } from '../../../test/offline';

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { secureStorage } from '@/lib/secure-storage';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { keyValueStore } from '@/platform/key-value';
-import { authService, peekCachedUserStores } from '@/services/auth';
-import { isSyncPaused, pauseSync, resumeSync } from '@/services/background-sync';
-import { provideRealtimeChannel } from '@/services/realtime/channel';
-import { getLastPullServerCounts, setLastPullServerCounts } from '@/services/server-counts';
+import { authService, peekCachedUserStores } from '@/services/access/auth';
+import { isSyncPaused, pauseSync, resumeSync } from '@/services/sync/background-sync';
+import { provideRealtimeChannel } from '@/services/sync/realtime/channel';
+import { getLastPullServerCounts, setLastPullServerCounts } from '@/services/sync/server-counts';
 import { useAuthStore } from '@/stores/auth-store';
 import { CART_STORAGE_KEY, provideTill, type Till } from '@/stores/till';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';

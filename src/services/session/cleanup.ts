@@ -1,10 +1,10 @@
-import { secureStorage } from '@/lib/secure-storage';
+import { secureStorage } from '@/lib/access/secure-storage';
 import type { GateBReleaseEvent } from '@/lib/sync/gate-b-release';
 import { keyValueStore } from '@/platform/key-value';
-import { invalidateUserStoresCache } from '@/services/auth';
-import { pauseSync, resumeSync } from '@/services/background-sync';
-import { cancelRegisteredSocketPull, getRealtimeChannel } from '@/services/realtime/channel';
-import { clearLastPullServerCounts, setLastPullServerStoreId } from '@/services/server-counts';
+import { invalidateUserStoresCache } from '@/services/access/auth';
+import { pauseSync, resumeSync } from '@/services/sync/background-sync';
+import { cancelRegisteredSocketPull, getRealtimeChannel } from '@/services/sync/realtime/channel';
+import { clearLastPullServerCounts, setLastPullServerStoreId } from '@/services/sync/server-counts';
 import { useAuthStore } from '@/stores/auth-store';
 import { hidePermissionDenied } from '@/stores/permission-denied-store';
 import { NO_OUTLET } from '@/stores/session-state';
@@ -129,7 +129,7 @@ async function clearEphemeralUiState(): Promise<void> {
 /** Changes that waited for this person or outlet go with the next sync; otherwise when their wait runs out. */
 async function releaseHeldChanges(event: GateBReleaseEvent): Promise<void> {
   try {
-    const { syncService } = await import('@/services/sync-service');
+    const { syncService } = await import('@/services/sync/sync-service');
     await syncService.releaseGateBWaitingRows(event);
   } catch {
     // They still go when their wait runs out.

@@ -1,5 +1,5 @@
 import { isOnline } from '@/lib/network';
-import type { CriticalConvergenceResult } from '@/services/store';
+import type { CriticalConvergenceResult } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 
 export type ConvergenceReason = 'login' | 'session-restore';
@@ -9,7 +9,7 @@ export async function ensureSessionCriticalConvergence(
   reason: ConvergenceReason,
 ): Promise<{ result: CriticalConvergenceResult | null; warning: string | null }> {
   if (!storeId || !(await isOnline())) return { result: null, warning: null };
-  const { getCriticalConvergenceWarning, storeService } = await import('@/services/store');
+  const { getCriticalConvergenceWarning, storeService } = await import('@/services/sync/store');
   const result = await storeService.ensureCriticalConvergence(storeId);
   return { result, warning: getCriticalConvergenceWarning(result, reason) };
 }

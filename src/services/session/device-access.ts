@@ -1,7 +1,7 @@
-import type { DeviceAuthStatus } from '@/lib/device-access';
-import { messageOr } from '@/lib/error-message';
-import { authService } from '@/services/auth';
-import { clearDeviceSyncPause } from '@/services/background-sync/device-pause';
+import type { DeviceAuthStatus } from '@/lib/access/device-access';
+import { messageOr } from '@/lib/values/error-message';
+import { authService } from '@/services/access/auth';
+import { clearDeviceSyncPause } from '@/services/sync/background-sync/device-pause';
 import { useAuthStore } from '@/stores/auth-store';
 import { actionStarted } from '@/stores/session-state';
 

@@ -1,4 +1,4 @@
-import { getIdleLogoutReason, getPosIdleLogoutHours, getPosIdleLogoutMs } from '@/lib/session-policy';
+import { getIdleLogoutReason, getPosIdleLogoutHours, getPosIdleLogoutMs } from '@/lib/session/session-policy';
 import { subscribeToAppState } from '@/platform/app-state';
 import { useAuthStore } from '@/stores/auth-store';
 import { readLastActivityMs, recordMeaningfulActivity } from '@/stores/last-activity';

@@ -1,4 +1,4 @@
-import { provideUserSwitchCleanup } from '@/services/auth/sign-in';
+import { provideUserSwitchCleanup } from '@/services/access/auth/sign-in';
 import { provideSessionActions } from '@/stores/auth-store';
 import { clearSessionStateForUserSwitch } from './cleanup';
 import { authorizeDevice, checkDeviceAuth } from './device-access';

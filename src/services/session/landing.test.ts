@@ -1,11 +1,16 @@
 import { afterAll, afterEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
-import { secureStorage } from '@/lib/secure-storage';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { keyValueStore } from '@/platform/key-value';
+import {
+  ensureStoreSelected,
+  getStoreId,
+  requireStoreId,
+  StoreContextError,
+} from '@/services/access/store-context-guard';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
-import { ensureStoreSelected, getStoreId, requireStoreId, StoreContextError } from './store-context-guard';
 import {
   getCachedUnauthenticatedLanding,
   navigateToUnauthenticatedLanding,

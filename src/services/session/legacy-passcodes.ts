@@ -1,6 +1,6 @@
+import { secureStorage } from '@/lib/access/secure-storage';
 import { isOnline } from '@/lib/network';
-import { secureStorage } from '@/lib/secure-storage';
-import { authService } from '@/services/auth';
+import { authService } from '@/services/access/auth';
 
 /**
  * Earlier versions kept an owner's passcode itself on the device. It becomes the member's passcode at the server, in
@@ -22,7 +22,7 @@ export async function migrateLegacyOfflinePasscodes({
     const owned = (await authService.getUserStores()).filter(
       ({ role, membershipId }) => role === 'owner' && membershipId,
     );
-    const { staffService } = await import('@/services/staff');
+    const { staffService } = await import('@/services/session/staff');
     let rotated = 0;
     for (const { id, membershipId } of owned) {
       try {

@@ -1,9 +1,9 @@
-import { ApiError } from '@/lib/api-error';
-import { isMembershipLossReason, type MembershipLossReason } from '@/lib/device-access';
-import { secureStorage } from '@/lib/secure-storage';
-import { getSessionTokenUserId } from '@/lib/session-token';
-import { triggerForegroundSync } from '@/services/background-sync';
-import { currentSyncStoreId, syncService } from '@/services/sync-service';
+import { isMembershipLossReason, type MembershipLossReason } from '@/lib/access/device-access';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { ApiError } from '@/lib/api/api-error';
+import { getSessionTokenUserId } from '@/lib/session/session-token';
+import { triggerForegroundSync } from '@/services/sync/background-sync';
+import { currentSyncStoreId, syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
 import { showNotice } from '@/stores/notices';

@@ -1,9 +1,9 @@
 import { getLocalDb } from '@/db';
 import type { StoreRow } from '@/db/schema/rows';
-import { secureStorage } from '@/lib/secure-storage';
-import { normalizeStoreTargets } from '@/lib/store-audience';
-import { rememberOpenStore } from '@/services/auth/open-store';
-import { getBootstrapMetadata } from '@/services/store/stamps';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { normalizeStoreTargets } from '@/lib/settings/store-audience';
+import { rememberOpenStore } from '@/services/access/auth/open-store';
+import { getBootstrapMetadata } from '@/services/sync/store/stamps';
 import { useAuthStore } from '@/stores/auth-store';
 import {
   NO_OUTLET,
@@ -48,7 +48,7 @@ export async function persistOpenStoreId(storeId: string | null | undefined): Pr
   const changed = (await secureStorage.getCurrentStoreId().catch(() => null)) !== storeId;
   await rememberOpenStore(storeId);
   try {
-    const { localStoreService } = await import('@/services/local-store');
+    const { localStoreService } = await import('@/services/sync/local-store');
     await localStoreService.markActiveStore(storeId);
   } catch (error) {
     console.warn('[AuthStore] Failed to mark the open store for this device', error);

@@ -1,7 +1,7 @@
+import { OfflinePasscodeError } from '@/lib/access/offline-passcode';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
-import { OfflinePasscodeError } from '@/lib/offline-passcode';
-import { rememberPendingStoreLogin } from '@/lib/sign-in-handoff';
-import { storeChoiceOnDevice, storeChoicesOf } from '@/lib/store-choice';
+import { rememberPendingStoreLogin } from '@/lib/session/sign-in-handoff';
+import { storeChoiceOnDevice, storeChoicesOf } from '@/lib/session/store-choice';
 import { useAuthStore } from '@/stores/auth-store';
 import { closeOpenOutlet } from './open-outlet';
 

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { secureStorage } from '@/lib/secure-storage';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { keyValueStore } from '@/platform/key-value';
 import { useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';

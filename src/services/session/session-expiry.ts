@@ -1,12 +1,12 @@
-import { secureStorage } from '@/lib/secure-storage';
-import { isSessionTokenExpired } from '@/lib/session-token';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { isSessionTokenExpired } from '@/lib/session/session-token';
 import { currentAppState } from '@/platform/app-state';
 import { useAuthStore } from '@/stores/auth-store';
 import { clearSessionPolicyActivity } from '@/stores/last-activity';
 import { replaceRoute } from '@/stores/navigation';
 import { showNotice } from '@/stores/notices';
 
-export { getSessionTokenExpiryMs, getSessionTokenStoreId, isSessionTokenExpired } from '@/lib/session-token';
+export { getSessionTokenExpiryMs, getSessionTokenStoreId, isSessionTokenExpired } from '@/lib/session/session-token';
 
 const DEFAULT_REASON = 'Your session expired. Please sign in again to continue.';
 export const SIGN_IN_ROUTE = '/auth/login';

@@ -1,5 +1,5 @@
-import { shouldLockPreservedPwaSession } from '@/lib/reload-lock';
-import { secureStorage } from '@/lib/secure-storage';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { shouldLockPreservedPwaSession } from '@/lib/session/reload-lock';
 import { subscribeToAppState } from '@/platform/app-state';
 import { keyValueStore } from '@/platform/key-value';
 import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';

@@ -1,18 +1,18 @@
 import { getLocalDb } from '@/db';
-import { API_ERROR_REASON, ApiError } from '@/lib/api-error';
-import { type AuthUser, userFromPasscodeStoreChoice } from '@/lib/auth-user';
-import { messageOr } from '@/lib/error-message';
-import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/offline-passcode';
-import { secureStorage } from '@/lib/secure-storage';
-import { type AuthResponse, authService } from '@/services/auth';
-import { rememberOpenStore } from '@/services/auth/open-store';
-import { clearServerSession, revokeSession } from '@/services/auth/session-tokens';
-import { triggerForegroundSync } from '@/services/background-sync';
+import { type AuthUser, userFromPasscodeStoreChoice } from '@/lib/access/auth-user';
+import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/access/offline-passcode';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
+import { messageOr } from '@/lib/values/error-message';
+import { type AuthResponse, authService } from '@/services/access/auth';
+import { rememberOpenStore } from '@/services/access/auth/open-store';
+import { clearServerSession, revokeSession } from '@/services/access/auth/session-tokens';
 import {
   seedOfflineMembershipsForUser,
   seedOfflinePasscodeAfterLogin,
   verifyOfflinePasscode,
-} from '@/services/offline-passcode';
+} from '@/services/access/offline-passcode';
+import { triggerForegroundSync } from '@/services/sync/background-sync';
 import { type Registration, useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
 import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';

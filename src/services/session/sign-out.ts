@@ -1,7 +1,7 @@
-import { messageOr } from '@/lib/error-message';
-import { secureStorage } from '@/lib/secure-storage';
-import { authService } from '@/services/auth';
-import { clearServerSession } from '@/services/auth/session-tokens';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { messageOr } from '@/lib/values/error-message';
+import { authService } from '@/services/access/auth';
+import { clearServerSession } from '@/services/access/auth/session-tokens';
 import { useAuthStore } from '@/stores/auth-store';
 import { clearSessionPolicyActivity } from '@/stores/last-activity';
 import { useOnboardingStore } from '@/stores/onboarding-store';

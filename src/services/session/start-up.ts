@@ -1,11 +1,11 @@
 import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
 import { withTimeoutOr } from '@/db/with-timeout';
-import type { AuthUser } from '@/lib/auth-user';
+import type { AuthUser } from '@/lib/access/auth-user';
+import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
 import { isOnline } from '@/lib/network';
-import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
-import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
-import { authService } from '@/services/auth';
-import { triggerForegroundSync } from '@/services/background-sync';
+import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
+import { authService } from '@/services/access/auth';
+import { triggerForegroundSync } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 import { NO_OUTLET, type OpenOutlet, type SessionState } from '@/stores/session-state';
 import { scheduleSessionCriticalConvergence } from './convergence';

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
-import { secureStorage } from '@/lib/secure-storage';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { keyValueStore } from '@/platform/key-value';
-import { authService } from '@/services/auth';
-import { rememberOpenStore } from '@/services/auth/open-store';
+import { authService } from '@/services/access/auth';
+import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { useAuthStore } from '@/stores/auth-store';
 import { useNoticeStore } from '@/stores/notices';
 import { INITIAL_SESSION, signedInOnline } from '@/stores/session-state';

@@ -1,6 +1,6 @@
 import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
-import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
-import { delay } from '@/lib/time';
+import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
+import { delay } from '@/lib/dates/time';
 import { keyValueStore } from '@/platform/key-value';
 import { replaceRoute } from '@/stores/navigation';
 import { logoutOrInvalidate, SIGN_IN_ROUTE } from './session-expiry';

@@ -7,9 +7,9 @@ import {
 } from '@/db/db-turn';
 import { exclusiveHeldMs, forceReleaseExclusiveWriter, isExclusiveDbAccessActive } from '@/db/exclusive-writer';
 import type { SyncControl } from '@/db/unbrick-local-sqlite';
-import { authService } from '@/services/auth';
-import { pauseSync, resumeSync } from '@/services/background-sync';
-import { OfflinePasscodeError, verifyOfflinePasscode } from '@/services/offline-passcode';
+import { authService } from '@/services/access/auth';
+import { OfflinePasscodeError, verifyOfflinePasscode } from '@/services/access/offline-passcode';
+import { pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 

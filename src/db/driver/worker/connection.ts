@@ -1,5 +1,5 @@
-import { newId } from '@/lib/ids';
-import { delay } from '@/lib/time';
+import { delay } from '@/lib/dates/time';
+import { newId } from '@/lib/ids/index';
 import { holdWebLock } from '../web-lock';
 import { DbClient } from './client';
 import { ownerSilent, toError } from './failures';

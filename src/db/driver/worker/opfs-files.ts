@@ -1,5 +1,5 @@
 import { AccessHandlePoolVFS } from '@journeyapps/wa-sqlite/src/examples/AccessHandlePoolVFS.js';
-import { delay } from '@/lib/time';
+import { delay } from '@/lib/dates/time';
 import { SQLITE_FULL, SqliteError } from '../sqlite-error';
 import { type SqliteWasmModule, WasmConnection } from '../wasm-connection';
 import type { FileLayer } from './host';

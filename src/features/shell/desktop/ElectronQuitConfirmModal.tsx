@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '@/components/Icon';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
-import { Overlay } from '@/components/Overlay';
-import { Text } from '@/components/Text';
-import type { QuitReason } from '@/lib/quit-confirm';
+import { Overlay } from '@/components/overlays/Overlay';
+import type { QuitReason } from '@/lib/session/quit-confirm';
 import { getElectronApi, isElectron } from '@/platform/runtime';
 import { useElectronQuitConfirmStore } from '@/stores/electron-quit-confirm-store';
 import { ELEVATION } from '@/theme/elevation';

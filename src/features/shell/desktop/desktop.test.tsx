@@ -2,7 +2,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
-import { buildQuitConfirmReasons } from '@/lib/quit-confirm';
+import { buildQuitConfirmReasons } from '@/lib/session/quit-confirm';
 import { useElectronQuitConfirmStore } from '@/stores/electron-quit-confirm-store';
 import { provideTill } from '@/stores/till';
 import { IDLE_TILL } from '../../../../test/till';

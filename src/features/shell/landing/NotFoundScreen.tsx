@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { STORE_SELECTION_HREF } from '@/lib/landing/routes';
-import { resolveColdEntryTabLanding } from '@/services/landing';
+import { resolveColdEntryTabLanding } from '@/services/session/landing';
 import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { clearDeepLinkIntent } from '../navigation/deep-link-intent';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { decideColdEntryLandingSync, resolveColdEntryTabLanding } from '@/services/landing';
+import { decideColdEntryLandingSync, resolveColdEntryTabLanding } from '@/services/session/landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { peekDeepLinkIntent } from '../navigation/deep-link-intent';

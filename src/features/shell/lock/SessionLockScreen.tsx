@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
-import { AppSafeAreaView } from '@/components/AppSafeAreaView';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { signOut } from '@/components/account/sign-out';
-import { Initials } from '@/components/Initials';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { AppText, Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
-import { AppText, Text } from '@/components/Text';
-import { displayNameOf } from '@/lib/person-name';
-import { enqueueSecurityAuditEvent } from '@/services/security-audit-queue';
+import { Initials } from '@/components/kit/Initials';
+import { displayNameOf } from '@/lib/text/person-name';
+import { enqueueSecurityAuditEvent } from '@/services/access/security-audit-queue';
 import { sessionUnlockFailure, unlockSession } from '@/services/session/unlock';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';

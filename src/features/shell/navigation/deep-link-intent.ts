@@ -1,5 +1,5 @@
-import { isRecord } from '@/lib/guards';
 import { isAuthOnboardingScreen, normalizeNavPath, withoutQuery, withoutTrailingSlashes } from '@/lib/navigation/paths';
+import { isRecord } from '@/lib/values/guards';
 
 // A page opened at a deep path goes through signing in and the landings, which would throw that path away. It is kept
 // for this browser tab, for a while, so that the person gets there in the end. Nothing of this happens on a device.

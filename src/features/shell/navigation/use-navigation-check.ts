@@ -1,9 +1,9 @@
 import { useRouter } from 'expo-router';
 import { useEffect, useSyncExternalStore } from 'react';
-import { isDeviceBlockedAt } from '@/lib/device-access';
+import { isDeviceBlockedAt } from '@/lib/access/device-access';
 import { decideNavigation, isSignInScreen } from '@/lib/navigation/check';
-import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
-import { resolveWorkspaceLanding } from '@/services/landing';
+import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
+import { resolveWorkspaceLanding } from '@/services/session/landing';
 import { navigateToUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { isNavigationCheckHeld, subscribeToNavigationHold } from '@/stores/navigation';

@@ -2,10 +2,10 @@ import { StatusBar } from 'expo-status-bar';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ChangePasscodeModal } from '@/components/account/ChangePasscodeModal';
-import { Icon } from '@/components/Icon';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
-import { WEAK_PASSCODE_HINT } from '@/lib/passcode-rules';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { WEAK_PASSCODE_HINT } from '@/lib/access/passcode-rules';
 import { useAuthStore } from '@/stores/auth-store';
 import {
   clearWeakPasscodeHint,

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { confirm, showAlert } from '@/components/alerts';
-import { showErrorToast } from '@/components/toast';
-import { useUpdateInfo } from '@/components/use-app-update-status';
+import { confirm, showAlert } from '@/components/overlays/alerts';
+import { showErrorToast } from '@/components/overlays/toast';
+import { useUpdateInfo } from '@/components/status/use-app-update-status';
 import { isWebBrowser } from '@/platform/runtime';
-import { getUpdateAdapter } from '@/services/app-updates';
+import { getUpdateAdapter } from '@/services/device/app-updates';
 import { useAuthStore } from '@/stores/auth-store';
 import { hasOpenSale } from '@/stores/till';
 import { useQuietOffer } from './use-quiet-offer';

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import { Animated, StyleSheet } from 'react-native';
-import { Icon, type IconName } from '@/components/Icon';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
-import { globalToastBottomOffset, useFloatingTabBarClearance } from '@/components/tab-bar-clearance';
-import { type ToastType, useToastStore } from '@/components/toast';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { globalToastBottomOffset, useFloatingTabBarClearance } from '@/components/navigation/tab-bar-clearance';
+import { type ToastType, useToastStore } from '@/components/overlays/toast';
 import { ELEVATION } from '@/theme/elevation';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';

@@ -1,8 +1,8 @@
 import { useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { ActivityIndicator, Modal, StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
-import { Text } from '@/components/Text';
 import { resolveNoOutletLanding } from '@/lib/landing/post-login';
 import { useAuthStore } from '@/stores/auth-store';
 import { dismissOutletLaunch, failOutletLaunch, useOutletLaunchStore } from '@/stores/outlet-launch-store';

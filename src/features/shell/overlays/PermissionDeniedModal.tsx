@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { Animated, Platform, StyleSheet, View } from 'react-native';
-import { Icon } from '@/components/Icon';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
-import { Overlay } from '@/components/Overlay';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
+import { Overlay } from '@/components/overlays/Overlay';
 import { useAuthStore } from '@/stores/auth-store';
 import { usePermissionDeniedStore } from '@/stores/permission-denied-store';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
 import { Button, Sheet } from '@/components/kit';
-import { AppText } from '@/components/Text';
-import { showErrorToast } from '@/components/toast';
-import { shareIssueReport } from '@/services/issue-report';
+import { showErrorToast } from '@/components/overlays/toast';
+import { shareIssueReport } from '@/services/device/issue-report';
 import { useReportableErrorStore } from '@/stores/reportable-error-store';
 import { useThemeColor } from '@/theme/theme-store';
 

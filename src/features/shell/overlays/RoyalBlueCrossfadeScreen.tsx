@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { AccessibilityInfo, ActivityIndicator, Animated, StyleSheet, View } from 'react-native';
-import { VeskWordmark } from '@/components/VeskWordmark';
+import { VeskWordmark } from '@/components/kit/VeskWordmark';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';
 
 const FADE_MS = 220;

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
-import { STORAGE_KEYS, secureStorage } from '@/lib/secure-storage';
+import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
 import {
   CROSS_TAB_AUTH_TOKEN_KEY,
   CROSS_TAB_AUTH_USER_ID_KEY,

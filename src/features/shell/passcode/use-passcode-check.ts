@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { PASSCODE_LENGTH } from '@/lib/passcode-rules';
+import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
 
 /** What a `PasscodeEntry` is given. */
 export interface PasscodeCheck {

@@ -1,5 +1,5 @@
 import { Alert } from 'react-native';
-import { type SheetButton, showAlert } from '@/components/alerts';
+import { type SheetButton, showAlert } from '@/components/overlays/alerts';
 
 /** Libraries that call for the platform's alert get the application's own; a browser has none to offer them. */
 export function replacePlatformAlert(): void {

@@ -1,6 +1,6 @@
-import { addObservabilityBreadcrumb } from '@/lib/error-reporting';
+import { addObservabilityBreadcrumb } from '@/lib/diagnostics/error-reporting';
 import { subscribeToNetworkStatus } from '@/lib/network';
-import { triggerThrottledSync } from '@/services/background-sync';
+import { triggerThrottledSync } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 
 const THROTTLE_MS = 10_000;

@@ -1,20 +1,20 @@
-import { getOrCreateDeviceId } from '@/lib/device-utils';
-import { setObservabilityUserContext } from '@/lib/error-reporting';
-import { buildQuitConfirmReasons } from '@/lib/quit-confirm';
-import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
+import { getOrCreateDeviceId } from '@/lib/access/device-utils';
+import { setObservabilityUserContext } from '@/lib/diagnostics/error-reporting';
+import { buildQuitConfirmReasons } from '@/lib/session/quit-confirm';
+import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
 import { installElectronLifecycle, isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
 import { getRuntimeTarget } from '@/platform/runtime';
-import { triggerForegroundSync } from '@/services/background-sync';
-import { startSyncEngine } from '@/services/background-sync/start';
-import { ensureStoragePersistence } from '@/services/device-storage/persistence';
+import { ensureStoragePersistence } from '@/services/device/device-storage/persistence';
 import {
   ensureDiagnosticFlushListeners,
   stopDiagnosticFlushListeners,
-} from '@/services/diagnostics-report-service/delivery';
-import { getRealtimeChannel } from '@/services/realtime/channel';
-import { startRealtime } from '@/services/realtime/start';
+} from '@/services/device/diagnostics-report-service/delivery';
 import { followReturnOfServer } from '@/services/session/back-online';
 import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
+import { triggerForegroundSync } from '@/services/sync/background-sync';
+import { startSyncEngine } from '@/services/sync/background-sync/start';
+import { getRealtimeChannel } from '@/services/sync/realtime/channel';
+import { startRealtime } from '@/services/sync/realtime/start';
 import { useAuthStore } from '@/stores/auth-store';
 import { useElectronQuitConfirmStore } from '@/stores/electron-quit-confirm-store';
 import { getTill } from '@/stores/till';

@@ -1,5 +1,5 @@
 import { afterEach, expect, it } from 'vitest';
-import { registerActionSheet, type SheetRequest } from '@/components/alerts';
+import { registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
 import { withSignedInCashier } from '@/services/session/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../server/testing';

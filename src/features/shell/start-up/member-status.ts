@@ -1,7 +1,7 @@
-import { showAlert } from '@/components/alerts';
-import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
+import { showAlert } from '@/components/overlays/alerts';
+import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
+import { staffService } from '@/services/session/staff';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
-import { staffService } from '@/services/staff';
 import { useAuthStore } from '@/stores/auth-store';
 
 /**

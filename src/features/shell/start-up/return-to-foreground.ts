@@ -1,13 +1,13 @@
-import { ApiError } from '@/lib/api-error';
-import { deviceDenialReason } from '@/lib/device-access';
+import { deviceDenialReason } from '@/lib/access/device-access';
+import { ApiError } from '@/lib/api/api-error';
 import { getCachedNetworkStatus } from '@/lib/network';
-import { isQvStaffEmbedRequest } from '@/lib/staff-embed';
+import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
 import { extractCutoffAtFromPayload } from '@/lib/sync/membership-loss';
 import { subscribeToAppState } from '@/platform/app-state';
-import { authService } from '@/services/auth';
-import { isSyncPaused, triggerThrottledSync } from '@/services/background-sync';
+import { authService } from '@/services/access/auth';
 import { drainSyncThenLogout } from '@/services/session/membership-loss';
-import { staffService } from '@/services/staff';
+import { staffService } from '@/services/session/staff';
+import { isSyncPaused, triggerThrottledSync } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 

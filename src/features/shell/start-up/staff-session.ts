@@ -1,4 +1,4 @@
-import { getQvStaffSession, isQvStaffEmbedRequest, subscribeQvStaffSession } from '@/lib/staff-embed';
+import { getQvStaffSession, isQvStaffEmbedRequest, subscribeQvStaffSession } from '@/lib/session/staff-embed';
 import { useAuthStore } from '@/stores/auth-store';
 
 /** Inside the staff console nobody signs in: the console hands over the session of the merchant whose desk it shows. */

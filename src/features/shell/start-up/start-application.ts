@@ -4,9 +4,9 @@ import {
   scheduleStartupIntegrityScan,
   setStartupIntegrityPass,
 } from '@/db/startup-integrity';
-import { initObservability } from '@/lib/error-reporting';
+import { initObservability } from '@/lib/diagnostics/error-reporting';
 import { firstScreen } from '@/platform/first-screen';
-import { getUpdateAdapter } from '@/services/app-updates';
+import { getUpdateAdapter } from '@/services/device/app-updates';
 import { startIdleLogoutChecks } from '@/services/session/idle-logout';
 import { installQuitSignOutGuard } from '@/services/session/shutdown-marks';
 import { primeUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
@@ -57,7 +57,7 @@ export function scheduleIntegrityScan(): void {
   if (isScanScheduled) return;
   isScanScheduled = true;
   setStartupIntegrityPass(async () => {
-    const { runLocalDataIntegrity } = await import('@/services/local-data-integrity');
+    const { runLocalDataIntegrity } = await import('@/services/sync/local-data-integrity');
     return () => runLocalDataIntegrity({ trigger: 'startup' });
   });
   scheduleStartupIntegrityScan();

@@ -1,12 +1,12 @@
 import { useEffect, useRef } from 'react';
 import { ActivityIndicator, Animated, StyleSheet, View } from 'react-native';
-import { Icon } from '@/components/Icon';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
-import { showErrorToast } from '@/components/toast';
-import { useAppUpdateStatus } from '@/components/use-app-update-status';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { showErrorToast } from '@/components/overlays/toast';
+import { useAppUpdateStatus } from '@/components/status/use-app-update-status';
 import { isElectron } from '@/platform/runtime';
-import type { UpdateCheckResult } from '@/services/app-updates';
+import type { UpdateCheckResult } from '@/services/device/app-updates';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { ELEVATION } from '@/theme/elevation';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';

@@ -1,12 +1,16 @@
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
-import { Icon } from '@/components/Icon';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
 import { Button, resolveButtonColors } from '@/components/kit';
-import { Overlay } from '@/components/Overlay';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
-import { isPackageMissing, isResumableUpdateError, isTransientDownloadInterruption } from '@/services/app-updates/apk';
-import type { ReinstallInfo } from '@/services/app-updates/update-service';
-import { formatBytes } from '@/services/device-storage';
+import { Overlay } from '@/components/overlays/Overlay';
+import {
+  isPackageMissing,
+  isResumableUpdateError,
+  isTransientDownloadInterruption,
+} from '@/services/device/app-updates/apk';
+import type { ReinstallInfo } from '@/services/device/app-updates/update-service';
+import { formatBytes } from '@/services/device/device-storage';
 import type { ApkDownloadProgress } from '@/stores/apk-download-store';
 import { ELEVATION } from '@/theme/elevation';
 import { useThemeColor } from '@/theme/theme-store';

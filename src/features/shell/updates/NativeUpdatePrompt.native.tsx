@@ -1,4 +1,4 @@
-import { apkUpdateService } from '@/services/app-updates/apk';
+import { apkUpdateService } from '@/services/device/app-updates/apk';
 import { hasOpenSale } from '@/stores/till';
 import { useQuietOffer } from '../notices/use-quiet-offer';
 import { useNativeUpdate } from './use-native-update';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
-import { AppSafeAreaView } from '@/components/AppSafeAreaView';
-import { Icon } from '@/components/Icon';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { Icon } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
-import { Text } from '@/components/Text';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { DownloadBar } from './DownloadBar';

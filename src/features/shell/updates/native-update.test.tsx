@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { act, fireEvent, renderHook, screen, waitFor } from '@testing-library/react';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { registerActionSheet } from '@/components/alerts';
+import { registerActionSheet } from '@/components/overlays/alerts';
 import { renderOnDevice } from '@/components/testing';
 import { APP_VERSION } from '@/constants/version';
-import { apkUpdateService } from '@/services/app-updates/apk';
-import { updateService } from '@/services/app-updates/update-service';
+import { apkUpdateService } from '@/services/device/app-updates/apk';
+import { updateService } from '@/services/device/app-updates/update-service';
 import { withSignedInCashier } from '@/services/session/testing';
 import { useApkDownloadStore } from '@/stores/apk-download-store';
 import { useAuthStore } from '@/stores/auth-store';

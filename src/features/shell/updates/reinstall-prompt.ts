@@ -1,9 +1,9 @@
 import { createStore } from 'zustand';
-import { showAlert } from '@/components/alerts';
+import { showAlert } from '@/components/overlays/alerts';
 import { APP_VERSION } from '@/constants/version';
-import { fetchAppReleasePolicy, parseVersionNumeric } from '@/services/app-updates';
-import { apkUpdateService } from '@/services/app-updates/apk';
-import { type ReinstallInfo, updateService } from '@/services/app-updates/update-service';
+import { fetchAppReleasePolicy, parseVersionNumeric } from '@/services/device/app-updates';
+import { apkUpdateService } from '@/services/device/app-updates/apk';
+import { type ReinstallInfo, updateService } from '@/services/device/app-updates/update-service';
 
 export interface CheckRules {
   checkIntervalMinutes: number;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { useUpdateInfo } from '@/components/use-app-update-status';
-import { getUpdateAdapter } from '@/services/app-updates';
+import { useUpdateInfo } from '@/components/status/use-app-update-status';
+import { getUpdateAdapter } from '@/services/device/app-updates';
 import { isDownloadUnderWay, useApkDownloadStore } from '@/stores/apk-download-store';
 
 const percentOf = (fraction = 0) => (Number.isFinite(fraction) ? Math.round(fraction * 100) : 0);

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { apkUpdateService, DOWNLOAD_CANCELLED } from '@/services/app-updates/apk';
-import { type ReinstallInfo, updateService } from '@/services/app-updates/update-service';
+import { apkUpdateService, DOWNLOAD_CANCELLED } from '@/services/device/app-updates/apk';
+import { type ReinstallInfo, updateService } from '@/services/device/app-updates/update-service';
 import { isDownloadUnderWay, useApkDownloadStore } from '@/stores/apk-download-store';
 
 export type UpdateStage = 'offer' | 'preparing' | 'downloading' | 'paused' | 'installing';

@@ -1,10 +1,10 @@
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { Icon } from '@/components/Icon';
-import { Initials } from '@/components/Initials';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
-import { VeskWordmark } from '@/components/VeskWordmark';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { Initials } from '@/components/kit/Initials';
+import { VeskWordmark } from '@/components/kit/VeskWordmark';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { bottomSafePadding, useResolvedTopSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';

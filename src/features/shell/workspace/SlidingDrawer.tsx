@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Animated, StyleSheet, useWindowDimensions } from 'react-native';
-import { Overlay } from '@/components/Overlay';
-import { Pressable } from '@/components/Pressable';
+import { Pressable } from '@/components/base/Pressable';
+import { Overlay } from '@/components/overlays/Overlay';
 import { ELEVATION } from '@/theme/elevation';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';

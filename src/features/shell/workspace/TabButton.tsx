@@ -1,7 +1,7 @@
 import type { BottomTabNavigationOptions } from 'expo-router/js-tabs';
 import { StyleSheet, View } from 'react-native';
-import { Pressable } from '@/components/Pressable';
-import { Text } from '@/components/Text';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 

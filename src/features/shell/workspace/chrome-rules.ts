@@ -1,6 +1,6 @@
-import type { AuthUser } from '@/lib/auth-user';
-import { jobLabel } from '@/lib/job-roles';
-import { displayNameOf } from '@/lib/person-name';
+import type { AuthUser } from '@/lib/access/auth-user';
+import { jobLabel } from '@/lib/access/job-roles';
+import { displayNameOf } from '@/lib/text/person-name';
 
 // Small rules that the drawer, its header and the setup tasks share.
 

@@ -1,4 +1,4 @@
-import type { IconName } from '@/components/Icon';
+import type { IconName } from '@/components/base/Icon';
 import { withoutTrailingSlashes } from '@/lib/navigation/paths';
 
 /** A place that the drawer leads to. */

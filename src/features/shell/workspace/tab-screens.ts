@@ -1,6 +1,6 @@
-import type { IconName } from '@/components/Icon';
-import { FIELD_TAB_ORDER } from '@/lib/field-selling';
-import type { WorkspaceMode } from '@/lib/workspace-mode';
+import type { IconName } from '@/components/base/Icon';
+import { FIELD_TAB_ORDER } from '@/lib/field/field-selling';
+import type { WorkspaceMode } from '@/lib/session/workspace-mode';
 
 interface TabScreen {
   title: string;

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { resolveColdEntryTabLanding } from '@/services/landing';
+import { resolveColdEntryTabLanding } from '@/services/session/landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 

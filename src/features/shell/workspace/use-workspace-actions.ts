@@ -1,11 +1,11 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { signOut } from '@/components/account/sign-out';
-import { showSyncAnswer } from '@/components/show-sync-answer';
-import { showErrorToast } from '@/components/toast';
-import { useAppUpdateStatus } from '@/components/use-app-update-status';
+import { showErrorToast } from '@/components/overlays/toast';
+import { showSyncAnswer } from '@/components/status/show-sync-answer';
+import { useAppUpdateStatus } from '@/components/status/use-app-update-status';
 import { isElectron } from '@/platform/runtime';
-import { syncNow } from '@/services/background-sync/sync-now';
+import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { useThemeStore } from '@/theme/theme-store';

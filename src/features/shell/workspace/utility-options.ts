@@ -1,4 +1,4 @@
-import type { UpdateCheckResult } from '@/services/app-updates';
+import type { UpdateCheckResult } from '@/services/device/app-updates';
 import type { UtilityOption } from './drawer-option';
 
 interface UtilityInput {

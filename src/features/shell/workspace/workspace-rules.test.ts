@@ -1,6 +1,10 @@
 import { expect, it } from 'vitest';
-import { floatingTabBarClearancePx, globalToastBottomOffset, tabScreenEndSpacerHeight } from '@/lib/tab-bar-clearance';
-import type { UpdateCheckResult } from '@/services/app-updates';
+import {
+  floatingTabBarClearancePx,
+  globalToastBottomOffset,
+  tabScreenEndSpacerHeight,
+} from '@/lib/navigation/tab-bar-clearance';
+import type { UpdateCheckResult } from '@/services/device/app-updates';
 import { isOutletOwnerOrManagerRole, jobMayAutoFetch, sideMenuFooterHint, sideMenuFooterLabel } from './chrome-rules';
 import { isWorkspaceOptionActive } from './drawer-option';
 import { shownTabs, tabBarFrostFill } from './tab-screens';

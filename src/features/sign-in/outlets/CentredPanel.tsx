@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { AppSafeAreaView } from '@/components/AppSafeAreaView';
-import { Icon, type IconName } from '@/components/Icon';
-import { Text } from '@/components/Text';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 

@@ -1,9 +1,9 @@
 import { useRouter } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
-import { Icon } from '@/components/Icon';
+import { Icon } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
-import { Text } from '@/components/Text';
-import { useNetworkStatus } from '@/components/use-network-status';
+import { useNetworkStatus } from '@/components/status/use-network-status';
 import { useAuthStore } from '@/stores/auth-store';
 import { useOnboardingStore } from '@/stores/onboarding-store';
 import { useThemeColor } from '@/theme/theme-store';

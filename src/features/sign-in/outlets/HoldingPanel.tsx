@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
-import type { IconName } from '@/components/Icon';
+import type { IconName } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
 import { Banner, Button } from '@/components/kit';
-import { Text } from '@/components/Text';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';

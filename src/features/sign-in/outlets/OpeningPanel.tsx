@@ -1,7 +1,7 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { StoreTileAvatar } from '@/components/outlets/StoreTileAvatar';
-import { Text } from '@/components/Text';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import type { OpeningOutlet } from '../outlet-opener';

@@ -1,10 +1,10 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { Icon } from '@/components/Icon';
+import { Icon } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
 import { Card, StatusBadge } from '@/components/kit';
 import { StoreTileAvatar } from '@/components/outlets/StoreTileAvatar';
-import { Text } from '@/components/Text';
-import { jobLabel } from '@/lib/job-roles';
-import type { OutletRow } from '@/services/outlet-entry';
+import { jobLabel } from '@/lib/access/job-roles';
+import type { OutletRow } from '@/services/session/outlet-entry';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { useUiDensity } from '@/theme/use-type-scale';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ProfileModal } from '@/components/account/ProfileModal';
 import { UserMark } from '@/components/account/UserMark';
-import { Pressable } from '@/components/Pressable';
+import { Pressable } from '@/components/base/Pressable';
 import { useAuthStore } from '@/stores/auth-store';
 import { StepHeading } from '../StepHeading';
 

@@ -5,14 +5,14 @@ import { Banner, Button, EmptyState, FormScreenLayout } from '@/components/kit';
 import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
 import { isMerchantHomeRole, resolveNoOutletLanding } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
-import { workspaceModeForMemberRole } from '@/lib/workspace-mode';
+import { workspaceModeForMemberRole } from '@/lib/session/workspace-mode';
 import {
   enterOutletAndNavigate,
   listOutletsFromServer,
   listOutletsOnDevice,
   type OutletRow,
   outletOpenFailure,
-} from '@/services/outlet-entry';
+} from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { startStoreCreation } from './create-store';

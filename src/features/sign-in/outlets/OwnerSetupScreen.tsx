@@ -1,12 +1,16 @@
 import { Redirect, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
-import { Text } from '@/components/Text';
-import { showErrorToast } from '@/components/toast';
+import { showErrorToast } from '@/components/overlays/toast';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
-import { getStoreMigrationStatus, resolveWorkspaceLanding, type StoreMigrationStatus } from '@/services/landing';
-import { outletOpenFailure } from '@/services/outlet-entry';
+import {
+  getStoreMigrationStatus,
+  resolveWorkspaceLanding,
+  type StoreMigrationStatus,
+} from '@/services/session/landing';
+import { outletOpenFailure } from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import type { SelectedStore } from '@/stores/session-state';

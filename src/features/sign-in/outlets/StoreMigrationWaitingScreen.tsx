@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { Button } from '@/components/kit';
 import { MIGRATION_WAITING_HREF, STORE_SELECTION_HREF } from '@/lib/landing/routes';
-import { resolvePostStoreEntryRoute } from '@/services/landing';
+import { resolvePostStoreEntryRoute } from '@/services/session/landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import { HoldingPanel } from './HoldingPanel';

@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
-import { throwIfAborted } from '@/lib/abort';
-import { authService } from '@/services/auth';
-import { navigateAfterMemberships, toStoreMembershipSummaries } from '@/services/outlet-entry';
+import { throwIfAborted } from '@/lib/async/abort';
+import { authService } from '@/services/access/auth';
+import { navigateAfterMemberships, toStoreMembershipSummaries } from '@/services/session/outlet-entry';
 import { HoldingPanel } from './HoldingPanel';
 import { useRepeatedCheck } from './use-repeated-check';
 

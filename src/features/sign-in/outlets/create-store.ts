@@ -1,10 +1,10 @@
-import { showAlert } from '@/components/alerts';
+import { showAlert } from '@/components/overlays/alerts';
+import { parseE164 } from '@/lib/countries/phone';
 import { isOnline } from '@/lib/network';
-import { parseE164 } from '@/lib/phone';
-import { clearPendingStoreLogin, readPendingStoreLogin } from '@/lib/sign-in-handoff';
-import { parseStoreChoices } from '@/lib/store-choice';
-import { authService, type UserStore } from '@/services/auth';
-import type { EntryRouter } from '@/services/outlet-entry';
+import { clearPendingStoreLogin, readPendingStoreLogin } from '@/lib/session/sign-in-handoff';
+import { parseStoreChoices } from '@/lib/session/store-choice';
+import { authService, type UserStore } from '@/services/access/auth';
+import type { EntryRouter } from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
 import { useOnboardingStore } from '@/stores/onboarding-store';
 import type { SelectionVariant } from './selection-flow';

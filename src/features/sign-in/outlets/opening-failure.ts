@@ -1,5 +1,5 @@
-import { showAlert } from '@/components/alerts';
-import { ApiError } from '@/lib/api-error';
+import { showAlert } from '@/components/overlays/alerts';
+import { ApiError } from '@/lib/api/api-error';
 import { getLoginFailureDetails, isServerUnreachableError } from '@/services/api';
 import { handleApiError } from '@/services/session/api-errors';
 import { recoverFromBusyDatabase, STILL_SAVING } from '../outlet-opener';

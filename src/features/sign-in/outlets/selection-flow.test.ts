@@ -1,10 +1,10 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
-import { readPendingStoreLogin, rememberPendingStoreLogin } from '@/lib/sign-in-handoff';
-import { invalidateUserStoresCache } from '@/services/auth';
-import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/outlet-entry/testing';
+import { readPendingStoreLogin, rememberPendingStoreLogin } from '@/lib/session/sign-in-handoff';
+import { invalidateUserStoresCache } from '@/services/access/auth';
+import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { signInOffline, signInOnline } from '@/services/session/passcode-sign-in';
-import { storeService } from '@/services/store';
+import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
 import { TINY } from '../../../../server/testing';

@@ -1,15 +1,16 @@
 import { createStore } from 'zustand/vanilla';
-import { confirm, showAlert } from '@/components/alerts';
+import { confirm, showAlert } from '@/components/overlays/alerts';
+import { passcodeRotationGate } from '@/lib/access/passcode-rotation';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF, deviceWallHref } from '@/lib/landing/routes';
 import { isOnline } from '@/lib/network';
-import { passcodeRotationGate } from '@/lib/passcode-rotation';
-import { secureStorage } from '@/lib/secure-storage';
-import { clearPendingStoreLogin, readPendingStoreLogin } from '@/lib/sign-in-handoff';
-import { parseStoreChoices } from '@/lib/store-choice';
+import { clearPendingStoreLogin, readPendingStoreLogin } from '@/lib/session/sign-in-handoff';
+import { parseStoreChoices } from '@/lib/session/store-choice';
+import { authService } from '@/services/access/auth';
 import { getLoginFailureDetails } from '@/services/api';
-import { authService } from '@/services/auth';
-import { navigateAfterStoreEntry } from '@/services/landing';
+import { closeOpenOutlet, ensureStoredSessionIsActive, invalidateSessionAndPrompt } from '@/services/session';
+import { navigateAfterStoreEntry } from '@/services/session/landing';
 import {
   convergeWithServer,
   type EntryRouter,
@@ -17,11 +18,10 @@ import {
   listOutletsFromServer,
   listOutletsOnDevice,
   type OutletRow,
-} from '@/services/outlet-entry';
-import { closeOpenOutlet, ensureStoredSessionIsActive, invalidateSessionAndPrompt } from '@/services/session';
+} from '@/services/session/outlet-entry';
+import { staffService } from '@/services/session/staff';
 import { navigateToUnauthenticatedLanding, signOutAndLeave } from '@/services/session/unauthenticated-landing';
-import { staffService } from '@/services/staff';
-import type { BootstrapMetadata } from '@/services/store';
+import type { BootstrapMetadata } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { createOutletOpener } from '../outlet-opener';
 import { tellPasscodeRotationIsDue } from '../rotation-notice';

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { AppText } from '@/components/Text';
+import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import type { ColorKey } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';

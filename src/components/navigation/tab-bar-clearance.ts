@@ -1,0 +1,44 @@
+import { useSegments } from 'expo-router';
+import { type DimensionValue, Platform } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { floatingTabBarClearancePx } from '@/lib/navigation/tab-bar-clearance';
+import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
+import { useResponsive } from '@/theme/responsive';
+import { bottomSafePadding } from '@/theme/safe-area';
+
+export {
+  FLOATING_TAB_BAR_CLEARANCE,
+  globalToastBottomOffset,
+  TAB_SCREEN_LIST_PADDING_BOTTOM,
+  TAB_SCREEN_SCROLL_END_PADDING,
+  tabScreenEndSpacerHeight,
+} from '@/lib/navigation/tab-bar-clearance';
+
+export function tabBarSafePadding(
+  bottomInset: number,
+  clearance: number,
+  extra = 0,
+  platform: string = Platform.OS,
+): DimensionValue {
+  return bottomSafePadding(bottomInset, Math.max(0, clearance) + extra, platform);
+}
+
+/** On a wide window the side navigation takes the bar's place, except on the road. */
+export function useShowsFloatingTabBar(): boolean {
+  const { isDesktop } = useResponsive();
+  const isField = useWorkspaceModeStore((state) => state.mode === 'field');
+  return !isDesktop || isField;
+}
+
+/** What the bar takes of the current screen's bottom. */
+export function useFloatingTabBarClearance(): number {
+  const { isDesktop } = useResponsive();
+  const [firstSegment] = useSegments() as string[];
+  return floatingTabBarClearancePx({ isDesktop, firstSegment, showFloatingBar: useShowsFloatingTabBar() });
+}
+
+export function useTabBarSafePadding(extra = 0, { includeTabBar = true } = {}): DimensionValue {
+  const { bottom } = useSafeAreaInsets();
+  const clearance = useFloatingTabBarClearance();
+  return tabBarSafePadding(bottom, includeTabBar ? clearance : 0, extra);
+}

@@ -1,0 +1,42 @@
+import { useEffect, useState } from 'react';
+import { showAlert } from '@/components/overlays/alerts';
+import { isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
+import { isElectron } from '@/platform/runtime';
+import { getUpdateAdapter, OPEN_SALE_TEXT, type UpdateCheckResult } from '@/services/device/app-updates';
+
+/** Follows the target's updates: once asked for, then as they are published. What comes last is held. */
+export function useUpdateInfo(): UpdateCheckResult | null {
+  const [info, setInfo] = useState<UpdateCheckResult | null>(null);
+  useEffect(() => {
+    let isMounted = true;
+    const adapter = getUpdateAdapter();
+    const hold = (next: UpdateCheckResult) => {
+      if (isMounted) setInfo(next);
+    };
+    const unsubscribe = adapter.onUpdateAvailable(hold);
+    adapter.checkForUpdate().then(hold, () => {
+      // The next check may succeed.
+    });
+    return () => {
+      isMounted = false;
+      unsubscribe();
+    };
+  }, []);
+  return info;
+}
+
+export function useAppUpdateStatus() {
+  const updateInfo = useUpdateInfo();
+  const phase = updateInfo?.phase ?? 'idle';
+  const isDownloading = phase === 'downloading' || phase === 'checking' || phase === 'available';
+  const isReady = phase === 'downloaded';
+  const isVisible = isDownloading || isReady || (updateInfo?.updateAvailable ?? false);
+
+  const applyUpdate = async () => {
+    if (isElectron() && isPendingSaleGuardActive() && !updateInfo?.forceUpdate) {
+      return showAlert('Finish the sale first', OPEN_SALE_TEXT);
+    }
+    await getUpdateAdapter().applyUpdate();
+  };
+  return { updateInfo, isVisible, isReady, isDownloading, applyUpdate };
+}

@@ -1,0 +1,15 @@
+import { md5Hex, uuidFromDigest } from '@/lib/sync/sync-ids';
+
+/**
+ * An id that every device and the server derive alike from the same facts: writing a fact twice lands on the same row.
+ * The seed names the purpose and the ids it is about.
+ */
+export const stableUuidFromSeed = (seed: string): string => uuidFromDigest(md5Hex(seed), 4);
+
+/** The ledger row that takes goods which were never delivered off a cash-on-delivery sale. */
+export const codShortSupplyCreditIdForSale = (saleId: string): string =>
+  stableUuidFromSeed(`vesk:cod-short-supply:${saleId}`);
+
+/** The ledger row that takes returned goods off what is owed on their sale. */
+export const returnDebtReductionIdForReturn = (returnId: string): string =>
+  stableUuidFromSeed(`vesk:return-debt-reduction:${returnId}`);

@@ -1,0 +1,30 @@
+import type { PersistStorage } from 'zustand/middleware';
+import { keyValueStore } from '@/platform/key-value';
+import { isRecord } from './guards';
+
+/**
+ * Where persisted stores keep preferences. An entry that can't be read counts as none: whoever waits for the store to
+ * be read back would otherwise wait for ever. One that can't be written costs the preference, not the running screen.
+ */
+export function storedPreferences(): PersistStorage<unknown> {
+  return {
+    async getItem(name) {
+      try {
+        const stored: unknown = JSON.parse((await keyValueStore.getItem(name)) ?? 'null');
+        if (!isRecord(stored)) return null;
+        return { state: stored.state, ...(typeof stored.version === 'number' && { version: stored.version }) };
+      } catch (error) {
+        console.warn(`[preferences] "${name}" could not be read`, error);
+        return null;
+      }
+    },
+    async setItem(name, value) {
+      try {
+        await keyValueStore.setItem(name, JSON.stringify(value));
+      } catch (error) {
+        console.warn(`[preferences] "${name}" could not be kept`, error);
+      }
+    },
+    removeItem: (name) => keyValueStore.removeItem(name),
+  };
+}

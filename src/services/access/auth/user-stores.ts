@@ -1,0 +1,136 @@
+import { withDbTransaction } from '@/db/db-queue';
+import { withDbTurn } from '@/db/db-turn';
+import { ApiError } from '@/lib/api/api-error';
+import { nowIso } from '@/lib/dates/time';
+import { normalizeStoreTargets, type StoreAudience } from '@/lib/settings/store-audience';
+import { isRecord } from '@/lib/values/guards';
+import { filledText } from '@/lib/values/server-row';
+import { apiClient } from '@/services/api';
+import { authorization } from '@/services/api/authorization';
+
+/** An outlet that the signed-in user belongs to. */
+export interface UserStore {
+  id: string;
+  name: string;
+  /** The user's job role in the outlet. */
+  role: string;
+  orgRole: 'admin' | null;
+  membershipId: string | null;
+  storeCode: string | null;
+  logoUrl: string | null;
+  permissions: unknown;
+  phone: string | null;
+  hasDuplicatePhone: boolean;
+  merchantId: string | null;
+  platformChannelId: string | null;
+  platformChannelSource: string | null;
+  target: StoreAudience[];
+}
+
+const CACHE_MS = 45_000;
+
+/** Grows with every sign-in, sign-out and change of an outlet: an answer asked for before doesn't fill the cache. */
+let generation = 0;
+let inFlight: Promise<UserStore[]> | null = null;
+let cached: { stores: UserStore[]; storedAt: number } | null = null;
+
+export function invalidateUserStoresCache(): void {
+  generation += 1;
+  inFlight = null;
+  cached = null;
+}
+
+/** The last known list, whatever its age; never asks the server. */
+export function peekCachedUserStores(): UserStore[] | null {
+  return cached?.stores ?? null;
+}
+
+export function getUserStores({ force }: { force?: boolean } = {}): Promise<UserStore[]> {
+  if (force !== true) {
+    if (cached && Date.now() - cached.storedAt < CACHE_MS) return Promise.resolve(cached.stores);
+    if (inFlight) return inFlight;
+  }
+  const request = loadIntoCache(generation).finally(() => {
+    if (inFlight === request) inFlight = null;
+  });
+  inFlight = request;
+  return request;
+}
+
+async function loadIntoCache(startedIn: number): Promise<UserStore[]> {
+  const stores = await fetchUserStoresFromApi();
+  if (generation === startedIn) cached = { stores, storedAt: Date.now() };
+  return stores;
+}
+
+export function refreshUserStores(): Promise<UserStore[]> {
+  invalidateUserStoresCache();
+  return getUserStores({ force: true });
+}
+
+export async function fetchUserStoresFromApi(): Promise<UserStore[]> {
+  const headers = await authorization();
+  try {
+    const answer = await apiClient.get('/settings/stores', headers);
+    const stores = Array.isArray(answer) ? answer.filter(isRecord).map(toUserStore) : [];
+    void hydrateLocalStoreChannels(stores);
+    return stores;
+  } catch (error) {
+    console.error('Failed to get user stores:', error);
+    if (error instanceof ApiError && error.statusCode === 404) return [];
+    throw error;
+  }
+}
+
+function toUserStore(row: Record<string, unknown>): UserStore {
+  return {
+    id: String(row.id),
+    name: filledText(row.name) ?? '',
+    role: filledText(row.role) ?? 'cashier',
+    orgRole: row.org_role === 'admin' ? 'admin' : null,
+    membershipId: filledText(row.membership_id),
+    storeCode: filledText(row.store_code),
+    logoUrl: filledText(row.logo_url)?.trim() ? filledText(row.logo_url) : null,
+    permissions: row.permissions,
+    phone: filledText(row.phone),
+    hasDuplicatePhone: row.hasDuplicatePhone === true,
+    merchantId: filledText(row.merchant_id),
+    platformChannelId: filledText(row.platform_channel_id),
+    platformChannelSource: filledText(row.platform_channel_source),
+    target: normalizeStoreTargets(row.target),
+  };
+}
+
+/** Keeps the outlets' channel and audience on the device, also of outlets that were never downloaded. */
+export async function hydrateLocalStoreChannels(stores: readonly UserStore[]): Promise<void> {
+  const now = nowIso();
+  const known = stores
+    .map(({ id, name, platformChannelId, target }) => ({
+      id,
+      name: name || 'Store',
+      channel: platformChannelId || null,
+      audience: target.length > 0 ? JSON.stringify(target) : null,
+    }))
+    .filter(({ channel, audience }) => channel !== null || audience !== null);
+  if (known.length === 0) return;
+  try {
+    await withDbTurn('ui', 'hydrate-store-channels', ({ queueToken }) =>
+      withDbTransaction(
+        (db) =>
+          db.runRowsAsync(
+            `INSERT INTO stores (id, name, currency_code, is_active, platform_channel_id, target, created_at, updated_at)
+             VALUES (?, ?, 'GHS', 1, ?, ?, ?, ?)
+             ON CONFLICT(id) DO UPDATE SET
+               platform_channel_id = COALESCE(excluded.platform_channel_id, platform_channel_id),
+               target = COALESCE(excluded.target, target),
+               updated_at = excluded.updated_at`,
+            known.map(({ id, name, channel, audience }) => [id, name, channel, audience, now, now]),
+          ),
+        'hydrate-store-channels',
+        queueToken,
+      ),
+    );
+  } catch (error) {
+    console.warn('[AuthService] Failed to hydrate local store channels', error);
+  }
+}

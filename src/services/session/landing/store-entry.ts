@@ -1,0 +1,57 @@
+import { throwIfAborted } from '@/lib/async/abort';
+import { MIGRATION_WAITING_HREF, OWNER_SETUP_HREF, type StoreEntryRoute } from '@/lib/landing/routes';
+import type { LandingOptions } from '@/lib/landing/store-entry';
+import { isOnline } from '@/lib/network';
+import { useAuthStore } from '@/stores/auth-store';
+import { resolveWorkspaceLanding } from './cold-entry';
+import { getStoreMigrationStatus, markOwnerWizardComplete } from './migration-status';
+import { hydrateOwnerSetupFromServer } from './owner-setup';
+
+export const SESSION_CHANGED_MESSAGE = 'The active session changed while opening this store. Please try again.';
+
+/**
+ * Where a newly opened outlet is entered. One whose setup is incomplete first goes to its owner, and the others wait;
+ * without the server nobody is held up.
+ */
+export async function resolvePostStoreEntryRoute(
+  storeId: string,
+  options: LandingOptions = {},
+): Promise<StoreEntryRoute> {
+  const { signal, hydrate = true } = options;
+  const { user, authMode } = useAuthStore.getState();
+  const isAlone = !user || authMode === 'offline' || authMode === 'reauth_required' || !(await isOnline());
+  throwIfAborted(signal);
+  if (isAlone) return resolveWorkspaceLanding(storeId, options);
+
+  const refresh = options.hydration ?? (hydrate ? await hydrateOwnerSetupFromServer(storeId, { signal }) : null);
+  throwIfAborted(signal);
+  const session = useAuthStore.getState();
+  const status = await getStoreMigrationStatus(storeId, user.id, session.user, session.selectedStore, {
+    storeFetched: refresh?.storeFetched,
+  });
+  throwIfAborted(signal);
+  await markOwnerWizardComplete(storeId, status);
+  if (!status.needsMigration) return resolveWorkspaceLanding(storeId, options);
+  return status.isOwner ? OWNER_SETUP_HREF : MIGRATION_WAITING_HREF;
+}
+
+/** The last step of every way into an outlet. */
+export async function navigateAfterStoreEntry(
+  storeId: string,
+  router: { replace(route: StoreEntryRoute): void },
+  options: LandingOptions = {},
+): Promise<void> {
+  const { signal } = options;
+  const userId = useAuthStore.getState().user?.id;
+  if (signal?.aborted) return;
+  const route = await resolvePostStoreEntryRoute(storeId, options).catch((error) => {
+    if (signal?.aborted) return null;
+    throw error;
+  });
+  if (!route || signal?.aborted) return;
+  const session = useAuthStore.getState();
+  if (signal && (session.user?.id !== userId || session.selectedStore?.id !== storeId)) {
+    throw new Error(SESSION_CHANGED_MESSAGE);
+  }
+  router.replace(route);
+}

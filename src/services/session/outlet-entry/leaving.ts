@@ -1,0 +1,23 @@
+import { isOnline } from '@/lib/network';
+import { triggerForegroundSync } from '@/services/sync/background-sync';
+import { syncService } from '@/services/sync/sync-service';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
+
+/** The outlet that is left for this one; null when none is open, or this one is. */
+export function outletLeftFor(storeId: string): string | null {
+  const openId = openStoreIdOf(useAuthStore.getState());
+  return openId?.toLowerCase() === storeId.toLowerCase() ? null : openId;
+}
+
+/** Sends what the server lacks of an outlet's work. Says how many changes there were, and how many are left. */
+export async function sendChangesOf(storeId: string, onSending?: () => void): Promise<{ found: number; left: number }> {
+  const count = () => syncService.countUnsentForStore(storeId, { sendableOnly: true });
+  const found = await count();
+  if (found === 0 || !(await isOnline())) return { found, left: found };
+  onSending?.();
+  await triggerForegroundSync().catch((error) => {
+    console.warn('[outlet-entry] Flush before switch failed', error);
+  });
+  return { found, left: await count() };
+}

@@ -1,0 +1,129 @@
+import { withUnbrickRetry } from '@/db/unbrick-local-sqlite';
+import { deviceAuthRequiresWall, deviceDenialReason } from '@/lib/access/device-access';
+import { ApiError } from '@/lib/api/api-error';
+import { isAbortError, throwIfAborted } from '@/lib/async/abort';
+import { isOnline } from '@/lib/network';
+import { authService } from '@/services/access/auth';
+import { clearSessionStateOnStoreSwitch } from '@/services/session/cleanup';
+import { closeForbiddenOutlet } from '@/services/session/open-outlet';
+import {
+  type BootstrapDownloadOptions,
+  type BootstrapDownloadResult,
+  type BootstrapMetadata,
+  storeService,
+} from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import type { AuthMode, SelectedStore } from '@/stores/session-state';
+
+export type OpenOutletOptions = Pick<BootstrapDownloadOptions, 'force' | 'skipCatchUp' | 'signal' | 'onProgress'>;
+
+/** Blocked: the outlet's owner has blocked this device, and nothing was opened. */
+export type OutletOpening = { isBlocked: true } | ({ isBlocked: false } & BootstrapDownloadResult);
+
+/**
+ * The one way in which an outlet becomes the open one on this device: the device may work there, its data is here, and
+ * only then is it open. Where the server can't help, the copy on the device has to do.
+ */
+export async function openOutlet(storeId: string, options: OpenOutletOptions = {}): Promise<OutletOpening> {
+  const copy = await withUnbrickRetry(`outlet-copy:${storeId}`, () => readLocalCopy(storeId));
+  const { authMode, isAuthenticated } = useAuthStore.getState();
+  // An address can lead here, too.
+  if (!isAuthenticated) throw new Error('Sign in again before opening this store.');
+  const withoutServer = canOpenCachedOutletWithoutServerSession({
+    authMode,
+    isAuthenticated,
+    hasStoreRow: copy.store !== null,
+    hasBootstrapMetadata: copy.metadata !== null,
+    forceDownload: options.force,
+    serverSessionUsable: authMode === 'online' && (await isServerSessionUsable()),
+  });
+  throwIfAborted(options.signal);
+  if (withoutServer) return openCopy(storeId, copy, options);
+  try {
+    return await openWithServer(storeId, options);
+  } catch (error) {
+    if (options.force || !isHiccup(error) || !copy.store || !copy.metadata) throw error;
+    console.warn('[outlet-entry] Opening the copy on this device: the server could not help', error);
+    return openCopy(storeId, copy, options);
+  }
+}
+
+export function canOpenCachedOutletWithoutServerSession(state: {
+  authMode: AuthMode | null;
+  isAuthenticated: boolean;
+  /** The local `stores` table has the outlet. */
+  hasStoreRow: boolean;
+  hasBootstrapMetadata: boolean;
+  forceDownload?: boolean;
+  serverSessionUsable?: boolean;
+}): boolean {
+  const { authMode, isAuthenticated, hasStoreRow, hasBootstrapMetadata, serverSessionUsable = true } = state;
+  const isAlone =
+    authMode === 'offline' || authMode === 'reauth_required' || (authMode === 'online' && !serverSessionUsable);
+  return isAlone && isAuthenticated && hasStoreRow && hasBootstrapMetadata && !state.forceDownload;
+}
+
+async function isServerSessionUsable(): Promise<boolean> {
+  if (!(await isOnline())) return false;
+  const session = await authService.ensureActiveServerSession();
+  return session === 'active' || session === 'refreshed';
+}
+
+interface LocalCopy {
+  store: SelectedStore | null;
+  metadata: BootstrapMetadata | null;
+}
+
+async function readLocalCopy(storeId: string): Promise<LocalCopy> {
+  const { available, metadata } = await storeService.getLocalStoreStatus(storeId, { throwOnBusy: true });
+  return { store: available ? await storeService.getLocalStore(storeId) : null, metadata };
+}
+
+async function openWithServer(storeId: string, options: OpenOutletOptions): Promise<OutletOpening> {
+  const standing = await useAuthStore.getState().checkDeviceAuth(storeId);
+  if (deviceAuthRequiresWall(standing)) return refuse(storeId);
+  let result: BootstrapDownloadResult;
+  try {
+    result = await storeService.downloadAndBootstrapStore(storeId, options);
+  } catch (error) {
+    if (deviceDenialReason(error) !== 'device_blocked') throw error;
+    // Blocked between the check and the download.
+    await useAuthStore.getState().checkDeviceAuth(storeId);
+    return refuse(storeId);
+  }
+  // What was written stays on the device, but whoever called the opening off doesn't want to stand in the outlet.
+  throwIfAborted(options.signal);
+  await makeOpen(result.store);
+  await authService.switchStoreContext(storeId, result.store.merchant_id);
+  return { isBlocked: false, ...result };
+}
+
+async function openCopy(
+  storeId: string,
+  { store, metadata }: LocalCopy,
+  { signal }: OpenOutletOptions,
+): Promise<OutletOpening> {
+  if (!store || !metadata) throw new Error('Connect to the internet to access this store.');
+  const deviceAuthStatus = await authService.getKnownDeviceAuthorization(storeId);
+  throwIfAborted(signal);
+  useAuthStore.setState({ deviceAuthStatus });
+  if (deviceAuthRequiresWall(deviceAuthStatus)) return refuse(storeId);
+  await makeOpen(store);
+  return { isBlocked: false, store, metadata, status: 'fresh' };
+}
+
+async function makeOpen(store: SelectedStore): Promise<void> {
+  useAuthStore.getState().setSelectedStore(store);
+  await clearSessionStateOnStoreSwitch(store.id);
+}
+
+async function refuse(storeId: string): Promise<OutletOpening> {
+  await closeForbiddenOutlet(storeId);
+  return { isBlocked: true };
+}
+
+/** The server didn't answer, or not sensibly. A refusal is an answer. */
+function isHiccup(error: unknown): boolean {
+  if (!(error instanceof ApiError) || isAbortError(error)) return false;
+  return error.statusCode === undefined || error.statusCode >= 500;
+}

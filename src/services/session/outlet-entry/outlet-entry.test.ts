@@ -1,0 +1,244 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { createDbBusyError } from '@/db/db-turn';
+import { ApiError } from '@/lib/api/api-error';
+import { toStoreMembershipSummaries } from '@/lib/landing/post-login';
+import { authService } from '@/services/access/auth';
+import { loadCachedPermissions } from '@/services/access/permissions';
+import { storeService } from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { failOutletLaunch, succeedOutletLaunch, useOutletLaunchStore } from '@/stores/outlet-launch-store';
+import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
+import { TINY } from '../../../../server/testing';
+import { goOffline } from '../../../../test/offline';
+import { enterOutletAndNavigate, navigateAfterMemberships, OUTLET_OPEN_BUSY_HINT, openOutlet } from './index';
+import { SECOND_OUTLET_ID, signInAt, withNewTill } from './testing';
+
+const { storeId, owner, cashier, rep } = TINY;
+const till = withNewTill();
+const session = useAuthStore.getState;
+const launch = useOutletLaunchStore.getState;
+const DEVICE_STATUS = /\/devices\/.*\/status$/;
+const BLOCKED = { kind: 'status', status: 200, body: { status: 'blocked', reason: 'device_blocked' } } as const;
+
+const signIn = (person: { phone: string; passcode: string } = cashier, at?: string) =>
+  session().login(person.phone, person.passcode, at);
+const enter = (more: Partial<Parameters<typeof enterOutletAndNavigate>[0]> = {}) =>
+  enterOutletAndNavigate({ storeId, router: till.router, ...more });
+
+async function queueUnsentCustomer(): Promise<void> {
+  const db = await getLocalDb();
+  await db.runAsync(
+    `INSERT INTO sync_queue (id, entity_type, entity_id, operation, payload, sync_status, created_at)
+     VALUES ('q', 'customers', 'ama', 'create', ?, 'pending', '2026-03-05')`,
+    [JSON.stringify({ id: 'ama', store_id: storeId })],
+  );
+}
+
+describe('entering an outlet', () => {
+  it('tells how far it is, lands the person by their job, and catches up once they have arrived', async () => {
+    await signIn(rep);
+    const stages: string[] = [];
+    await enter({ workspaceMode: 'till', onProgress: ({ stage }) => stages.push(stage) });
+    expect(stages.slice(-4)).toEqual(['completed', 'permissions', 'routing', 'completed']);
+    expect(till.visited).toEqual(['/(tabs)/home']);
+    expect(useWorkspaceModeStore.getState()).toMatchObject({ mode: 'field', userId: rep.id, storeId });
+    expect(session().selectedStore).toMatchObject({ id: storeId, name: 'Tiny Shop' });
+
+    expect(launch().active).toBe(true);
+    const catchUp = vi.spyOn(storeService, 'catchUpStore').mockResolvedValue();
+    succeedOutletLaunch();
+    expect(launch().active).toBe(false);
+    await vi.waitFor(() => expect(catchUp).toHaveBeenCalled());
+  });
+
+  it('gives way to a second entry without a word', async () => {
+    till.addSecondOutlet(owner.id, 'owner');
+    await signIn(owner, storeId);
+    const first = enter();
+    const second = enter({ storeId: SECOND_OUTLET_ID });
+    await Promise.all([first, second]);
+    expect(till.visited).toHaveLength(1);
+    expect(launch()).toMatchObject({ storeId: SECOND_OUTLET_ID, error: null });
+    expect(session().selectedStore?.id).toBe(SECOND_OUTLET_ID);
+  });
+
+  it('stops when the overlay has given up, and leaves its text alone', async () => {
+    await signIn();
+    const entry = enter();
+    failOutletLaunch('Took too long.');
+    await entry;
+    expect(till.visited).toEqual([]);
+    expect(launch().error).toBe('Took too long.');
+  });
+
+  it.each([
+    ['its own words', new Error('The disk is full.'), 'The disk is full.'],
+    ['a hint when the database stays busy', createDbBusyError('database is locked'), OUTLET_OPEN_BUSY_HINT],
+  ])('shows a failure in %s', async (_how, failure, message) => {
+    await signIn();
+    vi.spyOn(storeService, 'downloadAndBootstrapStore').mockRejectedValue(failure);
+    await expect(enter()).rejects.toBe(failure);
+    expect(launch()).toMatchObject({ active: true, error: message });
+  });
+
+  it('fails when the person signed out meanwhile', async () => {
+    await signIn();
+    const signOut = () => useAuthStore.setState({ isAuthenticated: false });
+    const entry = enter({ onProgress: ({ stage }) => stage === 'permissions' && signOut() });
+    await expect(entry).rejects.toThrow('The active session changed while opening this store. Please try again.');
+  });
+});
+
+describe('permissions at the door', () => {
+  const PERMISSIONS = /\/staff\/me\/permissions$/;
+
+  it('goes by the stored ones when the server fails, and by its refusal when it refuses', async () => {
+    await signInAt(storeId);
+    till.server.faults.next(PERMISSIONS, { kind: 'status', status: 500 }, 5);
+    await expect(enter()).rejects.toThrow('Could not load your store permissions. Please try again.');
+    till.server.faults.clear();
+    await enter();
+    expect(await loadCachedPermissions(storeId, cashier.id)).toMatchObject({ role: 'cashier' });
+
+    till.server.faults.next(PERMISSIONS, { kind: 'status', status: 500 }, 5);
+    await enter();
+    till.server.faults.clear();
+    till.server.faults.next(PERMISSIONS, { kind: 'status', status: 403, body: { error: 'Not any more.' } });
+    await expect(enter()).rejects.toThrow('Not any more.');
+  });
+
+  it('needs a known job while offline', async () => {
+    await signInAt(storeId);
+    goOffline();
+    const db = await getLocalDb();
+    await db.runAsync('DELETE FROM store_members');
+    await expect(enter()).rejects.toThrow('Could not confirm your store access. Connect and try again.');
+    await enter({ memberRole: 'cashier' });
+    expect(till.visited).toEqual(['/(tabs)/store']);
+  });
+});
+
+describe('an outlet with unsent changes', () => {
+  const MESSAGE =
+    '1 change(s) from your current outlet still need to sync. Stay on it until sync finishes, then switch.';
+  const leave = (to = SECOND_OUTLET_ID) => enter({ storeId: to, guardLeavingStore: true });
+
+  beforeEach(async () => {
+    till.addSecondOutlet(cashier.id, 'cashier');
+    await signInAt(storeId);
+    await queueUnsentCustomer();
+    till.sync.mockClear();
+  });
+
+  it('is not left before they are sent', async () => {
+    await expect(leave()).rejects.toThrow(MESSAGE);
+    expect(session().selectedStore?.id).toBe(storeId);
+    await leave(storeId.toUpperCase()).catch(() => {});
+    expect(launch().error).not.toBe(MESSAGE);
+
+    till.sync.mockImplementationOnce(async () => {
+      await (await getLocalDb()).runAsync("UPDATE sync_queue SET sync_status = 'synced'");
+      return { status: 'success' } as Awaited<ReturnType<typeof till.sync>>;
+    });
+    await leave();
+    expect(session().selectedStore?.id).toBe(SECOND_OUTLET_ID);
+  });
+
+  it('is not left offline, and no sync is tried', async () => {
+    goOffline();
+    await expect(leave()).rejects.toThrow(MESSAGE);
+    expect(till.sync).not.toHaveBeenCalled();
+  });
+});
+
+describe('a blocked device', () => {
+  it('stands at the wall with nothing open, online and off, also after it had worked there', async () => {
+    await signInAt(storeId);
+    till.server.faults.always(DEVICE_STATUS, BLOCKED);
+    await enter({ storeName: 'Salt & Pepper' });
+    const wall = `/(auth)/device-auth?storeId=${storeId}&storeName=`;
+    expect(till.visited).toEqual([`${wall}Salt%20%26%20Pepper`]);
+    expect(launch().active).toBe(false);
+    expect(session()).toMatchObject({ selectedStore: null, currentStoreId: null, cachedStoreIds: [] });
+
+    goOffline();
+    await enter();
+    expect(till.visited.at(-1)).toBe(wall);
+    expect(session().selectedStore).toBeNull();
+  });
+
+  it('is judged for the outlet that opens, whatever another answer says late', async () => {
+    await signIn();
+    const standing = { isAuthorized: true, requiresCode: false, requiresReclaim: false, storeId, deviceId: 'd' };
+    let answerLate = () => {};
+    vi.spyOn(authService, 'checkDeviceAuthorization').mockImplementationOnce(
+      () =>
+        new Promise((resolve) => {
+          answerLate = () => resolve({ ...standing, isAuthorized: false, reason: 'device_blocked' });
+        }),
+    );
+    const other = session().checkDeviceAuth('other');
+    expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false });
+    answerLate();
+    expect(await other).toMatchObject({ reason: 'device_blocked' });
+    expect(session().deviceAuthStatus).toMatchObject({ isAuthorized: true });
+  });
+
+  it('is stopped by the download as well', async () => {
+    await signIn();
+    till.server.faults.next(/\/bootstrap$/, { kind: 'status', status: 403, body: { reason: 'device_blocked' } });
+    till.server.faults.next(DEVICE_STATUS, { kind: 'status', status: 200, body: {} });
+    till.server.faults.next(DEVICE_STATUS, BLOCKED);
+    expect(await openOutlet(storeId)).toEqual({ isBlocked: true });
+  });
+});
+
+describe('the copy on the device', () => {
+  it('opens for nobody who is signed out', async () => {
+    await signInAt(storeId);
+    await session().logout();
+    goOffline();
+    await expect(openOutlet(storeId)).rejects.toThrow('Sign in again before opening this store.');
+    expect(session().selectedStore).toBeNull();
+  });
+
+  it('serves an offline sign-in, although the network is back', async () => {
+    await signInAt(storeId);
+    await session().logout();
+    await session().loginWithOfflinePasscode({ phone: cashier.phone, passcode: cashier.passcode });
+    vi.spyOn(globalThis, 'fetch');
+    expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false, store: { id: storeId } });
+    expect(fetch).not.toHaveBeenCalledWith(expect.stringContaining('/stores/'), expect.anything());
+  });
+
+  it('serves when it is old and the server fails, but not somebody whom the server refuses', async () => {
+    await signInAt(storeId);
+    const download = vi.spyOn(storeService, 'downloadAndBootstrapStore');
+    download.mockRejectedValueOnce(new ApiError('The connection was lost during the download.'));
+    expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false, status: 'fresh' });
+    download.mockRejectedValueOnce(new ApiError('You no longer work here.', 403));
+    await expect(openOutlet(storeId)).rejects.toThrow('You no longer work here.');
+  });
+});
+
+describe('after the memberships were loaded', () => {
+  const go = (stores: object[], merchants = [{ id: 'm', name: 'M', isOwner: false, memberRoleKey: 'cashier' }]) =>
+    navigateAfterMemberships({ stores: toStoreMembershipSummaries(stores), merchants, router: till.router });
+
+  it.each([
+    ['nobody has placed them yet', [], '/(auth)/waiting-room?merchantId=m'],
+    ['several outlets offer themselves', [{ id: 'a' }, { id: 'b' }], '/(auth)/store-selection'],
+    ['they own the organisation', [{ id: 'a', role: 'owner', merchantId: 'm' }], '/merchant?merchantId=m'],
+  ])('when %s', async (_why, stores, href) => {
+    await go(stores);
+    expect(till.visited).toEqual([href]);
+  });
+
+  it('enters the only outlet, offline from the copy on the device only', async () => {
+    await signIn();
+    goOffline();
+    await expect(go([{ id: SECOND_OUTLET_ID }])).rejects.toThrow('Connect to the internet to download this shop.');
+    expect(launch().active).toBe(false);
+  });
+});

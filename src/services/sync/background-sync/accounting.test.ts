@@ -1,0 +1,60 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { useTestDb } from '@/db/testing';
+import { getTransientCriticalConvergenceWarning } from '@/lib/sync/convergence-warning';
+import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
+import { queueRow, syncAs } from '@/services/sync/sync-service/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { type SyncAttentionReason, useSyncAttentionStore } from '@/stores/sync-attention-store';
+import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';
+import { getLastSuccessfulSyncAtMs, readOutletPullFreshnessAt, setLastSuccessfulSyncAt } from './pull/times';
+
+useTestDb();
+
+const clean = resultWithoutWork('manual', { status: 'success', pullSuccess: true, pullRan: true });
+const attention = useSyncAttentionStore.getState;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  await syncAs('shop-a');
+  useSyncAttentionStore.setState({ lastSyncAt: null, catchUp: null });
+});
+
+it.each<[SyncAttentionReason, boolean]>([
+  ['offline', false],
+  ['schema_drift', true],
+])('a clean cycle answers the attention "%s" or leaves it', async (reason, stays) => {
+  attention().markPendingPull(reason);
+  await clearResolvedSyncWarnings({ ...clean, pullRan: false });
+  expect(attention().hasPendingPull).toBe(true);
+  await clearResolvedSyncWarnings(clean);
+  expect(attention().hasPendingPull).toBe(stays);
+  attention().clearPendingPull();
+});
+
+it('keeps the attention while changes wait, and takes back only its own warnings', async () => {
+  await queueRow({ payload: { store_id: 'shop-a' } });
+  attention().markPendingPull('offline');
+  const criticalConvergenceWarning = getTransientCriticalConvergenceWarning('login');
+  useAuthStore.setState({ criticalConvergenceWarning, offlineRecoveryMessage: 'Change your passcode soon.' });
+  await clearResolvedSyncWarnings(clean);
+  expect(attention().hasPendingPull).toBe(true);
+  expect(useAuthStore.getState()).toMatchObject({
+    criticalConvergenceWarning: null,
+    offlineRecoveryMessage: 'Change your passcode soon.',
+  });
+});
+
+it('lets a till write again that was away for long, but only after a pull that brought something', async () => {
+  await setLastSuccessfulSyncAt('2026-01-01T00:00:00.000Z');
+  expect(await isOfflineMutationBlocked()).toBe(true);
+  await recordCatchUpFreshness({ ...clean, status: 'failed', pullSuccess: false });
+  expect(attention().catchUp).toMatchObject({ storeId: 'shop-a', failedCycles: 1 });
+  expect(await readOutletPullFreshnessAt()).toBeNull();
+  expect(await isOfflineMutationBlocked()).toBe(true);
+
+  await recordCatchUpFreshness(clean);
+  expect(attention().catchUp).toMatchObject({ failedCycles: 0 });
+  expect(await isOfflineMutationBlocked()).toBe(false);
+  expect(await getLastSuccessfulSyncAtMs()).toBeGreaterThan(Date.now() - 60_000);
+});

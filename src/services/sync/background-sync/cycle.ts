@@ -1,0 +1,159 @@
+import { deviceDenialReason, isTerminalDeviceSyncDenial } from '@/lib/access/device-access';
+import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
+import { throwIfAborted } from '@/lib/async/abort';
+import { nowIso } from '@/lib/dates/time';
+import { isOnline } from '@/lib/network';
+import { needsPullBeforePush, unsentQueueDepth } from '@/lib/sync/cycle-plan';
+import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { beginUnsettledCycle, endUnsettledCycle } from '@/lib/sync/cycle-watchdog';
+import { authService } from '@/services/access/auth';
+import { syncService } from '@/services/sync/sync-service';
+import { getPendingPullUserMessage } from '@/stores/sync-attention-store';
+import { applyDeviceAccessPause } from './accounting';
+import { determineCadence } from './cadence';
+import { CYCLE_ABORTED_MESSAGE, type SyncCycleContext } from './cycle-context';
+import { type CycleVerdict, summarizeCycle } from './cycle-summary';
+import { refreshDatasetLabel } from './dataset-label';
+import { runFollowUps } from './follow-ups';
+import { tidyOutbox } from './outbox-upkeep';
+import { pullChanges } from './pull';
+import { readOutletPullFreshnessAt } from './pull/times';
+import type { PullResult } from './pull/types';
+import { pushOutbox } from './push';
+import type { PushReport } from './push/types';
+import { reclaimStuckProcessingSafely } from './reclaim';
+import { findContractObstacle } from './sync-contract';
+import { readActiveAuthSessionContext, SESSION_EXPIRED_MESSAGE, updateAuthModeAfterSessionCheck } from './sync-session';
+
+export type CycleRequest = Pick<SyncCycleContext, 'trigger' | 'userRequested'>;
+
+export interface FinishedCycle {
+  result: SyncCycleResult;
+  /** Nothing was sent, taken in or refused. */
+  isIdle: boolean;
+  /** More waits to be sent than one cycle had time for. */
+  isUnfinished: boolean;
+}
+
+/** One pass of the sync engine: sends what waits on this device, then takes in what is new at the server. */
+export async function runCycle(request: CycleRequest, signal: AbortSignal): Promise<FinishedCycle> {
+  const startedAt = Date.now();
+  const token = beginUnsettledCycle();
+  try {
+    const ctx = { ...request, signal, token, session: await readActiveAuthSessionContext() };
+    const obstacle = await findObstacle(ctx);
+    if (obstacle) return await endEarly(ctx, obstacle);
+
+    const queueDepthBefore = await prepareOutbox(ctx);
+    await pullAheadAfterLongAbsence(ctx);
+    const push = await pushOutbox(ctx);
+    throwIfBookedApart(push.failure);
+    const pull = isServerAnswering(push) ? await runPull(ctx) : NO_PULL;
+    return await finishCycle(ctx, { push, pull, queueDepthBefore, startedAt });
+  } finally {
+    // Only now: until here the rows that this cycle took are its own, even if the watchdog has given it up.
+    endUnsettledCycle(token);
+  }
+}
+
+type Obstacle = Pick<CycleVerdict, 'status' | 'errorMessage'>;
+
+/** A server out of reach is no failure of sync; a session that it no longer accepts is. */
+async function findObstacle({ userRequested, session, signal }: SyncCycleContext): Promise<Obstacle | null> {
+  if (!(await isOnline({ forceProbe: userRequested }))) {
+    return { status: 'skipped', errorMessage: getPendingPullUserMessage('offline') };
+  }
+  throwIfAborted(signal);
+  if (!session.userId) return { status: 'skipped', errorMessage: 'Sign in to sync.' };
+
+  const check = await authService.ensureActiveServerSession();
+  throwIfAborted(signal);
+  updateAuthModeAfterSessionCheck(check, true);
+  if (check === 'missing') return { status: 'failed', errorMessage: SESSION_EXPIRED_MESSAGE };
+  if (check === 'unavailable') {
+    return { status: 'failed', errorMessage: 'The server could not renew the session. Sync tries again by itself.' };
+  }
+  return findContractObstacle({ session, signal });
+}
+
+/** Gives back what an interrupted cycle left behind, and tells how much waits to be sent. */
+async function prepareOutbox(ctx: SyncCycleContext): Promise<number> {
+  await reclaimStuckProcessingSafely('Reclaimed after interrupted sync', ctx);
+  throwIfAborted(ctx.signal);
+  await tidyOutbox(ctx);
+  const queueDepth = unsentQueueDepth(await syncService.getSummary({ syncOutletOnly: true }));
+  await refreshDatasetLabel(queueDepth, ctx.signal);
+  throwIfAborted(ctx.signal);
+  return queueDepth;
+}
+
+/** After days away the device learns first what became of the records that its own changes are about. */
+async function pullAheadAfterLongAbsence(ctx: SyncCycleContext): Promise<void> {
+  if (needsPullBeforePush(await readOutletPullFreshnessAt())) await runPull(ctx);
+  throwIfAborted(ctx.signal);
+}
+
+export function isRateLimitError(error: unknown): error is ApiError {
+  return error instanceof ApiError && (error.statusCode === 429 || error.reason === API_ERROR_REASON.RATE_LIMITED);
+}
+
+/** These say nothing about the way to the server, and are counted apart. */
+function throwIfBookedApart(failure: Error | null): void {
+  if (isRateLimitError(failure) || isTerminalDeviceSyncDenial(failure)) throw failure;
+}
+
+const NO_PULL: PullResult = { processed: 0, ok: false, skipped: true };
+
+/** A server that refuses an upload may still have news for this till. One that can't be reached has none. */
+function isServerAnswering({ failure }: PushReport): boolean {
+  return !failure || (failure instanceof ApiError && failure.statusCode !== undefined && failure.statusCode !== 401);
+}
+
+async function runPull(ctx: SyncCycleContext): Promise<PullResult> {
+  const pull = await pullChanges(ctx).catch((error: unknown): PullResult => {
+    console.warn('[backgroundSync] Pull failed during cycle', error);
+    const message = error instanceof Error ? error.message : String(error);
+    return { processed: 0, ok: false, error: message, terminalDeviceDenial: deviceDenialReason(error) };
+  });
+  if (ctx.signal.aborted) return { processed: 0, ok: false, error: CYCLE_ABORTED_MESSAGE };
+  if (pull.terminalDeviceDenial) await applyDeviceAccessPause(pull.terminalDeviceDenial);
+  return pull;
+}
+
+async function endEarly(ctx: SyncCycleContext, obstacle: Obstacle): Promise<FinishedCycle> {
+  const { cadence } = await determineCadence();
+  const result = resultWithoutWork(ctx.trigger, { ...obstacle, cadence, pullRan: false });
+  await runFollowUps(result, ctx);
+  return { result, isIdle: obstacle.status === 'skipped', isUnfinished: false };
+}
+
+interface CycleWork {
+  push: PushReport;
+  pull: PullResult;
+  queueDepthBefore: number;
+  startedAt: number;
+}
+
+async function finishCycle(ctx: SyncCycleContext, work: CycleWork): Promise<FinishedCycle> {
+  const { push, pull, queueDepthBefore, startedAt } = work;
+  const { processed, succeeded, failed, serverTimestamp, membershipCutoffAt } = push;
+  const result: SyncCycleResult = {
+    trigger: ctx.trigger,
+    didSync: true,
+    processed,
+    succeeded,
+    failed,
+    queueDepthBefore,
+    queueDepthAfter: unsentQueueDepth(await syncService.publishQueueSummaryToEvents()),
+    durationMs: Date.now() - startedAt,
+    timestamp: nowIso(),
+    cadence: (await determineCadence()).cadence,
+    ...summarizeCycle(push, pull),
+    serverTimestamp,
+    membershipCutoffAt,
+  };
+  await runFollowUps(result, ctx);
+  const isIdle = processed === 0 && pull.processed === 0 && result.status !== 'failed';
+  return { result, isIdle, isUnfinished: push.isTimeUp };
+}

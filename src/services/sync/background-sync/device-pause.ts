@@ -1,0 +1,37 @@
+// Held in memory only: after a restart the device gets one real attempt.
+
+import { isScheduledTrigger, type SyncTrigger } from '@/lib/sync/cycle-result';
+
+let pauseReason: string | null = null;
+let pushQuarantined = false;
+
+/** The server refused this device: automatic sync stops until somebody acts. */
+export function noteDeviceSyncDenial(reason?: string | null): void {
+  pauseReason = reason || 'device_unknown';
+}
+
+export function isDeviceSyncPaused(): boolean {
+  return pauseReason !== null;
+}
+
+export function deviceSyncPauseReason(): string | null {
+  return pauseReason;
+}
+
+export function clearDeviceSyncPause(): void {
+  pauseReason = null;
+}
+
+/** A person or a waking device may try again; only sync that runs by itself stays away. */
+export function shouldSkipAutomaticSync(trigger: SyncTrigger): boolean {
+  return isDeviceSyncPaused() && isScheduledTrigger(trigger);
+}
+
+/** Takes the server's latest word. In quarantine only money, visits and new customers are sent. */
+export function notePushQuarantine(flag: unknown): void {
+  pushQuarantined = flag === true;
+}
+
+export function isPushQuarantined(): boolean {
+  return pushQuarantined;
+}

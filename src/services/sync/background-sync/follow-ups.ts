@@ -1,0 +1,120 @@
+import { serverClockOffsetMs } from '@/lib/api/server-clock';
+import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import { flushDiagnosticOutbox } from '@/services/device/diagnostics-report-service';
+import { backupPendingUploadsAfterSyncCycle } from '@/services/sync/emergency-rescue-service';
+import { runIntegrityAfterSyncCycle } from '@/services/sync/local-data-integrity';
+import { runOwedReloads } from '@/services/sync/server-refresh';
+import { syncService } from '@/services/sync/sync-service';
+import { isMidSale } from '@/stores/till';
+import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';
+import type { SyncCycleContext } from './cycle-context';
+import { maybePurgeSyncedQueueDaily } from './daily-purge';
+import { reportSyncHealthHeartbeat } from './heartbeat';
+import { runOutletPriceBooksOplogCatchupIfNeeded, runOutletPriceBooksRepullIfNeeded } from './price-book-repull';
+import { settleReviews } from './settle-reviews';
+
+type FollowUp = (result: SyncCycleResult, ctx: SyncCycleContext) => unknown;
+
+/** What a finished cycle leads to, in this order. Somebody may wait for its result, so nothing here waits for the net. */
+const FOLLOW_UPS: readonly FollowUp[] = [
+  clearResolvedSyncWarnings,
+  recordCatchUpFreshness,
+  (_result, ctx) => settleReviews(ctx),
+  maybePurgeSyncedQueueDaily,
+  logCycle,
+  reportHealth,
+  backUpUnsentWork,
+  sendWaitingReports,
+  comparePriceBooks,
+  reloadWhatIsOwed,
+  checkLocalData,
+];
+
+/** Each stands alone: what fails here is logged, and the cycle's result holds. */
+export async function runFollowUps(result: SyncCycleResult, ctx: SyncCycleContext): Promise<void> {
+  for (const followUp of FOLLOW_UPS) {
+    if (ctx.signal.aborted) return;
+    try {
+      await followUp(result, ctx);
+    } catch (error) {
+      console.warn('[backgroundSync] A step after the cycle failed', error);
+    }
+  }
+}
+
+function logCycle(result: SyncCycleResult): Promise<void> {
+  const { status, cadence, ...counts } = result;
+  return syncService.logSyncAudit({
+    ...counts,
+    outcome: status,
+    clockSkewMs: serverClockOffsetMs(),
+    cadenceIntervalMinutes: cadence?.intervalMinutes,
+    cadenceReason: cadence?.reason,
+    overrideIntervalMinutes: cadence?.overrideIntervalMinutes,
+    overrideReason: cadence?.overrideReason,
+  });
+}
+
+const HEARTBEAT_INTERVAL_MS = 5 * 60_000;
+
+let lastHeartbeat = { news: '', atMs: 0 };
+
+/** A busy till syncs after every sale: while cycles end alike, the server hears of one in some minutes. */
+function reportHealth(result: SyncCycleResult, { session, signal }: SyncCycleContext): void {
+  const { didSync, status, errorMessage, queueDepthAfter } = result;
+  const news = JSON.stringify([session.storeId, status, errorMessage, queueDepthAfter > 0]);
+  const isKnown = news === lastHeartbeat.news && Math.abs(Date.now() - lastHeartbeat.atMs) < HEARTBEAT_INTERVAL_MS;
+  if (!didSync || isKnown) return;
+  lastHeartbeat = { news, atMs: Date.now() };
+  void reportSyncHealthHeartbeat(result, { signal });
+}
+
+const BACKUP_INTERVAL_MS = 60_000;
+
+let isBackingUp = false;
+let lastBackupMs = Number.NEGATIVE_INFINITY;
+
+/** A backup holds the whole outbox: too much after every sale of a till without a network. */
+function backUpUnsentWork({ status }: SyncCycleResult): void {
+  if (isBackingUp || Math.abs(Date.now() - lastBackupMs) < BACKUP_INTERVAL_MS) return;
+  isBackingUp = true;
+  void backupPendingUploadsAfterSyncCycle({ cycleStatus: status }).then(({ skipped }) => {
+    isBackingUp = false;
+    if (!skipped) lastBackupMs = Date.now();
+  });
+}
+
+/** The server answers: reports to support that couldn't be sent before go now. */
+function sendWaitingReports({ status }: SyncCycleResult): void {
+  if (status === 'success') flushDiagnosticOutbox().catch(() => {});
+}
+
+/** Only after a step of an update asked for it. */
+function comparePriceBooks({ status }: SyncCycleResult, { session }: SyncCycleContext): void {
+  if (status !== 'success') return;
+  void runOutletPriceBooksRepullIfNeeded(session.storeId).then(() =>
+    runOutletPriceBooksOplogCatchupIfNeeded(session.storeId),
+  );
+}
+
+/** Stock, catalogue or customer accounts that had to wait for unsent changes, or for the network. */
+function reloadWhatIsOwed({ pullSuccess }: SyncCycleResult, { session }: SyncCycleContext): void {
+  if (pullSuccess && session.storeId) void runOwedReloads(session.storeId);
+}
+
+const LOCAL_DATA_CHECK_INTERVAL_MS = 10 * 60_000;
+
+let lastLocalDataCheckMs = 0;
+
+/** It reads the outlet's whole stock ledger: too much after every sale of a busy till. */
+function checkLocalData(
+  { didSync, pullSuccess = false }: SyncCycleResult,
+  { session, signal }: SyncCycleContext,
+): void {
+  const isRecent = Math.abs(Date.now() - lastLocalDataCheckMs) < LOCAL_DATA_CHECK_INTERVAL_MS;
+  if (!didSync || isRecent || isMidSale()) return;
+  lastLocalDataCheckMs = Date.now();
+  runIntegrityAfterSyncCycle({ storeId: session.storeId, pullSuccess, signal }).catch((error) => {
+    console.warn('[backgroundSync] The local data could not be checked', error);
+  });
+}

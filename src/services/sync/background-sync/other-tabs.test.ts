@@ -1,0 +1,72 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { getSingleInstanceManager } from '@/platform/tab-leader';
+import { engineState } from '@/services/local-write/engine-state';
+import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
+import { syncEvents } from '@/stores/sync-events';
+import { installSyncEngine } from './index';
+import { syncForAllTabs } from './other-tabs';
+
+// Before the modules load: they look then whether there can be other tabs.
+vi.hoisted(() => Object.assign(navigator, { locks: {} }));
+
+const sale: LocalDataEvent = { source: 'local-write', reason: 'sale', tables: ['sales'] };
+const otherTab = new BroadcastChannel('local-data-events');
+const runCycle = vi.fn(async () => resultWithoutWork('manual', { status: 'success' }));
+let stop: () => void;
+
+beforeEach(() => {
+  for (const level of ['log', 'info'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  vi.spyOn(getSingleInstanceManager(), 'isPrimary').mockReturnValue(true);
+  installSyncEngine(runCycle);
+  stop = syncForAllTabs();
+});
+afterEach(() => {
+  stop();
+  installSyncEngine(null);
+  engineState.inFlight = null;
+  runCycle.mockClear();
+  vi.restoreAllMocks();
+});
+
+/** Messages arrive in order: what came before this one has been heard. */
+async function heard(event: LocalDataEvent): Promise<void> {
+  const arrived = new Promise<void>((resolve) => {
+    const unsubscribe = localDataEvents.subscribe(({ reason }) => {
+      if (reason !== 'last') return;
+      unsubscribe();
+      resolve();
+    });
+  });
+  otherTab.postMessage(event);
+  otherTab.postMessage({ ...sale, source: 'background-sync', reason: 'last' });
+  await arrived;
+}
+
+it('sends what another tab wrote, and only in the leading tab', async () => {
+  localDataEvents.emit(sale); // whoever writes here asks for a sync as well
+  await heard({ ...sale, source: 'background-sync' });
+  expect(runCycle).not.toHaveBeenCalled();
+  await heard(sale);
+  expect(runCycle).toHaveBeenCalledOnce();
+
+  vi.mocked(getSingleInstanceManager().isPrimary).mockReturnValue(false);
+  await heard(sale);
+  expect(runCycle).toHaveBeenCalledOnce();
+});
+
+it('pulls after another tab has written a snapshot', async () => {
+  await heard({ source: 'bootstrap', reason: 'store-snapshot', tables: ['sales'] });
+  expect(runCycle).toHaveBeenCalledOnce();
+});
+
+it('shows what the leading tab says of the outbox', async () => {
+  const told = new Promise<void>((resolve) => {
+    syncEvents.subscribeHealth(({ pendingCount }) => {
+      if (pendingCount === 2) resolve();
+    });
+  });
+  new BroadcastChannel('sync-health').postMessage({ pendingCount: 2 });
+  await told;
+});

@@ -1,0 +1,34 @@
+import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
+import { getRuntimeTarget } from '@/platform/runtime';
+import { getSingleInstanceManager } from '@/platform/tab-leader';
+import { CYCLE_WATCHDOG_MS } from '@/services/local-write/engine-state';
+import { localDataEvents } from '@/stores/local-data-events';
+import { requestFollowUpSync, requestSync, triggerThrottledSync, waitForActiveSync } from './index';
+
+const TAKE_OVER_THROTTLE_MS = 5000;
+
+/**
+ * All tabs of a browser write to one outbox, and only the leading one sends it: it also answers for what the others
+ * write, until the returned function is called.
+ */
+export function syncForAllTabs(): () => void {
+  if (getRuntimeTarget() !== 'web-browser' || isQvStaffEmbedRequest()) return () => {};
+  const tabs = getSingleInstanceManager();
+  const stops = [
+    localDataEvents.subscribeToOtherTabs(({ source }) => {
+      if (!tabs.isPrimary()) return;
+      if (source === 'local-write') requestSync();
+      // A snapshot takes away what was sent or pulled here while it was on its way.
+      if (source === 'bootstrap') requestFollowUpSync();
+    }),
+    // What was written while no tab led was heard by nobody.
+    tabs.onLeadershipChange(({ promoted }) => {
+      if (promoted) void triggerThrottledSync(TAKE_OVER_THROTTLE_MS, 'background');
+    }),
+    // The next leader would give back the rows that this tab is still sending, and send them again.
+    tabs.registerBeforeYieldHandler(() => waitForActiveSync(CYCLE_WATCHDOG_MS)),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,78 @@
+import type { LocalDb } from '@/db';
+import { writeAppState } from '@/db/app-state';
+import type { PulledChange } from '@/db/oplog-cursor';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { nowIso } from '@/lib/dates/time';
+import { filledText } from '@/lib/values/server-row';
+import { readOpenCustomerCreditIds } from '@/services/sync/local-store/customers';
+import { readWaitingTables } from '@/services/sync/sync-apply/held-rows';
+import {
+  createSaleItemProjectionBatch,
+  flushSaleItemProjectionBatch,
+  type SwallowedProjectionError,
+} from '@/services/sync/sync-apply/sale-item-projection';
+import { type RowRef, readUnsentIndex } from '@/services/sync/sync-apply/unsent-index';
+import { type Page, type RowChange, readRowChange } from './row-change';
+import { TABLE_RULES } from './tables';
+
+export async function readOpenStoreId(): Promise<string | null> {
+  return secureStorage.getCurrentStoreId().catch(() => null);
+}
+
+export function readRowChanges(changes: readonly PulledChange[], openStoreId: string | null): RowChange[] {
+  return changes.map((change) => readRowChange(change, TABLE_RULES.get(change.table)?.key, openStoreId));
+}
+
+export interface PageContext {
+  storeId: string | null;
+  /** All that came together, in the server's order, where only a part of it is applied. */
+  changes?: readonly RowChange[];
+  /** The changes come out of the dead letters, whose caller settles them. */
+  replaysDeadLetters?: boolean;
+}
+
+/** Reads once what all rules need to know. The handle is that of the transaction in which the part is written. */
+export async function openPage(
+  db: LocalDb,
+  part: readonly RowChange[],
+  { storeId, changes = part, replaysDeadLetters = false }: PageContext,
+): Promise<Page> {
+  let openCredit: ReturnType<Page['openCredit']> | undefined;
+  return {
+    db,
+    now: nowIso(),
+    storeId,
+    changes,
+    unsent: await readUnsentIndex(db, part.flatMap(rowsBehind)),
+    waitingTables: replaysDeadLetters ? null : await readWaitingTables(db),
+    projection: createSaleItemProjectionBatch(),
+    pendingStock: new Map(),
+    openCredit: () => {
+      openCredit ??= readOpenCustomerCreditIds(db);
+      return openCredit;
+    },
+  };
+}
+
+/** The row itself, and the sale or order that it is a line of. */
+function rowsBehind({ id, storeId, row }: RowChange): RowRef[] {
+  const parentId = filledText(row.sale_id) ?? filledText(row.order_id);
+  const own = { id, storeId };
+  return parentId ? [own, { id: parentId, storeId }] : [own];
+}
+
+/** Marks a sale whose lines could not be put right; the next backfill makes them anew. */
+export const salesProjectionRepairKey = (storeId: string, saleId: string): string =>
+  `sales_projection_repair:${storeId}:${saleId}`;
+
+/** Puts the lines of the sales right that the changes touched, each once. Call it before the commit. */
+export async function closePage({ db, projection, storeId }: Page): Promise<void> {
+  const failures: SwallowedProjectionError[] = [];
+  await flushSaleItemProjectionBatch(db, projection, {
+    swallowErrors: true,
+    onSwallowed: (swallowed) => failures.push(...swallowed),
+  });
+  for (const { saleId } of failures) {
+    if (storeId) await writeAppState(db, salesProjectionRepairKey(storeId, saleId), '1');
+  }
+}

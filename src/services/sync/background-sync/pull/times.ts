@@ -1,0 +1,83 @@
+import { type LocalDb, withLocalDb } from '@/db';
+import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { nowIso } from '@/lib/dates/time';
+import {
+  lastPullAtKeyForStore,
+  lastSuccessfulPullAtKeyForStore,
+  lastSuccessfulSyncAtKeyForStore,
+  SYNC_STATUS_KEYS,
+} from '@/lib/sync/status-keys';
+
+/**
+ * Times of the pull, kept per outlet. The keys without an outlet serve only while none is open; older versions had
+ * nothing else.
+ */
+
+const { LAST_PULL_AT: LAST_PULL_AT_KEY, LAST_SUCCESSFUL_SYNC_AT: LAST_SYNC_AT_KEY } = SYNC_STATUS_KEYS;
+
+/** The given outlet, else the open one. */
+export async function resolvePullCursorStoreId(storeId?: string | null): Promise<string | null> {
+  return storeId || (await secureStorage.getCurrentStoreId().catch(() => null));
+}
+
+/** The server's time after which a pull by time asks for changes. */
+export async function getLastPullAt(storeId?: string | null): Promise<string | null> {
+  const outlet = await resolvePullCursorStoreId(storeId);
+  return withLocalDb(async (db) => {
+    if (!outlet) return readAppState(db, LAST_PULL_AT_KEY);
+    const own = await readAppState(db, lastPullAtKeyForStore(outlet));
+    if (own) return own;
+    const shared = await readAppState(db, LAST_PULL_AT_KEY);
+    if (!shared) return null;
+    await writeAppState(db, lastPullAtKeyForStore(outlet), shared);
+    await deleteAppState(db, LAST_PULL_AT_KEY);
+    console.log('[backgroundSync] Migrated legacy pull cursor to per-store key', { storeId: outlet });
+    return shared;
+  });
+}
+
+export async function setLastPullAt(value: string, storeId?: string | null): Promise<void> {
+  const outlet = await resolvePullCursorStoreId(storeId);
+  await withLocalDb((db) => writeTime(db, value, LAST_PULL_AT_KEY, outlet && lastPullAtKeyForStore(outlet)));
+}
+
+export async function getLastSuccessfulSyncAtMs(storeId?: string | null): Promise<number | null> {
+  const outlet = await resolvePullCursorStoreId(storeId);
+  const stored = await withLocalDb(
+    async (db) =>
+      (outlet && (await readAppState(db, lastSuccessfulSyncAtKeyForStore(outlet)))) ||
+      (await readAppState(db, LAST_SYNC_AT_KEY)),
+  );
+  const time = Date.parse(stored ?? '');
+  return Number.isNaN(time) ? null : time;
+}
+
+export async function setLastSuccessfulSyncAt(value = nowIso(), storeId?: string | null): Promise<void> {
+  const outlet = await resolvePullCursorStoreId(storeId);
+  await withLocalDb((db) => writeTime(db, value, LAST_SYNC_AT_KEY, outlet && lastSuccessfulSyncAtKeyForStore(outlet)));
+}
+
+/** When the last cycle ended whose pull ran. Without an open outlet there is nothing to remember. */
+export async function setLastSuccessfulPullAt(value = nowIso()): Promise<void> {
+  const outlet = await resolvePullCursorStoreId();
+  if (outlet) await withLocalDb((db) => writeAppState(db, lastSuccessfulPullAtKeyForStore(outlet), value));
+}
+
+/** The newest that is known of the outlet's last pull. */
+export async function readOutletPullFreshnessAt(): Promise<string | null> {
+  const outlet = await resolvePullCursorStoreId();
+  const ownKeys = outlet ? [lastSuccessfulPullAtKeyForStore(outlet), lastPullAtKeyForStore(outlet)] : [];
+  return withLocalDb(async (db) => {
+    for (const key of [...ownKeys, LAST_PULL_AT_KEY]) {
+      const value = await readAppState(db, key);
+      if (value) return value;
+    }
+    return null;
+  });
+}
+
+async function writeTime(db: LocalDb, value: string, sharedKey: string, ownKey: string | null): Promise<void> {
+  await writeAppState(db, ownKey ?? sharedKey, value);
+  if (ownKey) await deleteAppState(db, sharedKey);
+}

@@ -1,0 +1,96 @@
+import type { LocalDb } from '@/db';
+import { type QueueToken, withDbTransaction } from '@/db/db-queue';
+import { hasOpenCreditOutboxForCustomerIn } from '@/db/outbox-sql';
+import type { ServerRow } from '@/lib/values/server-row';
+import { existingIds, readUnsentRows } from '@/services/sync/sync-apply/unsent-work';
+import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync/sync-service';
+import { localDataEvents } from '@/stores/local-data-events';
+import type { AnsweredRow } from './types';
+
+const ADOPT_VERSION = `
+  UPDATE customers SET version = ?1,
+    primary_owner_id = CASE WHEN ?2 THEN ?3 ELSE primary_owner_id END,
+    created_by = CASE WHEN ?4 THEN ?5 ELSE created_by END
+  WHERE id = ?6 AND COALESCE(version, 0) <= ?1 AND NOT EXISTS (
+    SELECT 1 FROM sync_queue WHERE entity_type = 'customers' AND entity_id = ?6
+      AND sync_status IN ('pending', 'processing', 'failed'))`;
+
+/** The next change of a customer must name the version that the server just gave it. */
+export async function adoptCustomerVersionsFromPush(saved: readonly AnsweredRow[]): Promise<void> {
+  const versions = saved.flatMap(({ row, result: { row: customer } }) => {
+    const customerId = row.entity_id.trim();
+    const version = customer?.version;
+    if (!customer || !customerId || typeof version !== 'number' || !Number.isFinite(version)) return [];
+    const column = (name: string) => [Number(name in customer), customer[name] == null ? null : String(customer[name])];
+    return [[version, ...column('primary_owner_id'), ...column('created_by'), customerId]];
+  });
+  if (versions.length === 0) return;
+  try {
+    await withDbTransaction((db) => db.runRowsAsync(ADOPT_VERSION, versions), 'outbox:adopt-customer-versions');
+  } catch (error) {
+    console.warn('[backgroundSync] Failed to adopt customer version after push', error);
+  }
+}
+
+const CUSTOMER_TABLES = [
+  'customers',
+  'sales',
+  'transactions',
+  'credit_transactions',
+  'orders',
+  'agent_visits',
+  'customer_service_covers',
+  'agent_route_stops',
+];
+
+/** The outlet knew a pushed customer already: everything here moves to the record that stays. */
+export interface CustomerMerge {
+  loserId: string;
+  winner: ServerRow;
+  /** The server had carried the change out before. */
+  isRepeated: boolean;
+}
+
+/** Takes the merges over inside the turn that marks their rows, and gives those that went through. */
+export async function adoptMergedCustomers(saved: readonly AnsweredRow[], turn: QueueToken): Promise<CustomerMerge[]> {
+  const adopted: CustomerMerge[] = [];
+  for (const merge of saved.flatMap(readMerge)) {
+    try {
+      await withDbTransaction((db) => adoptMerge(db, merge), 'customer-merge-adopt', turn);
+      adopted.push(merge);
+    } catch (error) {
+      console.warn('[backgroundSync] Failed to adopt merged customer after push', error);
+    }
+  }
+  return adopted;
+}
+
+async function adoptMerge(db: LocalDb, merge: CustomerMerge): Promise<void> {
+  const { loserId, winner } = merge;
+  await adoptMergedCustomerInDb(db, { loserId, winner: (await keepsOwnCopy(db, merge)) ? { id: winner.id } : winner });
+}
+
+/**
+ * True when this device knows the customer who stays better than the answer does. A repeated answer tells of them as they
+ * were then; and no answer holds what is unsent here, be it a new name or money that has moved their balance.
+ */
+async function keepsOwnCopy(db: LocalDb, { winner, isRepeated }: CustomerMerge): Promise<boolean> {
+  const id = String(winner.id);
+  if (!(await existingIds(db, 'customers', [id])).has(id)) return false;
+  if (isRepeated || (await readUnsentRows(db, 'customers')).ids.has(id)) return true;
+  return hasOpenCreditOutboxForCustomerIn(db, id);
+}
+
+function readMerge({ row, result }: AnsweredRow): CustomerMerge[] {
+  const loserId = row.entity_id.trim();
+  const winnerId = String(result.winner_id || result.row?.id || '').trim();
+  if (row.entity_type !== 'customers' || !loserId || !winnerId || winnerId === loserId) return [];
+  return [{ loserId, winner: { ...result.row, id: winnerId }, isRepeated: result.idempotent_hit === true }];
+}
+
+/** After the commit: the open sales follow, and screens read anew. */
+export function announceMergedCustomers(merges: readonly CustomerMerge[]): void {
+  for (const { loserId, winner } of merges) repointLiveCartAndParked(loserId, String(winner.id));
+  if (merges.length === 0) return;
+  localDataEvents.emit({ source: 'background-sync', reason: 'CUSTOMER_MERGED', tables: CUSTOMER_TABLES });
+}

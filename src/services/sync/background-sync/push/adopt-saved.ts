@@ -1,0 +1,46 @@
+import { splitCorrectionNotice } from '@/lib/sync/push-result';
+import type { ServerRow } from '@/lib/values/server-row';
+import { notificationHistoryService } from '@/services/messages/notification-history';
+import { adoptServerCodShortSupplyRow } from '@/services/sync/sync-service';
+import { showNotice } from '@/stores/notices';
+import { adoptCustomerVersionsFromPush } from './adopt-customer';
+import { adoptServerStock } from './adopt-stock';
+import type { AnsweredRow } from './types';
+
+/** Brings this device's own records in line with what the server made of saved changes. Never fails for one of them. */
+export async function adoptSavedResults(saved: readonly AnsweredRow[]): Promise<void> {
+  for (const answer of saved) noteDeletedOnServerResult(answer);
+  await adoptServerStock(saved);
+
+  await adoptCustomerVersionsFromPush(saved.filter(({ row }) => row.entity_type === 'customers'));
+
+  for (const { row, result } of saved) {
+    if (row.entity_type === 'credit_transactions') await adoptShortSupply(result.row);
+    const notice = splitCorrectionNotice(result.correction);
+    if (notice) showNotice({ title: 'Payment re-applied', message: notice });
+  }
+}
+
+async function adoptShortSupply(serverRow: ServerRow | undefined): Promise<void> {
+  try {
+    await adoptServerCodShortSupplyRow(serverRow);
+  } catch (error) {
+    console.warn('[backgroundSync] Failed to adopt a short-supply amount after push', error);
+  }
+}
+
+/** The change had nothing left to change. Whoever looks for it later finds out why it is gone. */
+function noteDeletedOnServerResult({ row, result: { code, server_timestamp } }: AnsweredRow): void {
+  if (code !== 'DELETED_ON_SERVER') return;
+  notificationHistoryService.addDebugEvent({
+    title: 'sync:deleted_on_server',
+    body: `The server had already deleted this ${row.entity_type} record, so this change was not applied.`,
+    data: {
+      queueId: row.id,
+      entityType: row.entity_type,
+      entityId: row.entity_id,
+      operation: row.operation,
+      serverTimestamp: server_timestamp ?? null,
+    },
+  });
+}

@@ -1,0 +1,205 @@
+import { DROPPED_ROW_CATALOG_TYPES } from '@/db/outbox-sql';
+import { isServerFaultPushError } from '@/db/server-fault';
+import { isTerminalReturnRejection } from '@/lib/sales/return-codes';
+import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/allocation-review';
+import { DEFAULT_CUSTOMER_CODE, isCustomerRemovalPayload } from '@/lib/sync/customer-merge';
+import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox-row';
+import {
+  classifyPaymentAllocationPushFailure,
+  creditLimitPushNotice,
+  isCodShortSupplySaleMissingResult,
+  isDeciderUnverifiedResult,
+  isInvalidLocalIdPushResult,
+  isNeedsReviewPushRejection,
+  isNonRetriablePushRejection,
+} from '@/lib/sync/push-rejection';
+import type { PushResult } from '@/lib/sync/push-result';
+import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { isRecord } from '@/lib/values/guards';
+import { readRecord } from '@/lib/values/server-row';
+import {
+  isShareTable,
+  reconcilePaymentAllocationAfterPushReject,
+  reconcilePaymentBalanceAllocationAfterPushReject,
+} from '@/services/receivables/refused-allocations';
+import { compensateRejectedReturn } from '@/services/sales/rejected-return';
+import {
+  CATALOG_PERMISSION_DENIED_MESSAGE,
+  deferCodShortSupplySaleMissing,
+  syncService,
+} from '@/services/sync/sync-service';
+import { localDataEvents } from '@/stores/local-data-events';
+import { showNotice } from '@/stores/notices';
+import { settleLedgerRefusal } from './ledger-refusals';
+import type { Settlement } from './types';
+
+/** Settles a refusal that it knows, and leaves all others to the next one. */
+type Settle = (row: OutboxEntry, result: PushResult, error: string) => Promise<Settlement | null>;
+
+/** Settles a refused row as the sync cycle does. */
+export async function settleRefusal(row: OutboxEntry, result: PushResult, error: string): Promise<Settlement> {
+  for (const settle of SETTLEMENTS) {
+    const settlement = await settle(row, result, error);
+    if (settlement) return settlement;
+  }
+  await markRefused(row, result, error);
+  return 'refused';
+}
+
+/** The ordinary mark. */
+export async function markRefused(row: OutboxEntry, result: PushResult, error: string): Promise<void> {
+  // Whoever may change the catalogue finds such rows by this text when they sign in.
+  const isDenied = result.code === 'PERMISSION_DENIED' && isCatalogType(row.entity_type);
+  await syncService.markPushRejected(row.id, isDenied ? CATALOG_PERMISSION_DENIED_MESSAGE : error, {
+    retryPolicyReason: retryReason(result),
+  });
+}
+
+const isCatalogType = (entityType: string) => DROPPED_ROW_CATALOG_TYPES.some((type) => type === entityType);
+
+/** Refusals that go on until a person has changed something. */
+const REVIEW_CODES = ['CREDIT_LIMIT', 'PHONE_CONFLICT', 'PRODUCT_PATCH_REJECTED', '23502', 'CUSTOMER_COVER_REQUIRED'];
+
+function retryReason(result: PushResult): OutboxRetryReason | null {
+  if (isNonRetriablePushRejection(result)) return 'non_retriable';
+  if (isNeedsReviewPushRejection(result) || REVIEW_CODES.includes(result.code ?? '')) return 'needs_review';
+  return result.code === 'SERIALIZATION_FAILURE' || isServerFaultPushError(result) ? 'server_fault' : null;
+}
+
+/** A payment's share on an order goes after its payment and its order; another till may still have them. */
+export async function waitForPaymentOrOrder(row: OutboxEntry, result: PushResult): Promise<Settlement | null> {
+  const isWait = classifyPaymentAllocationPushFailure(row.entity_type, result) === 'retry';
+  if (!isWait || isDeciderUnverifiedResult(result)) return null;
+  return waitForParent(row, result.error || 'Waiting for the payment or order to sync', {
+    forcePark: row.retry_policy_reason === ALLOCATION_MANUAL_RETRY_REASON,
+  });
+}
+
+async function waitForParent(
+  row: OutboxEntry,
+  error: string,
+  options: { forcePark?: boolean; parkMessage?: string },
+): Promise<Settlement> {
+  const outcome = await syncService.markAllocationParentMissing(row.id, error, Date.now(), options);
+  return outcome === 'parked' ? 'refused' : 'waiting';
+}
+
+const settleShare: Settle = async (row, result, error) => {
+  const { entity_type: type } = row;
+  if (!isShareTable(type)) return null;
+  if (type === 'payment_allocations' && isDeciderUnverifiedResult(result)) {
+    await syncService.markOrphanDecisionNeedsDecider(row.id);
+    return 'refused';
+  }
+  if (result.retriable) {
+    // Store credit waits for its sale; a share on the earlier balance has none, and waits for its payment.
+    return waitForParent(
+      row,
+      error,
+      type === 'use_credit_allocations' ? { parkMessage: PARENT_NOT_FOUND_MESSAGE } : {},
+    );
+  }
+
+  // All kinds of shares are refused in the same words.
+  const failure = classifyPaymentAllocationPushFailure('payment_allocations', result);
+  if (!failure) return null;
+  const isSettled = (failure === 'auto_credit' || result.server_row) && (await takeServersWord(row, result));
+  if (isSettled && failure === 'auto_credit') {
+    await syncService.markSynced(row.id);
+    return 'closed';
+  }
+  await syncService.markPushRejected(row.id, error, { retryPolicyReason: 'needs_review' });
+  return 'refused';
+};
+
+/** Store credit that was spent on a sale has no share to take back. */
+async function takeServersWord(row: OutboxEntry, { server_row: serverRow }: PushResult): Promise<boolean> {
+  const { id, entity_type: type, entity_id: shareId, operation } = row;
+  if (type === 'use_credit_allocations') return false;
+  const reconcile =
+    type === 'payment_allocations'
+      ? reconcilePaymentAllocationAfterPushReject
+      : reconcilePaymentBalanceAllocationAfterPushReject;
+  try {
+    await reconcile(shareId, { operation, serverRow });
+    return true;
+  } catch (error) {
+    console.warn('[backgroundSync] refused allocation could not be settled; left for review', id, error);
+    return false;
+  }
+}
+
+const PARENT_NOT_FOUND_MESSAGE = "Needs review: the sale this belongs to couldn't be found.";
+
+const settleUnready: Settle = async (row, result, error) => {
+  if (isCodShortSupplySaleMissingResult(row.entity_type, result)) {
+    const outcome = await deferCodShortSupplySaleMissing(row.id, result.error);
+    return outcome === 'parked' ? 'refused' : 'waiting';
+  }
+  const isUnready = result.code === 'SALE_NOT_READY' || result.code === 'VOID_ORIGINAL_NOT_READY';
+  return isUnready ? waitForParent(row, error, { parkMessage: PARENT_NOT_FOUND_MESSAGE }) : null;
+};
+
+const settleInvalidId: Settle = async (row, result, error) => {
+  if (!isInvalidLocalIdPushResult(result)) return null;
+  await syncService.markPushRejected(row.id, error);
+  return 'needs_new_id';
+};
+
+/** Goods and money of a return have moved here already. Where the server will never take it, they move back. */
+const settleReturn: Settle = async (row, result, error) => {
+  if (row.entity_type !== 'transactions' || !isTerminalReturnRejection(result.code) || !isNewReturn(row)) return null;
+  try {
+    // Closed in the same step: a return that was taken back must not go out again and be accepted after all.
+    await compensateRejectedReturn(queueRecordId(row.entity_type, row.entity_id), error, {
+      inTransaction: (db) => syncService.markAllSynced(db, [{ row }]),
+    });
+  } catch (failed) {
+    console.warn('[backgroundSync] refused return could not be taken back; left for review', row.id, failed);
+    await syncService.markPushRejected(row.id, error, { retryPolicyReason: 'non_retriable' });
+    return 'refused';
+  }
+  showNotice({ title: 'Return not accepted', message: error });
+  return 'closed';
+};
+
+/** A refused change of a return that the server has is no reason to take the return back. */
+function isNewReturn({ operation, payload }: OutboxEntry): boolean {
+  if (operation !== 'create') return false;
+  const sale = parseQueuePayload(payload)?.transaction;
+  return isRecord(sale) && (Number(sale.total_cents) < 0 || readRecord(sale.metadata)?.type === 'return');
+}
+
+const settleCustomer: Settle = async (row, result) => {
+  const isWalkInRemoval =
+    result.code === DEFAULT_CUSTOMER_CODE &&
+    row.entity_type === 'customers' &&
+    isCustomerRemovalPayload(row.operation, row.payload);
+  if (isWalkInRemoval) {
+    await syncService.dropLocalCustomerRemoval(row.id);
+    return 'closed';
+  }
+  // The pull that follows brings the covers as they are now.
+  if (result.code === 'CUSTOMER_COVER_REQUIRED') {
+    const tables = ['customers', 'customer_service_covers'];
+    localDataEvents.emit({ source: 'background-sync', reason: 'CUSTOMER_COVER_REQUIRED', tables });
+  }
+  return null;
+};
+
+const settleCreditLimit: Settle = async (row, result) => {
+  const notice = creditLimitPushNotice(result);
+  if (!notice) return null;
+  await syncService.markPushRejected(row.id, notice, { retryPolicyReason: 'needs_review' });
+  return 'refused';
+};
+
+const SETTLEMENTS: readonly Settle[] = [
+  settleShare,
+  settleUnready,
+  settleInvalidId,
+  settleReturn,
+  settleCustomer,
+  settleLedgerRefusal,
+  settleCreditLimit,
+];

@@ -1,0 +1,25 @@
+import { ApiError } from '@/lib/api/api-error';
+import { describeSyncResult, type SyncAnswer } from '@/lib/sync/cycle-words';
+import { useAuthStore } from '@/stores/auth-store';
+import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';
+import { triggerForegroundSync } from './index';
+
+/**
+ * "Sync now", pressed by a person. Never fails: gives the words for what came of it, or null when the passcode is asked
+ * for first.
+ */
+export async function syncNow(): Promise<SyncAnswer | null> {
+  const answer = await triggerForegroundSync('manual').then(describeSyncResult, describeFailure);
+  const needsPasscode = answer.tone === 'error' && useAuthStore.getState().authMode === 'reauth_required';
+  if (!needsPasscode) return answer;
+  useOnlineReconnectStore.getState().open();
+  return null;
+}
+
+/** Only a call's failure has words that were written for people. */
+const describeFailure = (error: unknown): SyncAnswer =>
+  describeSyncResult({
+    status: 'failed',
+    succeeded: 0,
+    errorMessage: error instanceof ApiError ? error.message : null,
+  });

@@ -1,0 +1,113 @@
+import { getOrCreateDeviceId } from '@/lib/access/device-utils';
+import { ApiError } from '@/lib/api/api-error';
+import { normalizeId } from '@/lib/ids/normalize-id';
+import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import { keyValueStore } from '@/platform/key-value';
+import { type ApiRequestOptions, apiClient } from '@/services/api';
+import { buildRescuePack, type RescuePack, rowOwnerStoreId } from './rescue-pack';
+
+/** The outlets for which the server holds a backup of this device. */
+const OWNERS_KEY = 'rescue:cloud-backup-owners:v1';
+
+/** Nobody asked for these calls. The session may have run out, or give no access to another outlet. */
+const QUIETLY: ApiRequestOptions = {
+  skipSessionInvalidation: true,
+  suppressPermissionDenied: true,
+  suppressExpectedNotFoundLog: true,
+};
+
+type CloudOutcome = 'ok' | 'denied' | 'failed';
+
+/** Each outlet gets only its own rows. True when all that this session may upload has arrived. */
+export async function uploadOutletPacksToCloud(pack: RescuePack, items: readonly OutboxEntry[]): Promise<boolean> {
+  const groups = groupByOutlet(items, pack.storeId);
+  const uploaded: string[] = [];
+  let isWhole = true;
+  for (const [storeId, rows] of groups) {
+    const outcome = await uploadPendingUploadsBackupToCloud(
+      await buildRescuePack({ storeId, deviceId: pack.deviceId, items: rows, proofs: 'store', scope: 'outlet' }),
+    );
+    if (outcome === 'ok') uploaded.push(storeId);
+    else if (outcome === 'failed' || storeId === pack.storeId) isWhole = false;
+  }
+  const kept = await clearCloudBackupsExcept([...groups.keys()]);
+  await writeCloudBackupOwners([...kept, ...uploaded]);
+  return isWhole;
+}
+
+export function clearPendingUploadsBackupFromCloud(storeId: string): Promise<CloudOutcome> {
+  return callCloud('Cloud clear', async () =>
+    apiClient.delete(backupPath(storeId, await getOrCreateDeviceId()), undefined, undefined, QUIETLY),
+  );
+}
+
+/** False when one is left for the next time. */
+export async function clearRecordedCloudBackups(): Promise<boolean> {
+  const kept = await clearCloudBackupsExcept([]);
+  await writeCloudBackupOwners(kept);
+  return kept.length === 0;
+}
+
+function groupByOutlet(items: readonly OutboxEntry[], ownStoreId: string): Map<string, OutboxEntry[]> {
+  const groups = new Map<string, OutboxEntry[]>();
+  for (const row of items) {
+    const owner = rowOwnerStoreId(row);
+    const storeId = owner && owner !== normalizeId(ownStoreId) ? owner : ownStoreId;
+    const group = groups.get(storeId);
+    if (group) group.push(row);
+    else groups.set(storeId, [row]);
+  }
+  return groups;
+}
+
+/** Gives the outlets that stay listed. One whose backup couldn't be reached stays too, for the next time. */
+async function clearCloudBackupsExcept(storeIds: readonly string[]): Promise<string[]> {
+  const needed = storeIds.map(normalizeId);
+  const kept: string[] = [];
+  for (const owner of await readCloudBackupOwners()) {
+    if (needed.includes(owner) || (await clearPendingUploadsBackupFromCloud(owner)) === 'failed') kept.push(owner);
+  }
+  return kept;
+}
+
+function uploadPendingUploadsBackupToCloud(pack: RescuePack): Promise<CloudOutcome> {
+  const body = { pack, checksum: pack.checksum, app_version: pack.appVersion };
+  return callCloud('Cloud upload', async () =>
+    apiClient.put(backupPath(pack.storeId, pack.deviceId ?? (await getOrCreateDeviceId())), body, undefined, QUIETLY),
+  );
+}
+
+const backupPath = (storeId: string, deviceId: string) =>
+  `/stores/${encodeURIComponent(storeId)}/devices/${encodeURIComponent(deviceId)}/pending-upload-backup`;
+
+async function callCloud(label: string, call: () => Promise<unknown>): Promise<CloudOutcome> {
+  try {
+    await call();
+    return 'ok';
+  } catch (error) {
+    if (error instanceof ApiError && (error.statusCode === 403 || error.statusCode === 404)) return 'denied';
+    console.warn(`[PendingUploadsBackup] ${label} failed`, error);
+    return 'failed';
+  }
+}
+
+const storeKeys = (ids: readonly unknown[]) => [...new Set(ids.flatMap((id) => normalizeId(id) ?? []))];
+
+async function readCloudBackupOwners(): Promise<string[]> {
+  try {
+    const owners: unknown = JSON.parse((await keyValueStore.getItem(OWNERS_KEY)) ?? '[]');
+    return Array.isArray(owners) ? storeKeys(owners) : [];
+  } catch {
+    return [];
+  }
+}
+
+async function writeCloudBackupOwners(ids: readonly string[]): Promise<void> {
+  const owners = storeKeys(ids);
+  try {
+    if (owners.length > 0) await keyValueStore.setItem(OWNERS_KEY, JSON.stringify(owners));
+    else await keyValueStore.removeItem(OWNERS_KEY);
+  } catch (error) {
+    console.warn('[PendingUploadsBackup] Could not note the outlets with a cloud backup', error);
+  }
+}

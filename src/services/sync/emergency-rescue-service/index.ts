@@ -1,0 +1,88 @@
+import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import { messageOr } from '@/lib/values/error-message';
+import { getStoreId } from '@/services/access/store-context-guard';
+import { listOpenQueueItems } from '@/services/sync/sync-service/open-rows';
+import { forgetBackup, hasWrittenBackup, noteBackup, queueFingerprint, wasUploadedLately } from './backup-note';
+import { clearRecordedCloudBackups } from './cloud-backup';
+import { buildRescuePack } from './rescue-pack';
+import { clearSilentPendingUploadsBackup, writeSilentPendingUploadsBackup } from './silent-backup';
+
+export interface BackupResult {
+  ok: boolean;
+  /** There was nothing to back up, or nothing new. */
+  skipped: boolean;
+  queueCount: number;
+  cloudUploaded?: boolean;
+  error?: string;
+}
+
+type Outcome = Omit<BackupResult, 'queueCount'>;
+
+const SKIPPED: Outcome = { ok: true, skipped: true };
+const NO_OUTLET: Outcome = { ok: false, skipped: false, error: 'No store selected for pending-upload backup' };
+
+/** Until the server accepts them, the outbox holds the only copy of this device's sales. Never fails. */
+export function backupPendingUploadsBeforeUpdate(): Promise<BackupResult> {
+  return withOpenRows('Silent backup failed', async (items, storeId) => {
+    if (items.length === 0) {
+      await removeBackups(storeId);
+      return SKIPPED;
+    }
+    if (!storeId) {
+      console.warn('[PendingUploadsBackup] Open queue has items but no store context; skipping silent backup');
+      return NO_OUTLET;
+    }
+    const { cloudUploaded } = await writeBackups(storeId, items);
+    console.info(`[PendingUploadsBackup] Wrote backup (${items.length} upload(s), cloud=${cloudUploaded})`);
+    return { ok: true, skipped: false, cloudUploaded };
+  });
+}
+
+/** Lets the backups follow the outbox. Never fails. */
+export function backupPendingUploadsAfterSyncCycle({
+  cycleStatus,
+}: {
+  cycleStatus: SyncCycleResult['status'];
+}): Promise<BackupResult> {
+  return withOpenRows('After-cycle backup failed', async (items, storeId) => {
+    if (items.length === 0) {
+      if (cycleStatus === 'success' && (await hasWrittenBackup())) await removeBackups(storeId);
+      return SKIPPED;
+    }
+    if (!storeId) return NO_OUTLET;
+    const fingerprint = await queueFingerprint(storeId, items);
+    if (await wasUploadedLately(fingerprint)) return { ...SKIPPED, cloudUploaded: false };
+    const { cloudUploaded } = await writeBackups(storeId, items);
+    if (cloudUploaded) await noteBackup(fingerprint);
+    return { ok: true, skipped: false, cloudUploaded };
+  });
+}
+
+async function withOpenRows(
+  failure: string,
+  backUp: (items: readonly OutboxEntry[], storeId: string | null) => Promise<Outcome>,
+): Promise<BackupResult> {
+  let queueCount = 0;
+  try {
+    const items = await listOpenQueueItems();
+    queueCount = items.length;
+    return { ...(await backUp(items, await getStoreId())), queueCount };
+  } catch (error) {
+    console.warn(`[PendingUploadsBackup] ${failure}`, error);
+    return { ok: false, skipped: false, queueCount, error: messageOr(error, 'Could not back up pending uploads') };
+  }
+}
+
+async function writeBackups(storeId: string, items: readonly OutboxEntry[]): Promise<{ cloudUploaded: boolean }> {
+  const pack = await buildRescuePack({ storeId, items, proofs: 'all', scope: 'device' });
+  // A database that takes no more writes needs its backup most.
+  await noteBackup().catch((error: unknown) => console.warn('[PendingUploadsBackup] Could not note the backup', error));
+  return writeSilentPendingUploadsBackup(pack, items);
+}
+
+async function removeBackups(storeId: string | null): Promise<void> {
+  await clearSilentPendingUploadsBackup(storeId);
+  // While a copy is left at the server, the note stays, without the fingerprint of what has just been removed.
+  await ((await clearRecordedCloudBackups()) ? forgetBackup() : noteBackup());
+}

@@ -1,0 +1,48 @@
+import { withLocalDb } from '@/db';
+import { queryInChunks } from '@/db/sql-helpers';
+import { type OutboxEntry, queueRecordId } from '@/lib/sync/outbox-row';
+import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { isRecord } from '@/lib/values/guards';
+
+/** A sale and its till transaction share one id. */
+const RELATED_TABLES = [
+  { table: 'transactions', column: 'id', ids: 'sales' },
+  { table: 'transaction_items', column: 'transaction_id', ids: 'sales' },
+  { table: 'sales', column: 'id', ids: 'sales' },
+  { table: 'sale_items', column: 'sale_id', ids: 'sales' },
+  { table: 'customers', column: 'id', ids: 'customers' },
+  { table: 'credit_transactions', column: 'id', ids: 'credits' },
+] as const;
+
+type WholeRow = Record<string, unknown>;
+
+/** A table is there when at least one change refers to it. */
+export type RelatedRows = Partial<Record<(typeof RELATED_TABLES)[number]['table'], WholeRow[]>>;
+
+export function readRelatedRows(items: readonly OutboxEntry[]): Promise<RelatedRows> {
+  const referred = items.map(referredIds);
+  return withLocalDb(async (db) => {
+    const related: RelatedRows = {};
+    for (const { table, column, ids } of RELATED_TABLES) {
+      const wanted = [...new Set(referred.flatMap((row) => row[ids]).flatMap(idText))];
+      if (wanted.length === 0) continue;
+      related[table] = await queryInChunks(wanted, (chunk, placeholders) =>
+        db.getAllAsync<WholeRow>(`SELECT * FROM ${table} WHERE ${column} IN (${placeholders})`, chunk),
+      );
+    }
+    return related;
+  });
+}
+
+const idText = (id: unknown) => (id && (typeof id === 'string' || typeof id === 'number') ? [String(id)] : []);
+
+function referredIds({ entity_type: type, entity_id, payload: text }: OutboxEntry) {
+  const recordId = queueRecordId(type, entity_id);
+  const payload = parseQueuePayload(text) ?? {};
+  const sale = isRecord(payload.transaction) ? payload.transaction : {};
+  return {
+    sales: type === 'transactions' || type === 'sales' ? [recordId, sale.id ?? payload.id] : [],
+    customers: [type === 'customers' && recordId, payload.customer_id ?? sale.customer_id],
+    credits: [type === 'credit_transactions' && recordId, payload.credit_transaction_id],
+  };
+}

@@ -1,0 +1,109 @@
+import type { LocalDb } from '@/db/driver/types';
+import { sqlOutboxStillSending, sqlUnresolvedMoneyVersionConflict } from '@/db/outbox-sql';
+import { resolveCreditTransactionScope } from '@/lib/receivables/credit-scope';
+import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
+import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
+import { bareId, existingIds } from '@/services/sync/sync-apply/unsent-work';
+import { replaceRows } from './replace-rows';
+
+export interface OpenCustomerCredit {
+  customerIds: ReadonlySet<string>;
+  creditIds: ReadonlySet<string>;
+}
+
+/**
+ * Customers and ledger rows that unsent money speaks of. Their local balance is ahead of the server's, and a payment
+ * not sent yet protects both the customer and the ledger row it belongs to.
+ */
+export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustomerCredit> {
+  const changes = await db.getAllAsync<{ entity_type: string; entity_id: string; payload: string | null }>(
+    `SELECT entity_type, entity_id, payload FROM sync_queue
+     WHERE entity_type IN ('customers', 'credit_transactions', 'payment_allocations', 'payment_balance_allocations', 'use_credit_allocations')
+       AND (${sqlOutboxStillSending()} OR ${sqlUnresolvedMoneyVersionConflict()})`,
+  );
+  const customerIds = new Set<string>();
+  const creditIds = new Set<string>();
+  const note = (ids: Set<string>, value: unknown) => {
+    const id = bareId(value);
+    if (id) ids.add(id);
+  };
+  for (const change of changes) {
+    if (change.entity_type === 'customers') note(customerIds, change.entity_id);
+    if (change.entity_type === 'credit_transactions') note(creditIds, change.entity_id);
+    const payload = readRecord(change.payload);
+    note(customerIds, payload?.customer_id);
+    note(creditIds, payload?.credit_transaction_id);
+  }
+  return { customerIds, creditIds };
+}
+
+const CUSTOMERS = mapRows('customers', {
+  aliases: { store_id: ['tenant_id'] },
+  boolColumns: ['is_default', 'is_active'],
+  defaults: {
+    total_purchases_cents: 0,
+    credit_balance_cents: 0,
+    total_visits: 0,
+    is_default: 0,
+    is_active: 1,
+  },
+});
+
+export async function replaceCustomers(
+  db: LocalDb,
+  storeId: string,
+  customers: readonly ServerRow[],
+  now: string,
+): Promise<void> {
+  const { customerIds: ahead } = await readOpenCustomerCreditIds(db);
+  const scope = { table: 'customers', where: 'store_id = ?', params: [storeId], ahead };
+  await replaceRows(db, scope, customers, (rows) =>
+    applyMappedRows(db, CUSTOMERS, rows, now, (customer) => ({
+      ...customer,
+      store_id: customer.store_id ?? customer.tenant_id ?? storeId,
+    })),
+  );
+}
+
+const CREDIT_TRANSACTIONS = mapRows('credit_transactions', {
+  jsonColumns: ['cheque_details'],
+  filledColumns: ['type'],
+  defaults: { amount_cents: 0, type: 'payment', updated_at: (row, now) => filledText(row.created_at) ?? now },
+});
+
+export async function replaceCreditTransactions(
+  db: LocalDb,
+  storeId: string,
+  credits: readonly ServerRow[],
+  now: string,
+): Promise<void> {
+  const { creditIds: ahead } = await readOpenCustomerCreditIds(db);
+  const customers = await existingIds(db, 'customers', textsOf(credits, 'customer_id'));
+  const sales = await existingIds(db, 'transactions', textsOf(credits, 'transaction_id'));
+  const isOutletHere = (await existingIds(db, 'stores', [storeId])).has(storeId);
+
+  const rows = credits.flatMap((credit) => {
+    const id = filledText(credit.id);
+    const customerId = filledText(credit.customer_id);
+    if (!id || !customerId || !customers.has(customerId)) return [];
+    const scope = resolveCreditTransactionScope({
+      store_id: credit.store_id,
+      tenant_id: credit.tenant_id,
+      contextStoreId: storeId,
+      customer: { store_id: storeId },
+    });
+    if (!scope.ok || !isOutletHere) {
+      const reason = scope.ok ? `the outlet isn't on this device: ${scope.storeId}` : scope.error;
+      console.warn('[LocalStoreService] Skipping credit row with invalid scope', id, reason);
+      return [];
+    }
+    const saleId = filledText(credit.transaction_id);
+    return [{ ...credit, store_id: scope.storeId, transaction_id: saleId && sales.has(saleId) ? saleId : null }];
+  });
+  const scope = { table: 'credit_transactions', where: 'store_id = ?', params: [storeId], ahead };
+  await replaceRows(db, scope, rows, (free) => applyMappedRows(db, CREDIT_TRANSACTIONS, free, now));
+}
+
+function textsOf(rows: readonly ServerRow[], column: string): Set<string> {
+  return new Set(rows.flatMap((row) => filledText(row[column]) ?? []));
+}

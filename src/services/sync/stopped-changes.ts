@@ -1,0 +1,195 @@
+import {
+  canDecideOrphanPayment,
+  isOrphanPaymentReviewItem,
+  type OrphanPaymentDetails,
+  orphanPaymentCard,
+} from '@/lib/sync/allocation-review';
+import type { SyncAnswer } from '@/lib/sync/cycle-words';
+import { canKeepDeviceCopy } from '@/lib/sync/queue-access';
+import { syncNow } from '@/services/sync/background-sync/sync-now';
+import { type OutboundStatusItem, syncService } from '@/services/sync/sync-service';
+import {
+  competesWithOnlineCopy,
+  discardUploadConfirmBody,
+  HELD_FOR_OTHER_OUTLET_COPY,
+  isVersionConflict,
+  keepsOnlineCopy,
+  plainLanguagePushError,
+  SEND_AGAIN,
+  type StoppedUpload,
+  type StoppedUploadAction,
+} from '@/services/sync/sync-service/upload-copy';
+import {
+  canDiscardBlockedOutbound,
+  canRetryBlockedOutbound,
+  isHeldForOtherOutlet,
+} from '@/services/sync/sync-service/upload-rules';
+
+/** A change that sync no longer sends by itself, with what a person may do about it. */
+export interface StoppedChange {
+  /** The outbox row. */
+  id: string;
+  title: string;
+  summary: string | null;
+  queuedAt: string | null;
+  /** Where it is now. */
+  where: string | null;
+  why: string;
+  /** The server's own words. */
+  refusal: string | null;
+  choices: StoppedChangeChoice[];
+}
+
+export interface StoppedChangeChoice {
+  label: string;
+  hint: string;
+  confirm: { title: string; body: string; action: string };
+  /** What stands only on this device is given up. */
+  isLoss: boolean;
+  /** Gives what there is to say afterwards. Rejects with words for the person. */
+  run: () => Promise<SyncAnswer | null>;
+}
+
+export interface QueueViewer {
+  userId: string | null;
+  /** The viewer's job at the open outlet. */
+  role: string | null;
+  canManageQueue: boolean;
+}
+
+export interface StoppedChangeList {
+  changes: StoppedChange[];
+  /** There may be more than are listed. */
+  isTruncated: boolean;
+}
+
+const LIMIT = 50;
+
+/** The stopped changes of one outlet, or of the whole device, those refused longest ago first. */
+export async function listStoppedChanges(viewer: QueueViewer, storeId: string | null): Promise<StoppedChangeList> {
+  const { items, truncated } = await syncService.listOutboundStatusItems(LIMIT, {
+    scopeStoreId: storeId,
+    only: 'stopped',
+  });
+  const payments = items.some(isOrphanPaymentReviewItem) ? await readOrphanPayments() : new Map();
+  const changes = items.flatMap((item) => {
+    const payment = payments.get(item.id);
+    if (payment) return [undecidedPayment(item, payment, viewer)];
+    return item.hold ? [stoppedUpload(item, item.hold, viewer)] : [];
+  });
+  return { changes, isTruncated: truncated };
+}
+
+/** What changes wait for that sync goes on offering. Some wait until a certain person signs in, who has to be told. */
+export async function listWaitingReasons(storeId: string | null): Promise<string[]> {
+  const { items } = await syncService.listOutboundStatusItems(LIMIT, { scopeStoreId: storeId, only: 'waiting' });
+  return [...new Set(items.flatMap(({ lastError }) => lastError ?? []))];
+}
+
+async function readOrphanPayments(): Promise<Map<string, OrphanPaymentDetails>> {
+  const review = await syncService.listNeedsReview(LIMIT);
+  return new Map(review.flatMap(({ id, orphanPayment }) => (orphanPayment ? [[id, orphanPayment]] : [])));
+}
+
+const SENT: SyncAnswer = { tone: 'info', text: 'This change is on its way already.' };
+
+function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: QueueViewer): StoppedChange {
+  const { id, entityLabel: title, updatedHint: summary, createdAt: queuedAt } = item;
+  const change = { id, title, summary, queuedAt };
+  if (isHeldForOtherOutlet(item)) {
+    return { ...change, where: null, why: HELD_FOR_OTHER_OUTLET_COPY, refusal: null, choices: [] };
+  }
+  // Money is never given up, so where that was the only way out it can be sent again instead.
+  const actions = hold.actions.length === 0 && canRetryBlockedOutbound(item) ? [SEND_AGAIN] : hold.actions;
+  const choices = actions.flatMap((action) => {
+    const run = actionOf(item, hold, action, viewer);
+    return run ? [choiceOf(item, action, run)] : [];
+  });
+  const why = choices.length > 0 ? hold.why : `${hold.why} Ask an owner or manager what to do with it.`;
+  return { ...change, where: hold.where, why, refusal: refusalOf(item, hold), choices };
+}
+
+function refusalOf({ lastError, retryPolicyReason, customerRemoval }: OutboundStatusItem, hold: StoppedUpload) {
+  const isSaidAlready = customerRemoval || isVersionConflict(hold);
+  // Without an error of the server's there still is a sentence for the reason.
+  return isSaidAlready || lastError === plainLanguagePushError(null, retryPolicyReason) ? null : lastError;
+}
+
+type Run = StoppedChangeChoice['run'];
+
+/** Null when the viewer may not do this, or can't do it here. */
+function actionOf(
+  item: OutboundStatusItem,
+  hold: StoppedUpload,
+  action: StoppedUploadAction,
+  viewer: QueueViewer,
+): Run | null {
+  const { id } = item;
+  switch (action.id) {
+    case 'send_again':
+      if (competesWithOnlineCopy(hold, item.lastError) && canKeepDeviceCopy(viewer.role)) {
+        return thenSync(() => syncService.resolveReviewKeepDevice(id));
+      }
+      return async () => ((await syncService.retryOutboundUpload(id)) ? sendNow() : SENT);
+    case 'dont_send':
+      if (keepsOnlineCopy(action)) return thenRecount(() => syncService.resolveReviewKeepServer(id));
+      if (!canDiscardBlockedOutbound({ ...item, canManageQueue: viewer.canManageQueue })) return null;
+      return thenRecount(() => syncService.discardOutboundUpload(id));
+    case 'drop_removal':
+      return thenRecount(() => syncService.dropLocalCustomerRemoval(id));
+    case 'update_phone':
+      return async () => {
+        const { getUpdateAdapter } = await import('@/services/device/app-updates');
+        await getUpdateAdapter().applyUpdate();
+        return null;
+      };
+  }
+}
+
+const thenSync =
+  (decide: () => Promise<unknown>): Run =>
+  async () => {
+    await decide();
+    return sendNow();
+  };
+
+const thenRecount =
+  (decide: () => Promise<unknown>): Run =>
+  async () => {
+    await decide();
+    await syncService.publishQueueSummaryToEvents();
+    return null;
+  };
+
+async function sendNow(): Promise<SyncAnswer | null> {
+  await syncService.publishQueueSummaryToEvents();
+  return syncNow();
+}
+
+function choiceOf(item: OutboundStatusItem, action: StoppedUploadAction, run: Run): StoppedChangeChoice {
+  const { label, hint, confirmTitle: title, confirmBody, confirmAction } = action;
+  const isLoss = action.id === 'dont_send' && !keepsOnlineCopy(action);
+  const body = isLoss ? discardUploadConfirmBody(item.entityType, item.entityLabel) : confirmBody;
+  return { label, hint, confirm: { title, body, action: confirmAction }, isLoss, run };
+}
+
+function undecidedPayment(item: OutboundStatusItem, payment: OrphanPaymentDetails, viewer: QueueViewer): StoppedChange {
+  const card = orphanPaymentCard(payment);
+  const mayDecide = canDecideOrphanPayment(viewer.role);
+  const choices = card.choices.map((choice) => {
+    const { label, hint, confirmTitle, confirmBody } = choice === 'keep_as_credit' ? card.keepAsCredit : card.tryAgain;
+    const confirm = { title: confirmTitle, body: confirmBody, action: label };
+    const run = thenSync(() => syncService.resolveOrphanPayment(item.id, choice, viewer));
+    return { label, hint, confirm, isLoss: false, run };
+  });
+  return {
+    id: item.id,
+    title: card.title,
+    summary: null,
+    queuedAt: item.createdAt,
+    where: null,
+    why: mayDecide ? card.body : `${card.body} ${card.notAllowed}`,
+    refusal: null,
+    choices: mayDecide ? choices : [],
+  };
+}

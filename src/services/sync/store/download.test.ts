@@ -1,0 +1,238 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { setApiBaseUrlForTests } from '@/constants/api';
+import { getLocalDb, type LocalDb } from '@/db';
+import { createDbBusyError } from '@/db/db-turn';
+import { getOplogCursor } from '@/db/oplog-cursor';
+import { createBootstrapRequiredState, getSyncRecoveryState, setSyncRecoveryState } from '@/db/sync-recovery-state';
+import { useTestDb } from '@/db/testing';
+import { secureStorage } from '@/lib/access/secure-storage';
+import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import { keyValueStore } from '@/platform/key-value';
+import { authService } from '@/services/access/auth';
+import { isServerUnreachableError } from '@/services/api';
+import { installSyncEngine, isSyncPaused } from '@/services/sync/background-sync';
+import { localStoreService } from '@/services/sync/local-store';
+import { startTestServer, type TestServer, TINY } from '../../../../server/testing';
+import { goOnline } from '../../../../test/offline';
+import { storeService } from './index';
+
+const { storeId, cashier, products } = TINY;
+
+let db: LocalDb;
+let server: TestServer;
+const sync = vi.fn(async () => ({ status: 'success', pullSuccess: true }) as SyncCycleResult);
+
+const all = (sql: string) => db.getAllAsync(sql);
+
+async function queueUnsentCustomer() {
+  await db.runAsync(
+    `INSERT INTO sync_queue (id, entity_type, entity_id, operation, payload, sync_status, created_at)
+     VALUES ('q', 'customers', 'ama', 'create', ?, 'pending', '2026-03-05')`,
+    [JSON.stringify({ id: 'ama', store_id: storeId })],
+  );
+}
+
+describe('downloading an outlet', () => {
+  useTestDb();
+
+  beforeEach(async () => {
+    for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+    installSyncEngine(sync);
+    db = await getLocalDb();
+    server = await startTestServer();
+    goOnline(server.url);
+    await authService.login({ phone: cashier.phone, passcode: cashier.passcode });
+  });
+
+  afterEach(async () => {
+    await server.stop();
+    await keyValueStore.multiRemove(await keyValueStore.getAllKeys());
+    vi.restoreAllMocks();
+    sync.mockClear();
+  });
+
+  /** The pauses between attempts pass at once; everything else keeps its time. */
+  function hurry() {
+    const { setTimeout: wait } = globalThis;
+    const shortened = (work: () => void, ms = 0) => wait(work, [1000, 2000, 4000].includes(ms) ? 0 : ms);
+    vi.spyOn(globalThis, 'setTimeout').mockImplementation(shortened as typeof setTimeout);
+  }
+
+  test('everybody who asks shares one download; it leaves the outlet ready to sell and to sync', async () => {
+    await setSyncRecoveryState(storeId, createBootstrapRequiredState({ blockedCursor: '7' }));
+    await queueUnsentCustomer();
+    const requests = vi.spyOn(globalThis, 'fetch');
+    const stages: string[] = [];
+    const onProgress = ({ stage }: { stage: string }) => stages.push(stage);
+    const [first, second] = await Promise.all([
+      storeService.downloadAndBootstrapStore(storeId, { onProgress }),
+      storeService.downloadAndBootstrapStore(storeId, { force: true }),
+    ]);
+    expect(second).toBe(first);
+    expect(requests.mock.calls.filter(([url]) => String(url).includes('/bootstrap?'))).toHaveLength(1);
+    expect(first).toMatchObject({ status: 'updated', store: { id: storeId, name: 'Tiny Shop', target: ['b2c'] } });
+    expect(stages).toEqual([
+      'checking',
+      'presync',
+      'context',
+      'fetching',
+      'processing',
+      'importing',
+      'finalizing',
+      'completed',
+    ]);
+    expect(sync).toHaveBeenCalledTimes(1);
+
+    expect(await all('SELECT COUNT(*) AS n FROM products')).toEqual([{ n: products.length }]);
+    expect(await all(`SELECT role FROM store_members WHERE user_id = '${cashier.id}'`)).toEqual([{ role: 'cashier' }]);
+    expect(await all('SELECT entity_id FROM sync_queue')).toEqual([{ entity_id: 'ama' }]);
+    expect(await storeService.getLocalStoreStatus(storeId)).toEqual({ available: true, metadata: first.metadata });
+    expect(first.metadata.counts).toMatchObject({ products: products.length });
+    expect(await getOplogCursor(storeId)).toBe(first.metadata.version);
+    expect(await getSyncRecoveryState(storeId)).toBeNull();
+    expect(storeService.isBootstrapInProgress(storeId)).toBe(false);
+
+    requests.mockClear();
+    const again = await storeService.downloadAndBootstrapStore(storeId, { skipCatchUp: true });
+    expect(again).toEqual({ ...first, status: 'fresh' });
+    expect(requests).not.toHaveBeenCalled();
+  });
+
+  test('a busy database costs a second try, not a second download', async () => {
+    const requests = vi.spyOn(globalThis, 'fetch');
+    const busy = createDbBusyError('database is locked');
+    vi.spyOn(localStoreService, 'importBootstrapPayload').mockRejectedValueOnce(busy);
+    expect((await storeService.downloadAndBootstrapStore(storeId)).status).toBe('updated');
+    expect(requests.mock.calls.filter(([url]) => String(url).includes('/bootstrap?'))).toHaveLength(1);
+    expect(isSyncPaused()).toBe(false);
+  });
+
+  test('a user name that got lost on this device is asked for again', async () => {
+    await secureStorage.setUsername('');
+    const { username } = await storeService.resolveBootstrapUserContext();
+    expect(username).toBeTruthy();
+    expect(await secureStorage.getUsername()).toBe(username);
+  });
+
+  describe('when it fails', () => {
+    beforeEach(async () => {
+      await storeService.downloadAndBootstrapStore(storeId);
+      await queueUnsentCustomer();
+    });
+
+    const tryAgain = () => storeService.downloadAndBootstrapStore(storeId, { force: true, skipPreSync: true });
+
+    async function expectNothingChanged() {
+      expect(await all('SELECT COUNT(*) AS n FROM products')).toEqual([{ n: products.length }]);
+      expect(await all('SELECT entity_id FROM sync_queue')).toEqual([{ entity_id: 'ama' }]);
+      expect(await storeService.isBootstrapFresh(storeId)).toBe(true);
+    }
+
+    test('a connection that breaks half-way is tried again, then named', async () => {
+      const answer = JSON.stringify({ products: [{ id: 'half' }] });
+      let calls = 0;
+      const cutting: Server = createServer((_request, response) => {
+        calls += 1;
+        response.writeHead(200, { 'Content-Length': String(answer.length) });
+        response.write(answer.slice(0, 20), () => response.destroy());
+      });
+      await new Promise<void>((resolve) => cutting.listen(0, '127.0.0.1', resolve));
+      setApiBaseUrlForTests(`http://127.0.0.1:${(cutting.address() as AddressInfo).port}`);
+      hurry();
+      const failure = await tryAgain().catch((error: unknown) => error);
+      cutting.close();
+      expect(failure).toMatchObject({
+        message: expect.stringContaining('The connection was lost during the download.'),
+      });
+      // By which screens offer help with the connection.
+      expect(isServerUnreachableError(failure)).toBe(true);
+      expect(calls).toBe(4);
+      await expectNothingChanged();
+    });
+
+    test.each([
+      [{ kind: 'not-json' } as const, 'Invalid bootstrap response (200).'],
+      [{ kind: 'status', status: 503, body: { error: 'Back soon.' } } as const, 'Back soon.'],
+    ])('after %j four times it gives up', async (fault, message) => {
+      server.faults.next(/bootstrap$/, fault, 4);
+      hurry();
+      await expect(tryAgain()).rejects.toMatchObject({ message, statusCode: undefined });
+      await expectNothingChanged();
+    });
+
+    test('three failures and then an answer are a success', async () => {
+      server.faults.next(/bootstrap$/, { kind: 'no-answer' }, 3);
+      hurry();
+      expect((await tryAgain()).status).toBe('updated');
+    });
+
+    test.each([
+      ['a damaged answer', { products: { id: 'x' } }, 'arrived damaged'],
+      ['an empty answer', {}, 'sent no data'],
+      ["another outlet's data", { store: { id: 'other' }, products: [] }, "another store's data"],
+    ])('%s is refused', async (_what, body, message) => {
+      server.faults.next(/bootstrap$/, { kind: 'status', status: 200, body });
+      await expect(tryAgain()).rejects.toThrow(message);
+      await expectNothingChanged();
+    });
+
+    test('who has lost access is told at once', async () => {
+      const body = { error: 'You no longer work here.', reason: 'revoked' };
+      server.faults.next(/bootstrap$/, { kind: 'status', status: 403, body });
+      await expect(tryAgain()).rejects.toMatchObject({ statusCode: 403, reason: 'revoked', payload: body });
+      await expectNothingChanged();
+    });
+
+    test('an abort ends the wait for the next attempt', async () => {
+      server.faults.next(/bootstrap$/, { kind: 'no-answer' });
+      const abort = new AbortController();
+      const download = storeService.downloadAndBootstrapStore(storeId, { force: true, signal: abort.signal });
+      await vi.waitFor(() => expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('retrying in 1000ms')));
+      abort.abort();
+      await expect(download).rejects.toMatchObject({ name: 'AbortError' });
+    });
+  });
+
+  describe('catching up', () => {
+    beforeEach(() => storeService.downloadAndBootstrapStore(storeId));
+
+    const serverSays = (status: object, times = 1) =>
+      server.faults.next(/bootstrap\/status$/, { kind: 'status', status: 200, body: status }, times);
+    const snapshots = () => vi.mocked(fetch).mock.calls.filter(([url]) => String(url).includes('/bootstrap?')).length;
+
+    test.each([
+      ['the feed goes on: only a sync', [{ incremental_ok: true }], false, 1, 0],
+      ['a snapshot is needed and nothing waits', [{ snapshot_required: true }], false, 0, 1],
+      ['changes wait and stay: no snapshot', [{ snapshot_required: true }], true, 1, 0],
+      ['nothing to do', [{}], false, 0, 0],
+    ])('%s', async (_what, answers, hasUnsent, syncs, downloads) => {
+      for (const answer of answers) serverSays(answer);
+      if (hasUnsent) await queueUnsentCustomer();
+      vi.spyOn(globalThis, 'fetch');
+      sync.mockClear();
+      await storeService.catchUpStore(storeId);
+      expect([sync.mock.calls.length, snapshots()]).toEqual([syncs, downloads]);
+    });
+
+    test('a page of something in between is no answer', async () => {
+      server.faults.next(/bootstrap\/status$/, { kind: 'not-json' });
+      await expect(storeService.fetchBootstrapStatus(storeId)).rejects.toThrow('Bootstrap status failed (200)');
+    });
+
+    test('once everything is sent the server is asked again', async () => {
+      serverSays({ snapshot_required: true });
+      serverSays({ incremental_ok: true });
+      await queueUnsentCustomer();
+      vi.spyOn(globalThis, 'fetch');
+      sync.mockImplementationOnce(async () => {
+        await db.runAsync("UPDATE sync_queue SET sync_status = 'synced'");
+        return { status: 'success' } as SyncCycleResult;
+      });
+      await storeService.catchUpStore(storeId);
+      expect(snapshots()).toBe(0);
+      expect(vi.mocked(fetch)).toHaveBeenCalledTimes(2);
+    });
+  });
+});

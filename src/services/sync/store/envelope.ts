@@ -1,0 +1,145 @@
+import { API_BASE_URL } from '@/constants/api';
+import { rememberOutboxAuthorFromHandshake } from '@/lib/access/outbox-author-token-storage';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
+import { delayWithAbort, isAbortError, runFetchWithAbortTimeout, throwIfAborted } from '@/lib/async/abort';
+import { isRecord } from '@/lib/values/guards';
+import { filledText, type ServerRow } from '@/lib/values/server-row';
+import { apiClient } from '@/services/api';
+import type { BootstrapPayload } from './bootstrap-payload';
+import { normalizeBootstrapPayload } from './normalize-payload';
+import { outletPath, snapshotAccess, withQuery } from './server-access';
+
+const ATTEMPT_TIMEOUT_MS = 45_000;
+const RETRY_DELAYS_MS = [1000, 2000, 4000];
+const TIMEOUT_MESSAGE = 'The bootstrap request timed out. Please check your connection and try again.';
+const CONNECTION_LOST_MESSAGE =
+  'The connection was lost during the download. Nothing on this device was changed. Check it and try again.';
+/** The server knows who asks and says no: asking again changes nothing. */
+const ACCESS_LOST = ['suspended', 'revoked', 'not_member'];
+/** These refusals say in `message` what the person has to do. */
+const SAYS_WHAT_TO_DO = ['stock_authority_update_required', 'store_protocol_update_required'];
+
+/** One answer to the request for a snapshot. */
+export interface BootstrapEnvelope {
+  /** Absent when nothing has changed since the version that was named. */
+  payload?: ServerRow;
+  notModified: boolean;
+  version: string | null;
+  generatedAt: string | null;
+  counts?: unknown;
+}
+
+interface FetchOptions {
+  signal?: AbortSignal;
+  timeoutMs?: number;
+}
+
+/** Downloads an outlet's snapshot. A bad connection is given three more chances, a refusal of access none. */
+export async function fetchBootstrapEnvelope(
+  storeId: string,
+  { signal, timeoutMs }: FetchOptions = {},
+): Promise<BootstrapEnvelope> {
+  throwIfAborted(signal);
+  const { headers, deviceId } = await snapshotAccess();
+  const limitMs = timeoutMs && timeoutMs > 0 ? timeoutMs : ATTEMPT_TIMEOUT_MS;
+  for (let attempt = 0; ; attempt += 1) {
+    throwIfAborted(signal);
+    const url = API_BASE_URL + withQuery(outletPath(storeId, '/bootstrap'), { device_id: deviceId });
+    const exchange = async (exchangeSignal: AbortSignal) =>
+      parseBootstrapResponse(await fetch(url, { headers, signal: exchangeSignal }), storeId);
+    try {
+      return await runFetchWithAbortTimeout(limitMs, signal, TIMEOUT_MESSAGE, exchange);
+    } catch (error) {
+      if (isFinal(error)) throw error;
+      const delayMs = RETRY_DELAYS_MS[attempt];
+      if (delayMs === undefined) throw exhaustedError(error);
+      const what =
+        error instanceof ApiError && (error.statusCode ?? 0) >= 500
+          ? `Server error ${error.statusCode}`
+          : 'Network error';
+      console.warn(
+        `[StoreService] ${what}, retrying in ${delayMs}ms (attempt ${attempt + 1}/${RETRY_DELAYS_MS.length})`,
+      );
+      await delayWithAbort(delayMs, signal);
+    }
+  }
+}
+
+function isFinal(error: unknown): boolean {
+  if (isAbortError(error)) return true;
+  if (!(error instanceof ApiError)) return false;
+  if (error.reason === API_ERROR_REASON.NETWORK_TIMEOUT) return true;
+  if (error.statusCode !== 403 && !ACCESS_LOST.includes(error.reason ?? '')) return false;
+  console.warn(`[StoreService] Access denied (${error.reason ?? 403}) - not retrying`);
+  return true;
+}
+
+function exhaustedError(error: unknown): ApiError {
+  console.error('[StoreService] Network error while fetching bootstrap payload (all retries exhausted)', error);
+  if (error instanceof ApiError && error.message) return new ApiError(error.message);
+  // What the platform calls a lost connection ("terminated", "Failed to fetch") tells a person nothing.
+  const { SERVER_UNREACHABLE } = API_ERROR_REASON;
+  return new ApiError(CONNECTION_LOST_MESSAGE, undefined, undefined, undefined, SERVER_UNREACHABLE);
+}
+
+export async function parseBootstrapResponse(
+  response: Response,
+  storeId: string,
+  { ifNoneMatch = null }: { ifNoneMatch?: string | null } = {},
+): Promise<BootstrapEnvelope> {
+  if (response.status === 304) return { notModified: true, version: ifNoneMatch, generatedAt: null };
+  const body = parseBody(await response.text(), response.status);
+  if (!response.ok) throw refusal(response.status, body);
+  await rememberAuthorToken(storeId, body);
+  return {
+    payload: body,
+    notModified: false,
+    version: filledText(body.version) ?? filledText(body.etag),
+    generatedAt: filledText(body.generatedAt) ?? filledText(body.generated_at),
+    counts: body.counts,
+  };
+}
+
+function parseBody(text: string, status: number): ServerRow {
+  if (text === '') return {};
+  try {
+    const body: unknown = JSON.parse(text);
+    if (isRecord(body)) return body;
+  } catch {
+    // A download that was cut off, or a page of something between here and the server.
+  }
+  console.error('[StoreService] Failed to parse bootstrap payload JSON');
+  throw new ApiError(`Invalid bootstrap response (${status}).`, status);
+}
+
+function refusal(status: number, body: ServerRow): ApiError {
+  if (status === 401) console.warn('[StoreService] Bootstrap 401 — keeping local session');
+  const reason = typeof body.reason === 'string' ? body.reason : undefined;
+  const instruction = SAYS_WHAT_TO_DO.includes(reason ?? '') && typeof body.message === 'string' ? body.message : null;
+  const message = instruction ?? (typeof body.error === 'string' ? body.error : `HTTP error ${status}`);
+  return new ApiError(message, status, undefined, body, reason);
+}
+
+async function rememberAuthorToken(storeId: string, body: ServerRow): Promise<void> {
+  try {
+    const userId = await secureStorage.getUserId();
+    await rememberOutboxAuthorFromHandshake(storeId, userId, filledText(body.outbox_author_token));
+  } catch (error) {
+    console.warn('[StoreService] Failed to persist outbox author token', error);
+  }
+}
+
+/** Reads an outlet's snapshot without writing it. An outlet that the server doesn't know gives an empty one. */
+export async function getBootstrapData(storeId: string): Promise<BootstrapPayload> {
+  const { headers, deviceId } = await snapshotAccess();
+  try {
+    const path = withQuery(outletPath(storeId, '/bootstrap'), { device_id: deviceId });
+    const answer = await apiClient.get<ServerRow | undefined>(path, headers, { timeoutMs: ATTEMPT_TIMEOUT_MS });
+    return normalizeBootstrapPayload(answer ?? {});
+  } catch (error) {
+    console.error('Failed to get bootstrap data:', error);
+    if (error instanceof ApiError && error.statusCode === 404) return normalizeBootstrapPayload({});
+    throw error;
+  }
+}

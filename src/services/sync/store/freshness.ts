@@ -1,0 +1,86 @@
+import { API_BASE_URL } from '@/constants/api';
+import { withLocalDb } from '@/db';
+import { getOplogCursor } from '@/db/oplog-cursor';
+import { ApiError } from '@/lib/api/api-error';
+import { runFetchWithAbortTimeout, throwIfAborted } from '@/lib/async/abort';
+import { filledText, readRecord } from '@/lib/values/server-row';
+import { outletPath, snapshotAccess, withQuery } from './server-access';
+import { getLastBootstrapTime } from './stamps';
+
+const DEFAULT_INTERVAL_MINUTES = 60;
+const STATUS_TIMEOUT_MS = 15_000;
+
+export async function getBootstrapInterval(storeId: string): Promise<number> {
+  try {
+    const row = await withLocalDb((db) =>
+      db.getFirstAsync<{ bootstrap_interval_minutes: number | null }>(
+        'SELECT bootstrap_interval_minutes FROM store_settings WHERE store_id = ?',
+        [storeId],
+      ),
+    );
+    return row?.bootstrap_interval_minutes || DEFAULT_INTERVAL_MINUTES;
+  } catch (error) {
+    console.warn('[StoreService] Failed to get bootstrap interval:', error);
+    return DEFAULT_INTERVAL_MINUTES;
+  }
+}
+
+/** Whether the outlet can be opened without a new download. */
+export async function isBootstrapFresh(storeId: string, force = false): Promise<boolean> {
+  if (force) return false;
+  const lastTime = await getLastBootstrapTime(storeId);
+  const ageMs = Date.now() - Date.parse(lastTime ?? '');
+  if (!Number.isFinite(ageMs)) return false;
+  const intervalMinutes = await getBootstrapInterval(storeId);
+  const isFresh = ageMs < intervalMinutes * 60_000;
+  const ageMinutes = Math.floor(ageMs / 60_000);
+  console.info('[StoreService] Bootstrap freshness check:', {
+    storeId,
+    lastTime,
+    ageMinutes,
+    intervalMinutes,
+    isFresh,
+  });
+  return isFresh;
+}
+
+/** How the server would bring this device up to date. */
+export interface BootstrapStatus {
+  incremental_ok: boolean;
+  snapshot_required: boolean;
+  reason: string | null;
+}
+
+interface StatusOptions {
+  signal?: AbortSignal;
+  timeoutMs?: number;
+  /** Asks the server to look for damage, not only for what is new. */
+  repair?: boolean;
+}
+
+export async function fetchBootstrapStatus(
+  storeId: string,
+  { signal, timeoutMs, repair }: StatusOptions = {},
+): Promise<BootstrapStatus> {
+  throwIfAborted(signal);
+  const { headers, deviceId } = await snapshotAccess();
+  const cursor = await getOplogCursor(storeId);
+  const query = { cursor: cursor === '0' ? null : cursor, repair: repair ? '1' : null, device_id: deviceId };
+  const url = API_BASE_URL + withQuery(outletPath(storeId, '/bootstrap/status'), query);
+  return runFetchWithAbortTimeout(
+    timeoutMs && timeoutMs > 0 ? timeoutMs : STATUS_TIMEOUT_MS,
+    signal,
+    'The bootstrap status check timed out. Please check your connection and try again.',
+    async (exchangeSignal) => {
+      const response = await fetch(url, { headers, signal: exchangeSignal });
+      const answer = response.ok ? readRecord(await response.text()) : null;
+      // A page of something between here and the server must not pass for "nothing to do".
+      if (!answer) throw new ApiError(`Bootstrap status failed (${response.status})`, response.status);
+      return {
+        incremental_ok: answer.incremental_ok === true,
+        snapshot_required: answer.snapshot_required === true,
+        reason: filledText(answer.reason),
+      };
+    },
+  );
+}

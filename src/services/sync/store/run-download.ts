@@ -1,0 +1,228 @@
+import { isOplogCursorString } from '@/db/oplog-cursor';
+import { clearSyncRecoveryState } from '@/db/sync-recovery-state';
+import { withPausedSyncUnbrickRetry } from '@/db/unbrick-local-sqlite';
+import type { AuthUser } from '@/lib/access/auth-user';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { ApiError } from '@/lib/api/api-error';
+import { throwIfAborted } from '@/lib/async/abort';
+import { nowIso } from '@/lib/dates/time';
+import { filledText } from '@/lib/values/server-row';
+import { authService } from '@/services/access/auth';
+import { pauseSync, resumeSync, triggerForegroundSync } from '@/services/sync/background-sync';
+import { localStoreService, type OutletRecord } from '@/services/sync/local-store';
+import { syncService } from '@/services/sync/sync-service';
+import { localDataEvents } from '@/stores/local-data-events';
+import type { SelectedStore } from '@/stores/session-state';
+import type { BootstrapPayload } from './bootstrap-payload';
+import { fetchBootstrapEnvelope } from './envelope';
+import { isBootstrapFresh } from './freshness';
+import { getLocalStore } from './local-outlets';
+import { repairPlaceholderMerchantIfNeeded } from './merchant-repair';
+import { normalizeBootstrapPayload } from './normalize-payload';
+import {
+  type BootstrapMetadata,
+  getBootstrapMetadata,
+  saveBootstrapMetadata,
+  setLastBootstrapTime,
+  stampLastSuccessfulSyncAt,
+} from './stamps';
+
+/** The steps of a download, with what the person who waits for it reads. */
+export const BOOTSTRAP_STAGE_MESSAGES = {
+  checking: 'Checking for recent data…',
+  presync: 'Sending local changes…',
+  context: 'Preparing download…',
+  fetching: 'Fetching store snapshot…',
+  processing: 'Processing data…',
+  importing: 'Saving to local database…',
+  finalizing: 'Almost there…',
+  completed: 'Done!',
+} as const;
+
+export type BootstrapStage = keyof typeof BOOTSTRAP_STAGE_MESSAGES;
+
+export interface BootstrapDownloadOptions {
+  /** Download although the outlet's data is recent. */
+  force?: boolean;
+  /** The caller has sent or saved the outlet's unsent changes. */
+  skipPreSync?: boolean;
+  skipCatchUp?: boolean;
+  signal?: AbortSignal;
+  onProgress?: (progress: { stage: BootstrapStage; message: string }) => void;
+  /** Written in place of a download. */
+  preparedPayload?: BootstrapPayload;
+}
+
+export interface BootstrapDownloadResult {
+  store: SelectedStore;
+  metadata: BootstrapMetadata;
+  /** "fresh": the data on this device was recent and nothing was downloaded. */
+  status: 'fresh' | 'updated';
+}
+
+const running = new Map<string, Promise<BootstrapDownloadResult>>();
+
+export function isBootstrapInProgress(storeId: string): boolean {
+  return running.has(storeId);
+}
+
+/** One download for each outlet at a time: whoever asks meanwhile gets the same result. */
+export function runDownload(storeId: string, options: BootstrapDownloadOptions): Promise<BootstrapDownloadResult> {
+  const underWay = running.get(storeId);
+  if (underWay) {
+    console.info(`[StoreService] Joining existing download for store ${storeId}`);
+    return underWay;
+  }
+  const download = bringOutletToDevice(storeId, options).finally(() => running.delete(storeId));
+  running.set(storeId, download);
+  download.then(
+    () => repairPlaceholderMerchantIfNeeded(storeId),
+    () => undefined,
+  );
+  return download;
+}
+
+async function bringOutletToDevice(
+  storeId: string,
+  options: BootstrapDownloadOptions,
+): Promise<BootstrapDownloadResult> {
+  const { force, skipPreSync, signal } = options;
+  enter('checking', options);
+  const fresh = (await isBootstrapFresh(storeId, force)) ? await readFreshOutlet(storeId) : null;
+  if (fresh) {
+    enter('completed', options);
+    return fresh;
+  }
+
+  enter('presync', options);
+  // Before sync is paused, or nothing would be sent.
+  if (!skipPreSync) await sendUnsentChanges(storeId);
+
+  // Kept for the second run after a busy database, which must not download everything again.
+  let payload = options.preparedPayload;
+  return withPausedSyncUnbrickRetry(
+    `bootstrap:${storeId}`,
+    async () => {
+      enter('context', options);
+      const user = await resolveBootstrapUserContext();
+      payload ??= await fetchPayload(storeId, options);
+      throwIfAborted(signal);
+      enter('importing', options);
+      await localStoreService.importBootstrapPayload(await outletOf(storeId, payload), payload, { owner: user });
+      enter('finalizing', options);
+      const result = await finishImport(storeId, payload);
+      enter('completed', options);
+      return result;
+    },
+    { pause: pauseSync, resume: resumeSync },
+  );
+}
+
+function enter(stage: BootstrapStage, { signal, onProgress }: BootstrapDownloadOptions): void {
+  // What is written is finished, whoever has stopped waiting.
+  if (stage !== 'finalizing' && stage !== 'completed') throwIfAborted(signal);
+  onProgress?.({ stage, message: BOOTSTRAP_STAGE_MESSAGES[stage] });
+}
+
+/** Null when only the time of a download is left of the outlet's data. */
+async function readFreshOutlet(storeId: string): Promise<BootstrapDownloadResult | null> {
+  const store = await getLocalStore(storeId);
+  const metadata = await getBootstrapMetadata(storeId);
+  return store && metadata && { store, metadata, status: 'fresh' };
+}
+
+/** The import keeps what stays unsent, so a failure here is no reason to stop. */
+async function sendUnsentChanges(storeId: string): Promise<void> {
+  try {
+    const unsent = await syncService.countUnsentForStore(storeId, { sendableOnly: true });
+    if (unsent > 0) await triggerForegroundSync('manual');
+  } catch (error) {
+    console.warn('[StoreService] Sync before the download failed', error);
+  }
+}
+
+/** The signed-in user. Their role in the outlet comes from the snapshot, not from here. */
+export async function resolveBootstrapUserContext(): Promise<Pick<AuthUser, 'id' | 'username' | 'phone' | 'role'>> {
+  const stored = { id: await secureStorage.getUserId(), username: await secureStorage.getUsername() };
+  const { id, username } = stored.id && stored.username ? stored : await recoverUser();
+  if (!id || !username) throw new ApiError('User information not found. Please log in again.');
+  return { id, username, phone: '', role: 'owner' };
+}
+
+async function recoverUser(): Promise<{ id: string | null; username: string | null }> {
+  try {
+    const user = await authService.getCurrentUser();
+    if (user?.id && user.username) {
+      await secureStorage.setUserId(user.id);
+      await secureStorage.setUsername(user.username);
+      return user;
+    }
+  } catch (error) {
+    console.warn('[StoreService] Failed to recover bootstrap user context', error);
+  }
+  return { id: null, username: null };
+}
+
+async function fetchPayload(storeId: string, options: BootstrapDownloadOptions): Promise<BootstrapPayload> {
+  enter('fetching', options);
+  // An access token that ran out while the device was away would have every attempt refused.
+  await authService.ensureActiveServerSession();
+  const { payload = {} } = await fetchBootstrapEnvelope(storeId, { signal: options.signal });
+  enter('processing', options);
+  return normalizeBootstrapPayload(payload);
+}
+
+/** Refuses an answer that would empty the outlet or put another one in its place. */
+async function outletOf(storeId: string, payload: BootstrapPayload): Promise<OutletRecord> {
+  const { store, products, version } = payload;
+  if (!store && !version && products.length === 0) {
+    throw new ApiError('The server sent no data for this store. Nothing on this device was changed.');
+  }
+  if (store?.id !== undefined && store.id !== storeId) {
+    throw new ApiError("The server sent another store's data. Nothing on this device was changed.");
+  }
+  const record = store ?? (await getLocalStore(storeId));
+  if (!record) throw new ApiError('The server sent no details of this store. Nothing on this device was changed.');
+  return { ...record, id: storeId };
+}
+
+async function finishImport(storeId: string, payload: BootstrapPayload): Promise<BootstrapDownloadResult> {
+  const generatedAt = payload.generatedAt ?? null;
+  const version = filledText(payload.version) ?? filledText(payload.etag) ?? generatedAt ?? nowIso();
+  const metadata = { version, generatedAt, counts: payload.counts };
+  await saveBootstrapMetadata(storeId, metadata);
+  await setLastBootstrapTime(storeId);
+  await stampLastSuccessfulSyncAt(storeId);
+  if (isOplogCursorString(payload.oplog_watermark)) await clearSyncRecoveryState(storeId);
+  localDataEvents.emit({ source: 'bootstrap', reason: 'store-snapshot', tables: SNAPSHOT_TABLES });
+
+  const store = await getLocalStore(storeId);
+  if (!store) throw new ApiError("The store's data was saved but can't be read. Please try again.");
+  return { store, metadata, status: 'updated' };
+}
+
+/** What screens show of a snapshot. */
+const SNAPSHOT_TABLES = [
+  'stores',
+  'store_settings',
+  'store_members',
+  'merchants',
+  'product_categories',
+  'products',
+  'product_images',
+  'product_uom_stacks',
+  'product_price_tiers',
+  'store_products',
+  'store_product_sell_options',
+  'global_units',
+  'inventory',
+  'inventory_balances',
+  'customers',
+  'credit_transactions',
+  'transactions',
+  'transaction_items',
+  'sales',
+  'sale_items',
+  'orders',
+  'order_items',
+];

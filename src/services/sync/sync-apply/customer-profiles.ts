@@ -1,0 +1,49 @@
+import { deleteAppState, writeAppState } from '@/db/app-state';
+import type { LocalDb } from '@/db/driver/types';
+import { nowIso } from '@/lib/dates/time';
+import type { ServerRow } from '@/lib/values/server-row';
+import { applyMappedRows, mapRows } from './mapped-row';
+
+/** "1" once the outlet has all of the merchant's customer profiles. */
+export const CUSTOMER_PROFILE_HYDRATE_MARKER_PREFIX = 'sync:customer_profiles_hydrated:';
+/** Where a copy that is under way goes on. */
+export const CUSTOMER_PROFILE_HYDRATE_CURSOR_PREFIX = 'sync:customer_profiles_snapshot_after:';
+
+export const customerProfileHydrateMarkerKey = (storeId: string) => CUSTOMER_PROFILE_HYDRATE_MARKER_PREFIX + storeId;
+export const customerProfileHydrateCursorKey = (storeId: string) => CUSTOMER_PROFILE_HYDRATE_CURSOR_PREFIX + storeId;
+
+const PROFILES = mapRows('customer_profiles', { skipOnUpdate: ['created_at'] });
+const CONTACTS = mapRows('customer_profile_contacts', { skipOnUpdate: ['created_at'] });
+
+/** Profiles and contacts arrive in one list: a contact names the business it belongs to. */
+export async function applyCustomerProfileRows(
+  db: LocalDb,
+  rows: readonly ServerRow[],
+  { now = nowIso() }: { now?: string } = {},
+): Promise<number> {
+  const keyed = rows.filter((row) => row.id);
+  const isContact = (row: ServerRow) => Boolean(row.business_profile_id);
+  await applyMappedRows(
+    db,
+    PROFILES,
+    keyed.filter((row) => !isContact(row)),
+    now,
+  );
+  await applyMappedRows(db, CONTACTS, keyed.filter(isContact), now);
+  return keyed.length;
+}
+
+/** A snapshot that carries the profiles carries them all: nothing is left to copy in the background. */
+export async function importBootstrapCustomerProfiles(
+  db: LocalDb,
+  storeId: string,
+  rows: readonly ServerRow[],
+): Promise<void> {
+  await applyCustomerProfileRows(db, rows);
+  await markHydrated(db, storeId);
+}
+
+export async function markHydrated(db: LocalDb, storeId: string): Promise<void> {
+  await deleteAppState(db, customerProfileHydrateCursorKey(storeId));
+  await writeAppState(db, customerProfileHydrateMarkerKey(storeId), '1');
+}

@@ -1,0 +1,49 @@
+import type { LocalDb } from '@/db/driver/types';
+import { nowIso } from '@/lib/dates/time';
+import type { ServerRow } from '@/lib/values/server-row';
+import { applyMappedRows, mapRows, type RowMapping } from './mapped-row';
+
+/** In the order in which they are written. */
+export const PARTNER_PRICING_TABLES = [
+  'price_books',
+  'price_book_sell_options',
+  'partners',
+  'partner_members',
+  'partner_outlets',
+  'outlet_price_books',
+] as const;
+
+export type PartnerPricingTable = (typeof PARTNER_PRICING_TABLES)[number];
+
+const KEEP_CREATED = { skipOnUpdate: ['created_at'] };
+const WITH_STATE = { ...KEEP_CREATED, boolColumns: ['is_active'] };
+
+const MAPPINGS: Record<PartnerPricingTable, RowMapping> = {
+  price_books: mapRows('price_books', WITH_STATE),
+  price_book_sell_options: mapRows('price_book_sell_options', KEEP_CREATED),
+  partners: mapRows('partners', WITH_STATE),
+  partner_members: mapRows('partner_members', KEEP_CREATED),
+  partner_outlets: mapRows('partner_outlets', WITH_STATE),
+  outlet_price_books: mapRows('outlet_price_books', KEEP_CREATED),
+};
+
+/** Writes the server's rows of one partner pricing table and gives their number; rows without an id are left out. */
+export async function applyPartnerPricingRows(
+  db: LocalDb,
+  table: PartnerPricingTable,
+  rows: readonly ServerRow[],
+  { now = nowIso() }: { now?: string } = {},
+): Promise<number> {
+  const keyed = rows.filter((row) => row.id);
+  await applyMappedRows(db, MAPPINGS[table], table === 'price_books' ? keyed.map(withPlainDates) : keyed, now);
+  return keyed.length;
+}
+
+/** A price book holds from one calendar day to another, whatever time of day the server writes with them. */
+function withPlainDates(book: ServerRow): ServerRow {
+  return { ...book, valid_from: plainDate(book.valid_from), valid_to: plainDate(book.valid_to) };
+}
+
+function plainDate(value: unknown): unknown {
+  return typeof value === 'string' ? (/^\d{4}-\d{2}-\d{2}/.exec(value)?.[0] ?? value) : value;
+}

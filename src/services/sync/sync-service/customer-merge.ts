@@ -1,0 +1,77 @@
+import type { LocalDb } from '@/db';
+import { nowIso } from '@/lib/dates/time';
+import type { ServerRow } from '@/lib/values/server-row';
+import { bindMappedRow, mapRows } from '@/services/sync/sync-apply/mapped-row';
+import { getTill } from '@/stores/till';
+
+/** Tables whose rows follow a customer that was merged into another. */
+const CUSTOMER_TABLES = [
+  'sales',
+  'transactions',
+  'credit_transactions',
+  'orders',
+  'agent_visits',
+  'customer_service_covers',
+  'agent_route_stops',
+  'sale_price_adjustments',
+  'payment_allocations',
+  'payment_balance_allocations',
+  'use_credit_allocations',
+];
+
+export interface CustomerMerge {
+  loserId: string | null | undefined;
+  /** The surviving customer as the server sent it. */
+  winner: ServerRow;
+}
+
+const SURVIVOR = mapRows('customers', {
+  boolColumns: ['is_default', 'is_active'],
+  defaults: {
+    name: 'Unknown Customer',
+    total_purchases_cents: 0,
+    credit_balance_cents: 0,
+    total_visits: 0,
+    party_type: 'person',
+    version: 1,
+  },
+  skipOnUpdate: ['store_id', 'created_at'],
+});
+
+/**
+ * The server merged a customer of this till into another one: the survivor is stored, everything that named the other
+ * moves to it, and the other goes. The survivor's figures are the server's; nothing is added to them. Runs in the
+ * caller's transaction.
+ */
+export async function adoptMergedCustomerInDb(
+  db: Pick<LocalDb, 'runAsync'>,
+  { loserId, winner }: CustomerMerge,
+): Promise<void> {
+  const winnerId = winner.id ? String(winner.id) : null;
+  if (!loserId || !winnerId || loserId === winnerId) return;
+  const storeId = winner.store_id || winner.tenant_id;
+  if (storeId) await db.runAsync(SURVIVOR.upsertSql, bindMappedRow(SURVIVOR, survivorRow(winner, storeId), nowIso()));
+  for (const table of CUSTOMER_TABLES) {
+    try {
+      await db.runAsync(`UPDATE ${table} SET customer_id = ? WHERE customer_id = ?`, [winnerId, loserId]);
+    } catch (error) {
+      if (!/no such table/i.test(String(error))) throw error;
+    }
+  }
+  await db.runAsync('DELETE FROM customers WHERE id = ?', [loserId]);
+}
+
+/** Empty texts say nothing, and the server spells its flags in several ways. */
+function survivorRow(winner: ServerRow, storeId: unknown): ServerRow {
+  const filled = Object.entries(winner).filter(([, value]) => value !== '');
+  const isDefault = [true, 1, '1', 't', 'true'].some((yes) => yes === winner.is_default);
+  return { ...Object.fromEntries(filled), store_id: storeId, is_default: isDefault };
+}
+
+/** Moves the open sale and the parked ones to the surviving customer. */
+export function repointLiveCartAndParked(
+  loserId: string | null | undefined,
+  winnerId: string | null | undefined,
+): void {
+  if (loserId && winnerId && loserId !== winnerId) getTill()?.repointCustomer(loserId, winnerId);
+}

@@ -1,0 +1,127 @@
+import type { LocalDb } from '@/db';
+import { withDbTransaction } from '@/db/db-queue';
+import { isRefusedMoneyCreate, REFUSED_MONEY_KEEP_SERVER_MESSAGE } from '@/db/outbox-sql';
+import { nowIso } from '@/lib/dates/time';
+import { serverCopyInPayload } from '@/lib/sync/conflict-hint';
+import {
+  isCustomerMergedReview,
+  isCustomerRemovalPayload,
+  isDuplicateDefaultMergePayload,
+} from '@/lib/sync/customer-merge';
+import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { isRecord } from '@/lib/values/guards';
+import { discardLocalPaymentAllocationForServerWins, isShareTable } from '@/services/receivables/refused-allocations';
+import { triggerForegroundSync } from '@/services/sync/background-sync';
+import { noteDroppedChange } from '@/services/sync/server-refresh';
+import { localDataEvents } from '@/stores/local-data-events';
+import { resolveQueueStoreId } from './owner';
+import { healLocalPlaceholderIds } from './placeholder-heal';
+import { reloadAfterDroppedRow } from './reload-dropped';
+import { markLocalRecordsSynced } from './synced-sales';
+
+// What a person chooses for a record that differs between this device and the server.
+
+const readRow = (db: LocalDb, id: string) =>
+  db.getFirstAsync<OutboxEntry>('SELECT * FROM sync_queue WHERE id = ?', [id]);
+
+/** This device's version goes out again, as one that follows the server's. */
+export async function resolveReviewKeepDevice(queueId: string): Promise<void> {
+  await healLocalPlaceholderIds();
+  await withDbTransaction(async (db) => {
+    const row = await readRow(db, queueId);
+    if (!row) throw new Error('Review item not found');
+    if (row.entity_type === 'customers' && isCustomerMergedReview(row.last_error)) return;
+    const payload = parseQueuePayload(row.payload) ?? {};
+    const now = nowIso();
+    const kept = {
+      ...payload,
+      version: (Number(row.last_server_version ?? payload.version) || 0) + 1,
+      conflict_resolution: 'client_wins',
+      conflict_hint: {
+        ...(isRecord(payload.conflict_hint) && payload.conflict_hint),
+        strategy: 'merchant_keep_device',
+        resolved_at: now,
+      },
+    };
+    await db.runAsync(
+      `UPDATE sync_queue SET payload = ?, sync_status = 'pending', conflict_resolution = 'client_wins',
+         last_error = NULL, server_timestamp = NULL, retry_policy_reason = NULL, push_attempts = 0, client_timestamp = ?
+       WHERE id = ? AND sync_status <> 'synced'`,
+      [JSON.stringify(kept), now, queueId],
+    );
+  }, `outbox:keep-device:${queueId}`);
+}
+
+/** The online version stays, and this device takes it over. */
+export async function resolveReviewKeepServer(queueId: string): Promise<void> {
+  const dropped = await withDbTransaction(async (db, tx) => {
+    const row = await readRow(db, queueId);
+    if (!row || row.sync_status === 'synced') return null;
+    const isOnlyCopy = isRefusedMoneyCreate(row.entity_type, row.operation, {
+      lastError: row.last_error,
+      retryPolicyReason: row.retry_policy_reason,
+      hasServerCopy: serverCopyInPayload(parseQueuePayload(row.payload)) !== null,
+    });
+    if (isOnlyCopy) throw new Error(REFUSED_MONEY_KEEP_SERVER_MESSAGE);
+    const storeId = await resolveQueueStoreId(db, row).catch(() => null);
+    await closeForServer(db, queueId);
+    await markLocalRecordsSynced(db, [{ row }]);
+    await noteDroppedChange(db, row, storeId);
+    if (isShareTable(row.entity_type))
+      await discardLocalPaymentAllocationForServerWins(row.entity_type, row.entity_id, tx);
+    return { row, storeId };
+  }, `outbox:keep-server:${queueId}`);
+  if (!dropped) return;
+
+  const { row, storeId } = dropped;
+  reloadAfterDroppedRow(row.entity_type, storeId, row.entity_id);
+  if (!isShareTable(row.entity_type)) return;
+  localDataEvents.emit({ source: 'local-write', reason: 'allocation-server-wins', tables: [row.entity_type, 'sales'] });
+  triggerForegroundSync('manual').catch(() => {});
+}
+
+const closeForServer = (db: LocalDb, queueId: string, note: string | null = null) =>
+  db.runAsync(
+    `UPDATE sync_queue SET sync_status = 'synced', conflict_resolution = 'server_wins', last_error = ?,
+       retry_policy_reason = NULL, synced_at = ? WHERE id = ?`,
+    [note, nowIso(), queueId],
+  );
+
+/** Gives up the removal of a customer that the server keeps: the customer is back in the shop's list. */
+export async function dropLocalCustomerRemoval(queueId: string): Promise<void> {
+  const isRestored = await withDbTransaction(async (db) => {
+    const row = await readRow(db, queueId);
+    const isCustomer = row?.entity_type === 'customers';
+    if (row && isCustomer) await restoreLocalCustomer(db, row.entity_id);
+    await closeForServer(db, queueId);
+    return isCustomer;
+  }, `outbox:drop-removal:${queueId}`);
+  if (isRestored) {
+    localDataEvents.emit({ source: 'local-write', reason: 'drop-customer-removal', tables: ['customers'] });
+  }
+}
+
+const restoreLocalCustomer = (db: LocalDb, customerId: string) =>
+  db.runAsync('UPDATE customers SET deleted_at = NULL, is_active = 1, updated_at = ? WHERE id = ?', [
+    nowIso(),
+    customerId,
+  ]);
+
+/** Nobody can remove the walk-in customer. Takes such removals back and gives the customers' ids. */
+export function reconcileDefaultCustomerRemovalRows(): Promise<string[]> {
+  return withDbTransaction(async (db) => {
+    const rows = await db.getAllAsync<OutboxEntry>(
+      `SELECT q.* FROM sync_queue q JOIN customers c ON c.id = q.entity_id AND c.is_default = 1
+       WHERE q.entity_type = 'customers' AND q.sync_status IN ('pending', 'failed')`,
+    );
+    const removals = rows.filter(
+      (row) => isCustomerRemovalPayload(row.operation, row.payload) && !isDuplicateDefaultMergePayload(row.payload),
+    );
+    for (const row of removals) {
+      await restoreLocalCustomer(db, row.entity_id);
+      await closeForServer(db, row.id, 'Walk-in customer cannot be removed; restored locally');
+    }
+    return [...new Set(removals.map((row) => row.entity_id))];
+  }, 'outbox:restore-walk-in');
+}
