@@ -12,7 +12,7 @@ import { cancelStartupIntegrityScan, scheduleStartupIntegrityScan } from './star
 import { isWriteInFlight, waitForWritesToEnd } from './turn-queue';
 import { withTimeoutOr } from './with-timeout';
 
-export type { LocalDb, SqlParams, SqlRow, SqlStatement, SqlValue } from './driver/types';
+export type { LocalDb, ReadDb, SqlParams, SqlRow, SqlStatement, SqlValue } from './driver/types';
 export {
   exclusiveHeldMs,
   forceEndExclusiveDbAccess,
@@ -65,7 +65,10 @@ export async function isFirstDatabaseUnderWay(): Promise<boolean> {
   return !(await hadFiles) && !hasOpened;
 }
 
-/** Waits while schema work, a restore or a recovery has the database to itself, or is about to. */
+/**
+ * For reading. Waits while schema work, a restore or a recovery has the database to itself, or is about to. A write on
+ * this handle could land in somebody else's transaction and vanish with its rollback, so its type has none.
+ */
 export async function withLocalDb<T>(work: (db: LocalDb) => Promise<T>): Promise<T> {
   // A write under way is let through to its end, and with it what it reads on the way.
   if (!isWriteInFlight()) await waitForExclusiveWriterIdle();

@@ -30,6 +30,9 @@ export interface LocalDb {
   closeAsync(): Promise<void>;
 }
 
+/** For whatever only reads. A transaction's handle is one too, and sees what that transaction wrote. */
+export type ReadDb = Pick<LocalDb, 'getFirstAsync' | 'getAllAsync'>;
+
 /** An SQLite engine of one platform. */
 export interface SqliteDriver {
   /** `onReplaced` tells that another tab has deleted the file: this handle refuses every call then, open a new one. */

@@ -1,10 +1,6 @@
 import { withLocalDb } from '@/db';
-import { withDbTransaction } from '@/db/db-queue';
 import { nowIso } from '@/lib/dates/time';
-import { assertCanMutateOffline } from '@/services/access/offline-policy';
-import { requestSync } from '@/services/sync/background-sync';
-import { syncService } from '@/services/sync/sync-service';
-import { localDataEvents } from '@/stores/local-data-events';
+import { writeLocally } from '@/services/local-write';
 
 export interface ShelfLabel {
   id: string;
@@ -22,25 +18,19 @@ export function listShelfLabels(storeId: string): Promise<ShelfLabel[]> {
   );
 }
 
-export async function renameShelfLabel(storeId: string, id: string, name: string): Promise<void> {
-  await assertCanMutateOffline();
-  await withDbTransaction(async (db) => {
+export function renameShelfLabel(storeId: string, id: string, name: string): Promise<void> {
+  return writeLocally({ reason: 'shelf-label-renamed', tables: ['product_categories'] }, async ({ db, enqueue }) => {
     await db.runAsync('UPDATE product_categories SET name = ?, updated_at = ? WHERE id = ? AND store_id = ?', [
       name,
       nowIso(),
       id,
       storeId,
     ]);
-    await syncService.enqueue(
-      {
-        entityType: 'product_categories',
-        entityId: id,
-        operation: 'update',
-        payload: { id, store_id: storeId, name },
-      },
-      { db, assertPolicy: false },
-    );
-  }, `renameShelfLabel:${id}`);
-  localDataEvents.emit({ source: 'local-write', reason: 'shelf-label-renamed', tables: ['product_categories'] });
-  requestSync();
+    await enqueue({
+      entityType: 'product_categories',
+      entityId: id,
+      operation: 'update',
+      payload: { id, store_id: storeId, name },
+    });
+  });
 }

@@ -7,10 +7,9 @@ import { newId } from '@/lib/ids/index';
 import { isOnline } from '@/lib/network';
 import type { OutboxOperation, OutboxStatus } from '@/lib/sync/outbox-row';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
-import { isSyncInProgress, triggerThrottledSync } from '@/services/sync/background-sync';
-import { publishQueueSummaryToEvents } from '@/services/sync/sync-service/counts';
-import { OPEN_ROW_SQL } from '@/services/sync/sync-service/open-rows';
 import { useAuthStore } from '@/stores/auth-store';
+import { OPEN_ROW_SQL } from './open-rows';
+import { isSyncInProgress, triggerThrottledSync } from './sync-calls';
 
 /** One local change on its way to the server. */
 export interface OutboxItem {
@@ -96,7 +95,8 @@ export async function enqueue(item: OutboxItem, options: EnqueueOptions = {}): P
     return id;
   }
   await onTurn(`enqueue:${entityType}:${entityId}`, write);
-  announceQueuedRow();
+  announceQueuedRows();
+  schedulePromptOutboundSync();
   return id;
 }
 
@@ -108,12 +108,16 @@ async function readAuthorToken(storeId: string | undefined, userId: string | nul
   }
 }
 
-/** The row stands from here on: nothing that follows may report the change as failed, or it would be made twice. */
-function announceQueuedRow(): void {
-  publishQueueSummaryToEvents()
-    .then((summary) => console.log('[syncService] enqueue: Item added, queue summary:', summary))
-    .catch(() => {});
-  schedulePromptOutboundSync();
+let countQueuedRows: (() => Promise<unknown>) | null = null;
+
+/** The outbox's counts are kept a floor above, which hands over its way to renew them. */
+export function provideOutboxCounter(count: () => Promise<unknown>): void {
+  countQueuedRows = count;
+}
+
+/** The rows stand from here on: nothing that follows may report the change as failed, or it would be made twice. */
+export function announceQueuedRows(): void {
+  countQueuedRows?.().catch(() => {});
 }
 
 /** Asks for an upload soon. A burst of changes ends in one cycle. */

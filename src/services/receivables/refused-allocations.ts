@@ -4,7 +4,7 @@ import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import { nowIso } from '@/lib/dates/time';
 import type { OutboxOperation } from '@/lib/sync/outbox-row';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
-import { triggerForegroundSync } from '@/services/sync/background-sync';
+import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { localDataEvents } from '@/stores/local-data-events';
 import { forgetPaidMark, refreshSalePaidStateForAllocations } from './sale-paid-state';
 

@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, expect, it, vi } from 'vitest';
 import { ApiError } from '@/lib/api/api-error';
-import { installSyncEngine } from '@/services/sync/background-sync';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/sync-service';
 import { queueRow, readRow } from '@/services/sync/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';

@@ -1,7 +1,7 @@
 import { subscribeToNetworkStatus } from '@/lib/network';
 import { probeHealth } from '@/lib/network/probe';
 import { authService } from '@/services/access/auth';
-import { triggerThrottledSync } from '@/services/sync/background-sync';
+import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { useAuthStore } from '@/stores/auth-store';
 import { offerOnlineReconnect } from '@/stores/online-reconnect-store';
 

@@ -2,7 +2,7 @@ import { isMembershipLossReason, type MembershipLossReason } from '@/lib/access/
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { getSessionTokenUserId } from '@/lib/session/session-token';
-import { triggerForegroundSync } from '@/services/sync/background-sync';
+import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { currentSyncStoreId, syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';

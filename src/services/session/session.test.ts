@@ -8,7 +8,7 @@ import { authService, invalidateUserStoresCache } from '@/services/access/auth';
 import { changePasscodeAndSyncLocal, verifyOfflinePasscode } from '@/services/access/offline-passcode';
 import { apiClient } from '@/services/api';
 import { resetCooldownsForTests } from '@/services/api/rate-limits';
-import { installSyncEngine } from '@/services/sync/background-sync';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';

@@ -12,7 +12,7 @@ import {
   seedOfflinePasscodeAfterLogin,
   verifyOfflinePasscode,
 } from '@/services/access/offline-passcode';
-import { triggerForegroundSync } from '@/services/sync/background-sync';
+import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { type Registration, useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
 import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';

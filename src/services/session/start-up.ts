@@ -5,7 +5,7 @@ import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
 import { isOnline } from '@/lib/network';
 import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
 import { authService } from '@/services/access/auth';
-import { triggerForegroundSync } from '@/services/sync/background-sync';
+import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { useAuthStore } from '@/stores/auth-store';
 import { NO_OUTLET, type OpenOutlet, type SessionState } from '@/stores/session-state';
 import { scheduleSessionCriticalConvergence } from './convergence';

@@ -3,7 +3,7 @@ import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
 import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/allocation-review';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
-import { installSyncEngine } from '@/services/sync/background-sync';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { listStoppedChanges, listWaitingReasons, type QueueViewer } from './stopped-changes';
 import { queueRow, readRow, syncAs } from './sync-service/testing';
 

@@ -1,6 +1,6 @@
 import { addObservabilityBreadcrumb } from '@/lib/diagnostics/error-reporting';
 import { subscribeToNetworkStatus } from '@/lib/network';
-import { triggerThrottledSync } from '@/services/sync/background-sync';
+import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { useAuthStore } from '@/stores/auth-store';
 
 const THROTTLE_MS = 10_000;

@@ -9,9 +9,9 @@ import {
   ensureDiagnosticFlushListeners,
   stopDiagnosticFlushListeners,
 } from '@/services/device/diagnostics-report-service/delivery';
+import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { followReturnOfServer } from '@/services/session/back-online';
 import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
-import { triggerForegroundSync } from '@/services/sync/background-sync';
 import { startSyncEngine } from '@/services/sync/background-sync/start';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';
 import { startRealtime } from '@/services/sync/realtime/start';

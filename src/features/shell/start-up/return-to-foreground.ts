@@ -5,9 +5,10 @@ import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
 import { extractCutoffAtFromPayload } from '@/lib/sync/membership-loss';
 import { subscribeToAppState } from '@/platform/app-state';
 import { authService } from '@/services/access/auth';
+import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { drainSyncThenLogout } from '@/services/session/membership-loss';
 import { staffService } from '@/services/session/staff';
-import { isSyncPaused, triggerThrottledSync } from '@/services/sync/background-sync';
+import { isSyncPaused } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 

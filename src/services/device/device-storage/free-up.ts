@@ -4,7 +4,7 @@ import { sqliteOrderableTimestamp } from '@/db/timestamps';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { cleanupOrphanedFiles, enforceImageCacheLru } from '@/services/catalog/product-images';
-import { isSyncInProgress } from '@/services/sync/background-sync';
+import { isSyncInProgress } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 import { getTill } from '@/stores/till';

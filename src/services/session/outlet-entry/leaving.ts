@@ -1,5 +1,5 @@
 import { isOnline } from '@/lib/network';
-import { triggerForegroundSync } from '@/services/sync/background-sync';
+import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';

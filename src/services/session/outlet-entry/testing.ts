@@ -6,7 +6,7 @@ import { keyValueStore } from '@/platform/key-value';
 import { invalidateUserStoresCache } from '@/services/access/auth';
 import { clearEffectivePermissionsMemory } from '@/services/access/permissions';
 import { resetCooldownsForTests } from '@/services/api/rate-limits';
-import { installSyncEngine } from '@/services/sync/background-sync';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import '@/services/session';
 import { useAuthStore } from '@/stores/auth-store';
 import { dismissOutletLaunch } from '@/stores/outlet-launch-store';

@@ -7,6 +7,12 @@ import { hasUnsettledCycleOtherThan } from '@/lib/sync/cycle-watchdog';
 import { getSingleInstanceManager } from '@/platform/tab-leader';
 import { resetCooldownsForTests } from '@/services/api/rate-limits';
 import { CYCLE_WATCHDOG_MS, engineState } from '@/services/local-write/engine-state';
+import {
+  installSyncEngine,
+  isSyncInProgress,
+  requestSync,
+  triggerThrottledSync,
+} from '@/services/local-write/sync-calls';
 import { withSignedInCashier } from '@/services/session/testing';
 import { storeService } from '@/services/sync/store';
 import { syncService } from '@/services/sync/sync-service';
@@ -19,15 +25,7 @@ import { goOffline, goOnline } from '../../../../test/offline';
 import { recordSyncSuccess } from './circuit';
 import { clearDeviceSyncPause } from './device-pause';
 import { runSyncCycle } from './engine';
-import {
-  installSyncEngine,
-  isSyncInProgress,
-  pauseSync,
-  requestSync,
-  resumeSync,
-  triggerThrottledSync,
-  waitForActiveSync,
-} from './index';
+import { pauseSync, resumeSync, waitForActiveSync } from './index';
 import { cancelRetry } from './retry';
 
 const { storeId, cashier } = TINY;

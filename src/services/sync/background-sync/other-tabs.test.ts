@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
 import { getSingleInstanceManager } from '@/platform/tab-leader';
 import { engineState } from '@/services/local-write/engine-state';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { syncEvents } from '@/stores/sync-events';
-import { installSyncEngine } from './index';
 import { syncForAllTabs } from './other-tabs';
 
 // Before the modules load: they look then whether there can be other tabs.

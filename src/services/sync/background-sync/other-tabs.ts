@@ -2,8 +2,9 @@ import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
 import { getRuntimeTarget } from '@/platform/runtime';
 import { getSingleInstanceManager } from '@/platform/tab-leader';
 import { CYCLE_WATCHDOG_MS } from '@/services/local-write/engine-state';
+import { requestSync, triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { localDataEvents } from '@/stores/local-data-events';
-import { requestFollowUpSync, requestSync, triggerThrottledSync, waitForActiveSync } from './index';
+import { requestFollowUpSync, waitForActiveSync } from './index';
 
 const TAKE_OVER_THROTTLE_MS = 5000;
 

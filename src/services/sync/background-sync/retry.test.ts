@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { useAuthStore } from '@/stores/auth-store';
 import { recordRateLimitBackoff, recordSyncSuccess } from './circuit';
-import { installSyncEngine } from './index';
 import { planRetry } from './retry';
 
 const runCycle = vi.fn(async () => resultWithoutWork('background', { status: 'success' }));

@@ -1,9 +1,9 @@
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { computeSocketWakeDelayMs } from '@/lib/sync/wake-timing';
 import { getApiRateLimitWaitMs } from '@/services/api/rate-limits';
+import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { useAuthStore } from '@/stores/auth-store';
 import { checkCircuitBreaker } from './circuit';
-import { triggerThrottledSync } from './index';
 
 /** The first failures leave the breaker shut. */
 const SHORTEST_WAIT_MS = 10_000;

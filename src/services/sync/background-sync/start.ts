@@ -1,6 +1,6 @@
+import { cancelTrailingSync, installSyncEngine, type RunSyncCycle } from '@/services/local-write/sync-calls';
 import { getSyncAdapter } from './adapters';
 import type { DesktopHookActions } from './adapters/desktop-hooks';
-import { cancelTrailingSync, installSyncEngine, type RunSyncCycle } from './index';
 import { syncForAllTabs } from './other-tabs';
 import { countLocalWrites } from './outbox-counts';
 import { startReleasingHeldRows } from './recovery';

@@ -1,8 +1,8 @@
 import { ApiError } from '@/lib/api/api-error';
 import { describeSyncResult, type SyncAnswer } from '@/lib/sync/cycle-words';
+import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { useAuthStore } from '@/stores/auth-store';
 import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';
-import { triggerForegroundSync } from './index';
 
 /**
  * "Sync now", pressed by a person. Never fails: gives the words for what came of it, or null when the passcode is asked

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
 import { engineState } from '@/services/local-write/engine-state';
-import { provideTill, type Till } from '@/stores/till';
 import {
   cancelTrailingSync,
   installSyncEngine,
-  scheduleSyncResumeAfterSale,
   triggerForegroundSync,
   triggerThrottledSync,
-} from './index';
+} from '@/services/local-write/sync-calls';
+import { provideTill, type Till } from '@/stores/till';
+import { scheduleSyncResumeAfterSale } from './index';
 
 const runCycle = vi.fn();
 const NOON = Date.parse('2026-03-04T12:00:00.000Z');

@@ -2,7 +2,7 @@ import type { SyncCycleResult } from '@/lib/sync/cycle-result';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { messageOr } from '@/lib/values/error-message';
 import { getStoreId } from '@/services/access/store-context-guard';
-import { listOpenQueueItems } from '@/services/sync/sync-service/open-rows';
+import { listOpenQueueItems } from '@/services/local-write/open-rows';
 import { forgetBackup, hasWrittenBackup, noteBackup, queueFingerprint, wasUploadedLately } from './backup-note';
 import { clearRecordedCloudBackups } from './cloud-backup';
 import { buildRescuePack } from './rescue-pack';

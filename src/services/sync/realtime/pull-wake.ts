@@ -1,7 +1,7 @@
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { computeSocketWakeDelayMs } from '@/lib/sync/wake-timing';
+import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { notificationHistoryService } from '@/services/messages/notification-history';
-import { triggerThrottledSync } from '@/services/sync/background-sync';
 
 const wake = createSingleTimer();
 

@@ -9,7 +9,7 @@ import { reportSocketReachability } from '@/lib/network';
 import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/status-keys';
 import { isRecord } from '@/lib/values/guards';
 import { authService } from '@/services/access/auth';
-import { triggerThrottledSync } from '@/services/sync/background-sync';
+import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/sync-service';
 import { provideRealtimeChannel, type RealtimeChannel } from './channel';
 import { EventEmitter } from './event-emitter';

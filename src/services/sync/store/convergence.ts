@@ -4,7 +4,7 @@ import { errorText } from '@/db/sql-helpers';
 import { delay, nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
 import { getTransientCriticalConvergenceWarning } from '@/lib/sync/convergence-warning';
-import { triggerForegroundSync } from '@/services/sync/background-sync';
+import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/sync-service';
 
 const BUDGET_MS = 8000;

@@ -6,8 +6,8 @@ import { chequeBalanceDelta, type LedgerAmount } from '@/lib/receivables/credit-
 import { COD_SHORT_SUPPLY_SALE_MISSING_REVIEW_MESSAGE } from '@/lib/sync/push-rejection';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
+import { hasPending } from '@/services/local-write/open-rows';
 import { markAllocationParentMissing } from './allocations';
-import { hasPending } from './open-rows';
 
 // Goods that never arrived are taken off a cash-on-delivery sale by a ledger row of its own.
 

@@ -1,4 +1,5 @@
-import { enqueue, schedulePromptOutboundSync } from '@/services/local-write/enqueue';
+import { enqueue, provideOutboxCounter, schedulePromptOutboundSync } from '@/services/local-write/enqueue';
+import { cancelPending, hasOpenOutbox, hasPending } from '@/services/local-write/open-rows';
 import { getAgedMoneyReview } from './aged-money-review';
 import { autoResolveRefusedAllocationCreates, markAllocationParentMissing } from './allocations';
 import { markWaitingAuthRequired } from './auth-hold';
@@ -23,7 +24,6 @@ import { markGateBWaiting, releaseGateBWaitingRows } from './gate-b';
 import { markAllSynced, markFailed, markProcessing, markPushRejected, markSynced } from './marks';
 import { applyScopedMembershipLossFreeze } from './membership-loss';
 import { clearAll, getMetadata, incrementVersion, listMetadata, upsertMetadata } from './metadata';
-import { cancelPending, hasOpenOutbox, hasPending } from './open-rows';
 import { markOrphanDecisionNeedsDecider, resolveOrphanPayment } from './orphan-payments';
 import { listOutboundStatusItems } from './outbound-list';
 import { batchBelongsToStore } from './owner';
@@ -82,6 +82,8 @@ export type { ReviewItem, ReviewScope } from './review-list';
 export type { ApplyChange, SavedRowChange } from './review-settlement';
 export type { PendingOptions } from './selection';
 export { deferStoreSessionMismatch } from './store-mismatch';
+
+provideOutboxCounter(publishQueueSummaryToEvents);
 
 /** The outbox: every local change on its way to the server. Each job has a file of its own beside this one. */
 export const syncService = {

@@ -14,8 +14,8 @@ import {
 import { STORE_MISMATCH_REFUSED_BY_KEY } from '@/lib/sync/payload-keys';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
 import { queuedRowOwnerStoreId } from '@/lib/sync/row-owner';
+import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import { summarizeQueuedChange } from './change-summary';
-import { OPEN_ROW_SQL } from './open-rows';
 import { lookupOutboundFacts, type OutboundFacts } from './outbound-facts';
 import { currentSyncStoreId } from './owner';
 import { blockedUploadCopy, explainStoppedUpload, plainLanguagePushError, type StoppedUpload } from './upload-copy';

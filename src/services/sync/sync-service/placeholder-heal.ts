@@ -7,7 +7,7 @@ import { EARLIER_BALANCE_LINE_ID } from '@/lib/receivables/earlier-balance';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { isLocalPlaceholderId, uuidForLocalPlaceholder } from '@/lib/sync/sync-ids';
 import { isRecord } from '@/lib/values/guards';
-import { OPEN_ROW_SQL } from './open-rows';
+import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 
 /**
  * Older versions gave money records ids of their own making, which the server doesn't take. The heal gives each the UUID

@@ -11,8 +11,8 @@ import {
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import { isRecord } from '@/lib/values/guards';
+import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { discardLocalPaymentAllocationForServerWins, isShareTable } from '@/services/receivables/refused-allocations';
-import { triggerForegroundSync } from '@/services/sync/background-sync';
 import { noteDroppedChange } from '@/services/sync/server-refresh';
 import { localDataEvents } from '@/stores/local-data-events';
 import { resolveQueueStoreId } from './owner';

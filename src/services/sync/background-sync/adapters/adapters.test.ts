@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
 import type { ElectronPowerEvent } from '@/platform/electron-api';
 import { engineState } from '@/services/local-write/engine-state';
+import { cancelTrailingSync, installSyncEngine } from '@/services/local-write/sync-calls';
 import { provideRealtimeChannel } from '@/services/sync/realtime/channel';
 import { useSessionLockStore } from '@/stores/session-lock-store';
-import { cancelTrailingSync, installSyncEngine } from '../index';
 import { getSyncAdapter } from './index';
 
 const triggers: string[] = [];

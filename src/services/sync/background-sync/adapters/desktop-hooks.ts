@@ -2,9 +2,9 @@ import { addObservabilityBreadcrumb } from '@/lib/diagnostics/error-reporting';
 import type { SyncTrigger } from '@/lib/sync/cycle-result';
 import type { ElectronPowerEvent } from '@/platform/electron-api';
 import { getElectronApi } from '@/platform/runtime';
+import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';
 import { useSessionLockStore } from '@/stores/session-lock-store';
-import { triggerThrottledSync } from '../index';
 
 /** Focus and visibility come together when a window is restored: one cycle answers both. */
 const WAKE_THROTTLE_MS = 5000;

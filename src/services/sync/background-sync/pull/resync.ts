@@ -3,7 +3,7 @@ import { withDbTransaction } from '@/db/db-queue';
 import { clearOplogCursor } from '@/db/oplog-cursor';
 import { clearSyncRecoveryState } from '@/db/sync-recovery-state';
 import { lastPullAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
-import { triggerForegroundSync } from '../index';
+import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { resolvePullCursorStoreId, setLastPullAt } from './times';
 
 // For support and repair: lets the device take in again what it has already, or seems to have missed.
