@@ -1,37 +1,21 @@
-import { useEffect, useState } from 'react';
 import { localDataEvents } from '@/stores/local-data-events';
+import { type Reading, useReading } from './use-reading';
+
+export type LocalData<T> = Reading<T>;
 
 /**
- * What a screen shows of the local database: read at once, and again whenever one of the tables changes, in any tab.
- * Undefined until the first answer. `read` is called anew when `key` changes, so everything it depends on belongs there.
+ * What a screen shows of the local database: read at once, and again when one of the tables changes, in any tab. What is
+ * shown stays while it is read again, and a screen behind another reads when it comes back. Everything that `read` and
+ * `tables` depend on belongs in `key`; with null nothing is read yet.
  */
-export function useLocalData<T>(key: string, tables: readonly string[], read: () => Promise<T>): T | undefined {
-  const [answer, setAnswer] = useState<{ key: string; value: T }>();
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `key` stands for the reader and the tables it names
-  useEffect(() => {
-    let asked = 0;
-    let isShown = true;
-    const load = async () => {
-      asked += 1;
-      const mine = asked;
-      try {
-        const value = await read();
-        // An older, slower answer never replaces a newer one.
-        if (isShown && mine === asked) setAnswer({ key, value });
-      } catch (error) {
-        console.warn('[useLocalData] Could not read', key, error);
-      }
-    };
-    void load();
-    const unsubscribe = localDataEvents.subscribe((event) => {
-      if (event.tables.some((table) => tables.includes(table))) void load();
-    });
-    return () => {
-      isShown = false;
-      unsubscribe();
-    };
-  }, [key]);
-
-  return answer?.key === key ? answer.value : undefined;
+export function useLocalData<T>(
+  key: string | null,
+  tables: readonly string[],
+  read: (signal: AbortSignal) => Promise<T>,
+): LocalData<T> {
+  return useReading(key, read, (markStale) =>
+    localDataEvents.subscribe((event) => {
+      if (event.tables.some((table) => tables.includes(table))) markStale();
+    }),
+  );
 }

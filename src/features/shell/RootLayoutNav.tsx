@@ -1,6 +1,7 @@
 import { Stack, usePathname, useRouter, useSegments } from 'expo-router';
 import { useEffect, useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { withInFront } from '@/components/navigation/InFront';
 import { isAuthSegment } from '@/lib/navigation/paths';
 import { noteObservedPathname, provideNavigation } from '@/stores/navigation';
 import { useThemeColor } from '@/theme/theme-store';
@@ -53,6 +54,7 @@ export function RootLayoutNav() {
       <TopNotices offersOnline={offersOnline} takeUpdate={takeUpdate}>
         <View aria-hidden={!mayShow} style={styles.fill}>
           <Stack
+            screenLayout={withInFront}
             screenOptions={{
               headerShown: false,
               animation: 'fade',

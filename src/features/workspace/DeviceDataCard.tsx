@@ -7,7 +7,7 @@ const TABLES = ['products', 'customers', 'transactions'];
 
 /** What this device holds of the outlet, with or without a network. */
 export function DeviceDataCard({ storeId }: { storeId: string }) {
-  const rows = useLocalData(`outlet-rows:${storeId}`, TABLES, () => countOutletRows(storeId));
+  const { data: rows } = useLocalData(`outlet-rows:${storeId}`, TABLES, () => countOutletRows(storeId));
   return (
     <SectionCard title="On this device">
       <FactList

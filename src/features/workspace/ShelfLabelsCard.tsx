@@ -7,7 +7,9 @@ import { listShelfLabels, renameShelfLabel, type ShelfLabel } from '@/services/c
 import { SectionCard } from './SectionCard';
 
 export function ShelfLabelsCard({ storeId }: { storeId: string }) {
-  const labels = useLocalData(`shelf-labels:${storeId}`, ['product_categories'], () => listShelfLabels(storeId));
+  const { data: labels } = useLocalData(`shelf-labels:${storeId}`, ['product_categories'], () =>
+    listShelfLabels(storeId),
+  );
   return (
     <SectionCard title="Shelf labels">
       {labels?.length === 0 ? <EmptyState title="No shelf labels yet" icon="pricetags-outline" /> : null}

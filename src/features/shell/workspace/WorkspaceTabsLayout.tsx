@@ -4,6 +4,7 @@ import { useNavigationState } from 'expo-router/react-navigation';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
+import { withInFront } from '@/components/navigation/InFront';
 import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
 import { DrawerContext } from '@/components/workspace/drawer';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
@@ -112,6 +113,7 @@ function WorkspaceTabs({ storeId, showsBar, onOpenDrawer }: WorkspaceTabsProps) 
     <Tabs
       initialRouteName={initialRouteName ?? undefined}
       backBehavior="history"
+      screenLayout={withInFront}
       tabBar={(props) => (showsBar ? <CustomTabBar {...props} onOpenDrawer={onOpenDrawer} /> : null)}
       screenOptions={({ route }) => {
         const screen = tabScreenOf(route.name);

@@ -1,0 +1,102 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useIsInFront } from './in-front';
+
+/** What a screen has of its data. A read that fails leaves the last good answer in `data`. */
+export type Reading<T> = { isRefreshing: boolean; retry(): void } & (
+  | { status: 'loading'; data: undefined; error: null }
+  | { status: 'ready'; data: T; error: null }
+  | { status: 'failed'; data: T | undefined; error: Error }
+);
+
+interface Answer<T> {
+  key: string;
+  good: { data: T } | null;
+  error: Error | null;
+  isRefreshing: boolean;
+}
+
+interface Reader {
+  /** Reads now, after the read under way, or when the screen is in front again. */
+  markStale(): void;
+  setInFront(isInFront: boolean): void;
+}
+
+/** One read at a time: however many changes arrive during it, one more follows. */
+function createReader(readOnce: () => Promise<void>): Reader {
+  let isStale = true;
+  let isInFront = false;
+  let isReading = false;
+  const catchUp = async () => {
+    if (isReading) return;
+    isReading = true;
+    while (isStale && isInFront) {
+      isStale = false;
+      await readOnce();
+    }
+    isReading = false;
+  };
+  return {
+    markStale() {
+      isStale = true;
+      void catchUp();
+    },
+    setInFront(next) {
+      isInFront = next;
+      void catchUp();
+    },
+  };
+}
+
+/**
+ * The reading that local and server data share. `watch` calls its argument whenever the data may have changed. An answer
+ * for an earlier key is never shown; with a null key nothing is read.
+ */
+export function useReading<T>(
+  key: string | null,
+  read: (signal: AbortSignal) => Promise<T>,
+  watch: (markStale: () => void) => () => void,
+): Reading<T> {
+  const isInFront = useIsInFront();
+  const [answer, setAnswer] = useState<Answer<T> | null>(null);
+  const [reader, setReader] = useState<Reader | null>(null);
+  const readLatest = useEffectEvent(read);
+  const startWatching = useEffectEvent(watch);
+
+  useEffect(() => {
+    if (key === null) return;
+    const ended = new AbortController();
+    const settle = (news: Partial<Answer<T>>) => {
+      if (ended.signal.aborted) return;
+      const nothing = { key, good: null, error: null };
+      setAnswer((last) => ({ ...(last?.key === key ? last : nothing), isRefreshing: false, ...news }));
+    };
+    const own = createReader(() =>
+      (async () => readLatest(ended.signal))().then(
+        (data) => settle({ good: { data }, error: null }),
+        (failure) => {
+          if (!ended.signal.aborted) console.warn('[useReading] Could not read', key, failure);
+          settle({ error: failure instanceof Error ? failure : new Error(String(failure)) });
+        },
+      ),
+    );
+    setReader(own);
+    const stopWatching = startWatching(own.markStale);
+    return () => {
+      ended.abort();
+      own.setInFront(false);
+      setReader(null);
+      stopWatching();
+    };
+  }, [key]);
+
+  useEffect(() => reader?.setInFront(isInFront), [reader, isInFront]);
+
+  const retry = () => {
+    setAnswer((last) => last && { ...last, error: null, isRefreshing: true });
+    reader?.markStale();
+  };
+  const { good = null, error = null, isRefreshing = false } = answer?.key === key ? answer : {};
+  if (error) return { status: 'failed', data: good?.data, error, isRefreshing, retry };
+  if (good) return { status: 'ready', data: good.data, error: null, isRefreshing, retry };
+  return { status: 'loading', data: undefined, error: null, isRefreshing, retry };
+}

@@ -1,0 +1,27 @@
+import { useEffect, useEffectEvent } from 'react';
+import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
+import { getCachedNetworkStatus, subscribeToNetworkStatus } from '@/lib/network';
+import { type Reading, useReading } from './use-reading';
+
+export type ServerData<T> =
+  Reading<T> | (Omit<Extract<Reading<T>, { status: 'failed' }>, 'status'> & { status: 'offline' });
+
+const NO_CONNECTION: readonly unknown[] = [API_ERROR_REASON.DEVICE_OFFLINE, API_ERROR_REASON.SERVER_UNREACHABLE];
+
+/** As `useLocalData`, for what only the server knows. What failed for want of a connection is read when that is back. */
+export function useServerData<T>(key: string | null, read: (signal: AbortSignal) => Promise<T>): ServerData<T> {
+  const reading = useReading(key, read, () => () => {});
+  const isOffline = reading.error instanceof ApiError && NO_CONNECTION.includes(reading.error.reason);
+  const retry = useEffectEvent(reading.retry);
+
+  useEffect(() => {
+    if (!isOffline) return;
+    let wasOnline = getCachedNetworkStatus().isOnline;
+    return subscribeToNetworkStatus(({ isOnline }) => {
+      if (isOnline && !wasOnline) retry();
+      wasOnline = isOnline;
+    });
+  }, [isOffline]);
+
+  return isOffline && reading.status === 'failed' ? { ...reading, status: 'offline' } : reading;
+}
