@@ -1,3 +1,3 @@
 import 'expo-router/entry';
 // The system may start the application for this alone.
-import './src/services/sync/background-sync/os-task';
+import './src/services/device/os-task';

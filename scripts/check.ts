@@ -20,6 +20,7 @@ const browserReport = join(reports, 'browser.json');
 
 const TYPES: Step = { name: 'types', command: ['tsc', '--noEmit'] };
 const LINT: Step = { name: 'lint', command: ['biome', 'check', '.'] };
+const FLOORS: Step = { name: 'floors', command: ['tsx', 'scripts/floors.ts'] };
 const UNIT: Step = {
   name: 'unit tests',
   command: ['vitest', 'run', '--reporter=dot', '--reporter=json', `--outputFile.json=${unitReport}`],
@@ -66,7 +67,7 @@ function countTests(): { passed: number; failed: number } {
 }
 
 const bundles = run(WEB).then(async (isBuilt) => [isBuilt, isBuilt && (await run(ANDROID))]);
-const results = (await Promise.all([run(TYPES), run(LINT), bundles])).flat();
+const results = (await Promise.all([run(TYPES), run(LINT), run(FLOORS), bundles])).flat();
 results.push(await run(UNIT));
 if (findChromium() ?? installChromium()) {
   results.push(await run(BROWSER));

@@ -1,4 +1,4 @@
-import type { LocalDb } from './driver/types';
+import type { LocalDb, ReadDb } from './driver/types';
 
 /**
  * `app_state` holds every mark, cursor and flag that must live and die with the data beside it. Keys read
@@ -9,7 +9,7 @@ import type { LocalDb } from './driver/types';
 export const CREATE_APP_STATE_SQL = 'CREATE TABLE IF NOT EXISTS app_state (key TEXT PRIMARY KEY, value TEXT)';
 
 /** The value, or null when the key is not set. */
-export async function readAppState(db: LocalDb, key: string): Promise<string | null> {
+export async function readAppState(db: ReadDb, key: string): Promise<string | null> {
   const row = await db.getFirstAsync<{ value: string | null }>('SELECT value FROM app_state WHERE key = ? LIMIT 1', [
     key,
   ]);

@@ -1,4 +1,4 @@
-import type { LocalDb, SqlParams, SqlRow, SqlStatement } from './driver/types';
+import type { LocalDb, ReadDb, SqlParams, SqlRow, SqlStatement } from './driver/types';
 
 export interface CallGuard {
   /** Says why a call may not run any more; null lets it through. */
@@ -65,6 +65,6 @@ export function bindHandle(db: LocalDb, guard: CallGuard): LocalDb {
 }
 
 /** The connection itself, whichever way it was handed out. */
-export function baseHandle(db: LocalDb): LocalDb {
+export function baseHandle<Db extends ReadDb>(db: Db): Db | LocalDb {
   return db instanceof BoundHandle ? db.base : db;
 }

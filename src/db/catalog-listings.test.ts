@@ -5,6 +5,7 @@ import {
   isSellableAtOutletCase,
   SELLABLE_LISTING_FLOOR_JOINS_SQL,
   SELLABLE_LISTING_SQL,
+  setCatalogListingMode,
   useServerAlignedCatalogScope,
 } from './catalog-listings';
 import { getLocalDb, type LocalDb } from './index';
@@ -50,6 +51,7 @@ describe('an outlet', () => {
 
   it('is in listing mode once it has a listing, and stays so', async () => {
     expect(await isCatalogListingMode(db, 'st')).toBe(true);
+    await setCatalogListingMode(db, 'st');
     await db.execAsync('DELETE FROM store_products');
     const scopes = [];
     for (const id of ['st', 'old', 'other', '']) {

@@ -1,5 +1,5 @@
 import { readAppState, writeAppState } from './app-state';
-import type { LocalDb } from './driver/types';
+import type { LocalDb, ReadDb } from './driver/types';
 import { floorStockJoinsSql } from './stock/floor';
 
 /**
@@ -54,14 +54,12 @@ export async function setCatalogListingMode(db: LocalDb, storeId: string | null 
   if (storeId) await writeAppState(db, catalogListingModeKey(storeId), CATALOG_LISTING_MODE);
 }
 
-export async function isCatalogListingMode(db: LocalDb, storeId: string | null | undefined): Promise<boolean> {
+export async function isCatalogListingMode(db: ReadDb, storeId: string | null | undefined): Promise<boolean> {
   if (!storeId) return false;
   try {
     if ((await readAppState(db, catalogListingModeKey(storeId))) === CATALOG_LISTING_MODE) return true;
     const listing = await db.getFirstAsync('SELECT 1 FROM store_products WHERE store_id = ? LIMIT 1', [storeId]);
-    if (!listing) return false;
-    await setCatalogListingMode(db, storeId);
-    return true;
+    return listing !== null;
   } catch {
     return false;
   }

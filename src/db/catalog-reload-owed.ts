@@ -1,6 +1,6 @@
 import { newId } from '@/lib/ids/index';
 import { writeAppState } from './app-state';
-import type { LocalDb } from './driver/types';
+import type { LocalDb, ReadDb } from './driver/types';
 
 /** While a mark is set, that table of the outlet's catalogue must be loaded from the server again. */
 export interface CatalogReloadMark {
@@ -15,7 +15,7 @@ export async function markCatalogReloadOwed(db: LocalDb, storeId: string, table:
   await writeAppState(db, keyOf(storeId, table), newId());
 }
 
-export function readCatalogReloadsOwed(db: LocalDb, storeId: string): Promise<CatalogReloadMark[]> {
+export function readCatalogReloadsOwed(db: ReadDb, storeId: string): Promise<CatalogReloadMark[]> {
   return db.getAllAsync<CatalogReloadMark>(
     'SELECT substr(key, length(?) + 1) AS "table", value AS stamp FROM app_state WHERE key GLOB ?',
     [keyOf(storeId, ''), keyOf(storeId, '*')],

@@ -1,7 +1,7 @@
 import { keyValueStore } from '@/platform/key-value';
 import { getRuntimeTarget } from '@/platform/runtime';
 import { sqliteDriver } from './driver/open-driver';
-import type { LocalDb, SqliteDriver } from './driver/types';
+import type { LocalDb, ReadDb, SqliteDriver } from './driver/types';
 import { acquireExclusiveWriter, waitForExclusiveWriterIdle } from './exclusive-writer';
 import {
   canAutoHealBaselineBreach,
@@ -69,7 +69,7 @@ export async function isFirstDatabaseUnderWay(): Promise<boolean> {
  * For reading. Waits while schema work, a restore or a recovery has the database to itself, or is about to. A write on
  * this handle could land in somebody else's transaction and vanish with its rollback, so its type has none.
  */
-export async function withLocalDb<T>(work: (db: LocalDb) => Promise<T>): Promise<T> {
+export async function withLocalDb<T>(work: (db: ReadDb) => Promise<T>): Promise<T> {
   // A write under way is let through to its end, and with it what it reads on the way.
   if (!isWriteInFlight()) await waitForExclusiveWriterIdle();
   return work(await getLocalDb());

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { writeAppState } from './app-state';
-import { withLocalDb } from './index';
+import { withDbTransaction } from './db-queue';
 import {
   buildOplogPullBody,
   compareOplogCursors,
@@ -20,7 +20,7 @@ describe('the change-feed cursor', () => {
     await setOplogCursor(42, 'a');
     expect([await getOplogCursor('a'), await getOplogCursor('b')]).toEqual(['42', '0']);
     await expect(setOplogCursor('-1', 'a')).rejects.toThrow('Invalid oplog cursor: -1');
-    await withLocalDb((db) => writeAppState(db, oplogCursorKeyForStore('a'), '42 '));
+    await withDbTransaction((db) => writeAppState(db, oplogCursorKeyForStore('a'), '42 '));
     expect(await getOplogCursor('a')).toBe('0');
     expect(buildOplogPullBody('d', '').cursor).toBe('0');
   });

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { writeAppState } from './app-state';
-import { withLocalDb } from './index';
+import { withDbTransaction } from './db-queue';
 import {
   createBootstrapRequiredState,
   createDeferredRecoveryState,
@@ -52,7 +52,7 @@ describe('the recovery state', () => {
     await setSyncRecoveryState('a', state);
     expect(await getSyncRecoveryState('a')).toEqual(state);
     const foreign = JSON.stringify({ ...state, version: 2 });
-    await withLocalDb((db) => writeAppState(db, syncRecoveryStateKeyForStore('a'), foreign));
+    await withDbTransaction((db) => writeAppState(db, syncRecoveryStateKeyForStore('a'), foreign));
     expect(await getSyncRecoveryState('a')).toBeNull();
   });
 });

@@ -4,7 +4,7 @@ import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { Overlay } from '@/components/overlays/Overlay';
-import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/session/session-expiry';
+import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/api/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';

@@ -1,5 +1,5 @@
 import { deleteDatabaseAsync, openDatabaseAsync, type SQLiteDatabase, type SQLiteStatement } from 'expo-sqlite';
-import { nativeCauseOf } from '@/lib/values/error-message';
+import { nativeCauseOf } from '@/platform/native-cause';
 import { inlineValues } from './inline-values';
 import { firstWord, isDataChange, isWrite } from './sql-text';
 import { SQLITE_BUSY, SQLITE_CONSTRAINT, SQLITE_ERROR, SQLITE_FULL, SqliteError } from './sqlite-error';

@@ -31,7 +31,7 @@ export interface LocalDb {
 }
 
 /** For whatever only reads. A transaction's handle is one too, and sees what that transaction wrote. */
-export type ReadDb = Pick<LocalDb, 'getFirstAsync' | 'getAllAsync'>;
+export type ReadDb = Pick<LocalDb, 'getFirstAsync' | 'getAllAsync' | 'isInTransactionAsync'>;
 
 /** An SQLite engine of one platform. */
 export interface SqliteDriver {

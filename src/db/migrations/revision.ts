@@ -1,7 +1,7 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { sha256 } from '@/platform/digest';
 import { readAppState } from '../app-state';
-import type { LocalDb } from '../driver/types';
+import type { LocalDb, ReadDb } from '../driver/types';
 import { LOCAL_DB_SCHEMA } from '../schema';
 import { type ColumnEnsure, MIRRORED_COLUMN_ENSURES, MIRRORED_ENSURES_SHAPE_VERSION } from './column-ensures';
 import { REPAIR_LISTS } from './repair-lists';
@@ -76,7 +76,7 @@ export async function stampLocalSchemaRevision(db: LocalDb): Promise<void> {
 
 export type StoredSchemaVersion = { ok: true; version: string | null } | { ok: false; status: 'unknown' };
 
-export async function getStoredLocalSchemaVersion(db: LocalDb): Promise<StoredSchemaVersion> {
+export async function getStoredLocalSchemaVersion(db: ReadDb): Promise<StoredSchemaVersion> {
   try {
     return { ok: true, version: await readAppState(db, VERSION_KEY).catch(() => readAppState(db, VERSION_KEY)) };
   } catch (error) {
@@ -86,7 +86,7 @@ export async function getStoredLocalSchemaVersion(db: LocalDb): Promise<StoredSc
 }
 
 /** SQLite's own counter of schema changes; null when it can't be read. */
-export async function readSqliteSchemaVersion(db: LocalDb): Promise<number | null> {
+export async function readSqliteSchemaVersion(db: ReadDb): Promise<number | null> {
   try {
     const row = await db.getFirstAsync<{ schema_version: number }>('PRAGMA schema_version');
     return Number.isFinite(row?.schema_version) ? (row?.schema_version ?? null) : null;

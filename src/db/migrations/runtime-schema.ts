@@ -1,5 +1,5 @@
 import { baseHandle } from '../bound-handle';
-import type { LocalDb } from '../driver/types';
+import type { LocalDb, ReadDb } from '../driver/types';
 
 let generation = 0;
 
@@ -12,10 +12,10 @@ export function readLocalSchemaGeneration(): number {
   return generation;
 }
 
-const foundByHandle = new WeakMap<LocalDb, Set<string>>();
+const foundByHandle = new WeakMap<ReadDb, Set<string>>();
 
 /** Remembers for each connection what was found once. What is missing is looked for again each time: it may be created. */
-export async function memoSchemaProbe(db: LocalDb, key: string, probe: () => Promise<boolean>): Promise<boolean> {
+export async function memoSchemaProbe(db: ReadDb, key: string, probe: () => Promise<boolean>): Promise<boolean> {
   const handle = baseHandle(db);
   if (foundByHandle.get(handle)?.has(key)) return true;
   if (!(await probe())) return false;

@@ -1,5 +1,5 @@
 import { readAppState, writeAppState } from '../app-state';
-import type { LocalDb } from '../driver/types';
+import type { LocalDb, ReadDb } from '../driver/types';
 
 /**
  * The stock authority of an outlet says which figure counts as its floor stock: the `inventory` row, or the balance of
@@ -15,7 +15,7 @@ export const BALANCES_CANONICAL_SQL = `COALESCE(ss.stock_authority, '') = '${BAL
 /** A copy beside the settings, for a file whose settings table can't answer yet. */
 const authorityKey = (storeId: string): string => `stock_authority:${storeId}`;
 
-export async function readStockAuthority(db: LocalDb, storeId: string | null | undefined): Promise<StockAuthority> {
+export async function readStockAuthority(db: ReadDb, storeId: string | null | undefined): Promise<StockAuthority> {
   if (!storeId) return LEGACY_STOCK_AUTHORITY;
   let balances: boolean;
   try {

@@ -1,4 +1,4 @@
-import type { LocalDb } from '../driver/types';
+import type { ReadDb } from '../driver/types';
 import { BALANCES_CANONICAL_SQL } from './authority';
 
 /** The floor is the place the till sells from: one `inventory_locations` row an outlet, known by this code. */
@@ -29,7 +29,7 @@ export function outletFloorStockBinds(storeId: string): [string, string, string,
 export const CANONICAL_FLOOR_STOCK_EXPR = `COALESCE(
     CASE WHEN ${BALANCES_CANONICAL_SQL} THEN floor_balance.quantity_base ELSE i.quantity END, 0)`;
 
-export async function findFloorLocationId(db: LocalDb, storeId: string | null | undefined): Promise<string | null> {
+export async function findFloorLocationId(db: ReadDb, storeId: string | null | undefined): Promise<string | null> {
   if (!storeId) return null;
   const row = await db.getFirstAsync<{ id: string }>(
     `SELECT il.id FROM inventory_locations il WHERE il.store_id = ? AND ${floorLocationMatchSql('il')} LIMIT 1`,
@@ -39,14 +39,14 @@ export async function findFloorLocationId(db: LocalDb, storeId: string | null | 
 }
 
 export async function isFloorLocation(
-  db: LocalDb,
+  db: ReadDb,
   storeId: string,
   locationId: string | null | undefined,
 ): Promise<boolean> {
   return Boolean(locationId) && (await findFloorLocationId(db, storeId)) === locationId;
 }
 
-export async function sumProductFloorStockAllOutlets(db: LocalDb, productId: string | null | undefined) {
+export async function sumProductFloorStockAllOutlets(db: ReadDb, productId: string | null | undefined) {
   if (!productId) return 0;
   const row = await db.getFirstAsync<{ total: number }>(
     `SELECT COALESCE(SUM(ib.quantity_base), 0) AS total
@@ -57,16 +57,16 @@ export async function sumProductFloorStockAllOutlets(db: LocalDb, productId: str
   return row?.total ?? 0;
 }
 
-export async function countLocalInventoryRows(db: LocalDb, storeId: string): Promise<number> {
+export async function countLocalInventoryRows(db: ReadDb, storeId: string): Promise<number> {
   return (await inventoryTotals(db, storeId)).rows;
 }
 
-export async function sumLocalInventoryQuantity(db: LocalDb, storeId: string): Promise<number> {
+export async function sumLocalInventoryQuantity(db: ReadDb, storeId: string): Promise<number> {
   const { quantity } = await inventoryTotals(db, storeId);
   return Number.isFinite(quantity) ? quantity : 0;
 }
 
-async function inventoryTotals(db: LocalDb, storeId: string): Promise<{ rows: number; quantity: number }> {
+async function inventoryTotals(db: ReadDb, storeId: string): Promise<{ rows: number; quantity: number }> {
   const totals = await db.getFirstAsync<{ rows: number; quantity: number }>(
     `SELECT COUNT(*) AS rows, COALESCE(SUM(quantity), 0) AS quantity
      FROM inventory WHERE store_id = ? AND deleted_at IS NULL`,

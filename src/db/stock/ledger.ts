@@ -1,4 +1,4 @@
-import type { LocalDb, SqlValue } from '../driver/types';
+import type { LocalDb, ReadDb, SqlValue } from '../driver/types';
 import { sqliteExactTimestampSql } from '../timestamps';
 import { BALANCES_CANONICAL_SQL } from './authority';
 import { readProductsWithUnsentStock } from './pending-deltas';
@@ -125,20 +125,20 @@ export interface LedgerCheck {
   wrong: HealingTotal[];
 }
 
-export async function checkFloorTotals(db: LocalDb, scope: LedgerScope): Promise<LedgerCheck> {
+export async function checkFloorTotals(db: ReadDb, scope: LedgerScope): Promise<LedgerCheck> {
   const totals = await readFloorTotals(db, scope);
   const wrong = totals.filter((row) => row.balances_canonical === 0).filter((row) => differs(row, row.total));
   return { scanned: totals.length, wrong: await leaveOutUnsent(db, wrong) };
 }
 
-export async function checkLocationBalances(db: LocalDb, scope: LedgerScope): Promise<LedgerCheck> {
+export async function checkLocationBalances(db: ReadDb, scope: LedgerScope): Promise<LedgerCheck> {
   const totals = await readPlaceTotals(db, scope);
   const wrong = totals.filter((row) => differs(row, row.total ?? 0));
   return { scanned: totals.length, wrong: await leaveOutUnsent(db, wrong) };
 }
 
 /** How many of the outlet's floor totals contradict a ledger row that is not older than they are. */
-export async function countLedgerInventoryMismatch(db: LocalDb, storeId: string): Promise<number> {
+export async function countLedgerInventoryMismatch(db: ReadDb, storeId: string): Promise<number> {
   const totals = await readFloorTotals(db, { storeId });
   return totals.filter((row) => differs(row, row.total ?? 0)).length;
 }
@@ -148,7 +148,7 @@ function differs(row: LedgerTotal, total: number | null): row is HealingTotal {
 }
 
 /** A total with unsent changes is ahead of what ledger and server know together; it is settled once they are sent. */
-async function leaveOutUnsent(db: LocalDb, rows: readonly HealingTotal[]): Promise<HealingTotal[]> {
+async function leaveOutUnsent(db: ReadDb, rows: readonly HealingTotal[]): Promise<HealingTotal[]> {
   const unsent = new Map<string, ReadonlySet<string>>();
   for (const storeId of new Set(rows.map((row) => row.store_id))) {
     unsent.set(storeId, await readProductsWithUnsentStock(db, storeId));
@@ -156,14 +156,14 @@ async function leaveOutUnsent(db: LocalDb, rows: readonly HealingTotal[]): Promi
   return rows.filter((row) => !unsent.get(row.store_id)?.has(row.product_id));
 }
 
-function readFloorTotals(db: LocalDb, scope: LedgerScope): Promise<LedgerTotal[]> {
+function readFloorTotals(db: ReadDb, scope: LedgerScope): Promise<LedgerTotal[]> {
   return readTotals(db, scope, 'location_id IS NULL', {
     quantity: 'total.quantity',
     join: 'LEFT JOIN inventory total ON total.product_id = place.product_id AND total.store_id = place.store_id',
   });
 }
 
-function readPlaceTotals(db: LocalDb, scope: LedgerScope): Promise<LedgerTotal[]> {
+function readPlaceTotals(db: ReadDb, scope: LedgerScope): Promise<LedgerTotal[]> {
   return readTotals(db, scope, 'location_id IS NOT NULL', {
     quantity: 'total.quantity_base',
     join: `LEFT JOIN inventory_balances total ON total.product_id = place.product_id
@@ -173,7 +173,7 @@ function readPlaceTotals(db: LocalDb, scope: LedgerScope): Promise<LedgerTotal[]
 
 /** The newest ledger row of each product and place, with the total it should agree with. */
 function readTotals(
-  db: LocalDb,
+  db: ReadDb,
   { storeId, productId }: LedgerScope,
   places: string,
   total: { quantity: string; join: string },

@@ -1,7 +1,7 @@
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
-import type { LocalDb } from '../driver/types';
+import type { ReadDb } from '../driver/types';
 import { sqlStockOutboxStillSending } from '../outbox-sql';
 import type { SyncQueueRow } from '../schema/rows';
 import { findFloorLocationId } from './floor';
@@ -29,7 +29,7 @@ export interface PendingStock {
 type StockRow = Pick<SyncQueueRow, 'entity_type' | 'entity_id' | 'payload'>;
 
 export async function readPendingStockDeltas(
-  db: LocalDb,
+  db: ReadDb,
   storeId: string | null | undefined,
   productId?: string | null,
 ): Promise<PendingStockDelta[]> {
@@ -40,7 +40,7 @@ export async function readPendingStockDeltas(
 }
 
 /** The products with unsent stock work of any form: their local totals are not to be corrected by older figures. */
-export async function readProductsWithUnsentStock(db: LocalDb, storeId: string): Promise<Set<string>> {
+export async function readProductsWithUnsentStock(db: ReadDb, storeId: string): Promise<Set<string>> {
   const products = new Set<string>();
   for (const row of await readUnsentStockRows(db, storeId)) {
     if (row.entity_type === 'inventory') products.add(row.entity_id.slice(storeId.length + 1));
@@ -49,7 +49,7 @@ export async function readProductsWithUnsentStock(db: LocalDb, storeId: string):
   return products;
 }
 
-async function readUnsentStockRows(db: LocalDb, storeId: string, productId?: string | null): Promise<StockRow[]> {
+async function readUnsentStockRows(db: ReadDb, storeId: string, productId?: string | null): Promise<StockRow[]> {
   const outlet = outletRange(storeId);
   const [product, binds] = productId
     ? [
@@ -111,7 +111,7 @@ interface OutletPendingStock {
 }
 
 export async function sumPendingStockDelta(
-  db: LocalDb,
+  db: ReadDb,
   { storeId, ...target }: Partial<StockTarget> & { storeId?: string | null },
   cache?: PendingStockCache,
 ): Promise<PendingStock> {
@@ -124,7 +124,7 @@ export async function sumPendingStockDelta(
 }
 
 async function readOutletPendingStock(
-  db: LocalDb,
+  db: ReadDb,
   storeId: string,
   productId?: string | null,
 ): Promise<OutletPendingStock> {
@@ -143,7 +143,7 @@ function readOnce(cache: PendingStockCache, storeId: string, read: () => Promise
 
 /** What drift checks take off the local floor totals before they compare them with the server's. */
 export async function sumOpenFloorStockDelta(
-  db: LocalDb,
+  db: ReadDb,
   storeId: string | null | undefined,
   loadProducts?: () => Promise<ReadonlySet<string>>,
 ): Promise<number> {
@@ -161,7 +161,7 @@ export async function sumOpenFloorStockDelta(
 
 /** `underWayOnly` counts only what is being uploaded in this moment. */
 export async function hasStockOutboxStillSending(
-  db: LocalDb,
+  db: ReadDb,
   storeId: string,
   { underWayOnly = false } = {},
 ): Promise<boolean> {

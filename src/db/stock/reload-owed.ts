@@ -3,14 +3,14 @@ import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { readAppState, writeAppState } from '../app-state';
-import type { LocalDb } from '../driver/types';
+import type { LocalDb, ReadDb } from '../driver/types';
 import type { SyncQueueRow } from '../schema/rows';
 
 /** While the mark is set, the outlet's stock must be loaded from the server again as soon as nothing is unsent. */
 const reloadOwedKey = (storeId: string): string => `stock_reload_owed:${storeId}`;
 
 /** The stamp of the mark, for taking back exactly this one. */
-export async function readStockReloadOwed(db: LocalDb, storeId: string): Promise<string | null> {
+export async function readStockReloadOwed(db: ReadDb, storeId: string): Promise<string | null> {
   return readAppState(db, reloadOwedKey(storeId));
 }
 

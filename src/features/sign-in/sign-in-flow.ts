@@ -13,6 +13,7 @@ import { clearPendingStoreLogin } from '@/lib/session/sign-in-handoff';
 import { workspaceModeForMemberRole } from '@/lib/session/workspace-mode';
 import { getLocalDeviceAllowlist } from '@/services/access/auth/device-allowlist';
 import { getLoginFailureDetails, LOGIN_SUPPORT_CODE, type LoginFailureDetails } from '@/services/api';
+import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { navigateAfterStoreEntry } from '@/services/session/landing';
 import { closeOpenOutlet } from '@/services/session/open-outlet';
@@ -30,7 +31,6 @@ import {
   signInOffline,
   signInOnline,
 } from '@/services/session/passcode-sign-in';
-import { logoutOrInvalidate } from '@/services/session/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { holdNavigationCheck } from '@/stores/navigation';
 import { readSignInPhone, rememberSignInPhone } from './last-phone';

@@ -4,11 +4,11 @@ import type { ApiError } from '@/lib/api/api-error';
 import { isSalesRepsOutletUnavailable } from '@/lib/permissions/sales-rep-outlet';
 import { getSessionTokenUserId } from '@/lib/session/session-token';
 import { isQvStaffSessionActive } from '@/lib/session/staff-embed';
-import { invalidateSessionAndPrompt } from '@/services/session/session-expiry';
 import { showPermissionDenied } from '@/stores/permission-denied-store';
 import { flagSalesRepsOutletUnavailableFromApi } from '@/stores/sales-reps-outlet-store';
 import { withoutQuery } from './rate-limits';
 import type { ApiRequest } from './request';
+import { invalidateSessionAndPrompt } from './session-expiry';
 
 export type SessionRefreshResult = 'refreshed' | 'unavailable' | 'missing';
 

@@ -2,7 +2,7 @@ import type { LocalDb } from '@/db';
 import type { CreditTransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
-import { syncService } from '@/services/sync/sync-service';
+import { enqueue } from '@/services/local-write';
 
 /** A movement on a customer's account that is no cheque. Above 0 the customer owes more. */
 export type LedgerEntry = Pick<
@@ -22,7 +22,7 @@ export async function appendLedgerEntry(db: LocalDb, entry: LedgerEntry): Promis
     'UPDATE customers SET credit_balance_cents = COALESCE(credit_balance_cents, 0) + ?, updated_at = ? WHERE id = ?',
     [creditRowBalanceAmount(row), row.created_at, row.customer_id],
   );
-  await syncService.enqueue(
+  await enqueue(
     { entityType: 'credit_transactions', entityId: row.id, operation: 'create', payload: row },
     { db, assertPolicy: false },
   );

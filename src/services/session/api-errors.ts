@@ -3,9 +3,9 @@ import { ApiError } from '@/lib/api/api-error';
 import { isSalesRepsOutletUnavailable, SALES_REPS_OUTLET_UNAVAILABLE_COPY } from '@/lib/permissions/sales-rep-outlet';
 import { extractCutoffAtFromPayload } from '@/lib/sync/membership-loss';
 import { messageOr } from '@/lib/values/error-message';
+import { invalidateSessionAndPrompt } from '@/services/api/session-expiry';
 import { showReportableError } from '@/stores/reportable-error-store';
 import { drainSyncThenLogout } from './membership-loss';
-import { invalidateSessionAndPrompt } from './session-expiry';
 
 /** Where a failure happened, or just what to say about it. */
 export type ApiErrorContext = string | { message?: string; screen?: string; action?: string };

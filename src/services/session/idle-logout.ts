@@ -1,8 +1,8 @@
 import { getIdleLogoutReason, getPosIdleLogoutHours, getPosIdleLogoutMs } from '@/lib/session/session-policy';
 import { subscribeToAppState } from '@/platform/app-state';
+import { leadToSignIn, logoutOrInvalidate } from '@/services/api/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { readLastActivityMs, recordMeaningfulActivity } from '@/stores/last-activity';
-import { leadToSignIn, logoutOrInvalidate } from './session-expiry';
 
 const CHECK_INTERVAL_MS = 60_000;
 

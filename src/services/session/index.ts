@@ -26,5 +26,5 @@ provideSessionActions({
 });
 provideUserSwitchCleanup(clearSessionStateForUserSwitch);
 
+export { ensureStoredSessionIsActive, invalidateSessionAndPrompt } from '@/services/api/session-expiry';
 export { closeForbiddenOutlet, closeOpenOutlet } from './open-outlet';
-export { ensureStoredSessionIsActive, invalidateSessionAndPrompt } from './session-expiry';

@@ -2,13 +2,13 @@ import { isMembershipLossReason, type MembershipLossReason } from '@/lib/access/
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { getSessionTokenUserId } from '@/lib/session/session-token';
+import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/api/session-expiry';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { currentSyncStoreId, syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
 import { showNotice } from '@/stores/notices';
 import { openStoreIdOf } from '@/stores/session-state';
-import { logoutOrInvalidate, SIGN_IN_ROUTE } from './session-expiry';
 
 export interface MembershipLoss {
   reason: MembershipLossReason;

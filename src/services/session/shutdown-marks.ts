@@ -3,9 +3,9 @@ import { shouldLockPreservedPwaSession } from '@/lib/session/reload-lock';
 import { subscribeToAppState } from '@/platform/app-state';
 import { keyValueStore } from '@/platform/key-value';
 import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';
+import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
-import { logoutOrInvalidate } from './session-expiry';
 
 /** "1" after a run that signed out and quit, "0" while one is running: so a crash, too, leaves "0" behind. */
 const CLEAN_SHUTDOWN_KEY = 'session:clean_shutdown_v1';

@@ -2,8 +2,8 @@ import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
 import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
 import { delay } from '@/lib/dates/time';
 import { keyValueStore } from '@/platform/key-value';
+import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/api/session-expiry';
 import { replaceRoute } from '@/stores/navigation';
-import { logoutOrInvalidate, SIGN_IN_ROUTE } from './session-expiry';
 
 // Where somebody goes who isn't signed in: a device that was used before asks for the passcode, a new one says hello.
 

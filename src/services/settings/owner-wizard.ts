@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { onTurn } from '@/db/on-turn';
 import { nowIso } from '@/lib/dates/time';
 
 /** The owner has set this outlet up. Only this device knows: the mark spares them a second round here. */
@@ -16,7 +17,7 @@ export const ownerWizardService = {
   /** The first time stays. */
   async markComplete(storeId: string): Promise<void> {
     const now = nowIso();
-    await withLocalDb((db) =>
+    await onTurn(`ownerWizard:${storeId}`, (db) =>
       db.runAsync(
         `INSERT INTO store_settings (store_id, owner_wizard_completed_at, created_at, updated_at) VALUES (?, ?, ?, ?)
          ON CONFLICT(store_id) DO UPDATE SET

@@ -1,4 +1,4 @@
-import { type LocalDb, scheduleStartupIntegrityScan, setStartupIntegrityPass, withLocalDb } from '@/db';
+import { type LocalDb, type ReadDb, scheduleStartupIntegrityScan, setStartupIntegrityPass, withLocalDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { errorText } from '@/db/sql-helpers';
@@ -21,7 +21,7 @@ const COUNTS_TIMEOUT_MS = 30_000;
 export type IntegrityTrigger = 'startup' | 'post_sync';
 
 export interface ReconcilerContext {
-  db: LocalDb;
+  db: ReadDb;
   storeId: string | null;
   trigger: IntegrityTrigger;
   serverCounts: ServerCounts | null;
@@ -84,7 +84,7 @@ const RECONCILERS: readonly Reconciler[] = [
  */
 async function healFromLedger(
   { db, storeId }: ReconcilerContext,
-  check: (db: LocalDb, scope: { storeId: string | null }) => Promise<LedgerCheck>,
+  check: (db: ReadDb, scope: { storeId: string | null }) => Promise<LedgerCheck>,
   reconcile: (db: LocalDb, storeId: string | null) => Promise<ReconcileResult>,
 ): Promise<number> {
   const { wrong } = await check(db, { storeId });

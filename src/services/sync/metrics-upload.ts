@@ -1,7 +1,7 @@
 import { API_BASE_URL } from '@/constants/api';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { loggingService } from '@/lib/diagnostics/logger';
-import { invalidateSessionAndPrompt } from '@/services/session/session-expiry';
+import { invalidateSessionAndPrompt } from '@/services/api/session-expiry';
 
 /** Sends the record of one sync cycle. Sent once and past the REST client: its retries and waits are for real work. */
 export async function logSyncMetrics(payload: Record<string, unknown>): Promise<void> {

@@ -9,6 +9,7 @@ import {
   ensureDiagnosticFlushListeners,
   stopDiagnosticFlushListeners,
 } from '@/services/device/diagnostics-report-service/delivery';
+import { letSyncReportToSupport } from '@/services/device/diagnostics-report-service/from-sync';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { followReturnOfServer } from '@/services/session/back-online';
 import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
@@ -25,6 +26,7 @@ import { catchUpWhenBack } from './return-to-foreground';
 
 /** Starts, once for the run, what works behind the screens. */
 export function startBackgroundServices(): () => void {
+  letSyncReportToSupport();
   const stops = [
     startSyncEngine(),
     startRealtime(),

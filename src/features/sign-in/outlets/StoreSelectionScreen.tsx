@@ -9,7 +9,7 @@ import { Text } from '@/components/base/Text';
 import { Banner, Button, EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { confirm } from '@/components/overlays/alerts';
-import { SIGN_IN_ROUTE } from '@/services/session/session-expiry';
+import { SIGN_IN_ROUTE } from '@/services/api/session-expiry';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';

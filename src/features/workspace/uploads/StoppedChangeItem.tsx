@@ -7,7 +7,7 @@ import { showErrorToast } from '@/components/overlays/toast';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { messageOr } from '@/lib/values/error-message';
-import type { StoppedChange, StoppedChangeChoice } from '@/services/sync/stopped-changes';
+import type { StoppedChange, StoppedChangeChoice } from '@/services/device/stopped-changes';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';

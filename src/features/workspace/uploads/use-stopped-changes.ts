@@ -3,7 +3,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { syncDetailsAccess } from '@/lib/sync/queue-access';
 import { getApiRateLimitWaitMs } from '@/services/api';
-import { listStoppedChanges, listWaitingReasons, type StoppedChangeList } from '@/services/sync/stopped-changes';
+import { listStoppedChanges, listWaitingReasons, type StoppedChangeList } from '@/services/device/stopped-changes';
 import { syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { syncEvents } from '@/stores/sync-events';

@@ -1,4 +1,4 @@
-import { withLocalDb } from '@/db';
+import { withDbTransaction } from '@/db/db-queue';
 import { nowIso } from '@/lib/dates/time';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { localDataEvents } from '@/stores/local-data-events';
@@ -25,7 +25,7 @@ export async function persistMerchantIdentityLocally(merchant: ServerRow): Promi
   if (!id || (!name && !legalName && !ownerId)) return;
   const now = nowIso();
   try {
-    await withLocalDb(async (db) => {
+    await withDbTransaction(async (db) => {
       const { changes } = await db.runAsync(
         `UPDATE merchants SET name = COALESCE(?, name), legal_name = COALESCE(?, legal_name),
            owner_user_id = COALESCE(?, owner_user_id), updated_at = ? WHERE id = ?`,
@@ -50,7 +50,7 @@ export async function persistMerchantIdentityLocally(merchant: ServerRow): Promi
           filledText(merchant.updated_at) ?? now,
         ],
       );
-    });
+    }, `merchantIdentity:${id}`);
     localDataEvents.emit({ source: 'local-write', reason: 'merchant-identity', tables: ['merchants'] });
   } catch {
     // The next answer that names the merchant brings it again.

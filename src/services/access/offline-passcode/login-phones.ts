@@ -1,5 +1,6 @@
-import { getLocalDb, type LocalDb } from '@/db';
+import type { LocalDb, ReadDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
 import { normalizePhoneDigits, phonesMatch } from '@/lib/countries/phone';
 
 /**
@@ -24,7 +25,7 @@ export async function persistOfflineLoginPhone(
 }
 
 /** All saved numbers by user id, in the order in which they were read. */
-export async function loadOfflineLoginPhonesByUserId(db: LocalDb): Promise<Map<string, string>> {
+export async function loadOfflineLoginPhonesByUserId(db: ReadDb): Promise<Map<string, string>> {
   const phones = new Map<string, string>();
   try {
     const rows = await db.getAllAsync<{ key: string; value: string | null }>(
@@ -49,8 +50,7 @@ export async function resolveOfflineUserIdByPhone(db: LocalDb, phone: string): P
 export async function reinforceOfflineLoginPhone(userId: string, db?: LocalDb): Promise<void> {
   if (!userId) return;
   try {
-    const handle = db ?? (await getLocalDb());
-    await writePhone(handle, userId, await readOfflineLoginPhone(handle, userId));
+    await writing(db, async (handle) => writePhone(handle, userId, await readOfflineLoginPhone(handle, userId)));
   } catch (error) {
     console.warn('[passcodeService] Failed to reinforce offline login phone', error);
   }
@@ -58,12 +58,17 @@ export async function reinforceOfflineLoginPhone(userId: string, db?: LocalDb): 
 
 export async function reinforceAllOfflineLoginPhones(db?: LocalDb): Promise<void> {
   try {
-    const handle = db ?? (await getLocalDb());
-    for (const [userId, phone] of await loadOfflineLoginPhonesByUserId(handle)) await writePhone(handle, userId, phone);
+    await writing(db, async (handle) => {
+      for (const [userId, phone] of await loadOfflineLoginPhonesByUserId(handle))
+        await writePhone(handle, userId, phone);
+    });
   } catch (error) {
     console.warn('[passcodeService] Failed to reinforce offline login phones', error);
   }
 }
+
+const writing = (db: LocalDb | undefined, work: (db: LocalDb) => Promise<void>) =>
+  db ? work(db) : withDbTransaction(work, 'offlineLoginPhone');
 
 async function writePhone(db: LocalDb, userId: string, phone: string | null): Promise<void> {
   if (phone) await db.runAsync('UPDATE users SET phone = ? WHERE id = ?', [phone, userId]);

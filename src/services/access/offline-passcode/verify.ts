@@ -1,4 +1,4 @@
-import { type LocalDb, withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { withUnbrickRetryBudget } from '@/db/unbrick-local-sqlite';
 import {
   mapRowToResult,
@@ -66,7 +66,7 @@ interface Person {
 type Membership = OfflineSignInRow & { status: string | null; is_active: number | null };
 
 async function verifyOfflinePasscodeFromLocalDb(
-  db: LocalDb,
+  db: ReadDb,
   request: OfflinePasscodeRequest,
 ): Promise<OfflinePasscodeResult> {
   const people = await findPeople(db, request);
@@ -92,7 +92,7 @@ const noAccessError = () =>
   new OfflinePasscodeError('This account has no access on this device right now. Ask the store owner.', 'not-found');
 
 /** Everybody with a passcode on this device whom the request can mean. Phones may be shared. */
-async function findPeople(db: LocalDb, request: OfflinePasscodeRequest): Promise<Person[]> {
+async function findPeople(db: ReadDb, request: OfflinePasscodeRequest): Promise<Person[]> {
   const people = await db.getAllAsync<Person>(
     `SELECT p.user_id, u.username, u.phone, u.is_active, p.passcode_hash, p.passcode_salt
      FROM user_passcodes p LEFT JOIN users u ON u.id = p.user_id
@@ -121,7 +121,7 @@ async function findPeople(db: LocalDb, request: OfflinePasscodeRequest): Promise
   return both.length > 0 ? both : called;
 }
 
-function loadMemberships(db: LocalDb, userIds: string[]): Promise<Membership[]> {
+function loadMemberships(db: ReadDb, userIds: string[]): Promise<Membership[]> {
   return db.getAllAsync<Membership>(
     `SELECT m.store_id, s.name AS store_name, s.currency_code, s.tax_rate, s.phone AS store_phone,
        s.address_line1, s.address_line2, s.city, s.state_province, s.postal_code, s.email AS store_email,

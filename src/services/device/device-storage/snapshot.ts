@@ -1,4 +1,4 @@
-import { type LocalDb, withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { readAppState } from '@/db/app-state';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
@@ -47,7 +47,7 @@ export async function getDeviceStorageSnapshot(): Promise<DeviceStorageSnapshot>
   };
 }
 
-async function measureDatabase(db: LocalDb, storeId: string | null) {
+async function measureDatabase(db: ReadDb, storeId: string | null) {
   const count = async (table: 'products' | 'sales' | 'transactions') => {
     const scope = storeId ? ' AND store_id = ?' : '';
     const row = await db.getFirstAsync<{ n: number }>(
@@ -66,7 +66,7 @@ async function measureDatabase(db: LocalDb, storeId: string | null) {
   };
 }
 
-async function databaseBytes(db: LocalDb): Promise<number | null> {
+async function databaseBytes(db: ReadDb): Promise<number | null> {
   try {
     const row = await db.getFirstAsync<{ bytes: number }>(
       'SELECT page_count * page_size AS bytes FROM pragma_page_count(), pragma_page_size()',

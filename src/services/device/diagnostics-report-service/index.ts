@@ -9,7 +9,6 @@ export {
 export { type DiagnosticOutboxEntry, getDiagnosticOutboxCount } from './outbox';
 export {
   buildDiagnosticReportFile,
-  type DeadLetterRow,
   DIAGNOSTIC_REPORT_FILE_FORMAT,
   type DiagnosticReportOptions,
   type DiagnosticSubmitResult,

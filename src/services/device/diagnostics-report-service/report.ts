@@ -7,6 +7,7 @@ import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { readDeviceInfo } from '@/platform/device-info';
 import { authService } from '@/services/access/auth';
+import type { DeadLetterRow } from '@/services/sync/background-sync/support-reports';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { buildDiagnosticsBundle, withoutSecrets } from './bundle';
@@ -119,14 +120,6 @@ async function append(entry: DiagnosticOutboxEntry): Promise<void> {
 }
 
 /** A row that the sync engine has given up on. */
-export interface DeadLetterRow {
-  id: string;
-  table_name: string | null;
-  operation: string | null;
-  error_message: string | null;
-  replay_count: number | null;
-}
-
 /** Tells support by itself about changes that could not be applied on this device, however often they were tried. */
 export async function enqueueSyncDeadLetterSupportReports(rows: readonly DeadLetterRow[]): Promise<void> {
   const storeId = openStoreIdOf(useAuthStore.getState());

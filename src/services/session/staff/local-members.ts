@@ -1,4 +1,4 @@
-import { type LocalDb, withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import type { StoreMemberRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
@@ -86,7 +86,7 @@ export async function revokeLocalMembersOmittedByServer(
   }
 }
 
-function readMembersToCheck(db: LocalDb, storeId: string): Promise<{ id: string }[]> {
+function readMembersToCheck(db: ReadDb, storeId: string): Promise<{ id: string }[]> {
   return db.getAllAsync(
     `SELECT id FROM store_members WHERE store_id = ? AND id != '' AND role IS NOT 'owner'
        AND (deleted_at IS NULL OR is_active = 1 OR status IS NOT 'revoked')`,

@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
 import {
   DATASET_LABEL_KEY,
   decideDatasetLabel,
@@ -33,7 +34,7 @@ export async function refreshDatasetLabel(queueDepth: number, signal?: AbortSign
       console.warn('[backgroundSync] Unlabelled local data with unsent work; label after the queue drains');
     }
     if (decision !== 'adopt') return;
-    await withLocalDb((db) => writeAppState(db, DATASET_LABEL_KEY, serverLabel));
+    await withDbTransaction((db) => writeAppState(db, DATASET_LABEL_KEY, serverLabel), 'dataset-label');
     if (!signal?.aborted) setCurrentDatasetLabel(serverLabel);
   } catch (error) {
     console.warn('[backgroundSync] Dataset label refresh skipped', error);

@@ -1,6 +1,5 @@
 import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import type { SyncCycleResult } from '@/lib/sync/cycle-result';
-import { flushDiagnosticOutbox } from '@/services/device/diagnostics-report-service';
 import { backupPendingUploadsAfterSyncCycle } from '@/services/sync/emergency-rescue-service';
 import { runIntegrityAfterSyncCycle } from '@/services/sync/local-data-integrity';
 import { runOwedReloads } from '@/services/sync/server-refresh';
@@ -12,6 +11,7 @@ import { maybePurgeSyncedQueueDaily } from './daily-purge';
 import { reportSyncHealthHeartbeat } from './heartbeat';
 import { runOutletPriceBooksOplogCatchupIfNeeded, runOutletPriceBooksRepullIfNeeded } from './price-book-repull';
 import { settleReviews } from './settle-reviews';
+import { getSupportReports } from './support-reports';
 
 type FollowUp = (result: SyncCycleResult, ctx: SyncCycleContext) => unknown;
 
@@ -86,7 +86,10 @@ function backUpUnsentWork({ status }: SyncCycleResult): void {
 
 /** The server answers: reports to support that couldn't be sent before go now. */
 function sendWaitingReports({ status }: SyncCycleResult): void {
-  if (status === 'success') flushDiagnosticOutbox().catch(() => {});
+  if (status === 'success')
+    getSupportReports()
+      ?.flush()
+      .catch(() => {});
 }
 
 /** Only after a step of an update asked for it. */

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { BACKGROUND_SYNC_TASK_NAME } from '@/constants/background-tasks';
 import { withLocalDb } from '@/db';
 import { readAppState } from '@/db/app-state';
 import { SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
@@ -6,7 +7,7 @@ import { backgroundTasks } from '@/platform/background-task';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { withSignedInCashier } from '@/services/session/testing';
 import { syncEvents } from '@/stores/sync-events';
-import { BACKGROUND_SYNC_TASK_NAME } from './os-task';
+import '@/services/device/os-task';
 import { setBackgroundSyncOverride } from './schedule';
 import { startSyncEngine } from './start';
 

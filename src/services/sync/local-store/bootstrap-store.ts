@@ -1,4 +1,4 @@
-import { withLocalDb } from '@/db';
+import { getLocalDb } from '@/db';
 import { type QueueToken, withQueuedTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
 import { nowIso } from '@/lib/dates/time';
@@ -45,7 +45,10 @@ export async function bootstrapStore(
       throw error;
     }
   };
-  await withQueuedTransaction(() => withLocalDb(write), `bootstrapStore:${outlet.id}`, { ownBegin: true, queueToken });
+  await withQueuedTransaction(async () => write(await getLocalDb()), `bootstrapStore:${outlet.id}`, {
+    ownBegin: true,
+    queueToken,
+  });
 }
 
 async function step(number: number, name: string, work: (() => Promise<void>) | false | null | undefined) {

@@ -1,6 +1,6 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { baseHandle } from '@/db/bound-handle';
-import type { LocalDb } from '@/db/driver/types';
+import type { ReadDb } from '@/db/driver/types';
 import { readLocalSchemaGeneration, readSqliteSchemaVersion } from '@/db/migrations';
 import {
   type ColumnEnsure,
@@ -91,7 +91,7 @@ interface ColumnInfo {
 }
 
 export async function introspectLocalSchema(
-  db: LocalDb,
+  db: ReadDb,
   { includeTables = [] }: TableSelection = {},
 ): Promise<LocalSchemaIntrospection> {
   const infos = await db.getAllAsync<ColumnInfo>(
@@ -134,10 +134,10 @@ interface CachedFingerprint {
   result: LocalFingerprint;
 }
 
-const fingerprints = new WeakMap<LocalDb, Map<string, CachedFingerprint>>();
+const fingerprints = new WeakMap<ReadDb, Map<string, CachedFingerprint>>();
 
 export async function computeLocalFingerprint(
-  db: LocalDb,
+  db: ReadDb,
   { includeTables = [] }: TableSelection = {},
 ): Promise<LocalFingerprint> {
   const selection =
@@ -161,7 +161,7 @@ interface SchemaMoment {
   generation: number;
 }
 
-async function readSchemaMoment(db: LocalDb): Promise<SchemaMoment> {
+async function readSchemaMoment(db: ReadDb): Promise<SchemaMoment> {
   return {
     schemaVersion: await readSqliteSchemaVersion(db),
     inTransaction: await db.isInTransactionAsync(),
@@ -183,7 +183,7 @@ function isSameSettledMoment(
   );
 }
 
-function keepFingerprint(db: LocalDb, key: string, schemaVersion: number, result: LocalFingerprint): void {
+function keepFingerprint(db: ReadDb, key: string, schemaVersion: number, result: LocalFingerprint): void {
   const handle = baseHandle(db);
   const kept = fingerprints.get(handle) ?? new Map<string, CachedFingerprint>();
   fingerprints.set(handle, kept.set(key, { schemaVersion, result }));

@@ -1,11 +1,11 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
-import type { LocalDb } from '@/db';
+import type { ReadDb } from '@/db';
 import { SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { sha256 } from '@/platform/digest';
 
 /** Whether the outlet sells the same products here as at the server, by their number and a digest of their ids. */
-export async function detectServerCatalogDrift(db: LocalDb, storeId: string, counts?: ServerRow | null) {
+export async function detectServerCatalogDrift(db: ReadDb, storeId: string, counts?: ServerRow | null) {
   const ids = await loadSellableProductIds(db, storeId);
   const localDigest = await membershipIdDigest(ids);
   const serverDigest = filledText(counts?.products_id_digest);
@@ -17,7 +17,7 @@ export async function detectServerCatalogDrift(db: LocalDb, storeId: string, cou
   };
 }
 
-async function loadSellableProductIds(db: LocalDb, storeId: string): Promise<string[]> {
+async function loadSellableProductIds(db: ReadDb, storeId: string): Promise<string[]> {
   const rows = await db.getAllAsync<{ id: string }>(
     `SELECT p.id FROM store_products sp JOIN products p ON p.id = sp.product_id WHERE ${SELLABLE_LISTING_SQL}`,
     [storeId],

@@ -1,4 +1,4 @@
-import type { LocalDb } from '@/db';
+import type { ReadDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { nowIso } from '@/lib/dates/time';
@@ -33,7 +33,7 @@ export const skipped = (skipReason: SkipReason): RefreshResult => ({ applied: 0,
 const THROTTLE_MS = 5 * 60_000;
 
 /** `key` holds the time of the last refresh. One in the future was noted by a clock that has been set since. */
-export async function isThrottled(db: LocalDb, key: string): Promise<boolean> {
+export async function isThrottled(db: ReadDb, key: string): Promise<boolean> {
   const sinceMs = Date.now() - Date.parse((await readAppState(db, key)) ?? '');
   return sinceMs >= 0 && sinceMs < THROTTLE_MS;
 }

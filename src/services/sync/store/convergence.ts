@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
 import { errorText } from '@/db/sql-helpers';
 import { delay, nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
@@ -113,7 +114,7 @@ export async function getLastCriticalConvergenceAt(storeId: string): Promise<str
 
 export async function setLastCriticalConvergenceAt(storeId: string, time = nowIso()): Promise<void> {
   try {
-    await withLocalDb((db) => writeAppState(db, getCriticalConvergenceKey(storeId), time));
+    await withDbTransaction((db) => writeAppState(db, getCriticalConvergenceKey(storeId), time), 'convergence:time');
   } catch (error) {
     console.warn('[StoreService] Failed to persist critical convergence checkpoint:', error);
   }

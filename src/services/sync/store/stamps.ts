@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
@@ -49,7 +50,7 @@ export async function getLastBootstrapTime(storeId: string): Promise<string | nu
 
 export async function setLastBootstrapTime(storeId: string): Promise<void> {
   try {
-    await withLocalDb((db) => writeAppState(db, lastBootstrapKey(storeId), nowIso()));
+    await withDbTransaction((db) => writeAppState(db, lastBootstrapKey(storeId), nowIso()), 'bootstrap:time');
   } catch (error) {
     console.warn('[StoreService] Failed to set last bootstrap time:', error);
   }
@@ -57,17 +58,17 @@ export async function setLastBootstrapTime(storeId: string): Promise<void> {
 
 /** The outlet counts as not recent: the next look at it asks for a new download. */
 export async function forgetLastBootstrapTime(storeId: string): Promise<void> {
-  await withLocalDb((db) => deleteAppState(db, lastBootstrapKey(storeId)));
+  await withDbTransaction((db) => deleteAppState(db, lastBootstrapKey(storeId)), 'bootstrap:time');
 }
 
 /** A snapshot holds all that a sync would have brought. */
 export async function stampLastSuccessfulSyncAt(storeId: string): Promise<void> {
   const now = nowIso();
   try {
-    await withLocalDb(async (db) => {
+    await withDbTransaction(async (db) => {
       await writeAppState(db, lastSuccessfulSyncAtKeyForStore(storeId), now);
       await deleteAppState(db, SYNC_STATUS_KEYS.LAST_SUCCESSFUL_SYNC_AT);
-    });
+    }, 'bootstrap:synced');
   } catch (error) {
     console.warn('[StoreService] Failed to stamp last successful sync after bootstrap', error);
   }

@@ -1,5 +1,5 @@
 import { readAppState, writeAppState } from '@/db/app-state';
-import type { LocalDb } from '@/db/driver/types';
+import type { LocalDb, ReadDb } from '@/db/driver/types';
 import { isOplogCursorString, oplogCursorKeyForStore } from '@/db/oplog-cursor';
 import { newId } from '@/lib/ids/index';
 import { lastPullAtKeyForStore } from '@/lib/sync/status-keys';
@@ -23,7 +23,7 @@ const snapshotIdKey = (storeId: string) => `sync:snapshot_id:${storeId}`;
  * Another with each snapshot that is written. A download pauses sync only in its own tab: by this a pull in the leading
  * one learns that the pages which it wrote before are gone, and that its own position no longer holds.
  */
-export const readSnapshotId = (db: LocalDb, storeId: string) => readAppState(db, snapshotIdKey(storeId));
+export const readSnapshotId = (db: ReadDb, storeId: string) => readAppState(db, snapshotIdKey(storeId));
 
 /** Lets the pull go on where the snapshot ends. Call it in the snapshot's transaction: a pull may have been further. */
 export async function placePullBehindSnapshot(db: LocalDb, storeId: string, snapshot: PullPosition): Promise<void> {

@@ -1,4 +1,4 @@
-import { type LocalDb, withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { MAX_PUSH_ATTEMPTS, sqlUnresolvedMoneyVersionConflict } from '@/db/outbox-sql';
 import { BLOCKED_ROW_SQL, HELD_FOR_OUTLET_SQL, SENDABLE_ROW_SQL } from '@/db/push-selection';
 import { normalizeId } from '@/lib/ids/normalize-id';
@@ -43,7 +43,7 @@ export interface OutletQueueCounts {
 /** Pending rows of every outlet, without those held until their own outlet syncs. */
 const ORDINARY_PENDING_SQL = `sync_status = 'pending' AND NOT COALESCE(${HELD_FOR_OUTLET_SQL}, FALSE)`;
 
-async function countRows(db: LocalDb, condition: string, params: readonly string[] = []): Promise<number> {
+async function countRows(db: ReadDb, condition: string, params: readonly string[] = []): Promise<number> {
   const row = await db.getFirstAsync<{ n: number }>(`SELECT COUNT(*) AS n FROM sync_queue WHERE ${condition}`, params);
   return row?.n ?? 0;
 }
@@ -61,7 +61,7 @@ export function getSummary({ syncOutletOnly = false } = {}): Promise<QueueSummar
   });
 }
 
-async function countByStatus(db: LocalDb): Promise<Record<OutboxStatus, number>> {
+async function countByStatus(db: ReadDb): Promise<Record<OutboxStatus, number>> {
   const counts = { pending: 0, processing: 0, failed: 0, synced: 0 };
   const rows = await db.getAllAsync<{ sync_status: string; n: number }>(
     'SELECT sync_status, COUNT(*) AS n FROM sync_queue GROUP BY sync_status',
@@ -76,7 +76,7 @@ async function countByStatus(db: LocalDb): Promise<Record<OutboxStatus, number>>
 const isKnownStatus = (status: string): status is OutboxStatus =>
   ['pending', 'processing', 'failed', 'synced'].includes(status);
 
-async function countPendingElsewhere(db: LocalDb): Promise<number> {
+async function countPendingElsewhere(db: ReadDb): Promise<number> {
   const storeId = await currentSyncStoreId();
   if (!storeId) return 0;
   const pendingElsewhere = `sync_status = 'pending' AND ${QUEUE_OWNER_STORE_SQL} <> ?`;

@@ -1,4 +1,4 @@
-import { type LocalDb, withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { readAppState } from '@/db/app-state';
 import {
   SCHEMA_FAULT_RECLAIM_WITHOUT_HEAL_KEY,
@@ -95,7 +95,7 @@ function finiteOrNull(value: string | number | null | undefined): number | null 
 }
 
 /** A file that lacks the table is just what these figures are about. */
-async function countExhaustedSchemaFaults(db: LocalDb): Promise<number> {
+async function countExhaustedSchemaFaults(db: ReadDb): Promise<number> {
   try {
     const row = await db.getFirstAsync<{ n: number }>(
       `SELECT COUNT(*) AS n FROM sync_dead_letters
@@ -113,7 +113,7 @@ type SchemaFaultMarks = Pick<
   'schemaLastHealAt' | 'schemaFaultSkipCycles' | 'schemaFaultStuck' | 'schemaFaultReclaimWithoutHeal'
 >;
 
-async function readSchemaFaultMarks(db: LocalDb): Promise<SchemaFaultMarks> {
+async function readSchemaFaultMarks(db: ReadDb): Promise<SchemaFaultMarks> {
   const read = (key: string) => readAppState(db, key).catch(() => null);
   const count = async (key: string, inMemory: number) => {
     const stored = Number.parseInt((await read(key)) ?? '', 10);

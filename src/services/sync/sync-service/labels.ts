@@ -1,4 +1,4 @@
-import type { LocalDb } from '@/db';
+import type { ReadDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { sqliteOrderableTimestampSql } from '@/db/timestamps';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
@@ -37,7 +37,7 @@ export interface QueuedName {
 
 /** Names for records that a queued change doesn't name itself, taken from other changes of the same record. */
 export async function namesFromEarlierQueuePayloads(
-  db: LocalDb,
+  db: ReadDb,
   entityType: string,
   entityIds: readonly string[],
 ): Promise<Map<string, QueuedName>> {

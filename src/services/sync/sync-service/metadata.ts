@@ -1,4 +1,4 @@
-import { type LocalDb, withLocalDb } from '@/db';
+import { type LocalDb, type ReadDb, withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import type { SyncMetadataRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
@@ -43,7 +43,7 @@ async function metadataId(db: LocalDb, entityType: string, entityId: string): Pr
   return (await readMetadata(db, entityType, entityId))?.id ?? `${entityType}:${entityId}`;
 }
 
-const readMetadata = (db: LocalDb, entityType: string, entityId: string) =>
+const readMetadata = (db: ReadDb, entityType: string, entityId: string) =>
   db.getFirstAsync<SyncMetadataRow>('SELECT * FROM sync_metadata WHERE entity_type = ? AND entity_id = ?', [
     entityType,
     entityId,

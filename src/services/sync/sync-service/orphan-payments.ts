@@ -1,4 +1,4 @@
-import { type LocalDb, type SqlRow, withLocalDb } from '@/db';
+import { type ReadDb, type SqlRow, withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { onTurn } from '@/db/on-turn';
 import { getOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
@@ -24,7 +24,7 @@ import { localDataEvents } from '@/stores/local-data-events';
 
 /** What the decision card shows. Whatever can't be found is left out of it. */
 export async function loadOrphanPaymentDetails(
-  db: LocalDb,
+  db: ReadDb,
   payload: QueuePayload | null,
   lastError: string | null = null,
 ): Promise<OrphanPaymentDetails> {
@@ -155,7 +155,7 @@ export async function resolveOrphanPayment(
   return isDecided;
 }
 
-const readRow = (db: LocalDb, id: string) =>
+const readRow = (db: ReadDb, id: string) =>
   db.getFirstAsync<Pick<OutboxEntry, 'entity_type' | 'entity_id' | 'payload' | 'sync_status' | 'last_error'>>(
     'SELECT entity_type, entity_id, payload, sync_status, last_error FROM sync_queue WHERE id = ?',
     [id],

@@ -1,4 +1,4 @@
-import type { LocalDb, SqlValue } from '@/db';
+import type { ReadDb, SqlValue } from '@/db';
 import { queueRecordId } from '@/lib/sync/outbox-row';
 import type { QueuePayload } from '@/lib/sync/queue-payload';
 import { isRecord } from '@/lib/values/guards';
@@ -21,7 +21,7 @@ export interface OutboundFacts extends LookedUpFacts {
 
 /** What the local tables know of the records behind these changes, by the changes' ids, in one look for all. */
 export async function lookupOutboundFacts(
-  db: LocalDb,
+  db: ReadDb,
   changes: readonly ListedChange[],
 ): Promise<Map<string, OutboundFacts>> {
   const referenced = changes.map((change) => ({ change, refs: referencesOf(change) }));
@@ -77,7 +77,7 @@ const idsOf = (ids: readonly (string | null)[]): string[] => [...new Set(ids.fil
 
 type FoundRow = Record<string, SqlValue> & { id: string };
 
-async function readById(db: LocalDb, select: string, ids: readonly string[]): Promise<Map<string, FoundRow>> {
+async function readById(db: ReadDb, select: string, ids: readonly string[]): Promise<Map<string, FoundRow>> {
   if (ids.length === 0) return new Map();
   const rows = await db.getAllAsync<FoundRow>(`${select} WHERE id IN (SELECT value FROM json_each(?))`, [
     JSON.stringify(ids),
@@ -89,7 +89,7 @@ const RECEIPT_NUMBER_SQL = `(SELECT receipt_number FROM receipts WHERE transacti
   ORDER BY generated_at DESC LIMIT 1) AS receipt_number`;
 
 /** A sale may still stand only in the table that the till writes first. */
-const readSales = (db: LocalDb, ids: readonly string[]) =>
+const readSales = (db: ReadDb, ids: readonly string[]) =>
   readById(
     db,
     `SELECT id, customer_id, total_cents, currency, ${RECEIPT_NUMBER_SQL} FROM (
@@ -100,7 +100,7 @@ const readSales = (db: LocalDb, ids: readonly string[]) =>
   );
 
 async function readCustomers(
-  db: LocalDb,
+  db: ReadDb,
   ids: readonly string[],
 ): Promise<Map<string, { name: string | null; phone: string | null }>> {
   const found = await readById(db, 'SELECT id, name, phone FROM customers', ids);

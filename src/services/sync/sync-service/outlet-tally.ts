@@ -1,4 +1,4 @@
-import type { LocalDb } from '@/db';
+import type { ReadDb } from '@/db';
 import { BLOCKED_ROW_SQL, HELD_FOR_OUTLET_SQL, SENDABLE_ROW_SQL } from '@/db/push-selection';
 import { type OwnedRow, QUEUE_OWNER_STORE_SQL } from '@/lib/sync/row-owner';
 import { compareText } from '@/lib/text/compare-text';
@@ -42,7 +42,7 @@ const FIGURES_SQL = `${QUEUE_OWNER_STORE_SQL} AS storeId, COUNT(*) AS open,
 
 /** Counts the open rows by outlet, the longest waiting first. */
 export async function tallyOpenRows(
-  db: LocalDb,
+  db: ReadDb,
   { only = 'TRUE', tracesPayments = false }: TallyOptions = {},
 ): Promise<OutletTally[]> {
   const parts: OutletTally[][] = [];
@@ -56,7 +56,7 @@ export async function tallyOpenRows(
 }
 
 /** Where a row doesn't name its outlet, the changed record has to be asked, one by one. */
-async function tallyUnnamed(db: LocalDb, rowsSql: string, tracesPayments: boolean): Promise<OutletTally[]> {
+async function tallyUnnamed(db: ReadDb, rowsSql: string, tracesPayments: boolean): Promise<OutletTally[]> {
   const rows = await db.getAllAsync<OutletTally & OwnedRow & { payload: string | null }>(
     `SELECT ${FIGURES_SQL}, entity_type, entity_id, payload FROM ${rowsSql} AND ${QUEUE_OWNER_STORE_SQL} IS NULL
      GROUP BY id`,

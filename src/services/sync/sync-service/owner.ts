@@ -1,4 +1,4 @@
-import { type LocalDb, withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { SCHEMA_TABLES } from '@/db/schema/columns';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { normalizeId } from '@/lib/ids/normalize-id';
@@ -29,7 +29,7 @@ const PRODUCT_PART_TYPES: readonly string[] = ['product_images', 'product_uom_st
 const FULFILLMENT_ADJUSTMENT_STORE_TABLES = ['sales', 'transactions', 'orders', 'inventory_adjustments'];
 
 /** The outlet that a queued change belongs to, asking the changed record itself where the row doesn't tell. */
-export async function resolveQueueStoreId(db: LocalDb, row: OwnedRow): Promise<string | null> {
+export async function resolveQueueStoreId(db: ReadDb, row: OwnedRow): Promise<string | null> {
   const named = queuedRowOwnerStoreId(row);
   if (named) return named;
   const payload = parseQueuePayload(row.payload);
@@ -62,12 +62,12 @@ function hasStoreColumn(table: string): boolean {
   return ['id', 'store_id'].every((name) => columns.some((column) => column.name === name));
 }
 
-async function productOfRow(db: LocalDb, type: string, recordId: string, named: unknown): Promise<string | null> {
+async function productOfRow(db: ReadDb, type: string, recordId: string, named: unknown): Promise<string | null> {
   if (typeof named === 'string' && named) return named;
   return PRODUCT_PART_TYPES.includes(type) ? readColumn(db, type, 'product_id', recordId) : null;
 }
 
-async function firstStoreWithRecord(db: LocalDb, tables: readonly string[], id: string): Promise<string | null> {
+async function firstStoreWithRecord(db: ReadDb, tables: readonly string[], id: string): Promise<string | null> {
   for (const table of tables) {
     const storeId = normalizeId(await readColumn(db, table, 'store_id', id));
     if (storeId) return storeId;
@@ -77,7 +77,7 @@ async function firstStoreWithRecord(db: LocalDb, tables: readonly string[], id: 
 
 /** Callers name only tables of the local schema: the names become part of the statement. */
 async function readColumn(
-  db: LocalDb,
+  db: ReadDb,
   table: string,
   column: string,
   id: string,
@@ -91,7 +91,7 @@ async function readColumn(
 }
 
 /** Payments of older versions name only the sale that they pay. */
-export async function legacyPaymentStoreId(db: LocalDb, payloadText: string | null): Promise<string | null> {
+export async function legacyPaymentStoreId(db: ReadDb, payloadText: string | null): Promise<string | null> {
   const saleId = parseQueuePayload(payloadText)?.transaction_id;
   return typeof saleId === 'string' ? firstStoreWithRecord(db, ['transactions', 'sales', 'orders'], saleId) : null;
 }

@@ -1,4 +1,4 @@
-import type { LocalDb } from '@/db';
+import type { LocalDb, ReadDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { isRefusedMoneyCreate, REFUSED_MONEY_KEEP_SERVER_MESSAGE } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
@@ -22,7 +22,7 @@ import { markLocalRecordsSynced } from './synced-sales';
 
 // What a person chooses for a record that differs between this device and the server.
 
-const readRow = (db: LocalDb, id: string) =>
+const readRow = (db: ReadDb, id: string) =>
   db.getFirstAsync<OutboxEntry>('SELECT * FROM sync_queue WHERE id = ?', [id]);
 
 /** This device's version goes out again, as one that follows the server's. */

@@ -1,4 +1,4 @@
-import { type LocalDb, type SqlParams, withLocalDb } from '@/db';
+import { type ReadDb, type SqlParams, withLocalDb } from '@/db';
 import { MAX_PUSH_ATTEMPTS } from '@/db/outbox-sql';
 import {
   HELD_FOR_OUTLET_SQL,
@@ -67,7 +67,7 @@ function byQueueOrder(a: OutboxEntry, b: OutboxEntry): number {
 }
 
 async function readyRowsOfOutlet(
-  db: LocalDb,
+  db: ReadDb,
   storeId: string,
   limit: number,
   options: PendingOptions = {},
@@ -122,7 +122,7 @@ export interface HeldRowsOptions {
 
 /** Rows that another outlet's session was refused, now that their own outlet is the one that syncs. */
 export async function heldRowsForSyncStore(
-  db: LocalDb,
+  db: ReadDb,
   statuses: readonly OutboxStatus[],
   { retryOwnRefusals = false, only = ANY_ROW, limit = -1 }: HeldRowsOptions = {},
 ): Promise<OutboxEntry[]> {

@@ -2,7 +2,7 @@ import { type LocalDb, withLocalDb } from '@/db';
 import type { SyncDeadLetterRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
-import { type DeadLetterRow, enqueueSyncDeadLetterSupportReports } from '@/services/device/diagnostics-report-service';
+import { type DeadLetterRow, getSupportReports } from '../support-reports';
 import { inPageTransaction } from './apply-changes';
 import { changeOfDeadLetter, messageAfterFailure } from './dead-letters';
 import { unlessOvertaken } from './overtaken';
@@ -56,7 +56,7 @@ async function isAnyDue(): Promise<boolean> {
 
 async function reportToSupport(letters: readonly DeadLetterRow[]): Promise<void> {
   try {
-    await enqueueSyncDeadLetterSupportReports(letters);
+    await getSupportReports()?.reportDeadLetters(letters);
     console.warn('[backgroundSync] Exhausted DLQ rows reported to support', letters.length);
   } catch (error) {
     console.warn('[backgroundSync] Failed to enqueue exhausted DLQ support report', error);

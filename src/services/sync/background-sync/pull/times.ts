@@ -1,5 +1,6 @@
 import { type LocalDb, withLocalDb } from '@/db';
 import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import {
@@ -24,22 +25,21 @@ export async function resolvePullCursorStoreId(storeId?: string | null): Promise
 /** The server's time after which a pull by time asks for changes. */
 export async function getLastPullAt(storeId?: string | null): Promise<string | null> {
   const outlet = await resolvePullCursorStoreId(storeId);
-  return withLocalDb(async (db) => {
-    if (!outlet) return readAppState(db, LAST_PULL_AT_KEY);
-    const own = await readAppState(db, lastPullAtKeyForStore(outlet));
-    if (own) return own;
-    const shared = await readAppState(db, LAST_PULL_AT_KEY);
-    if (!shared) return null;
-    await writeAppState(db, lastPullAtKeyForStore(outlet), shared);
-    await deleteAppState(db, LAST_PULL_AT_KEY);
-    console.log('[backgroundSync] Migrated legacy pull cursor to per-store key', { storeId: outlet });
-    return shared;
-  });
+  const own = outlet && (await withLocalDb((db) => readAppState(db, lastPullAtKeyForStore(outlet))));
+  if (own) return own;
+  const shared = await withLocalDb((db) => readAppState(db, LAST_PULL_AT_KEY));
+  if (!outlet || !shared) return shared;
+  await setLastPullAt(shared, outlet);
+  console.log('[backgroundSync] Migrated legacy pull cursor to per-store key', { storeId: outlet });
+  return shared;
 }
 
 export async function setLastPullAt(value: string, storeId?: string | null): Promise<void> {
   const outlet = await resolvePullCursorStoreId(storeId);
-  await withLocalDb((db) => writeTime(db, value, LAST_PULL_AT_KEY, outlet && lastPullAtKeyForStore(outlet)));
+  await withDbTransaction(
+    (db) => writeTime(db, value, LAST_PULL_AT_KEY, outlet && lastPullAtKeyForStore(outlet)),
+    'pull:time',
+  );
 }
 
 export async function getLastSuccessfulSyncAtMs(storeId?: string | null): Promise<number | null> {
@@ -55,13 +55,17 @@ export async function getLastSuccessfulSyncAtMs(storeId?: string | null): Promis
 
 export async function setLastSuccessfulSyncAt(value = nowIso(), storeId?: string | null): Promise<void> {
   const outlet = await resolvePullCursorStoreId(storeId);
-  await withLocalDb((db) => writeTime(db, value, LAST_SYNC_AT_KEY, outlet && lastSuccessfulSyncAtKeyForStore(outlet)));
+  await withDbTransaction(
+    (db) => writeTime(db, value, LAST_SYNC_AT_KEY, outlet && lastSuccessfulSyncAtKeyForStore(outlet)),
+    'pull:time',
+  );
 }
 
 /** When the last cycle ended whose pull ran. Without an open outlet there is nothing to remember. */
 export async function setLastSuccessfulPullAt(value = nowIso()): Promise<void> {
   const outlet = await resolvePullCursorStoreId();
-  if (outlet) await withLocalDb((db) => writeAppState(db, lastSuccessfulPullAtKeyForStore(outlet), value));
+  if (outlet)
+    await withDbTransaction((db) => writeAppState(db, lastSuccessfulPullAtKeyForStore(outlet), value), 'pull:time');
 }
 
 /** The newest that is known of the outlet's last pull. */

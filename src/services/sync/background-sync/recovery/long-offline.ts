@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
 import { errorText } from '@/db/sql-helpers';
 import {
   clearSyncRecoveryState,
@@ -167,7 +168,7 @@ async function downloadOutlet(recovery: Recovery): Promise<boolean> {
     await setSyncRecoveryState(storeId, createDeferredRecoveryState({ previous: owed, error }));
     return false;
   }
-  await withLocalDb((db) => writeAppState(db, lastRunKey(storeId), nowIso()));
+  await withDbTransaction((db) => writeAppState(db, lastRunKey(storeId), nowIso()), 'long-offline:last-run');
   localDataEvents.emit({ source: 'bootstrap', reason: 'long-offline-bootstrap', tables: RECOVERED_TABLES });
   void prefetchStoreProductThumbnails(storeId);
   console.log('[backgroundSync] Long-offline bootstrap recovery completed');

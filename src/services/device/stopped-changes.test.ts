@@ -4,8 +4,8 @@ import { useTestDb } from '@/db/testing';
 import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/allocation-review';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
+import { queueRow, readRow, syncAs } from '@/services/sync/sync-service/testing';
 import { listStoppedChanges, listWaitingReasons, type QueueViewer } from './stopped-changes';
-import { queueRow, readRow, syncAs } from './sync-service/testing';
 
 const cashier: QueueViewer = { userId: 'u', role: 'cashier', canManageQueue: false };
 const manager: QueueViewer = { userId: 'm', role: 'manager', canManageQueue: true };

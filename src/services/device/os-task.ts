@@ -1,13 +1,14 @@
+import { BACKGROUND_SYNC_TASK_NAME } from '@/constants/background-tasks';
 import { backgroundTasks } from '@/platform/background-task';
-
-export const BACKGROUND_SYNC_TASK_NAME = 'background-sync';
 
 /**
  * Loaded with the entry of the application: the system may start it for this task alone, without any screen. The engine
  * itself loads when the task runs.
  */
 backgroundTasks.define(BACKGROUND_SYNC_TASK_NAME, async () => {
-  const { runSyncCycle } = await import('./engine');
+  const { runSyncCycle } = await import('@/services/sync/background-sync/engine');
+  const { letSyncReportToSupport } = await import('./diagnostics-report-service/from-sync');
+  letSyncReportToSupport();
   const { status } = await runSyncCycle('background');
   return status !== 'failed';
 });

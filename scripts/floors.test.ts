@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { upwardImports } from './floors';
+
+test.each([
+  ['services/sales/a.ts', "import { x } from '@/services/stock';", false],
+  ['services/sales/a.ts', "import { x } from '@/services/sync/sync-service';", true],
+  ['services/stock/a.ts', "import type { X } from '../sales/b';", true],
+  ['services/stock/a.ts', "const later = () => import('@/services/sales');", true],
+  ['services/stray/a.ts', "import '@/services/api';", true],
+  ['lib/money/a.ts', "export { x } from '@/db';", true],
+  ['features/register/a.tsx', "import { X } from '@/features/checkout/X';", true],
+  ['features/shell/a.tsx', "import { X } from '@/features/register/X';", false],
+  ['services/api/a.ts', "import { x } from '../../../server/testing';", true],
+  ['services/api/a.test.ts', "import '@/services/session';", false],
+])('%s with %s is refused: %s', (file, code, isRefused) => {
+  expect(upwardImports(file, code)).toHaveLength(isRefused ? 1 : 0);
+});

@@ -1,0 +1,77 @@
+/** The half of `npm run lint` that knows the house: an import runs down these lists, never up. */
+import { readdirSync, readFileSync } from 'node:fs';
+import { posix, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+/** Names on one line stand on one floor. */
+const HOUSE = [
+  ['features'],
+  ['components'],
+  ['theme'],
+  ['services'],
+  ['stores'],
+  ['db'],
+  ['lib'],
+  ['platform', 'constants'],
+];
+
+const SERVICES = [
+  'device',
+  'session',
+  'sync',
+  'reports',
+  'orders',
+  'printing',
+  'sales',
+  'receivables',
+  'customers',
+  'stock',
+  'catalog',
+  'settings',
+  'messages',
+  'documents',
+  'local-write',
+  'access',
+  'api',
+];
+
+const IMPORT = /(?:\bfrom|\bimport\(?|\brequire\()\s*'((?:@\/|\.)[^']*)'/g;
+
+/** Tests stand outside the house: they put together what they check. */
+const isTest = (file: string) => /\.test\.tsx?$|(^|[/-])testing(\.tsx?$|\/)/.test(file);
+
+/** Why `file` may not import `target`, or null when it may. Both are paths below `src/`. */
+export function objection(file: string, target: string): string | null {
+  const [fromTop = '', fromFolder = ''] = file.split('/');
+  const [toTop = '', toFolder = ''] = target.split('/');
+  const floorOf = (name: string) => HOUSE.findIndex((floor) => floor.includes(name));
+  if (floorOf(toTop) < 0) return 'the application imports nothing from outside its floors';
+  if (floorOf(toTop) < floorOf(fromTop)) return `${toTop}/ stands above ${fromTop}/`;
+  if (fromTop !== toTop || fromFolder === toFolder) return null;
+  // The shell is the frame that holds the other features.
+  if (fromTop === 'features' && fromFolder !== 'shell')
+    return 'a feature reaches another only through a service or a store';
+  if (fromTop !== 'services') return null;
+  const unknown = [fromFolder, toFolder].find((folder) => !SERVICES.includes(folder));
+  if (unknown) return `services/${unknown} has no floor in scripts/floors.ts`;
+  return SERVICES.indexOf(toFolder) < SERVICES.indexOf(fromFolder)
+    ? `services/${toFolder} stands above services/${fromFolder}`
+    : null;
+}
+
+export function upwardImports(file: string, code: string): string[] {
+  if (isTest(file)) return [];
+  return [...code.matchAll(IMPORT)].flatMap(([, path = '']) => {
+    const target = path.startsWith('@/') ? path.slice(2) : posix.join(posix.dirname(file), path);
+    const why = /\.(png|jpg|svg|ttf|woff2|json)$|app\.config$/.test(path) ? null : objection(file, target);
+    return why ? [`src/${file} imports '${path}': ${why}`] : [];
+  });
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const found = readdirSync('src', { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.tsx?$/.test(file))
+    .flatMap((file) => upwardImports(file.replaceAll(sep, '/'), readFileSync(`src/${file}`, 'utf8')));
+  for (const line of found) console.error(line);
+  process.exit(found.length > 0 ? 1 : 0);
+}

@@ -1,0 +1,2 @@
+/** The name by which the operating system knows the task that syncs while the application is closed. */
+export const BACKGROUND_SYNC_TASK_NAME = 'background-sync';
