@@ -1,0 +1,67 @@
+import { ESCPOS, type PaperSize } from '@/constants/printing';
+import { splitEscpos } from './escpos-text';
+import { rasterizeEscposQr } from './qr-raster';
+
+/** Leaves the two-byte mode that many printers start in, and selects Windows-1252, whose upper half is Unicode's. */
+const SELECT_LATIN = '\x1c.\x1bt\x10';
+const CHANGES_CODE_PAGE = [ESCPOS.INIT, '\x1bt', '\x1c&'];
+
+const LOOK_ALIKES: Record<string, string> = {
+  C: '₵',
+  N: '₦Ŋ',
+  E: '€ƐƎ',
+  e: 'ɛǝə',
+  O: 'Ɔ',
+  o: 'ɔ',
+  n: 'ŋ',
+  D: 'ƉƊĐ',
+  d: 'ɖɗđ',
+  F: 'Ƒ',
+  f: 'ƒ',
+  K: 'Ƙ',
+  k: 'ƙ',
+  B: 'Ɓ',
+  b: 'ɓ',
+  V: 'Ʋ',
+  v: 'ʋ✓',
+  '-': '‐‑‒–—―−─',
+  "'": '‘’‚′',
+  '"': '“”„″',
+  '.': '…',
+  '*': '•★',
+  '>': '→›',
+  '<': '←‹',
+  ' ': '\u2002\u2003\u2007\u2009\u202f',
+};
+
+const lookAlikeOf = new Map(
+  Object.entries(LOOK_ALIKES).flatMap(([plain, others]) => [...others].map((other) => [other, plain] as const)),
+);
+
+/** One character for one, so that columns stay where the formatter put them. */
+function lookAlike(character: string): string {
+  const base = character.normalize('NFD').charAt(0);
+  return lookAlikeOf.get(character) ?? (base >= ' ' && base <= '~' ? base : '?');
+}
+
+/** Makes every character of the text a byte that prints as it reads. A low byte alone would turn ” into a command. */
+export function fitToCodePage(data: string): string {
+  let isSelected = false;
+  return splitEscpos(data)
+    .map(({ kind, bytes }) => {
+      if (kind === 'command') {
+        if (CHANGES_CODE_PAGE.some((command) => bytes.startsWith(command))) isSelected = false;
+        return bytes;
+      }
+      const text = bytes.replace(/[\x80-\x9f\u0100-\uffff]/g, lookAlike);
+      if (isSelected || !/[\xa0-\xff]/.test(text)) return text;
+      isSelected = true;
+      return SELECT_LATIN + text;
+    })
+    .join('');
+}
+
+/** The byte string as it goes to a printer. */
+export function toPrinterBytes(data: string, paperSize: PaperSize): string {
+  return fitToCodePage(rasterizeEscposQr(data, paperSize));
+}
