@@ -23,11 +23,7 @@ export interface WebSerial {
   getPorts(): Promise<SerialPort[]>;
 }
 
-declare global {
-  interface Navigator {
-    readonly serial?: WebSerial;
-  }
-}
+const page: { navigator?: { userAgent?: string; serial?: WebSerial } } = globalThis;
 
 /** Only Chromium's browsers and the desktop shell have it. */
-export const webSerial = (): WebSerial | null => globalThis.navigator?.serial ?? null;
+export const webSerial = (): WebSerial | null => page.navigator?.serial ?? null;
