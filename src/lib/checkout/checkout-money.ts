@@ -1,0 +1,28 @@
+const formatters = new Map<string, Intl.NumberFormat>();
+
+/** Money on the payment sheet, which names its currency in full ("GH₵"). */
+export function formatCheckoutMoney(cents: number, currency?: string | null): string {
+  const code = currency || 'GHS';
+  let formatter = formatters.get(code);
+  if (!formatter) {
+    formatter = new Intl.NumberFormat('en-GH', { style: 'currency', currency: code });
+    formatters.set(code, formatter);
+  }
+  return formatter.format(cents / 100);
+}
+
+const truncated = (value: unknown) => Math.trunc(Number(value)) || 0;
+
+export function resolveCheckoutChargeCents(totalCents: unknown, discountCents: unknown): number {
+  return Math.max(0, truncated(totalCents) - Math.max(0, truncated(discountCents)));
+}
+
+/** Digits and one decimal point: the comma of "1,000" must never be read as a point. */
+export function cleanReceivedText(typed: string): string {
+  const [units = '', ...decimals] = typed.replace(/[^\d.]/g, '').split('.');
+  return decimals.length > 0 ? `${units}.${decimals.join('').slice(0, 2)}` : units;
+}
+
+export const receivedCentsOf = (text: string): number => Math.round((Number.parseFloat(text) || 0) * 100);
+
+export const amountText = (cents: number): string => (cents / 100).toFixed(2);

@@ -1,0 +1,46 @@
+import { MOMO_NETWORKS } from './momo-status';
+
+/** An amount as somebody copies it from a cheque, with or without its currency and commas. Null unless above 0. */
+export function parseCollectAmountCents(text: string): number | null {
+  const amount = Number.parseFloat(text.replace(/KSh|TSh|USh|FRw|R(?=\d)|[₵₦$€£CFA,\s]/gi, ''));
+  return Number.isFinite(amount) && amount > 0 ? Math.round(Number((amount * 100).toFixed(4))) : null;
+}
+
+export interface CollectInput {
+  amountCents: number | null;
+  tender: string;
+  chequeEnabled?: boolean;
+  chequeNumber?: string;
+  bankCode?: string;
+  banksCount?: number;
+  chequeDate?: string;
+  dueDate?: string;
+  momoEnabled?: boolean;
+  momoNetwork?: string;
+  momoPhone?: string;
+}
+
+export function validateCollectInput(input: CollectInput): { ok: true } | { ok: false; message: string } {
+  const message = problemOf(input);
+  return message ? { ok: false, message } : { ok: true };
+}
+
+function problemOf(input: CollectInput): string | null {
+  if (!input.amountCents || input.amountCents <= 0) {
+    return 'Enter an amount. It can be less than Due, or a deposit when not owing.';
+  }
+  if (input.tender === 'cheque' && input.chequeEnabled) {
+    if (!input.chequeNumber?.trim()) return 'Enter the cheque number';
+    if (!input.bankCode?.trim()) {
+      return input.banksCount ? 'Select a bank' : 'No banks for this country. Ask Quarvel to add them.';
+    }
+    if (!input.chequeDate?.trim()) return 'Select the cheque date';
+    if (!input.dueDate?.trim()) return 'Select the due date';
+  }
+  if (input.tender === 'mobile_money' && input.momoEnabled) {
+    const network = input.momoNetwork?.trim().toLowerCase();
+    if (!MOMO_NETWORKS.some(({ id }) => id === network)) return 'Select the MoMo network';
+    if (!input.momoPhone?.trim()) return 'Enter the MoMo number';
+  }
+  return null;
+}
