@@ -4,7 +4,9 @@ import { findChromium } from './scripts/chromium';
 export default defineConfig({
   testDir: './e2e',
   outputDir: './test-results',
-  workers: 2,
+  fullyParallel: true,
+  // A test keeps a page, a database worker and a server busy.
+  workers: '60%',
   // Most need a few seconds. On a machine that is busy with other things they may take ten times as long.
   timeout: 90_000,
   expect: { timeout: 20_000 },

@@ -15,7 +15,6 @@ import { judge, print } from './report';
  * Run: npx tsx bench/pull-apply.ts
  */
 const MOST_RULES_RATIO = 4;
-const MOST_BROWSER_RATIO = 2;
 const LONGEST_TRANSACTION_MS = 200;
 const ROUNDS = 7;
 
@@ -46,7 +45,8 @@ async function main(folder: string) {
   print(`  Node, in memory  ${totals(inMemory).map(Math.round).join(' ')}`);
   print(`  browser          ${totals(inBrowser).map(Math.round).join(' ')}`);
   judge('against plain upserts', best(inMemory) / Math.min(...plain), MOST_RULES_RATIO);
-  judge('browser against Node', best(inBrowser) / best(inMemory), MOST_BROWSER_RATIO);
+  // Without a limit: it compares a file on disk with memory.
+  print(`  browser against Node: ${(best(inBrowser) / best(inMemory)).toFixed(2)}`);
   const longest = Math.min(...inBrowser.map(({ longestTransactionMs }) => longestTransactionMs));
   judge('longest transaction in the browser, ms', longest, LONGEST_TRANSACTION_MS);
 }

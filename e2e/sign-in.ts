@@ -25,3 +25,17 @@ export async function signOut(page: Page): Promise<void> {
 
 /** What covers everything until the person at the till has entered the passcode. */
 export const locked = (page: Page): Locator => page.getByRole('main', { name: 'Locked' });
+
+export async function unlock(page: Page, { passcode }: Person): Promise<void> {
+  await expect(locked(page)).toBeVisible();
+  await page.keyboard.type(passcode);
+  await expect(locked(page)).toBeHidden();
+}
+
+/** Signs in and goes on until the outlet's workspace stands, choosing the outlet where that is asked. */
+export async function enterOutlet(page: Page, person: Person, outlet?: string): Promise<void> {
+  await signIn(page, person);
+  if (outlet) await page.getByRole('button', { name: new RegExp(`^${outlet}`) }).click();
+  await expect(page).toHaveURL(/\/(store|home)$/, { timeout: 120_000 });
+  await expect(page.getByRole('dialog')).toBeHidden();
+}

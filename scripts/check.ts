@@ -66,6 +66,17 @@ function countTests(): { passed: number; failed: number } {
   };
 }
 
+interface BrowserSuite {
+  suites?: BrowserSuite[];
+  specs?: { title: string; file: string; tests: { status: string }[] }[];
+}
+
+/** A test that passed only at a second try fails no run, and must not go unnoticed either. */
+function passedAtSecondTry({ suites = [], specs = [] }: BrowserSuite): string[] {
+  const own = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'));
+  return [...own.map(({ file, title }) => `${file}: ${title}`), ...suites.flatMap(passedAtSecondTry)];
+}
+
 const bundles = run(WEB).then(async (isBuilt) => [isBuilt, isBuilt && (await run(ANDROID))]);
 const results = (await Promise.all([run(TYPES), run(LINT), run(FLOORS), bundles])).flat();
 results.push(await run(UNIT));
@@ -76,6 +87,8 @@ if (findChromium() ?? installChromium()) {
   results.push(false);
 }
 
+for (const name of passedAtSecondTry(readReport(browserReport) as BrowserSuite))
+  console.log(`Passed only at a second try: ${name}`);
 const { passed, failed } = countTests();
 rmSync(reports, { recursive: true, force: true });
 const checksFailed = results.filter((ok) => !ok).length;

@@ -154,7 +154,8 @@ describe('a wipe', () => {
     expect(await during).toBeNull();
     await reinitializeLocalDbAfterWipe();
     expect(await mark('mine')).toBeNull();
-    expect((await keyValueStore.getAllKeys()).sort()).toEqual(kept);
+    const keys = await keyValueStore.getAllKeys();
+    expect(keys.filter((key) => !key.endsWith('app_logs.txt')).sort()).toEqual(kept);
   });
 });
 

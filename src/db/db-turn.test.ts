@@ -2,8 +2,8 @@ import { describe, expect, it } from 'vitest';
 import { withDbTransaction } from './db-queue';
 import {
   createDbBusyError,
-  isDbBusyError,
   isLocalWriteInFlight,
+  isSqliteBusyError,
   waitForDbTurnSlot,
   waitForLocalWriteIdle,
   withDbTurn,
@@ -58,7 +58,7 @@ it.each([
   [new Error('The till drawer is locked'), false],
   [null, false],
 ])('%s is worth another try: %s', (error, busy) => {
-  expect(isDbBusyError(error)).toBe(busy);
+  expect(isSqliteBusyError(error)).toBe(busy);
 });
 
 it('withTimeoutOr passes values and failures on, and answers for what never ends', async () => {

@@ -48,7 +48,7 @@ export function createDbBusyError(message: string): Error {
 const BUSY_TEXT = /database (?:table )?is (?:locked|busy)|SQLITE_(?:BUSY|LOCKED)|database is closed|closed resource/i;
 
 /** True for a failure that is worth another try because somebody else had the database, or its connection was renewed. */
-export function isDbBusyError(error: unknown): boolean {
+export function isSqliteBusyError(error: unknown): boolean {
   if (error instanceof DbBusyError || isWebSqliteVfsOrAccessError(error)) return true;
   if (typeof error !== 'object' || error === null) return false;
   const code = 'code' in error && typeof error.code === 'number' ? error.code & 0xff : 0;

@@ -1,3 +1,4 @@
+import { loggingService } from '@/lib/diagnostics/logger';
 import { keyValueStore } from '@/platform/key-value';
 import { getRuntimeTarget } from '@/platform/runtime';
 import { sqliteDriver } from './driver/open-driver';
@@ -195,7 +196,10 @@ function connect(): Connection {
     initialization: null,
   };
   connection = opened;
-  opened.opening.catch(() => forget(opened));
+  opened.opening.catch((error) => {
+    forget(opened);
+    void loggingService.logError(error, 'Database');
+  });
   return opened;
 }
 
@@ -227,6 +231,7 @@ function initializeOnce(current: Connection, db: LocalDb): Promise<void> {
   current.initialization ??= initialize(db).catch((error) => {
     current.initialization = null;
     console.error('[DB] Initialization failed; local schema upgrade will retry on next access', error);
+    void loggingService.logError(error, 'Database');
     throw error;
   });
   return current.initialization;

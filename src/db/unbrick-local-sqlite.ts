@@ -1,5 +1,5 @@
 import { delay } from '@/lib/dates/time';
-import { isDbBusyError, isLocalWriteInFlight } from './db-turn';
+import { isLocalWriteInFlight, isSqliteBusyError } from './db-turn';
 import { forceReleaseExclusiveWriter, recoverWebSqliteConnection } from './index';
 
 /**
@@ -20,7 +20,7 @@ export async function withUnbrickRetry<T>(label: string, operation: () => Promis
   try {
     return await operation();
   } catch (error) {
-    if (!isDbBusyError(error)) throw error;
+    if (!isSqliteBusyError(error)) throw error;
     console.warn(`[SQLite] ${label} hit busy/VFS; unbricking and retrying once`);
     await unbrickLocalSqlite(label);
     return operation();
@@ -47,7 +47,7 @@ export async function withUnbrickRetryBudget<T>(
     try {
       return await operation();
     } catch (error) {
-      if (!isDbBusyError(error) || attempt >= attempts || now() - start >= budgetMs) throw error;
+      if (!isSqliteBusyError(error) || attempt >= attempts || now() - start >= budgetMs) throw error;
     }
     console.warn(`[SQLite] ${label} busy/VFS (attempt ${attempt}/${attempts}); unbrick + backoff retry`);
     await unbrickLocalSqlite(label).catch((error) =>

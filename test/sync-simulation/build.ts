@@ -1,12 +1,37 @@
+import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
-import { build } from 'esbuild';
+import { build, type Plugin } from 'esbuild';
 import { GLOBAL_NAMES } from './surroundings';
+
+/** A simulated day is short: only with these sizes does it see a second page, batch, round and transaction. */
+const SMALL_SIZES: Record<string, [constant: string, size: number]> = {
+  'server/sync/pull.ts': ['PAGE_SIZE', 25],
+  'src/lib/sync/push-order.ts': ['PUSH_CHUNK_MAX_ROWS', 4],
+  'push/select-round.ts': ['PUSH_ROUND_LIMIT', 10],
+  'sync-service/selection.ts': ['PAGE_SIZE', 4],
+  'pull/apply-page.ts': ['CHANGES_A_TRANSACTION', 10],
+};
+
+const smallSizes: Plugin = {
+  name: 'small-sizes',
+  setup({ onLoad }) {
+    for (const [file, [constant, size]] of Object.entries(SMALL_SIZES)) {
+      onLoad({ filter: new RegExp(`${file.replaceAll('/', '.')}$`) }, async ({ path }) => {
+        const code = await readFile(path, 'utf8');
+        const definition = new RegExp(`(const ${constant} = )\\d+;`);
+        if (!definition.test(code)) throw new Error(`${file} has no ${constant} any more.`);
+        return { contents: code.replace(definition, `$1${size};`), loader: 'ts' };
+      });
+    }
+  },
+};
 
 const bundle = async (entry: string, platform: 'browser' | 'node') => {
   const { outputFiles } = await build({
     entryPoints: [fileURLToPath(new URL(`./${entry}.ts`, import.meta.url))],
     bundle: true,
     write: false,
+    plugins: [smallSizes],
     platform,
     format: 'cjs',
     target: 'node20',

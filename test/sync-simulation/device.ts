@@ -134,9 +134,20 @@ export class Device {
     });
   }
 
+  /** SQL's own "now" asks `Date.now`, and a statement has run by the time its call returns. */
+  private byOwnClock<T>(call: () => T): T {
+    const machineNow = Date.now;
+    Date.now = () => this.options.timeline.now + this.clockOffsetMs;
+    try {
+      return call();
+    } finally {
+      Date.now = machineNow;
+    }
+  }
+
   private openDisk(process: Process): SqliteDriver {
     const { disk } = this.options;
-    const guard = <T>(call: () => Promise<T>) => this.callOutside(process, call);
+    const guard = <T>(call: () => Promise<T>) => this.callOutside(process, () => this.byOwnClock(call));
     const guarded = (db: LocalDb): LocalDb => ({
       execAsync: (sql) => guard(() => db.execAsync(sql)),
       runAsync: (sql, params) => guard(() => db.runAsync(sql, params)),

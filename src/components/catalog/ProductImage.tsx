@@ -94,7 +94,7 @@ export function ProductImage({
       {uri && loaded === uri ? null : fallback}
       {uri && loaded !== uri && showLoading ? (
         <View style={styles.loadingOverlay}>
-          <ActivityIndicator size="small" />
+          <ActivityIndicator accessibilityLabel="Loading" size="small" />
         </View>
       ) : null}
     </View>

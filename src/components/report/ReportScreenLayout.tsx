@@ -130,7 +130,7 @@ export function ReportScreenLayout({
       </View>
       {loading ? (
         <View role="status" aria-label={loadingLabel} style={styles.loading}>
-          <ActivityIndicator color={colors.primary} />
+          <ActivityIndicator accessibilityLabel="Loading" color={colors.primary} />
           <Text style={[styles.loadingLabel, { color: colors.neutral }]}>{loadingLabel}</Text>
         </View>
       ) : scrollable ? (

@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { captureObservabilityException } from '@/lib/diagnostics/error-reporting';
+import { loggingService } from '@/lib/diagnostics/logger';
 import { hideSplash } from '@/platform/splash';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -14,6 +15,7 @@ export function AppErrorScreen({ error, retry }: ErrorBoundaryProps) {
   useEffect(() => {
     hideSplash();
     captureObservabilityException(error);
+    void loggingService.logError(error, 'Screen');
   }, [error]);
   const startAnew = () => {
     const { location } = globalThis;

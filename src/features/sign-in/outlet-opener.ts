@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { isDbBusyError } from '@/db/db-turn';
+import { isSqliteBusyError } from '@/db/db-turn';
 import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
 import { isAbortError } from '@/lib/async/abort';
 import { type OutletOpening, openOutlet } from '@/services/session/outlet-entry';
@@ -74,7 +74,7 @@ export type OutletOpener = ReturnType<typeof createOutletOpener>;
 
 /** A database that an unfinished save has left locked is set free, and the person only has to tap again. */
 export async function recoverFromBusyDatabase(error: unknown, source: string): Promise<boolean> {
-  if (!isDbBusyError(error)) return false;
+  if (!isSqliteBusyError(error)) return false;
   await unbrickLocalSqlite(source).catch(() => {});
   return true;
 }

@@ -60,7 +60,8 @@ it('clears every identity of a person in both scopes', async () => {
       await recordPasscodeFailure(passcodeLockKey(scope, identity));
     }
   }
-  expect(await keyValueStore.getAllKeys()).toHaveLength(others.length + 6);
+  // Each with its copy on disk.
+  expect(await keyValueStore.getAllKeys()).toHaveLength(others.length + 12);
   await clearPasscodeLocksFor(who);
   expect(await keyValueStore.getAllKeys()).toEqual(others);
 });

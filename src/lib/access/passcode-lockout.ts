@@ -1,6 +1,7 @@
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { normalizePhoneDigits } from '@/lib/countries/phone';
 import { isRecord } from '@/lib/values/guards';
+import { textFile } from '@/platform/files';
 import { keyValueStore } from '@/platform/key-value';
 
 /**
@@ -74,9 +75,17 @@ export function applyLockFailure(record: LockRecord | null, now: number): LockRe
   };
 }
 
+/** A browser writes its key-value store to disk seconds later, and one that is killed before forgets the lock. */
+const copyOnDisk = (key: string) => textFile('documents', `${key.replace(/[^\w-]/g, '_')}.json`);
+
 async function readRecord(key: string): Promise<LockRecord | null> {
+  const [kept, copy] = await Promise.all([keyValueStore.getItem(key), copyOnDisk(key).read()].map(parseRecord));
+  return (copy?.lastFailureAt ?? 0) > (kept?.lastFailureAt ?? 0) ? (copy ?? null) : (kept ?? null);
+}
+
+async function parseRecord(text: Promise<string | null>): Promise<LockRecord | null> {
   try {
-    const stored: unknown = JSON.parse((await keyValueStore.getItem(key)) ?? 'null');
+    const stored: unknown = JSON.parse((await text) ?? 'null');
     if (!isRecord(stored)) return null;
     const time = (value: unknown) => (typeof value === 'number' ? value : null);
     return {
@@ -100,11 +109,9 @@ export async function recordPasscodeFailure(key: string | null, now = Date.now()
   if (!key) return 0;
   return inTurn(key, async () => {
     const record = applyLockFailure(await readRecord(key), now);
-    try {
-      await keyValueStore.setItem(key, JSON.stringify(record));
-    } catch {
-      // The person still hears of the lock that this failure started.
-    }
+    const text = JSON.stringify(record);
+    // Stored or not, the person hears of the lock that this failure started.
+    await Promise.allSettled([keyValueStore.setItem(key, text), copyOnDisk(key).write(text)]);
     return lockRemainingMs(record, now);
   });
 }
@@ -112,7 +119,7 @@ export async function recordPasscodeFailure(key: string | null, now = Date.now()
 export async function clearPasscodeLock(key: string | null): Promise<void> {
   if (!key) return;
   try {
-    await inTurn(key, () => keyValueStore.removeItem(key));
+    await inTurn(key, () => Promise.all([keyValueStore.removeItem(key), copyOnDisk(key).remove()]));
   } catch {
     // The record then fades by itself.
   }

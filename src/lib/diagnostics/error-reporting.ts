@@ -4,6 +4,7 @@ import { newId } from '@/lib/ids/index';
 import { readInstalledApp } from '@/platform/installed-app';
 import { getRuntimeTarget } from '@/platform/runtime';
 import { onUncaughtError } from '@/platform/uncaught-errors';
+import { loggingService } from './logger';
 import { redactObservabilityBreadcrumb, redactObservabilityEvent } from './redaction';
 
 /**
@@ -135,8 +136,11 @@ export function initObservability(): void {
   if (collector) {
     const { runningVersion, nativeVersion } = readInstalledApp();
     reporter = new ErrorReporter(collector, `qivo-pos@${runningVersion || nativeVersion || 'unknown'}`);
-    onUncaughtError((error) => reporter?.capture(error));
   }
+  onUncaughtError((error) => {
+    reporter?.capture(error);
+    void loggingService.logError(error, 'Uncaught');
+  });
   console.info('[Observability]', collector ? 'Error reporting is on' : 'No error collector is set');
 }
 

@@ -1,6 +1,6 @@
 import { resolveNoOutletLanding } from '@/lib/landing/post-login';
 import { deviceWallHref } from '@/lib/landing/routes';
-import { isAuthOnboardingScreen, isAuthSegment, isTabsSegment } from './paths';
+import { isAuthOnboardingScreen, isAuthSegment, isTillTabsSegment } from './paths';
 
 export interface NavigationCheckInput {
   segments: readonly string[];
@@ -42,7 +42,7 @@ export function decideNavigation(input: NavigationCheckInput): NavigationDecisio
   const { segments, isAuthenticated, hasOpenOutlet, blockedStoreId, role, mustUpdate } = input;
   const [first, second] = segments;
   const inAuthGroup = isAuthSegment(first);
-  const inTabsGroup = isTabsSegment(first);
+  const inTabsGroup = isTillTabsSegment(first);
   const atEntryScreen = inAuthGroup && ENTRY_SCREENS.includes(second);
 
   if (!isAuthenticated) {

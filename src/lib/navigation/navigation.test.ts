@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { pickBackFallback, resolveContextualHomeHref } from './back';
 import { decideNavigation } from './check';
-import { isRootDestination, pathsMatch } from './paths';
+import { isAtRootDestination, pathsMatch } from './paths';
 
 const SIGNED_OUT = { isAuthenticated: false, hasOpenOutlet: false, mustUpdate: false };
 const NO_OUTLET = { isAuthenticated: true, hasOpenOutlet: false, mustUpdate: false, role: 'cashier' };
@@ -63,7 +63,7 @@ it('goes back to a place that is another one', () => {
 
 it('leaves the application only from the register and from the first screens', () => {
   const isRoot = (route: string, isAuthenticated: boolean, hasStore: boolean) =>
-    isRootDestination({ segments: route.split('/'), isAuthenticated, hasStore });
+    isAtRootDestination({ segments: route.split('/'), isAuthenticated, hasStore });
   expect(isRoot('(tabs)/store', true, true)).toBe(true);
   expect(isRoot('(tabs)/home', true, true)).toBe(false);
   expect(isRoot('auth/welcome', false, false)).toBe(true);

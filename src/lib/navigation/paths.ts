@@ -49,7 +49,7 @@ export function isAuthOnboardingScreen(name: string | null | undefined): boolean
   return Boolean(name) && AUTH_ONBOARDING_SCREENS.includes(name ?? '');
 }
 
-export function isTabsSegment(segment: string | null | undefined): boolean {
+export function isTillTabsSegment(segment: string | null | undefined): boolean {
   return segment?.includes('tabs') ?? false;
 }
 
@@ -71,7 +71,7 @@ export function pathsMatch(a: string, b: string): boolean {
 }
 
 /** Where Back leaves the application: the register, and the first screen of somebody who has no outlet open. */
-export function isRootDestination(at: {
+export function isAtRootDestination(at: {
   segments: readonly string[];
   isAuthenticated: boolean;
   hasStore: boolean;

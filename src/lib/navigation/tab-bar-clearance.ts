@@ -1,4 +1,4 @@
-import { isTabsSegment } from './paths';
+import { isTillTabsSegment } from './paths';
 
 // The tab bar floats over the outlet's screens, so each leaves room for it at the end of what it scrolls.
 
@@ -12,7 +12,7 @@ export function floatingTabBarClearancePx(screen: {
   showFloatingBar?: boolean;
 }): number {
   const { isDesktop, firstSegment, showFloatingBar = !isDesktop } = screen;
-  return showFloatingBar && isTabsSegment(firstSegment) ? FLOATING_TAB_BAR_CLEARANCE : 0;
+  return showFloatingBar && isTillTabsSegment(firstSegment) ? FLOATING_TAB_BAR_CLEARANCE : 0;
 }
 
 /** In a browser, what floats over the page takes room that no inset tells of. */

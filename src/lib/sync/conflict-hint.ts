@@ -3,7 +3,7 @@ import type { ServerRow } from '@/lib/values/server-row';
 import type { QueuePayload } from './queue-payload';
 
 /** The server's copy of the record that a version conflict left in the payload. */
-export function serverCopyInPayload(payload: QueuePayload | null): ServerRow | null {
+export function institutionLinkFromConflictHint(payload: QueuePayload | null): ServerRow | null {
   const hint = payload?.conflict_hint;
   return isRecord(hint) && isRecord(hint.server) ? hint.server : null;
 }

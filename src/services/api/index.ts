@@ -3,7 +3,7 @@ import { ApiError } from '@/lib/api/api-error';
 import { ApiRetryBudget, apiRetryDelayMs, waitForRetry } from '@/lib/api/api-retry-policy';
 import { withoutQuery } from './rate-limits';
 import { type ApiRequest, type ApiRequestOptions, type HttpMethod, sendOnce } from './request';
-import { noteRefusal, tokenAfterUnauthorized } from './session-answers';
+import { noteMembershipLoss, noteRefusal, tokenAfterUnauthorized } from './session-answers';
 
 export { API_BASE_URL } from '@/constants/api';
 export { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
@@ -76,6 +76,7 @@ async function sendWithSession(call: ApiRequest): Promise<unknown> {
   }
   if (!refusal) return body;
   noteRefusal(call, refusal);
+  await noteMembershipLoss(call, authorization?.replace('Bearer ', ''), refusal);
   throw refusal;
 }
 

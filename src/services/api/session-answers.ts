@@ -1,8 +1,13 @@
-import { isInfrastructureForbidden, isMembershipLossReason, rbacDeniedNotice } from '@/lib/access/device-access';
+import {
+  isInfrastructureForbidden,
+  isMembershipLossReason,
+  type MembershipLossReason,
+  rbacDeniedNotice,
+} from '@/lib/access/device-access';
 import { secureStorage } from '@/lib/access/secure-storage';
 import type { ApiError } from '@/lib/api/api-error';
 import { isSalesRepsOutletUnavailable } from '@/lib/permissions/sales-rep-outlet';
-import { getSessionTokenUserId } from '@/lib/session/session-token';
+import { getSessionTokenStoreId, getSessionTokenUserId } from '@/lib/session/session-token';
 import { isQvStaffSessionActive } from '@/lib/session/staff-embed';
 import { showPermissionDenied } from '@/stores/permission-denied-store';
 import { flagSalesRepsOutletUnavailableFromApi } from '@/stores/sales-reps-outlet-store';
@@ -53,6 +58,32 @@ async function endSession(path: string): Promise<void> {
   } catch (error) {
     console.error('[ApiClient] Failed to end the session:', error);
   }
+}
+
+type RecordMembershipLoss = (userId: string, storeId: string, reason: MembershipLossReason) => Promise<void>;
+
+let recordMembershipLoss: RecordMembershipLoss | null = null;
+
+export function provideMembershipRecord(record: RecordMembershipLoss): void {
+  recordMembershipLoss = record;
+}
+
+/** Whichever call hears that its sender no longer belongs to the outlet, the device keeps that. */
+export async function noteMembershipLoss(
+  call: ApiRequest,
+  token: string | undefined,
+  { reason }: ApiError,
+): Promise<void> {
+  if (!token || !isMembershipLossReason(reason)) return;
+  const userId = getSessionTokenUserId(token);
+  const storeId = outletOfCall(call, token);
+  if (userId && storeId) await recordMembershipLoss?.(userId, storeId, reason);
+}
+
+/** Null for a call about a record that may be any outlet's: its refusal says nothing of the open one. */
+function outletOfCall({ path, headers }: ApiRequest, token: string): string | null {
+  const named = headers['X-Store-Id'] ?? /^\/stores\/([\w-]+)/.exec(path)?.[1];
+  return named ?? (path.startsWith('/sync/') ? getSessionTokenStoreId(token) : null);
 }
 
 /** Tells the person, or the log, about a refusal that the caller did not ask to keep quiet. */

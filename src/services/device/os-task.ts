@@ -8,7 +8,9 @@ import { backgroundTasks } from '@/platform/background-task';
 backgroundTasks.define(BACKGROUND_SYNC_TASK_NAME, async () => {
   const { runSyncCycle } = await import('@/services/sync/background-sync/engine');
   const { letSyncReportToSupport } = await import('./diagnostics-report-service/from-sync');
+  const { ensureGateBReleaseListeners } = await import('@/services/sync/background-sync/recovery');
   letSyncReportToSupport();
+  ensureGateBReleaseListeners();
   const { status } = await runSyncCycle('background');
   return status !== 'failed';
 });

@@ -2,6 +2,7 @@ import { isMembershipLossReason, type MembershipLossReason } from '@/lib/access/
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { getSessionTokenUserId } from '@/lib/session/session-token';
+import { recordMembershipLoss } from '@/services/access/membership';
 import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/api/session-expiry';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { currentSyncStoreId, syncService } from '@/services/sync/sync-service';
@@ -44,6 +45,7 @@ async function drain(loss: MembershipLoss): Promise<void> {
   console.warn('[MembershipLoss] drain-then-logout starting', { reason: loss.reason });
   // Read first: the upload may end the session by itself.
   const [affectedUserId, storeId] = await Promise.all([findUser(loss), findOutlet(loss)]);
+  if (affectedUserId && loss.storeId) await recordMembershipLoss(affectedUserId, loss.storeId, loss.reason);
   const cutoffAt = await uploadWhatWasSold(loss.cutoffAt);
   await freezeTheRest({ storeId, affectedUserId, cutoffAt });
   if (loss.showAlert !== false) await tellThePerson(loss);

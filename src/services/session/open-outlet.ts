@@ -3,6 +3,7 @@ import type { StoreRow } from '@/db/schema/rows';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { normalizeStoreTargets } from '@/lib/settings/store-audience';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
+import { readMemberStanding } from '@/services/access/membership';
 import { getBootstrapMetadata } from '@/services/sync/store/stamps';
 import { useAuthStore } from '@/stores/auth-store';
 import {
@@ -66,7 +67,9 @@ export async function restoreStoreStateForUser(userId: string | null | undefined
   const isOwn = openId !== null && storeIds.includes(openId);
   if (openId !== null && !isOwn) await secureStorage.clearCurrentStoreIdForUser(userId);
 
-  const currentStoreId = isOwn ? openId : (storeIds[0] ?? null);
+  const standings = await Promise.all(storeIds.map((id) => readMemberStanding(id, userId).catch(() => 'unknown')));
+  const mayOpen = storeIds.filter((_id, index) => standings[index] !== 'shut-out');
+  const currentStoreId = openId !== null && mayOpen.includes(openId) ? openId : (mayOpen[0] ?? null);
   return {
     currentStoreId,
     selectedStore: currentStoreId === null ? null : await readLocalStore(currentStoreId),

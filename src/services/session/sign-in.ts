@@ -1,5 +1,6 @@
 import { getLocalDb } from '@/db';
 import { type AuthUser, userFromPasscodeStoreChoice } from '@/lib/access/auth-user';
+import { isMembershipLossReason } from '@/lib/access/device-access';
 import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/access/offline-passcode';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
@@ -7,11 +8,14 @@ import { messageOr } from '@/lib/values/error-message';
 import { type AuthResponse, authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { clearServerSession, revokeSession } from '@/services/access/auth/session-tokens';
+import type { PasscodeLogin } from '@/services/access/auth/sign-in';
+import { activeMemberSql, recordMembershipLoss } from '@/services/access/membership';
 import {
   seedOfflineMembershipsForUser,
   seedOfflinePasscodeAfterLogin,
   verifyOfflinePasscode,
 } from '@/services/access/offline-passcode';
+import { findUserIdsOfSignIn } from '@/services/access/offline-passcode/verify';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { type Registration, useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
@@ -51,11 +55,20 @@ export async function login(phone: string, passcode: string, storeId?: string, s
     void recordMeaningfulActivity();
     void markUncleanShutdown();
   } catch (error) {
+    await keepRefusal(error, { phone, passcode, storeId });
     // A passcode that opens several outlets is no failure to show: the person chooses one.
     const isChoice = error instanceof ApiError && error.statusCode === 409;
     const shown = isChoice ? null : messageOr(error, 'Login failed');
     useAuthStore.setState(signInFailed(shown, userFromPasscodeStoreChoice(error)));
     throw error;
+  }
+}
+
+/** Whoever the server turns away as suspended or removed must not get in by cutting the network. */
+async function keepRefusal(error: unknown, { phone, passcode, storeId }: PasscodeLogin): Promise<void> {
+  if (!(error instanceof ApiError) || !isMembershipLossReason(error.reason)) return;
+  for (const userId of await findUserIdsOfSignIn({ phone, passcode }).catch(() => [])) {
+    await recordMembershipLoss(userId, storeId ?? null, error.reason);
   }
 }
 
@@ -83,7 +96,7 @@ async function seedMemberships(userId: string): Promise<void> {
     const known = await db.getAllAsync<{ id: string; name: string; membershipId: string; role: string }>(
       `SELECT m.store_id AS id, COALESCE(s.name, 'Store') AS name, m.id AS membershipId, m.role
        FROM store_members m LEFT JOIN stores s ON s.id = m.store_id
-       WHERE m.user_id = ? AND m.is_active = 1 AND COALESCE(m.status, 'active') = 'active'`,
+       WHERE m.user_id = ? AND ${activeMemberSql('m')}`,
       [userId],
     );
     await seedOfflineMembershipsForUser(userId, known);
@@ -195,6 +208,7 @@ async function requestReconnect(credentials: {
   try {
     return await authService.requestLogin(credentials);
   } catch (error) {
+    await keepRefusal(error, credentials);
     if (!(error instanceof ApiError)) throw error;
     if (error.statusCode === 401) throw new Error('Incorrect passcode.');
     if (NO_ANSWER.includes(error.reason)) {

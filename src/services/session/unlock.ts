@@ -1,7 +1,7 @@
 import {
   createDbBusyError,
-  isDbBusyError,
   isLocalWriteInFlight,
+  isSqliteBusyError,
   waitForDbTurnSlot,
   waitForLocalWriteIdle,
 } from '@/db/db-turn';
@@ -30,7 +30,7 @@ export interface SessionUnlockFailure {
 }
 
 export function sessionUnlockFailure(error: unknown): SessionUnlockFailure {
-  if (isDbBusyError(error)) return { message: SESSION_UNLOCK_BUSY_HINT, countsAsWrongPin: false, lockedForMs: 0 };
+  if (isSqliteBusyError(error)) return { message: SESSION_UNLOCK_BUSY_HINT, countsAsWrongPin: false, lockedForMs: 0 };
   const isLocked = error instanceof OfflinePasscodeError && error.code === 'locked';
   return {
     message: error instanceof Error ? error.message : WRONG_PASSCODE,
@@ -43,10 +43,12 @@ export function sessionUnlockFailure(error: unknown): SessionUnlockFailure {
 export async function unlockSession(passcode: string): Promise<void> {
   await runUnlockAgainstLocalDb(() => verifyOwnPasscode(passcode), { pause: pauseSync, resume: resumeSync });
   useSessionLockStore.getState().unlock();
-  authService.ensureActiveServerSession().catch((error) => {
+  recoverSessionAfterVerifiedUnlock().catch((error) => {
     console.warn('[SessionUnlock] The server session could not be renewed', error);
   });
 }
+
+const recoverSessionAfterVerifiedUnlock = () => authService.ensureActiveServerSession();
 
 async function verifyOwnPasscode(passcode: string): Promise<void> {
   const { user, selectedStore } = useAuthStore.getState();

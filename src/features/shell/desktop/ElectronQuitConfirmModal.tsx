@@ -65,7 +65,7 @@ function QuitConfirm() {
             ))}
             {loading ? (
               <View style={styles.reason}>
-                <ActivityIndicator color={colors.primary} />
+                <ActivityIndicator accessibilityLabel="Loading" color={colors.primary} />
                 <Text style={[styles.detail, { color: colors.neutral }]}>Looking for more…</Text>
               </View>
             ) : null}

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { BackHandler } from 'react-native';
 import { currentContextualHome, replaceWhenIdle, safeGoBack } from '@/components/navigation/safe-back';
 import { REGISTER_HREF } from '@/lib/landing/routes';
-import { isRootDestination, TAB_ROOT_SCREENS } from '@/lib/navigation/paths';
+import { isAtRootDestination, TAB_ROOT_SCREENS } from '@/lib/navigation/paths';
 import { useAuthStore } from '@/stores/auth-store';
 
 const RECOVERY_REARM_MS = 500;
@@ -14,17 +14,17 @@ export function useNavigationGuard(segments: readonly string[]): void {
   const isRecovering = useRef(false);
   const screen = segments.at(-1) ?? '';
 
-  const goBack = useEffectEvent(() => {
+  const handleBackPress = useEffectEvent(() => {
     const { isAuthenticated, selectedStore } = useAuthStore.getState();
     // Not answered: the platform then leaves the application.
-    if (isRootDestination({ segments, isAuthenticated, hasStore: selectedStore !== null })) return false;
+    if (isAtRootDestination({ segments, isAuthenticated, hasStore: selectedStore !== null })) return false;
     if (segments[0] === '(tabs)' && TAB_ROOT_SCREENS.includes(screen)) router.replace(REGISTER_HREF);
     else safeGoBack();
     return true;
   });
 
   useEffect(() => {
-    const subscription = BackHandler.addEventListener('hardwareBackPress', () => goBack());
+    const subscription = BackHandler.addEventListener('hardwareBackPress', () => handleBackPress());
     return () => subscription.remove();
   }, []);
 

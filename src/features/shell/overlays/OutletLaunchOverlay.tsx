@@ -43,7 +43,9 @@ export function OutletLaunchOverlay() {
     >
       <View style={[styles.screen, { backgroundColor: colors.backgroundSoft }]}>
         <View style={styles.content} aria-live="polite">
-          {error === null ? <ActivityIndicator size="large" color={colors.primary} /> : null}
+          {error === null ? (
+            <ActivityIndicator accessibilityLabel="Loading" size="large" color={colors.primary} />
+          ) : null}
           <Text style={[styles.message, { color: colors.neutralStrong }]}>{error ?? message}</Text>
           {error === null ? null : <Button size="lg" title="Back to Control Centre" onPress={leave} />}
         </View>

@@ -61,7 +61,7 @@ function UpdateChip() {
       ) : (
         // No disabled button: in a browser its children would still catch the touches meant for the page beneath.
         <View style={chipStyle}>
-          <ActivityIndicator size="small" color={colors.primary} />
+          <ActivityIndicator accessibilityLabel="Loading" size="small" color={colors.primary} />
           {label}
         </View>
       )}

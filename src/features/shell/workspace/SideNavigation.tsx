@@ -147,7 +147,7 @@ function Utility({ option, compact, onPress }: { option: UtilityOption; compact:
       ]}
     >
       {option.isLoading ? (
-        <ActivityIndicator size="small" color={colors.primary} />
+        <ActivityIndicator accessibilityLabel="Loading" size="small" color={colors.primary} />
       ) : (
         <Icon name={option.icon} size={20} color={colors.neutral} />
       )}

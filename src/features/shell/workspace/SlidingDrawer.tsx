@@ -31,6 +31,7 @@ export function SlidingDrawer({ visible, onDismiss, children }: SlidingDrawerPro
   return (
     <Overlay visible={visible} onDismiss={onDismiss} label="App drawer">
       <Pressable
+        accessibilityRole="button"
         accessibilityLabel="Close app drawer"
         onPress={onDismiss}
         style={[StyleSheet.absoluteFill, { backgroundColor: colors.backdropOverlay }]}

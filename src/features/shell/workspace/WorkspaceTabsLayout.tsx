@@ -3,6 +3,7 @@ import { Tabs } from 'expo-router/js-tabs';
 import { useNavigationState } from 'expo-router/react-navigation';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
 import { withInFront } from '@/components/navigation/InFront';
 import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
@@ -92,7 +93,7 @@ function Workspace({ storeId }: { storeId: string }) {
 function useViewer() {
   const user = useAuthStore((state) => state.user);
   const outletName = useAuthStore((state) => state.selectedStore?.name);
-  const memberRole = useAuthStore(({ selectedStore }) => selectedStore?.member_role ?? selectedStore?.role ?? null);
+  const memberRole = usePermission().role;
   const account = sideMenuFooterLabel({ workspaceName: outletName, sessionUser: user, membershipRole: memberRole });
   return { memberRole: memberRole ?? user?.role, account };
 }

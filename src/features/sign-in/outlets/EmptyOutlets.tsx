@@ -8,7 +8,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { useOnboardingStore } from '@/stores/onboarding-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { startStoreCreation } from './create-store';
+import { handleCreateStore } from './create-store';
 import { type EmptyAction, emptyOutletsView } from './empty-outlets';
 import type { SelectionVariant } from './selection-flow';
 
@@ -33,7 +33,7 @@ export function EmptyOutlets({ variant, pendingInvitations, onSignOut }: EmptyOu
   });
   const act: Record<EmptyAction, () => void> = {
     invitations: () => router.push('/invitations'),
-    create: () => void startStoreCreation(router, variant),
+    create: () => void handleCreateStore(router, variant),
     'create-new': () => router.replace('/(auth)/store-setup'),
   };
   return (

@@ -15,7 +15,7 @@ import {
 } from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
-import { startStoreCreation } from './create-store';
+import { handleCreateStore } from './create-store';
 import { OutletsHeader } from './OutletsHeader';
 import { OutletTile } from './OutletTile';
 
@@ -92,14 +92,14 @@ export function OwnerOutletsScreen() {
           icon="storefront-outline"
           title="No stores yet"
           actionLabel="Create your first store"
-          onAction={() => void startStoreCreation(router)}
+          onAction={() => void handleCreateStore(router)}
         />
       ) : null}
       {outlets?.map((outlet) => (
         <OutletTile key={outlet.id} outlet={outlet} isOpen={outlet.id === openId} onPress={() => void enter(outlet)} />
       ))}
       {outlets && outlets.length > 0 ? (
-        <Button variant="ghost" title="Create another store" onPress={() => void startStoreCreation(router)} />
+        <Button variant="ghost" title="Create another store" onPress={() => void handleCreateStore(router)} />
       ) : null}
     </FormScreenLayout>
   );

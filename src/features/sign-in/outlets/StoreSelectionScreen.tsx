@@ -57,7 +57,7 @@ export function StoreSelectionScreen({ variant: fixedVariant }: { variant?: Sele
         visible={passcodeToChange !== null}
         currentPasscode={passcodeToChange}
         onClose={() => void flow.keepPasscode()}
-        onSuccess={() => void flow.passcodeChanged()}
+        onSuccess={() => void flow.finishPasscodeRotation()}
       />
     </AppSafeAreaView>
   );
@@ -77,7 +77,7 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
   const openId = useAuthStore((state) => state.currentStoreId);
   const isSignedIn = useAuthStore((state) => state.isAuthenticated);
 
-  const signOut = async () => {
+  const handleLogout = async () => {
     const isSure = await confirm('Sign Out', 'Are you sure you want to sign out?', {
       confirmText: 'Sign Out',
       destructive: true,
@@ -108,7 +108,7 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
           isMeant={item.id === targetStoreId}
           disabled={chosenId !== null}
           isBusy={item.id === chosenId}
-          onPress={() => void flow.select(item)}
+          onPress={() => void flow.handleSelectStore(item)}
         />
       )}
       ListEmptyComponent={
@@ -120,12 +120,16 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
             onAction={() => void flow.load()}
           />
         ) : (
-          <EmptyOutlets variant={variant} pendingInvitations={pendingInvitations} onSignOut={() => void signOut()} />
+          <EmptyOutlets
+            variant={variant}
+            pendingInvitations={pendingInvitations}
+            onSignOut={() => void handleLogout()}
+          />
         )
       }
       ListFooterComponent={
         isEmpty || variant === 'switch' ? null : isSignedIn ? (
-          <Button variant="ghost" title="Sign Out" disabled={chosenId !== null} onPress={() => void signOut()} />
+          <Button variant="ghost" title="Sign Out" disabled={chosenId !== null} onPress={() => void handleLogout()} />
         ) : (
           <Button
             variant="ghost"

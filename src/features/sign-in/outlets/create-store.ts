@@ -16,7 +16,7 @@ interface CreateRouter extends EntryRouter {
 }
 
 /** Leads somebody to a store of their own, by the shortest way for what is known about them. */
-export async function startStoreCreation(router: CreateRouter, variant?: SelectionVariant): Promise<void> {
+export async function handleCreateStore(router: CreateRouter, variant?: SelectionVariant): Promise<void> {
   if (!(await isOnline())) return showAlert('Internet Required', 'Connect to the internet to create a new store.');
   const { user, isAuthenticated } = useAuthStore.getState();
   const { updateData, data } = useOnboardingStore.getState();

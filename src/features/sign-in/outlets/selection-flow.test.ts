@@ -5,6 +5,7 @@ import { invalidateUserStoresCache } from '@/services/access/auth';
 import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { signInOffline, signInOnline } from '@/services/session/passcode-sign-in';
 import { storeService } from '@/services/sync/store';
+import { syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
 import { TINY } from '../../../../server/testing';
@@ -41,8 +42,8 @@ describe('after a passcode that opens several outlets', () => {
       { name: 'Tiny Shop', role: 'cashier', snapshot: null },
       { name: 'Second Shop', role: 'manager' },
     ]);
-    const selected = flow.select(rowOf(SECOND_OUTLET_ID));
-    await flow.select(rowOf(storeId));
+    const selected = flow.handleSelectStore(rowOf(SECOND_OUTLET_ID));
+    await flow.handleSelectStore(rowOf(storeId));
     expect((await alerts.press('Download')).message).toContain('"Second Shop" is not available on this device.');
     await selected;
     expect(readPendingStoreLogin()).toBeNull();
@@ -62,7 +63,7 @@ describe('after a passcode that opens several outlets', () => {
     goOffline();
     expect(await signInOffline(cashier)).toBe('choose-outlet');
     await open('login');
-    await flow.select(rowOf(storeId));
+    await flow.handleSelectStore(rowOf(storeId));
     expect(session()).toMatchObject({ authMode: 'offline', selectedStore: { id: storeId } });
     expect(till.visited).toEqual(['/(tabs)/store']);
   });
@@ -74,10 +75,10 @@ describe('after a passcode that opens several outlets', () => {
     );
     await signInOnline(cashier);
     await open('login');
-    await flow.select(rowOf(storeId));
+    await flow.handleSelectStore(rowOf(storeId));
     expect(flow.store.getState().passcodeToChange).toBe(cashier.passcode);
     const login = vi.spyOn(session(), 'login');
-    const changed = flow.passcodeChanged();
+    const changed = flow.finishPasscodeRotation();
     await alerts.press('Cancel');
     await changed;
     expect(login).not.toHaveBeenCalled();
@@ -138,7 +139,7 @@ describe('the list', () => {
     await signInAt(SECOND_OUTLET_ID);
     await signInAt(storeId);
     await open('switch');
-    await Promise.all([flow.select(rowOf(SECOND_OUTLET_ID)), flow.select(rowOf(storeId))]);
+    await Promise.all([flow.handleSelectStore(rowOf(SECOND_OUTLET_ID)), flow.handleSelectStore(rowOf(storeId))]);
     expect(till.visited).toHaveLength(1);
     expect(session().selectedStore?.id).toBe(SECOND_OUTLET_ID);
   });
@@ -146,14 +147,25 @@ describe('the list', () => {
   it('opens an outlet that is here at once, and stops at the wall for a blocked device', async () => {
     await signInAt(storeId);
     await open('switch');
-    await flow.select(rowOf(storeId));
+    await flow.handleSelectStore(rowOf(storeId));
     expect(till.visited).toEqual(['/(tabs)/store']);
     flow.opener.finish();
     const body = { status: 'blocked', reason: 'device_blocked' };
     till.server.faults.always(/\/devices\/.*\/status$/, { kind: 'status', status: 200, body });
-    await flow.select(rowOf(storeId));
+    await flow.handleSelectStore(rowOf(storeId));
     expect(till.visited[1]).toBe(`/(auth)/device-auth?storeId=${storeId}&storeName=Tiny%20Shop`);
     expect(session().selectedStore).toBeNull();
+  });
+
+  it('says that the store could not be downloaded when the connection ends', async () => {
+    till.addSecondOutlet(cashier.id, 'cashier');
+    await signInAt(storeId);
+    await open();
+    till.server.faults.always(/bootstrap/, { kind: 'no-answer' });
+    const selected = flow.handleSelectStore(rowOf(SECOND_OUTLET_ID));
+    await alerts.press('Download');
+    await selected;
+    expect(alerts.current()?.title).toBe("Couldn't Download Store");
   });
 
   it.each([
@@ -165,7 +177,7 @@ describe('the list', () => {
     await signInAt(storeId);
     await open();
     vi.spyOn(storeService, 'downloadAndBootstrapStore').mockRejectedValue(new Error(message));
-    const selected = flow.select(rowOf(SECOND_OUTLET_ID));
+    const selected = flow.handleSelectStore(rowOf(SECOND_OUTLET_ID));
     await alerts.press('Download');
     await selected;
     expect(alerts.current()?.title).toBe(title);
@@ -200,5 +212,23 @@ describe('leaving the open outlet', () => {
     expect(await checkPendingSyncBeforeSwitch('next')).toBe(false);
     expect(alerts.current()?.message).toContain('have not synced yet. Connect to the internet');
     expect(till.sync).not.toHaveBeenCalled();
+  });
+});
+
+describe('switching to another outlet', () => {
+  it('waits for the changes that the open one has not sent', async () => {
+    till.addSecondOutlet(cashier.id, 'cashier');
+    await signInAt(SECOND_OUTLET_ID);
+    await signInAt(storeId);
+    await syncService.enqueue({
+      entityType: 'customers',
+      entityId: 'ama',
+      operation: 'create',
+      payload: { store_id: storeId },
+    });
+    await open('switch');
+    void flow.handleSelectStore(rowOf(SECOND_OUTLET_ID));
+    await vi.waitFor(() => expect(alerts.current()?.title).toBe('Sync Required'), SOON);
+    expect(session().selectedStore?.id).toBe(storeId);
   });
 });

@@ -81,13 +81,13 @@ export function createSelectionFlow(
 
   async function start(): Promise<void> {
     isShown = true;
-    if (needsSignIn && (await upgradeOwner())) return;
+    if (needsSignIn && (await upgradeOwnerLoginVariant())) return;
     if (!needsSignIn && !(await isSignedIn())) return navigateToUnauthenticatedLanding();
     await load();
   }
 
   /** Whoever runs one of the outlets works from the Control Centre: they are signed in without a tap. */
-  async function upgradeOwner(): Promise<boolean> {
+  async function upgradeOwnerLoginVariant(): Promise<boolean> {
     const home = focus === 'invitations' ? undefined : choices.find(({ role }) => isMerchantHomeRole(role));
     if (!home) return false;
     try {
@@ -185,7 +185,7 @@ export function createSelectionFlow(
     );
   }
 
-  async function select(row: OutletRow): Promise<void> {
+  async function handleSelectStore(row: OutletRow): Promise<void> {
     const { chosenId, passcodeToChange } = store.getState();
     if (chosenId !== null || passcodeToChange !== null || opener.isBusy()) return;
     await whileChosen(row, async () => {
@@ -289,7 +289,7 @@ export function createSelectionFlow(
         opener.finish();
         return router.replace(deviceWallHref(row.id, row.name));
       }
-      noteSnapshot(row.id, opening.metadata);
+      updateOfflineMetadata(row.id, opening.metadata);
       await convergeWithServer(row.id);
       const brought = describe(opening);
       if (!brought) return await land(row);
@@ -316,7 +316,7 @@ export function createSelectionFlow(
     }
   }
 
-  function noteSnapshot(storeId: string, snapshot: BootstrapMetadata): void {
+  function updateOfflineMetadata(storeId: string, snapshot: BootstrapMetadata): void {
     const outlets = store.getState().outlets.map((row) => (row.id === storeId ? { ...row, snapshot } : row));
     set({ outlets });
   }
@@ -326,9 +326,9 @@ export function createSelectionFlow(
     opener,
     start,
     load,
-    select,
+    handleSelectStore,
 
-    async passcodeChanged(): Promise<void> {
+    async finishPasscodeRotation(): Promise<void> {
       const next = afterRotation;
       afterRotation = null;
       set({ passcodeToChange: null });

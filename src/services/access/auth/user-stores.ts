@@ -2,9 +2,11 @@ import { withDbTransaction } from '@/db/db-queue';
 import { withDbTurn } from '@/db/db-turn';
 import { ApiError } from '@/lib/api/api-error';
 import { nowIso } from '@/lib/dates/time';
+import { getSessionTokenUserId } from '@/lib/session/session-token';
 import { normalizeStoreTargets, type StoreAudience } from '@/lib/settings/store-audience';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
+import { alignMemberships } from '@/services/access/membership';
 import { apiClient } from '@/services/api';
 import { authorization } from '@/services/api/authorization';
 
@@ -73,6 +75,12 @@ export async function fetchUserStoresFromApi(): Promise<UserStore[]> {
   try {
     const answer = await apiClient.get('/settings/stores', headers);
     const stores = Array.isArray(answer) ? answer.filter(isRecord).map(toUserStore) : [];
+    const userId = getSessionTokenUserId(headers.Authorization.replace('Bearer ', ''));
+    if (userId && Array.isArray(answer))
+      await alignMemberships(
+        userId,
+        stores.map(({ id }) => id),
+      );
     void hydrateLocalStoreChannels(stores);
     return stores;
   } catch (error) {

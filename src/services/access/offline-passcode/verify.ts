@@ -88,6 +88,13 @@ async function verifyOfflinePasscodeFromLocalDb(
   return chooseMembership(memberships, request);
 }
 
+/** Whom the server can have meant when it refused this sign-in. The passcode tells apart those who share a number. */
+export async function findUserIdsOfSignIn(request: OfflinePasscodeRequest): Promise<string[]> {
+  const people = await withLocalDb((db) => findPeople(db, request));
+  const meant = people.length > 1 ? people.filter((person) => isPasscodeOf(person, request.passcode)) : people;
+  return meant.map((person) => person.user_id);
+}
+
 const noAccessError = () =>
   new OfflinePasscodeError('This account has no access on this device right now. Ask the store owner.', 'not-found');
 

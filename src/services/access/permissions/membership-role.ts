@@ -2,6 +2,7 @@ import { getLocalDb, type LocalDb } from '@/db';
 import { type RetryBudget, withUnbrickRetryBudget } from '@/db/unbrick-local-sqlite';
 import { roleFromCachedUserStores } from '@/lib/permissions/roles';
 import { peekCachedUserStores } from '@/services/access/auth';
+import { activeMemberSql } from '@/services/access/membership';
 
 export interface MemberRoleLookup {
   role: string | null;
@@ -38,7 +39,7 @@ async function readRole(storeId: string | null | undefined, userId: string): Pro
 
 async function readRoleAt(db: LocalDb, storeId: string, userId: string): Promise<string | null> {
   const member = await db.getFirstAsync<{ role: string | null }>(
-    'SELECT role FROM store_members WHERE store_id = ? AND user_id = ? AND is_active = 1 LIMIT 1',
+    `SELECT role FROM store_members m WHERE store_id = ? AND user_id = ? AND ${activeMemberSql('m')} LIMIT 1`,
     [storeId, userId],
   );
   return member?.role ?? null;
@@ -46,7 +47,7 @@ async function readRoleAt(db: LocalDb, storeId: string, userId: string): Promise
 
 async function readBestRole(db: LocalDb, userId: string): Promise<string | null> {
   const member = await db.getFirstAsync<{ role: string | null }>(
-    `SELECT role FROM store_members WHERE user_id = ? AND is_active = 1
+    `SELECT role FROM store_members m WHERE user_id = ? AND ${activeMemberSql('m')}
      ORDER BY CASE role WHEN 'owner' THEN 1 WHEN 'admin' THEN 2 WHEN 'manager' THEN 3 ELSE 4 END LIMIT 1`,
     [userId],
   );

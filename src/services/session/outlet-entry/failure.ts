@@ -1,11 +1,11 @@
-import { isDbBusyError } from '@/db/db-turn';
+import { isSqliteBusyError } from '@/db/db-turn';
 
 export const OUTLET_OPEN_BUSY_HINT =
   'This device is still finishing a save. We reset the local connection — tap the outlet again. Your outlets are on the server.';
 
 /** What to say about an outlet that didn't open. When the database was busy, the caller resets it first. */
 export function outletOpenFailure(error: unknown): { message: string; isBusy: boolean } {
-  if (isDbBusyError(error)) return { message: OUTLET_OPEN_BUSY_HINT, isBusy: true };
+  if (isSqliteBusyError(error)) return { message: OUTLET_OPEN_BUSY_HINT, isBusy: true };
   return { message: (error instanceof Error && error.message) || 'Could not open outlet', isBusy: false };
 }
 

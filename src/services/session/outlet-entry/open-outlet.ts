@@ -4,6 +4,7 @@ import { ApiError } from '@/lib/api/api-error';
 import { isAbortError, throwIfAborted } from '@/lib/async/abort';
 import { isOnline } from '@/lib/network';
 import { authService } from '@/services/access/auth';
+import { readMemberStanding } from '@/services/access/membership';
 import { clearSessionStateOnStoreSwitch } from '@/services/session/cleanup';
 import { closeForbiddenOutlet } from '@/services/session/open-outlet';
 import {
@@ -15,13 +16,15 @@ import {
 import { useAuthStore } from '@/stores/auth-store';
 import type { AuthMode, SelectedStore } from '@/stores/session-state';
 
+const NOT_ON_TEAM = 'You have no access to this outlet right now. Ask the store owner.';
+
 export type OpenOutletOptions = Pick<BootstrapDownloadOptions, 'force' | 'skipCatchUp' | 'signal' | 'onProgress'>;
 
 /** Blocked: the outlet's owner has blocked this device, and nothing was opened. */
 export type OutletOpening = { isBlocked: true } | ({ isBlocked: false } & BootstrapDownloadResult);
 
 /**
- * The one way in which an outlet becomes the open one on this device: the device may work there, its data is here, and
+ * The one way in which an outlet becomes the open one on this device: the person is on its team, the device may work there, its data is here, and
  * only then is it open. Where the server can't help, the copy on the device has to do.
  */
 export async function openOutlet(storeId: string, options: OpenOutletOptions = {}): Promise<OutletOpening> {
@@ -80,6 +83,9 @@ async function readLocalCopy(storeId: string): Promise<LocalCopy> {
 }
 
 async function openWithServer(storeId: string, options: OpenOutletOptions): Promise<OutletOpening> {
+  // Recent data is opened without a download, and nothing else would ask the server whose outlet this is.
+  const listed = await authService.getUserStores({ force: true });
+  if (!listed.some(({ id }) => id === storeId)) throw new Error(NOT_ON_TEAM);
   const standing = await useAuthStore.getState().checkDeviceAuth(storeId);
   if (deviceAuthRequiresWall(standing)) return refuse(storeId);
   let result: BootstrapDownloadResult;
@@ -104,6 +110,8 @@ async function openCopy(
   { signal }: OpenOutletOptions,
 ): Promise<OutletOpening> {
   if (!store || !metadata) throw new Error('Connect to the internet to access this store.');
+  const userId = useAuthStore.getState().user?.id ?? '';
+  if ((await readMemberStanding(storeId, userId)) !== 'active') throw new Error(NOT_ON_TEAM);
   const deviceAuthStatus = await authService.getKnownDeviceAuthorization(storeId);
   throwIfAborted(signal);
   useAuthStore.setState({ deviceAuthStatus });

@@ -108,14 +108,14 @@ describe('permissions at the door', () => {
     await expect(enter()).rejects.toThrow('Not any more.');
   });
 
-  it('needs a known job while offline', async () => {
+  it('needs a known membership while offline, whatever job the caller names', async () => {
     await signInAt(storeId);
     goOffline();
     const db = await getLocalDb();
     await db.runAsync('DELETE FROM store_members');
-    await expect(enter()).rejects.toThrow('Could not confirm your store access. Connect and try again.');
-    await enter({ memberRole: 'cashier' });
-    expect(till.visited).toEqual(['/(tabs)/store']);
+    await expect(enter()).rejects.toThrow('You have no access to this outlet');
+    await expect(enter({ memberRole: 'cashier' })).rejects.toThrow('You have no access to this outlet');
+    expect(till.visited).toEqual([]);
   });
 });
 

@@ -57,7 +57,15 @@ export async function updateLocalMember(storeId: string, memberId: string, chang
       ),
     `updateLocalMember:${memberId}`,
   );
-  localDataEvents.emit({ source: 'local-write', reason: 'staff-member-changed', tables: ['store_members'] });
+  announceTeam();
+}
+
+export function announceTeam(): void {
+  localDataEvents.emit({
+    source: 'local-write',
+    reason: 'staff-member-changed',
+    tables: ['store_members', 'users', 'user_passcodes'],
+  });
 }
 
 /** Takes members off the team whom the server's full list no longer names. */

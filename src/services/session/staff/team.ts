@@ -1,11 +1,20 @@
 import { clearPasscodeLocksFor } from '@/lib/access/passcode-lockout';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
+import { recordMembershipLoss } from '@/services/access/membership';
 import { apiClient } from '@/services/api';
 import { localStoreService } from '@/services/sync/local-store';
 import type { FieldStockAssignment } from './invitations';
-import { getMember, OFF_TEAM, ON_TEAM, revokeLocalMembersOmittedByServer, updateLocalMember } from './local-members';
+import {
+  announceTeam,
+  getMember,
+  OFF_TEAM,
+  ON_TEAM,
+  revokeLocalMembersOmittedByServer,
+  updateLocalMember,
+} from './local-members';
 import { requireSignIn, staffPath } from './session-call';
 import { mapApiEntryToStaffRow, mapRowToStaff, parseStaffApiEntry, type StaffMember } from './staff-member';
 
@@ -16,8 +25,8 @@ export async function fetchMembersFromServer(
 ): Promise<StaffMember[]> {
   await requireSignIn('load staff');
   const path = `${staffPath(storeId)}?include_suspended=true`;
-  const { members } = await apiClient.get<{ members?: unknown[] | null }>(path);
-  const entries = (members ?? []).flatMap((entry) => parseStaffApiEntry(entry) ?? []);
+  const { members } = await apiClient.get<{ members?: unknown }>(path);
+  const entries = (Array.isArray(members) ? members : []).flatMap((entry) => parseStaffApiEntry(entry) ?? []);
   if (refreshLocal) {
     await Promise.all(
       entries.map(({ member, passcode }) => localStoreService.upsertMemberRecord(storeId, member, passcode)),
@@ -25,6 +34,7 @@ export async function fetchMembersFromServer(
     await revokeLocalMembersOmittedByServer(storeId, entries).catch((error) => {
       console.warn('[StaffService] Failed to drop local members missing from server', error);
     });
+    announceTeam();
   }
   return entries.map((entry) => mapRowToStaff(mapApiEntryToStaffRow(entry)));
 }
@@ -38,6 +48,7 @@ export async function inviteMember(
   const answer = await apiClient.post(staffPath(storeId), { displayName, phone, role, passcode, username });
   const entry = parseStaffApiEntry(answer);
   if (entry) await localStoreService.upsertMemberRecord(storeId, entry.member, entry.passcode);
+  announceTeam();
   return requireMember(storeId, filledText(entry?.member.id), 'Failed to load staff member after invitation.');
 }
 
@@ -80,6 +91,7 @@ async function keepPasscode(storeId: string, answer: unknown): Promise<void> {
   const entry = parseStaffApiEntry(answer);
   if (!entry?.passcode) return;
   await localStoreService.upsertMemberPasscodeRecord(storeId, { ...entry.passcode, user_id: entry.member.user_id });
+  announceTeam();
 }
 
 /** The server's change stands, also when the device can't show its result. */
@@ -172,7 +184,11 @@ export async function checkMemberStatus(storeId: string): Promise<MemberStatus> 
   await requireSignIn('check member status');
   console.info('[StaffService] Checking member status for storeId:', storeId);
   const quiet = { skipSessionInvalidation: true, suppressPermissionDenied: true };
-  return apiClient.get(staffPath(storeId, 'me', 'status'), undefined, quiet);
+  const userId = await secureStorage.getUserId();
+  const answer = await apiClient.get<MemberStatus>(staffPath(storeId, 'me', 'status'), undefined, quiet);
+  const { status } = answer;
+  if (userId && (status === 'suspended' || status === 'revoked')) await recordMembershipLoss(userId, storeId, status);
+  return answer;
 }
 
 export async function leaveStore(storeId: string, passcode: string): Promise<unknown> {

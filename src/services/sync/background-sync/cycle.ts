@@ -17,7 +17,7 @@ import { type CycleVerdict, summarizeCycle } from './cycle-summary';
 import { refreshDatasetLabel } from './dataset-label';
 import { runFollowUps } from './follow-ups';
 import { tidyOutbox } from './outbox-upkeep';
-import { pullChanges } from './pull';
+import { pullOperations } from './pull';
 import { readOutletPullFreshnessAt } from './pull/times';
 import type { PullResult } from './pull/types';
 import { pushOutbox } from './push';
@@ -49,7 +49,7 @@ export async function runCycle(request: CycleRequest, signal: AbortSignal): Prom
     await pullAheadAfterLongAbsence(ctx);
     const push = await pushOutbox(ctx);
     throwIfBookedApart(push.failure);
-    const pull = isServerAnswering(push) ? await runPull(ctx) : NO_PULL;
+    const pull = isServerAnswering(push) ? await pullAfterPush(ctx) : NO_PULL;
     return await finishCycle(ctx, { push, pull, queueDepthBefore, startedAt });
   } finally {
     // Only now: until here the rows that this cycle took are its own, even if the watchdog has given it up.
@@ -90,7 +90,7 @@ async function prepareOutbox(ctx: SyncCycleContext): Promise<number> {
 
 /** After days away the device learns first what became of the records that its own changes are about. */
 async function pullAheadAfterLongAbsence(ctx: SyncCycleContext): Promise<void> {
-  if (needsPullBeforePush(await readOutletPullFreshnessAt())) await runPull(ctx);
+  if (needsPullBeforePush(await readOutletPullFreshnessAt())) await pullAfterPush(ctx);
   throwIfAborted(ctx.signal);
 }
 
@@ -110,8 +110,8 @@ function isServerAnswering({ failure }: PushReport): boolean {
   return !failure || (failure instanceof ApiError && failure.statusCode !== undefined && failure.statusCode !== 401);
 }
 
-async function runPull(ctx: SyncCycleContext): Promise<PullResult> {
-  const pull = await pullChanges(ctx).catch((error: unknown): PullResult => {
+async function pullAfterPush(ctx: SyncCycleContext): Promise<PullResult> {
+  const pull = await pullOperations(ctx).catch((error: unknown): PullResult => {
     console.warn('[backgroundSync] Pull failed during cycle', error);
     const message = error instanceof Error ? error.message : String(error);
     return { processed: 0, ok: false, error: message, terminalDeviceDenial: deviceDenialReason(error) };

@@ -1,4 +1,5 @@
 import { deviceDenialReason } from '@/lib/access/device-access';
+import { loggingService } from '@/lib/diagnostics/logger';
 import { countsAsRecentSync, shouldFollowUpUserPull } from '@/lib/sync/cycle-plan';
 import { isScheduledTrigger, type SyncCycleResult, type SyncTrigger } from '@/lib/sync/cycle-result';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
@@ -109,6 +110,7 @@ let lastSuccessEventMs = 0;
 
 function bookResult({ result, isIdle }: FinishedCycle, isQuiet: boolean): void {
   const { status, errorMessage, serverTimestamp, failed } = result;
+  if (status === 'failed' || status === 'partial') void loggingService.logError(errorMessage ?? status, 'Sync');
   if (status === 'success') {
     clearDeviceSyncPause();
     recordSyncSuccess();
@@ -137,6 +139,7 @@ async function bookError({ trigger }: CycleRequest, error: unknown): Promise<Syn
     return resultWithoutWork(trigger, { errorMessage: message, pullError });
   }
 
+  void loggingService.logError(error, 'Sync', { trigger });
   const message = (error instanceof Error && error.message) || 'Unknown sync error';
   if (isRateLimitError(error)) recordRateLimitBackoff(error.retryAfterMs);
   else recordSyncFailure();

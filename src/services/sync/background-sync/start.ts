@@ -3,7 +3,7 @@ import { getSyncAdapter } from './adapters';
 import type { DesktopHookActions } from './adapters/desktop-hooks';
 import { syncForAllTabs } from './other-tabs';
 import { countLocalWrites } from './outbox-counts';
-import { startReleasingHeldRows } from './recovery';
+import { ensureGateBReleaseListeners } from './recovery';
 
 /** The engine loads with the first cycle: the first screen doesn't wait for its code. */
 const runSyncCycle: RunSyncCycle = async (trigger, options) => {
@@ -20,7 +20,7 @@ export function startSyncEngine(actions: DesktopHookActions = {}): () => void {
   const adapter = getSyncAdapter();
   void adapter.registerBackgroundSync();
   const detach = adapter.attachLifecycleHooks?.(actions);
-  const stopReleasing = startReleasingHeldRows();
+  const stopReleasing = ensureGateBReleaseListeners();
   const stopForTabs = syncForAllTabs();
   const stopCounting = countLocalWrites();
   return () => {

@@ -1,4 +1,5 @@
 import { isAbortError, throwIfAborted } from '@/lib/async/abort';
+import { loggingService } from '@/lib/diagnostics/logger';
 import { isOnline } from '@/lib/network';
 import { decideCatchUpAction } from '@/lib/sync/cycle-plan';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
@@ -17,7 +18,10 @@ export async function downloadAndBootstrapStore(
   options: BootstrapDownloadOptions = {},
 ): Promise<BootstrapDownloadResult> {
   const isJoining = isBootstrapInProgress(storeId);
-  const result = await runDownload(storeId, options);
+  const result = await runDownload(storeId, options).catch((error: unknown) => {
+    if (!isAbortError(error)) void loggingService.logError(error, 'Download', { storeId });
+    throw error;
+  });
   if (!isJoining && result.status === 'fresh' && !options.force && !options.skipCatchUp) {
     catchUpWhenOnline(storeId, options.signal).catch((error) => {
       console.warn('[StoreService] Catch-up failed:', error);

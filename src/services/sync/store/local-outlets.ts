@@ -1,8 +1,9 @@
 import { withLocalDb } from '@/db';
-import { isDbBusyError } from '@/db/db-turn';
+import { isSqliteBusyError } from '@/db/db-turn';
 import type { StoreRow, UserRow } from '@/db/schema/rows';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { normalizeStoreTargets, type StoreAudience } from '@/lib/settings/store-audience';
+import { activeMemberSql } from '@/services/access/membership';
 import type { SelectedStore } from '@/stores/session-state';
 import { type BootstrapMetadata, getBootstrapMetadata } from './stamps';
 
@@ -42,7 +43,7 @@ type CachedRow = Pick<
 
 const CACHED_COLUMNS = 's.id, s.name, s.store_code, s.logo_url, s.merchant_id, s.platform_channel_id, s.target';
 
-/** The user's outlets on this device; all of them while nobody is known. */
+/** The outlets on this device where the user is on the team; all of them while nobody is known. */
 export async function listCachedStores(): Promise<CachedStore[]> {
   try {
     const userId = await secureStorage.getUserId();
@@ -50,7 +51,8 @@ export async function listCachedStores(): Promise<CachedStore[]> {
       userId
         ? db.getAllAsync<CachedRow>(
             `SELECT ${CACHED_COLUMNS}, sm.role FROM stores s
-             JOIN store_members sm ON sm.store_id = s.id AND sm.user_id = ? ORDER BY s.name ASC`,
+             JOIN store_members sm ON sm.store_id = s.id AND sm.user_id = ?
+             WHERE ${activeMemberSql('sm')} GROUP BY s.id ORDER BY s.name ASC`,
             [userId],
           )
         : db.getAllAsync<CachedRow>(
@@ -87,7 +89,7 @@ export async function getLocalStoreStatus(
     const row = await withLocalDb((db) => db.getFirstAsync('SELECT id FROM stores WHERE id = ? LIMIT 1', [storeId]));
     return { available: row !== null, metadata: await getBootstrapMetadata(storeId) };
   } catch (error) {
-    if (throwOnBusy && isDbBusyError(error)) throw error;
+    if (throwOnBusy && isSqliteBusyError(error)) throw error;
     console.error('[StoreService] Failed to read local store status', error);
     return { available: false, metadata: null };
   }

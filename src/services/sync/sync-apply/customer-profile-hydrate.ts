@@ -9,7 +9,7 @@ import { nowIso } from '@/lib/dates/time';
 import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
 import {
-  applyCustomerProfileRows,
+  applyCustomerProfileRow,
   customerProfileHydrateCursorKey,
   customerProfileHydrateMarkerKey,
   markHydrated,
@@ -72,7 +72,7 @@ export async function applyCustomerProfileHydratePage(
   page: ProfileSnapshotPage,
 ): Promise<'complete' | 'continue' | 'paused'> {
   if (page.unavailable) return 'paused';
-  await applyCustomerProfileRows(db, page.rows ?? []);
+  await applyCustomerProfileRow(db, page.rows ?? []);
   if (!page.hasMore) {
     await markHydrated(db, storeId);
     return 'complete';

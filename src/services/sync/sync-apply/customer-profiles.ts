@@ -16,7 +16,7 @@ const PROFILES = mapRows('customer_profiles', { skipOnUpdate: ['created_at'] });
 const CONTACTS = mapRows('customer_profile_contacts', { skipOnUpdate: ['created_at'] });
 
 /** Profiles and contacts arrive in one list: a contact names the business it belongs to. */
-export async function applyCustomerProfileRows(
+export async function applyCustomerProfileRow(
   db: LocalDb,
   rows: readonly ServerRow[],
   { now = nowIso() }: { now?: string } = {},
@@ -39,7 +39,7 @@ export async function importBootstrapCustomerProfiles(
   storeId: string,
   rows: readonly ServerRow[],
 ): Promise<void> {
-  await applyCustomerProfileRows(db, rows);
+  await applyCustomerProfileRow(db, rows);
   await markHydrated(db, storeId);
 }
 

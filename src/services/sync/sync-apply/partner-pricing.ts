@@ -28,7 +28,7 @@ const MAPPINGS: Record<PartnerPricingTable, RowMapping> = {
 };
 
 /** Writes the server's rows of one partner pricing table and gives their number; rows without an id are left out. */
-export async function applyPartnerPricingRows(
+export async function applyPartnerPricingRow(
   db: LocalDb,
   table: PartnerPricingTable,
   rows: readonly ServerRow[],

@@ -4,7 +4,7 @@ import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
 import { applyMappedRows, type MappingOptions, mapRows } from './mapped-row';
 import { upsertOrderItemsFromSync, upsertOrdersFromSync } from './orders';
-import { applyPartnerPricingRows, PARTNER_PRICING_TABLES, type PartnerPricingTable } from './partner-pricing';
+import { applyPartnerPricingRow, PARTNER_PRICING_TABLES, type PartnerPricingTable } from './partner-pricing';
 import { reconcileSaleItemProjections, type SaleItemProjectionBatch } from './sale-item-projection';
 
 /** The lists of a snapshot that older servers don't send. Each may be missing. */
@@ -48,7 +48,7 @@ export async function importBootstrapPullSnapshot(
   const cashUps = outletRows(snapshot.cash_ups);
   await applyMappedRows(db, CASH_UPS, cashUps, now);
   const vanSettlements = outletRows(snapshot.van_settlements);
-  await applyVanSettlementRows(db, vanSettlements);
+  await applyVanSettlementRow(db, vanSettlements);
   await applyMappedRows(db, VAN_SETTLEMENT_LINES, outletRows(snapshot.van_settlement_lines), now);
 
   await upsertInstitutions(db, snapshot.institutions ?? []);
@@ -58,7 +58,7 @@ export async function importBootstrapPullSnapshot(
   for (const table of PARTNER_PRICING_TABLES) {
     const isPerOutlet = table === 'partner_outlets' || table === 'outlet_price_books';
     const rows = isPerOutlet ? outletRows(snapshot[table]) : (snapshot[table] ?? []);
-    await applyPartnerPricingRows(db, table, rows, { now });
+    await applyPartnerPricingRow(db, table, rows, { now });
   }
   return { orders, cashUps: cashUps.length, vanSettlements: vanSettlements.length };
 }
@@ -119,7 +119,7 @@ const VAN_SETTLEMENTS = mapRows('van_settlements', {
 });
 
 /** Gives the number of rows written. A rep's own count that is still on its way wins until the server has it. */
-export async function applyVanSettlementRows(db: LocalDb, rows: readonly ServerRow[]): Promise<number> {
+export async function applyVanSettlementRow(db: LocalDb, rows: readonly ServerRow[]): Promise<number> {
   if (rows.length === 0) return 0;
   const sending = await db.getAllAsync<{ entity_id: string }>(
     `SELECT entity_id FROM sync_queue WHERE entity_type = 'van_settlements' AND ${sqlOutboxStillSending()}`,

@@ -89,7 +89,7 @@ function planSaleUpsert(stored: ServerRow | undefined, { row, version, timestamp
     });
   if (isStale) return null;
 
-  const sale = { ...stored, ...row };
+  const sale: ServerRow = { ...stored, ...row, fulfillment_status: row.fulfillment_status ?? row.fulfillmentStatus };
   return {
     ...sale,
     // The upsert reads it as JSON; text that isn't would fail the whole page.

@@ -2,7 +2,7 @@ import type { LocalDb, ReadDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { isRefusedMoneyCreate, REFUSED_MONEY_KEEP_SERVER_MESSAGE } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
-import { serverCopyInPayload } from '@/lib/sync/conflict-hint';
+import { institutionLinkFromConflictHint } from '@/lib/sync/conflict-hint';
 import {
   isCustomerMergedReview,
   isCustomerRemovalPayload,
@@ -61,7 +61,7 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
     const isOnlyCopy = isRefusedMoneyCreate(row.entity_type, row.operation, {
       lastError: row.last_error,
       retryPolicyReason: row.retry_policy_reason,
-      hasServerCopy: serverCopyInPayload(parseQueuePayload(row.payload)) !== null,
+      hasServerCopy: institutionLinkFromConflictHint(parseQueuePayload(row.payload)) !== null,
     });
     if (isOnlyCopy) throw new Error(REFUSED_MONEY_KEEP_SERVER_MESSAGE);
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);

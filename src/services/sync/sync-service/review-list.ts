@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
 import { isOrphanPaymentReviewItem, type OrphanPaymentDetails } from '@/lib/sync/allocation-review';
-import { serverCopyInPayload } from '@/lib/sync/conflict-hint';
+import { institutionLinkFromConflictHint } from '@/lib/sync/conflict-hint';
 import { type HomeOutboundView, homeOutboundVisible } from '@/lib/sync/home-outbound';
 import type { OutboxEntry, OutboxOperation, OutboxRetryReason } from '@/lib/sync/outbox-row';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
@@ -86,7 +86,7 @@ function toItem(row: OutboxEntry): ReviewItem {
     lastConflictAt: row.last_conflict_at,
     updatedAt: row.client_timestamp,
     localPayload,
-    serverSnapshot: serverCopyInPayload(localPayload),
+    serverSnapshot: institutionLinkFromConflictHint(localPayload),
     entityLabel: friendlyEntityLabel(row.entity_type, row.entity_id),
     additionalChanges: 0,
   };

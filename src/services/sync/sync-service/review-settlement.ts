@@ -4,7 +4,7 @@ import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { nowIso } from '@/lib/dates/time';
 import { shouldApplyIncomingVisit } from '@/lib/field/visit-status';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { serverCopyInPayload } from '@/lib/sync/conflict-hint';
+import { institutionLinkFromConflictHint } from '@/lib/sync/conflict-hint';
 import { parseQueueTimestampMs } from '@/lib/sync/membership-loss';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
@@ -98,7 +98,7 @@ export async function resolveAutomaticReviewConflicts(
   for (const row of rows) {
     if (signal?.aborted) return;
     const payload = parseQueuePayload(row.payload);
-    const serverRow = serverCopyInPayload(payload);
+    const serverRow = institutionLinkFromConflictHint(payload);
     if (!payload || !serverRow) continue;
     const conflict: ParkedConflict = { row, payload, serverRow, storeId, at };
     const table = staleReviewTable(row.entity_type);

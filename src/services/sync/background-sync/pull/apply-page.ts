@@ -2,7 +2,7 @@ import type { LocalDb } from '@/db';
 import type { PulledChange } from '@/db/oplog-cursor';
 import { chunkList } from '@/db/sql-helpers';
 import { inPageTransaction, sortChangesByDependencyHierarchy } from './apply-changes';
-import { writeDeadLetters } from './dead-letters';
+import { recordDeferredPullChange } from './dead-letters';
 import { unlessOvertaken } from './overtaken';
 import { closePage, openPage, type PageContext, readOpenStoreId, readRowChanges } from './page';
 import type { Outcomes, Page, RowChange } from './row-change';
@@ -82,7 +82,7 @@ async function keepFailures({ db }: Page, outcomes: Outcomes): Promise<boolean> 
     typeof outcome === 'object' ? [{ change, message: outcome.error }] : [],
   );
   try {
-    await writeDeadLetters(db, failed);
+    await recordDeferredPullChange(db, failed);
     return true;
   } catch (error) {
     console.error('[backgroundSync] CRITICAL: Failed to write to DLQ:', error);

@@ -1,6 +1,6 @@
 import { isServerOnlySyncTable } from '@/lib/sync/server-only-tables';
 import { heldKey } from '@/services/sync/sync-apply/held-rows';
-import { clearDeadLetters, writeDeadLetters } from './dead-letters';
+import { clearDeadLetters, recordDeferredPullChange } from './dead-letters';
 import { quarantineUnknownSyncChange } from './quarantine';
 import type { RowChange, Run, TableRule } from './row-change';
 import { TABLE_RULES } from './tables';
@@ -59,7 +59,7 @@ async function putOff(run: Run, table: string, changes: readonly RowChange[]): P
   console.log(`[backgroundSync] Skipping ${table} pull for pending item:`, ...ids);
   run.waitingTables.add(table);
   const letters = changes.map((change) => ({ change, message: heldKey(change) }));
-  await writeDeadLetters(run.db, letters);
+  await recordDeferredPullChange(run.db, letters);
 }
 
 async function settleUnknownTable(run: Run, changes: readonly RowChange[]): Promise<void> {

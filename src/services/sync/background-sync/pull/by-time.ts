@@ -11,7 +11,7 @@ const MAX_REQUESTS = 20;
 const REQUEST_TIMEOUT_MS = 60_000;
 
 /** The older way, for a server without a change feed or one whose feed can't answer: everything after a time. */
-export async function pullByTime(run: PullRun, since: string | null): Promise<PullResult> {
+export async function pullLegacyOperations(run: PullRun, since: string | null): Promise<PullResult> {
   const { deviceId, taken } = run;
   const takenBefore = taken.processed;
   notificationHistoryService.addDebugEvent({

@@ -34,7 +34,7 @@ const MAX_REQUESTS = 40;
 const REQUEST_TIMEOUT_MS = 60_000;
 
 /** Takes in what the server's change feed holds after this device's cursor. The cursor only follows a written page. */
-export function pullChangeFeed(run: PullRun): Promise<PullResult> {
+export function pullOplogOperations(run: PullRun): Promise<PullResult> {
   const { deviceId } = run;
   return runPull(
     run,

@@ -25,7 +25,7 @@ export function messageAfterFailure(
   return key + HELD_SEPARATOR + failure;
 }
 
-export async function writeDeadLetters(
+export async function recordDeferredPullChange(
   db: LocalDb,
   letters: readonly { change: RowChange; message: string }[],
 ): Promise<void> {

@@ -6,21 +6,21 @@ import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
 import type { SyncCycleContext } from '../cycle-context';
 import { nothingApplied } from './apply-page';
 import { runLegacyLocalToSalesBackfill } from './backfill';
-import { pullByTime } from './by-time';
-import { pullChangeFeed } from './change-feed';
+import { pullLegacyOperations } from './by-time';
+import { pullOplogOperations } from './change-feed';
 import { recoverPullCursorIfNeeded } from './cursor-recovery';
 import type { PullRun } from './pull-run';
 import { getLastPullAt, resolvePullCursorStoreId } from './times';
 import type { PullResult } from './types';
 
 /** Brings the server's changes for the outlet into the local tables. */
-export async function pullChanges(ctx: SyncCycleContext): Promise<PullResult> {
-  const result = await pullBestWay(ctx);
+export async function pullOperations(ctx: SyncCycleContext): Promise<PullResult> {
+  const result = await pullOperationsCore(ctx);
   if (result.ok && result.processed > 0) await runLegacyLocalToSalesBackfill();
   return result;
 }
 
-async function pullBestWay(ctx: SyncCycleContext): Promise<PullResult> {
+async function pullOperationsCore(ctx: SyncCycleContext): Promise<PullResult> {
   const storeId = ctx.session.storeId && (await resolvePullCursorStoreId());
   const decision = decideManualPull({
     userRequested: ctx.userRequested,
@@ -35,12 +35,12 @@ async function pullBestWay(ctx: SyncCycleContext): Promise<PullResult> {
   const run = await beginRun(ctx, storeId);
   if (!isOplogChangefeedCapable()) return pullFromCheckedTime(run);
 
-  const feed = await pullChangeFeed(run);
+  const feed = await pullOplogOperations(run);
   if (feed.ok || feed.localApplyFailed || ctx.signal.aborted) return feed;
   console.warn('[backgroundSync] Oplog pull failed; falling back to legacy timestamp pull', feed.error);
   const standIn = { ...run, mayBeOvertaken: true };
   if (!feed.recoveryPending) return pullFromCheckedTime(standIn, { keepOplogCursor: true });
-  return { ...(await pullByTime(standIn, await getLastPullAt(storeId))), recoveryPending: true };
+  return { ...(await pullLegacyOperations(standIn, await getLastPullAt(storeId))), recoveryPending: true };
 }
 
 async function beginRun(ctx: SyncCycleContext, storeId: string): Promise<PullRun> {
@@ -55,7 +55,7 @@ async function pullFromCheckedTime(run: PullRun, options: { keepOplogCursor?: bo
   const { userRequested } = ctx;
   const decision = decideManualPull({ userRequested, hasActiveStore: true, bootstrapRefreshed: check.skipPull });
   if (!decision.runPull) return skippedPull(decision.reason);
-  return pullByTime(check.skipPull ? await beginRun(ctx, storeId) : run, check.cursor);
+  return pullLegacyOperations(check.skipPull ? await beginRun(ctx, storeId) : run, check.cursor);
 }
 
 /** The reason is for people, and the cycle's callers go by its very words. */

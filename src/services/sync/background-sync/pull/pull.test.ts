@@ -16,7 +16,7 @@ import { IDLE_TILL } from '../../../../../test/till';
 import type { SyncCycleContext } from '../cycle-context';
 import { pauseSync, resumeSync } from '../index';
 import { readActiveAuthSessionContext } from '../sync-session';
-import { pullChanges } from './index';
+import { pullOperations } from './index';
 import { insertRow, readRow, readRows } from './testing';
 import { getLastPullAt, setLastPullAt, setLastSuccessfulSyncAt } from './times';
 
@@ -33,7 +33,7 @@ beforeEach(() => {
 async function pull(fields: Partial<SyncCycleContext> = {}) {
   const session = await readActiveAuthSessionContext();
   const { signal } = controller;
-  return pullChanges({
+  return pullOperations({
     trigger: 'background',
     userRequested: false,
     session,

@@ -16,7 +16,7 @@ const ADOPT_VERSION = `
       AND sync_status IN ('pending', 'processing', 'failed'))`;
 
 /** The next change of a customer must name the version that the server just gave it. */
-export async function adoptCustomerVersionsFromPush(saved: readonly AnsweredRow[]): Promise<void> {
+export async function adoptCustomerVersionFromPush(saved: readonly AnsweredRow[]): Promise<void> {
   const versions = saved.flatMap(({ row, result: { row: customer } }) => {
     const customerId = row.entity_id.trim();
     const version = customer?.version;
@@ -52,7 +52,10 @@ export interface CustomerMerge {
 }
 
 /** Takes the merges over inside the turn that marks their rows, and gives those that went through. */
-export async function adoptMergedCustomers(saved: readonly AnsweredRow[], turn: QueueToken): Promise<CustomerMerge[]> {
+export async function adoptMergedCustomerFromPush(
+  saved: readonly AnsweredRow[],
+  turn: QueueToken,
+): Promise<CustomerMerge[]> {
   const adopted: CustomerMerge[] = [];
   for (const merge of saved.flatMap(readMerge)) {
     try {

@@ -3,7 +3,7 @@ import type { ServerRow } from '@/lib/values/server-row';
 import { notificationHistoryService } from '@/services/messages/notification-history';
 import { adoptServerCodShortSupplyRow } from '@/services/sync/sync-service';
 import { showNotice } from '@/stores/notices';
-import { adoptCustomerVersionsFromPush } from './adopt-customer';
+import { adoptCustomerVersionFromPush } from './adopt-customer';
 import { adoptServerStock } from './adopt-stock';
 import type { AnsweredRow } from './types';
 
@@ -12,7 +12,7 @@ export async function adoptSavedResults(saved: readonly AnsweredRow[]): Promise<
   for (const answer of saved) noteDeletedOnServerResult(answer);
   await adoptServerStock(saved);
 
-  await adoptCustomerVersionsFromPush(saved.filter(({ row }) => row.entity_type === 'customers'));
+  await adoptCustomerVersionFromPush(saved.filter(({ row }) => row.entity_type === 'customers'));
 
   for (const { row, result } of saved) {
     if (row.entity_type === 'credit_transactions') await adoptShortSupply(result.row);

@@ -3,7 +3,7 @@ import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { pushResultStoredOnServer } from '@/lib/sync/push-result';
 import { healLocalPlaceholderIds, syncService } from '@/services/sync/sync-service';
 import { readActiveAuthSessionContext } from '../sync-session';
-import { adoptMergedCustomers, announceMergedCustomers } from './adopt-customer';
+import { adoptMergedCustomerFromPush, announceMergedCustomers } from './adopt-customer';
 import { adoptSavedResults } from './adopt-saved';
 import { settleUnsavedRow } from './settle-unsaved';
 import type { AnsweredRow, PushOutcome, Settlement } from './types';
@@ -67,7 +67,7 @@ async function markSaved(saved: readonly AnsweredRow[]): Promise<void> {
   // written together.
   const merges = await withDbTransaction(async (db, turn) => {
     await syncService.markAllSynced(db, marks);
-    return adoptMergedCustomers(saved, turn);
+    return adoptMergedCustomerFromPush(saved, turn);
   }, 'outbox:saved');
   announceMergedCustomers(merges);
   await adoptSavedResults(saved);

@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
-import { serverCopyInPayload } from '@/lib/sync/conflict-hint';
+import { institutionLinkFromConflictHint } from '@/lib/sync/conflict-hint';
 import { type PartyLink, withInstitutionPartyLink } from '@/lib/sync/institution-link';
 import { parseQueueTimestampMs } from '@/lib/sync/membership-loss';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
@@ -35,7 +35,7 @@ export async function buildPushOperations(
 }
 
 const linkCustomer = (payload: QueuePayload, local: PartyLink | undefined): QueuePayload =>
-  withInstitutionPartyLink(payload, [local, serverCopyInPayload(payload)]);
+  withInstitutionPartyLink(payload, [local, institutionLinkFromConflictHint(payload)]);
 
 /** The institutions that this device knows for the customers being sent. Without them the push goes on. */
 export async function institutionLinksForCustomerPush(rows: readonly OutboxEntry[]): Promise<Map<string, PartyLink>> {

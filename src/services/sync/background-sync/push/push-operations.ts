@@ -73,7 +73,7 @@ interface PushRun {
 async function sendInBatches(rows: readonly OutboxEntry[], run: PushRun): Promise<PushOutcome> {
   let standing: Standing = {};
   const sent = await pushBatchesIsolatingFailures(chunkPushQueue(sortPushQueue(rows)), async (batch) => {
-    const answer = await sendBatch(batch, run);
+    const answer = await pushChunk(batch, run);
     throwIfAborted(run.signal);
     notePushQuarantine(answer.push_quarantined);
     standing = { ...standing, ...readStanding(answer) };
@@ -86,13 +86,13 @@ async function sendInBatches(rows: readonly OutboxEntry[], run: PushRun): Promis
   return { ...sent, ...standing };
 }
 
-async function sendBatch(
+async function pushChunk(
   batch: readonly OutboxEntry[],
   { session, device, signal, clockOffsetMs }: PushRun,
 ): Promise<Record<string, unknown>> {
   throwIfAborted(signal);
   if (!(await syncService.batchBelongsToStore(batch, session.storeId))) throw storeSessionChanged();
-  const token = await session.currentToken();
+  const token = await session.verifyChunkSessionIdentity();
   const operations = await buildPushOperations(batch, clockOffsetMs);
   throwIfAborted(signal);
 

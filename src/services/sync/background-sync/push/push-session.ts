@@ -31,7 +31,7 @@ export class PushSession {
   }
 
   /** The token for the next request; fails when it isn't this sign-in's any more. */
-  async currentToken(): Promise<string> {
+  async verifyChunkSessionIdentity(): Promise<string> {
     return this.#verify(await secureStorage.getAuthToken());
   }
 

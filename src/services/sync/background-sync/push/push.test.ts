@@ -93,6 +93,16 @@ const move = (productId: string, quantity_change: number, fields: object = {}) =
   });
 
 describe('a sale made offline', () => {
+  it('stays unsent when the answer leaves it out', async () => {
+    const { saleId, rowId } = await sell(1);
+    server().faults.next('/sync/push', { kind: 'status', status: 200, body: { results: [] } });
+    await push();
+    expect((await readRow(rowId))?.sync_status).not.toBe('synced');
+    expect(await read('transactions', saleId)).toMatchObject({ synced: 0 });
+    await push();
+    expect(server().store.get('sales', saleId)).toBeDefined();
+  });
+
   it('reaches the server once, also when the answer gets lost', async () => {
     const { saleId, rowId } = await sell(2);
     server().faults.next('/sync/push', { kind: 'answer-lost' });

@@ -8,16 +8,24 @@ import { requestFollowUpSync } from '../index';
 /** Changes here may have let the author of a waiting change back in. */
 const MEMBERSHIP_EVENT_TABLES = ['store_members', 'merchant_members', 'role_definitions'];
 
+let stopListening: (() => void) | null = null;
+
 /**
  * Some changes wait at the server's gate for their author's sign-in, their outlet or somebody's rights. Lets them go as
  * soon as that happens on this device, until the returned function is called.
  */
-export function startReleasingHeldRows(): () => void {
+export function ensureGateBReleaseListeners(): () => void {
+  stopListening ??= listen();
+  return stopListening;
+}
+
+function listen(): () => void {
   const stopSession = useAuthStore.subscribe(onSessionChange);
   const stopData = localDataEvents.subscribe((event) => {
     if (concernsMembership(event)) void releaseForMembership();
   });
   return () => {
+    stopListening = null;
     stopSession();
     stopData();
   };

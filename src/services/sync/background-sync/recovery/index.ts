@@ -1,3 +1,3 @@
 export { flushCriticalOutboundBeforeUpgrade, flushOutboundBeforeBootstrap, type OutboundFlush } from './flush';
-export { startReleasingHeldRows } from './held-rows';
+export { ensureGateBReleaseListeners } from './held-rows';
 export { type LongOfflineRecovery, runLongOfflineBootstrapRecovery } from './long-offline';

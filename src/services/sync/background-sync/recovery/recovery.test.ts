@@ -21,10 +21,10 @@ import { imageFiles } from '../../../../../test/image-folder';
 import { IDLE_TILL } from '../../../../../test/till';
 import { runSyncCycle } from '../engine';
 import {
+  ensureGateBReleaseListeners,
   flushCriticalOutboundBeforeUpgrade,
   flushOutboundBeforeBootstrap,
   runLongOfflineBootstrapRecovery,
-  startReleasingHeldRows,
 } from './index';
 
 vi.mock('@/platform/image-folder', () => import('../../../../../test/image-folder'));
@@ -183,7 +183,7 @@ it('leaves the rows alone that the leading tab is sending', async () => {
 
 it('lets held changes go when their author, their outlet or somebody’s rights come back', async () => {
   const released = vi.spyOn(syncService, 'releaseGateBWaitingRows').mockResolvedValue(0);
-  const stop = startReleasingHeldRows();
+  const stop = ensureGateBReleaseListeners();
   const { user } = useAuthStore.getState();
   useAuthStore.setState({ offlineRecoveryMessage: 'Hello.' });
   useAuthStore.setState({ user: null, isAuthenticated: false });

@@ -8,7 +8,7 @@ import {
 } from '@/services/sync/sync-apply/catalog-rows';
 import type { MappingOptions } from '@/services/sync/sync-apply/mapped-row';
 import {
-  applyPartnerPricingRows,
+  applyPartnerPricingRow,
   PARTNER_PRICING_TABLES,
   type PartnerPricingTable,
 } from '@/services/sync/sync-apply/partner-pricing';
@@ -104,7 +104,7 @@ const globalUnits: TableRule = {
 };
 
 const partnerPricing = (table: PartnerPricingTable): TableRule =>
-  writtenBy(table, (db, rows, options) => applyPartnerPricingRows(db, table, rows, options));
+  writtenBy(table, (db, rows, options) => applyPartnerPricingRow(db, table, rows, options));
 
 export const CATALOG_TABLES: Readonly<Record<string, TableRule>> = {
   product_categories: productCategories,

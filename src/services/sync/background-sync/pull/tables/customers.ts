@@ -1,6 +1,6 @@
 import { customerInstitutionFieldsForUpsert } from '@/lib/sync/institution-link';
 import type { ServerRow } from '@/lib/values/server-row';
-import { applyCustomerProfileRows } from '@/services/sync/sync-apply/customer-profiles';
+import { applyCustomerProfileRow } from '@/services/sync/sync-apply/customer-profiles';
 import { mapRows } from '@/services/sync/sync-apply/mapped-row';
 import { upsertDepartments, upsertInstitutions } from '@/services/sync/sync-apply/pull-snapshot';
 import type { RowChange, TableRule } from '../row-change';
@@ -74,8 +74,8 @@ export const CUSTOMER_TABLES: Readonly<Record<string, TableRule>> = {
   institutions: writtenBy('institutions', upsertInstitutions),
   institution_outlet_terms: storedAsSent('institution_outlet_terms'),
   departments: writtenBy('departments', upsertDepartments),
-  customer_profiles: writtenBy('customer_profiles', applyCustomerProfileRows),
-  customer_profile_contacts: writtenBy('customer_profile_contacts', applyCustomerProfileRows),
+  customer_profiles: writtenBy('customer_profiles', applyCustomerProfileRow),
+  customer_profile_contacts: writtenBy('customer_profile_contacts', applyCustomerProfileRow),
   customers,
   customer_service_covers: storedAsSent('customer_service_covers', { fixed: { synced: 1 } }),
 };

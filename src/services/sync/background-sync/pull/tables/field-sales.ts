@@ -1,5 +1,5 @@
 import { shouldApplyIncomingVisit } from '@/lib/field/visit-status';
-import { applyVanSettlementRows } from '@/services/sync/sync-apply/pull-snapshot';
+import { applyVanSettlementRow } from '@/services/sync/sync-apply/pull-snapshot';
 import type { RowChange, TableRule } from '../row-change';
 import { storedAsSent, writtenBy } from './rule';
 
@@ -46,6 +46,6 @@ export const FIELD_SALES_TABLES: Readonly<Record<string, TableRule>> = {
   agent_route_stops: storedAsSent('agent_route_stops'),
   agent_targets: storedAsSent('agent_targets'),
   outlet_product_sales_targets: storedAsSent('outlet_product_sales_targets'),
-  van_settlements: writtenBy('van_settlements', applyVanSettlementRows),
+  van_settlements: writtenBy('van_settlements', applyVanSettlementRow),
   van_settlement_lines: storedAsSent('van_settlement_lines'),
 };

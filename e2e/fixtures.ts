@@ -1,0 +1,92 @@
+import { cpSync, existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, test as base, expect, type Page } from '@playwright/test';
+import { WEB_FOLDER } from '../scripts/build-web';
+import { startTestServer, type TestServer, type TestServerOptions, TINY } from '../server/testing';
+import { enterOutlet, type Person, unlock } from './sign-in';
+
+export { expect };
+
+export const PHONE = { width: 360, height: 740 };
+export const DESKTOP = { width: 1440, height: 900 };
+
+/** Who works where. Set it with `test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' } })`. */
+export interface Shop {
+  merchant?: TestServerOptions['merchant'];
+  person: Person;
+  /** How the name of the outlet begins, for somebody who is asked to choose. */
+  outlet?: string;
+}
+
+interface Fixtures {
+  shop: Shop;
+  /** This test's own server. What the test writes into it reaches the till by sync. */
+  server: TestServer;
+  /** The page, signed in and in the outlet, whose data is on the device. */
+  till: Page;
+}
+
+/** For every test that isn't about signing in: that is done once in a run, and each test gets a copy of the result. */
+export const test = base.extend<Fixtures & { signedIn: string }>({
+  shop: [{ person: TINY.cashier }, { option: true }],
+  signedIn: [
+    ({ browser, shop }, use, { project }) => signInOnce(browser, shop, project.outputDir).then(use),
+    { timeout: 180_000 },
+  ],
+  server: async ({ signedIn }, use, testInfo) => {
+    const dataFolder = testInfo.outputPath('server');
+    cpSync(join(signedIn, 'server'), dataFolder, { recursive: true });
+    const server = await startTestServer({ webFolder: WEB_FOLDER, dataFolder });
+    await use(server);
+    await server.stop();
+    rmSync(dataFolder, { recursive: true, force: true });
+  },
+  till: async ({ page, context, server, signedIn, shop }, use) => {
+    const device: DeviceState = JSON.parse(readFileSync(join(signedIn, 'device.json'), 'utf8'));
+    await context.setStorageState({
+      ...device,
+      origins: device.origins.map((kept) => ({ ...kept, origin: server.url })),
+    });
+    await goTo(page, server.url, shop.person);
+    await use(page);
+  },
+});
+
+/** Loads an address. That locks the till, as every reload does; the person opens it again. */
+export async function goTo(page: Page, url: string, person: Person): Promise<void> {
+  await page.goto(url);
+  await unlock(page, person);
+}
+
+type DeviceState = Awaited<ReturnType<BrowserContext['storageState']>>;
+
+/** Gives the folder with the server's data and the browser's storage, as they are right after the sign-in. */
+async function signInOnce(browser: Browser, { merchant = 'tiny', person, outlet }: Shop, outputDir: string) {
+  const folder = join(outputDir, `.signed-in ${merchant} ${person.phone} ${outlet ?? ''}`.replace(/[^\w.-]+/g, '-'));
+  if (existsSync(folder)) return folder;
+
+  const draft = mkdtempSync(`${folder}-`);
+  const server = await startTestServer({ merchant, webFolder: WEB_FOLDER, dataFolder: join(draft, 'server') });
+  const context = await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' });
+  try {
+    const page = await context.newPage();
+    await page.goto(server.url);
+    await enterOutlet(page, person, outlet);
+    // Away from the application, which holds its database file.
+    await page.goto(`${server.url}/healthz`);
+    writeFileSync(
+      join(draft, 'device.json'),
+      JSON.stringify(await context.storageState({ indexedDB: true, opfs: true })),
+    );
+  } finally {
+    await context.close();
+    await server.stop();
+  }
+  try {
+    renameSync(draft, folder);
+  } catch (error) {
+    // Another worker may have been quicker.
+    if (!existsSync(folder)) throw error;
+  }
+  return folder;
+}

@@ -1,0 +1,185 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { sep } from 'node:path';
+import type { Page, Request } from '@playwright/test';
+import type Axe from 'axe-core';
+import { CASHIER, OWNER, SALES_REP } from '../server/demo/people';
+import type { TestServer } from '../server/testing';
+import { DESKTOP, expect, PHONE, test } from './fixtures';
+import { keepPictures, TOUR_FOLDER, TOUR_THEME } from './tour-sheets';
+
+/**
+ * Every route opens for the owner, and every entry of the menus for a cashier and a sales rep. A new route joins by its
+ * file. `npm run tour` also keeps the pictures, light and dark.
+ */
+
+const OUTLET = 'Adom Wholesale';
+const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+const ROUTES_IN_A_TEST = 12;
+
+/** The table whose row a route's parameter names, by the folder it stands in. */
+const PARAMETER_TABLES: Record<string, string> = {};
+
+const ROUTES = [
+  ...new Set(
+    readdirSync('routes', { recursive: true, encoding: 'utf8' })
+      .filter((file) => file.endsWith('.tsx') && !/_layout|\+not-found/.test(file))
+      .map((file) => `/${file.replaceAll(sep, '/')}`.replace(/\/\([\w-]+\)|(\/index)?\.tsx$/g, '') || '/'),
+  ),
+].sort();
+
+function withParameters(route: string, { store }: TestServer): string {
+  const outlet = store.all('stores').find(({ name }) => name.startsWith(OUTLET));
+  return route.replace(/([\w-]+)\/\[[^\]]+\]/g, (_whole, folder: string) => {
+    const table = PARAMETER_TABLES[folder];
+    const row = table && outlet && store.ofOutlet(table, outlet.id).at(-1);
+    if (!row) throw new Error(`Name the table of ${route} in PARAMETER_TABLES, and give the demo a row of it.`);
+    return `${folder}/${row.id}`;
+  });
+}
+
+/** As Back and Forward do it: loading the whole application anew for each route would take most of the time. */
+const openAddress = (page: Page, path: string) =>
+  page.evaluate((address) => {
+    history.pushState({}, '', address);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, path);
+
+/** Follows a page from screen to screen, and keeps what is wrong on each. */
+function startTour(page: Page, name: string) {
+  const faults: string[] = [];
+  const pictures = TOUR_FOLDER ? keepPictures(page, name) : null;
+  let place = 'the start';
+  const openCalls = new Set<Request>();
+  const note = (fault: string) => faults.push(`${place}: ${fault}`);
+
+  page.on('pageerror', (error) => note(`page error ${error.message}`));
+  page.on('request', (request) => {
+    // The calls of the page before end with it, without a word.
+    if (request.isNavigationRequest()) openCalls.clear();
+    if (request.resourceType() === 'fetch' || request.resourceType() === 'script') openCalls.add(request);
+  });
+  const ended = (request: Request) => openCalls.delete(request);
+  page.on('requestfailed', ended);
+  page.on('response', async (response) => {
+    ended(response.request());
+    const status = response.status();
+    const isMissing = status === 404 && (await response.text().catch(() => '')).includes('route_not_found');
+    if (isMissing || status >= 500)
+      note(`${status} for ${response.request().method()} ${new URL(response.url()).pathname}`);
+  });
+
+  return {
+    async visit(label: string, go: () => Promise<unknown>): Promise<void> {
+      place = label;
+      await go();
+      await untilStill(page);
+      await expect
+        .poll(() => [...openCalls].map((call) => call.url()).filter((url) => !url.includes('worker')), label)
+        .toEqual([]);
+      await expect(page.getByRole('progressbar').and(page.locator(':not([aria-valuenow])')), label).toHaveCount(0);
+      await untilStill(page);
+      for (const fault of await inspect(page)) note(fault);
+      await pictures?.take(label);
+    },
+    async end(): Promise<void> {
+      await pictures?.writeSheets();
+      expect(faults).toEqual([]);
+    },
+  };
+}
+
+/** Until the page hasn't changed for a moment: a screen's code, its data and its redirects come one after the other. */
+const untilStill = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<void>((still) => {
+        let quiet = setTimeout(still, 250);
+        const changes = new MutationObserver(() => {
+          clearTimeout(quiet);
+          quiet = setTimeout(still, 250);
+        });
+        changes.observe(document.body, { childList: true, subtree: true });
+        setTimeout(() => still(changes.disconnect()), 5000);
+      }),
+  );
+
+async function inspect(page: Page): Promise<string[]> {
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(AXE);
+  return page.evaluate(async () => {
+    const { axe } = window as unknown as { axe: typeof Axe };
+    // The palettes are fixed, and so are the short spoken names of tiles and rows, which don't repeat all their text.
+    const { violations } = await axe.run({
+      rules: { 'color-contrast': { enabled: false }, 'label-content-name-mismatch': { enabled: false } },
+      resultTypes: ['violations'],
+    });
+    const faults = violations
+      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+      .map(({ id, nodes }) => `${id} at ${nodes[0]?.html.slice(0, 200)}`);
+    if (document.documentElement.scrollWidth > window.innerWidth) faults.push('the page scrolls sideways');
+    if (document.body.textContent.includes('This screen could not be opened')) faults.push('the screen crashed');
+    return faults;
+  });
+}
+
+test.beforeEach(({ page }) =>
+  page.addInitScript(
+    (mode) => localStorage.setItem('theme-storage', JSON.stringify({ state: { mode }, version: 0 })),
+    TOUR_THEME,
+  ),
+);
+
+for (const [width, viewport] of [
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+] as const) {
+  test.describe(width, () => {
+    test.use({ viewport, actionTimeout: 20_000 });
+    test.describe.configure({ timeout: 300_000 });
+
+    test.describe('owner', () => {
+      test.use({ shop: { merchant: 'demo', person: OWNER, outlet: OUTLET } });
+      for (let first = 0; first < ROUTES.length; first += ROUTES_IN_A_TEST) {
+        const routes = ROUTES.slice(first, first + ROUTES_IN_A_TEST);
+        test(`opens ${routes[0]} to ${routes.at(-1)}`, async ({ till, server }) => {
+          const tour = startTour(till, `owner-${width}-${first / ROUTES_IN_A_TEST + 1}`);
+          for (const route of routes) {
+            await tour.visit(route, () => openAddress(till, withParameters(route, server)));
+          }
+          await tour.end();
+        });
+      }
+    });
+
+    for (const [job, person] of [
+      ['cashier', CASHIER],
+      ['sales-rep', SALES_REP],
+    ] as const) {
+      test.describe(job, () => {
+        test.use({ shop: { merchant: 'demo', person } });
+        test('opens every entry of the menu', async ({ till }) => {
+          const tour = startTour(till, `${job}-${width}`);
+          const drawer = till.getByRole('button', { name: 'Open app drawer' }).first();
+          const entries = till.getByRole('navigation').getByRole('link');
+          const openMenu = async () => {
+            // Some entries lead out of the workspace.
+            await untilStill(till);
+            if (!(await drawer.or(entries).first().isVisible())) await openAddress(till, '/home');
+            await drawer.or(entries).first().waitFor();
+            if (!(await entries.first().isVisible())) await drawer.click();
+            await entries.first().waitFor();
+          };
+          await tour.visit('the menu', openMenu);
+          const labels = await entries.evaluateAll((links) => links.map((link) => link.ariaLabel ?? ''));
+          for (const label of labels) {
+            await openMenu();
+            await tour.visit(label, () =>
+              till.getByRole('navigation').getByRole('link', { name: label, exact: true }).click(),
+            );
+          }
+          await tour.end();
+        });
+      });
+    }
+  });
+}
