@@ -18,7 +18,7 @@ const { storeId, cashier, owner, rep } = TINY;
 const till = withNewTill();
 const session = useAuthStore.getState;
 
-const setStatus = (status: string) =>
+const setStatus = (status: 'active' | 'suspended') =>
   till.server.store.change({}, (write) => write.put('store_members', { id: cashier.memberId, status }));
 
 describe('somebody who was suspended', () => {
