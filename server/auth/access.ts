@@ -1,10 +1,13 @@
-import { meetDevice } from '../books/devices';
+import { findDevice, meetDevice } from '../books/devices';
+import { merchantOf } from '../data/row-checks';
 import type { DeviceRow, MemberRow, SessionRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
-import { forbidden, HttpError, notFound } from '../http/errors';
+import { tableRule } from '../data/tables';
+import { badRequest, forbidden, HttpError, notFound } from '../http/errors';
 import { asInput } from '../http/input';
 import type { Call } from '../http/router';
 import type { Services } from '../services';
+import { awaitsJob, may } from './roles';
 
 export interface SignedIn {
   user: UserRow;
@@ -42,10 +45,66 @@ export function whoHolds({ store, tokens, now }: Services, token: string): Signe
   return { user, session, storeId: claims.storeId };
 }
 
-/** Who is asking, as a member of the outlet; 403 with the reason that the application acts on otherwise. */
-export function atOutlet(services: Services, call: Pick<Call, 'request'>, storeId: string): AtOutlet {
+/** A permission such as "products:update"; of a list, any one will do. */
+export type Right = string | readonly string[];
+
+/**
+ * The door of every call about an outlet: an active member with a job and the right, on a device that isn't blocked;
+ * else 403 with the reason that the application acts on. From here on the call can write no other merchant's rows.
+ */
+export function atOutlet(services: Services, call: Call, storeId: string, right?: Right): AtOutlet {
+  const at = asMember(services, call, storeId);
+  refuseBlockedDevice(services.store, call, at);
+  if (awaitsJob(at.member)) throw forbidden('You have no job at this outlet yet.', { code: 'NO_JOB' });
+  if (right) requireRight(at.member, right);
+  return at;
+}
+
+/** The same for the outlet that the call names: in its path, its query, its body, `X-Store-Id`, or else its token. */
+export function atNamedOutlet(services: Services, call: Call, right?: Right): AtOutlet {
+  const { params, query, body } = call;
+  const named = params.storeId ?? query.get('store_id') ?? query.get('storeId') ?? body.store_id ?? body.storeId;
+  return atOutlet(services, call, typeof named === 'string' ? named : openOutletId(services, call), right);
+}
+
+/** The outlet that the device has open. */
+export function openOutletId(services: Services, call: Call): string {
+  const { storeId } = signedIn(services, call);
+  const named = call.request.headers['x-store-id'] ?? storeId;
+  if (typeof named !== 'string') throw badRequest('The token names no outlet.');
+  return named;
+}
+
+/** Only for the few calls that a blocked device, or somebody who waits for a job, must still be able to make. */
+export function asMember(services: Services, call: Call, storeId: string): AtOutlet {
   const who = signedIn(services, call);
-  return { ...who, ...membershipOf(services.store, who.user.id, storeId) };
+  const at = membershipOf(services.store, who.user.id, storeId);
+  services.store.confineTo(at.store.merchant_id);
+  return { ...who, ...at };
+}
+
+export function requireRight(member: MemberRow, right: Right): void {
+  const any = [right].flat();
+  if (any.some((permission) => may(member, permission))) return;
+  throw forbidden('Your role does not allow this.', { permission: any[0] });
+}
+
+/** A row that the outlet may see: its own, or what its merchant's outlets share. Any other is as good as missing. */
+export function findOwnRow<T extends string>(store: Store, outlet: StoreRow, table: T, id: unknown) {
+  const row = typeof id === 'string' ? store.get(table, id) : undefined;
+  if (!row) return undefined;
+  const { audience } = tableRule(table);
+  if (audience === 'everyone') return row;
+  const isShared = audience === 'merchant' || audience === 'product' || typeof row.store_id !== 'string';
+  const isOwn = isShared ? merchantOf(store, table, row) === outlet.merchant_id : row.store_id === outlet.id;
+  return isOwn ? row : undefined;
+}
+
+/** The same, and 404 when it is missing or deleted. `what` is its name for people. */
+export function ownRow<T extends string>(store: Store, outlet: StoreRow, table: T, id: unknown, what: string) {
+  const row = findOwnRow(store, outlet, table, id);
+  if (!row || row.deleted_at) throw notFound(`There is no such ${what}.`);
+  return row;
 }
 
 export function membershipOf(store: Store, userId: string, storeId: string): { store: StoreRow; member: MemberRow } {
@@ -65,13 +124,23 @@ export function membershipOf(store: Store, userId: string, storeId: string): { s
 }
 
 /** The device that asks, when it tells its id; 403 when the owner blocked it. */
-export function callingDevice({ store }: Services, call: Call, storeId: string, userId: string): DeviceRow | undefined {
+export function callingDevice(services: Services, call: Call, storeId: string, userId: string): DeviceRow | undefined {
+  const { store } = services;
+  const { session } = signedIn(services, call);
   const id = deviceIdOf(call);
+  // Most calls don't say which device makes them; their session remembers.
+  if (id && session.device_id !== id)
+    store.change({}, (write) => write.put('sessions', { id: session.id, device_id: id }));
   const device = id ? meetDevice(store, storeId, id, userId) : undefined;
-  if (device?.status === 'blocked') {
+  refuseBlockedDevice(store, call, { session, store: { id: storeId } });
+  return device;
+}
+
+function refuseBlockedDevice(store: Store, call: Call, at: { session: SessionRow; store: { id: string } }): void {
+  const id = deviceIdOf(call) ?? at.session.device_id;
+  if (typeof id === 'string' && findDevice(store, at.store.id, id)?.status === 'blocked') {
     throw forbidden('This phone was blocked. Ask the owner.', { reason: 'device_blocked', code: 'DEVICE_BLOCKED' });
   }
-  return device;
 }
 
 export function deviceIdOf(call: Call): string | undefined {

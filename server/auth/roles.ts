@@ -69,6 +69,10 @@ const hasFullAccess = (member: MemberRow) => member.role === 'owner';
 
 export const isOrgAdmin = (member: MemberRow) => member.org_role === 'admin';
 
+/** Came in by the outlet's code, which any customer may have overheard, and nobody has given them a job since. */
+export const awaitsJob = (member: MemberRow) =>
+  member.role === 'team_member' && !member.invited_by && !isOrgAdmin(member);
+
 export function permissionsOf(member: MemberRow): string[] {
   if (hasFullAccess(member)) return ['*'];
   return Object.entries(JOBS[member.role] ?? {}).flatMap(([resource, actions]) =>

@@ -1,9 +1,8 @@
 import { randomInt, randomUUID } from 'node:crypto';
-import { type AtOutlet, atOutlet } from '../auth/access';
-import { may } from '../auth/roles';
+import { asMember, atNamedOutlet } from '../auth/access';
 import { deviceRecord, findDevice, registerDevice } from '../books/devices';
 import type { DeviceRow, Row } from '../data/rows';
-import { badRequest, conflict, forbidden, notFound } from '../http/errors';
+import { badRequest, conflict, notFound } from '../http/errors';
 import { asInput, type Input, optionalText, requiredText } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
@@ -15,13 +14,9 @@ const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
 /** The devices of an outlet. */
 export function deviceCalls(routes: Router, services: Services): void {
   const { store, now } = services;
-  const at = (call: Call) => atOutlet(services, call, String(call.params.storeId));
+  const at = (call: Call) => asMember(services, call, String(call.params.storeId));
 
-  function managing(call: Call): AtOutlet {
-    const caller = at(call);
-    if (may(caller.member, 'devices:manage')) return caller;
-    throw forbidden('Your role does not allow this.', { permission: 'devices:manage' });
-  }
+  const managing = (call: Call) => atNamedOutlet(services, call, 'devices:manage');
 
   function deviceOf(call: Call, storeId: string): DeviceRow {
     const device = findDevice(store, storeId, String(call.params.deviceId));
@@ -35,7 +30,7 @@ export function deviceCalls(routes: Router, services: Services): void {
   const policyOf = (storeId: string): Row => store.get('device_policies', storeId) ?? DEFAULT_POLICY;
 
   routes.get('/stores/:storeId/devices', (call) => {
-    const { store: outlet } = at(call);
+    const { store: outlet } = atNamedOutlet(services, call);
     const devices = store.ofOutlet('store_devices', outlet.id).filter((row) => !row.deleted_at);
     return { devices: devices.map((row) => deviceRecord(store, row)) };
   });

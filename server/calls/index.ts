@@ -52,6 +52,7 @@ export function openCalls(routes: Router, store: Store, options: CallOptions): S
     refusals: new Refusals(),
     release: ownRelease(),
   };
+  routes.around = (handle) => store.answering(handle);
   for (const register of CALLS) register(routes, services);
   return services;
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { atOutlet, signedIn } from '../auth/access';
+import { asMember, atOutlet, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
 import { may } from '../auth/roles';
 import { outletCard } from '../auth/sessions';
@@ -84,7 +84,7 @@ export function outletCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId', (call) => {
-    const { store: outlet, member } = atOutlet(services, call, String(call.params.storeId));
+    const { store: outlet, member } = asMember(services, call, String(call.params.storeId));
     return { ...outlet, role: member.role };
   });
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { atOutlet, signedIn } from '../auth/access';
+import { asMember, signedIn } from '../auth/access';
 import { badRequest, conflict, notFound } from '../http/errors';
 import { optionalText, requiredText } from '../http/input';
 import type { Router } from '../http/router';
@@ -17,7 +17,7 @@ export function serviceCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/audit-events', (call) => {
-    const { store: outlet, user } = atOutlet(services, call, String(call.params.storeId));
+    const { store: outlet, user } = asMember(services, call, String(call.params.storeId));
     const { device_id, events } = call.body;
     if (!Array.isArray(events)) throw badRequest('events is required.');
     store.change({ userId: user.id }, (write) => {
@@ -31,7 +31,7 @@ export function serviceCalls(routes: Router, services: Services): void {
   routes.post('/support/diagnostic-reports', (call) => {
     const storeId = call.request.headers['x-store-id'];
     if (typeof storeId !== 'string') throw badRequest('X-Store-Id is required.');
-    const { user } = atOutlet(services, call, storeId);
+    const { user } = asMember(services, call, storeId);
     const id = requiredText(call.body, 'client_report_id');
     if (store.get('diagnostic_reports', id)) throw conflict('This report has arrived already.', { code: 'DUPLICATE' });
     const ticket = `DR-${id.replaceAll('-', '').slice(0, 8).toUpperCase()}`;

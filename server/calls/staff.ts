@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type AtOutlet, atOutlet, signedIn } from '../auth/access';
+import { type AtOutlet, asMember, atOutlet, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
 import { samePhone } from '../auth/phone';
 import { grantOf, isOrgAdmin, JOB_KEYS, may } from '../auth/roles';
@@ -52,7 +52,7 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/staff/me/permissions', (call) =>
-    grantOf(atOutlet(services, call, String(call.params.storeId)).member),
+    grantOf(asMember(services, call, String(call.params.storeId)).member),
   );
 
   routes.get('/stores/:storeId/staff/me/status', (call) => {
@@ -103,7 +103,7 @@ export function staffCalls(routes: Router, services: Services): void {
   }
 
   routes.delete('/stores/:storeId/staff/me', (call) => {
-    const { member, user } = atOutlet(services, call, String(call.params.storeId));
+    const { member, user } = asMember(services, call, String(call.params.storeId));
     if (member.role === 'owner') throw forbidden('The owner cannot leave. Close the outlet instead.');
     checkPasscode(services, user, sixDigits(call.body, 'passcode'));
     refuseLoadedVan(store, member);

@@ -6,6 +6,9 @@ export interface Row {
   [column: string]: Json | undefined;
 }
 
+/** An amount or a quantity of which thousands can still be added up exactly. */
+export const isFigure = (value: unknown): value is number => typeof value === 'number' && Math.abs(value) < 1e12;
+
 export type MemberStatus = 'active' | 'suspended' | 'revoked';
 
 export interface UserRow extends Row {

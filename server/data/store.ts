@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { outletsOf } from './audience';
 import { LogFile } from './log-file';
+import { checkColumns, checkOwner } from './row-checks';
 import { RowTables } from './row-tables';
 import type { Row, RowOf } from './rows';
 import { keyOf } from './tables';
@@ -57,6 +58,8 @@ export class Store {
   private clock: () => Date;
   private open: OpenChange | undefined;
   private isFilling = false;
+  /** The call that is being answered, and the merchant in whose name it writes. */
+  private call: { merchantId?: string } | undefined;
 
   /** The position of the last change. */
   head = 0;
@@ -117,6 +120,21 @@ export class Store {
     this.cutLongHistory();
     if (open.entries.length > 0) this.events.emit('changed', open.entries);
     return result;
+  }
+
+  /** Runs the handler of one call. */
+  answering<T>(handler: () => T): T {
+    this.call = {};
+    try {
+      return handler();
+    } finally {
+      this.call = undefined;
+    }
+  }
+
+  /** Until its handler returns or waits, the call writes and names no row of another merchant. */
+  confineTo(merchantId: string): void {
+    if (this.call) this.call.merchantId ??= merchantId;
   }
 
   /** Fills an empty store with rows whose history nobody needs; `setClock` tells when each was written. */
@@ -198,6 +216,8 @@ export class Store {
     if (!this.open && !this.isFilling) throw new Error('rows are written inside of change()');
     const key = keyOf(table, changes);
     const before: Row | undefined = this.get(table, key);
+    if (!this.isFilling) checkColumns(changes);
+    if (this.call?.merchantId) checkOwner(this.tables, this.call.merchantId, table, changes, before);
     const now = this.now().toISOString();
     const version = before ? Number(before.version) + step : 1;
     const row: Row = { ...before, created_at: now, updated_at: now, ...changes, version };

@@ -1,3 +1,5 @@
+import { badRequest } from '../http/errors';
+
 /**
  * Who a row of a table concerns, and what names it.
  *
@@ -69,17 +71,19 @@ const TABLES = {
   user_secrets: rule('server'),
 } satisfies Record<string, TableRule>;
 
+const RULES = new Map(Object.entries(TABLES));
 const OTHER = rule('store');
 
 export function tableRule(table: string): TableRule {
-  return (TABLES as Record<string, TableRule>)[table] ?? OTHER;
+  return RULES.get(table) ?? OTHER;
 }
 
 export function keyOf(table: string, row: Record<string, unknown>): string {
   return tableRule(table)
     .key.map((column) => {
       const part = row[column];
-      if (typeof part !== 'string' || part === '') throw new Error(`a row of ${table} needs ${column}`);
+      if (typeof part !== 'string' || part === '')
+        throw badRequest(`${column} is required.`, { errors: { [column]: 'required' } });
       return part;
     })
     .join(':');

@@ -1,9 +1,9 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream';
 import { createGzip } from 'node:zlib';
-import { HttpError } from './errors';
+import { badRequest, HttpError } from './errors';
 import type { Faults } from './faults';
-import { asInput, type Input } from './input';
+import { asInput, defuse, type Input } from './input';
 import type { Method, Router } from './router';
 
 const MAX_BODY_BYTES = 16 * 1024 * 1024;
@@ -14,8 +14,10 @@ export async function answerApi(
   response: ServerResponse,
   { routes, faults }: { routes: Router; faults: Faults },
 ): Promise<void> {
-  const url = new URL(request.url ?? '/', 'http://server');
   allowOtherOrigins(request, response);
+  const address = `http://server${request.url}`;
+  if (!URL.canParse(address)) throw badRequest('This is no address.');
+  const url = new URL(address);
   if (request.method === 'OPTIONS') return void response.writeHead(204).end();
 
   const fault = faults.take(url.pathname);
@@ -73,8 +75,14 @@ async function readBody(request: IncomingMessage): Promise<Input> {
   }
   if (size > MAX_BODY_BYTES) throw new HttpError(413, { error: 'Request entity too large.', code: 'entity_too_large' });
   if (size === 0) return {};
+  const body = parseJson(Buffer.concat(chunks));
+  defuse(body);
+  return asInput(body);
+}
+
+function parseJson(bytes: Buffer): unknown {
   try {
-    return asInput(JSON.parse(Buffer.concat(chunks).toString('utf8')));
+    return JSON.parse(bytes.toString('utf8'));
   } catch {
     throw new HttpError(400, { error: 'The request body is not JSON.', code: 'invalid_json' });
   }
@@ -83,7 +91,7 @@ async function readBody(request: IncomingMessage): Promise<Input> {
 /** An outlet's snapshot is megabytes of text, for which a phone on the shop's network would wait. */
 const WORTH_PACKING = 100_000;
 
-function sendJson(response: ServerResponse, status: number, body: unknown): void {
+export function sendJson(response: ServerResponse, status: number, body: unknown): void {
   const text = JSON.stringify(body);
   const headers = { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' };
   const isPacked = text.length > WORTH_PACKING && /\bgzip\b/.test(String(response.req.headers['accept-encoding']));

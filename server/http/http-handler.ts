@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { answerApi } from './api';
+import { answerApi, sendJson } from './api';
+import { HttpError } from './errors';
 import type { Faults } from './faults';
 import type { Router } from './router';
 import type { WebFiles } from './web-files';
@@ -15,8 +16,18 @@ export interface Site {
  * opens a page gets the application, and the rest is a call where the interface has that family, else a file.
  */
 export function answerRequest(request: IncomingMessage, response: ServerResponse, site: Site): void {
+  // Whatever goes wrong with one request ends that request, and not the process.
+  answer(request, response, site).catch((error: unknown) => {
+    if (response.headersSent) return void response.destroy();
+    if (error instanceof HttpError) return sendJson(response, error.status, error.body);
+    console.error(`${request.method} ${request.url} failed:`, error);
+    sendJson(response, 500, { error: 'The server failed to answer this.', code: 'internal_error' });
+  });
+}
+
+async function answer(request: IncomingMessage, response: ServerResponse, site: Site): Promise<void> {
   const path = (request.url ?? '/').split('?')[0] ?? '/';
   const opensPage = request.headers.accept?.includes('text/html') ?? false;
   if ((opensPage || !site.routes.hasFamily(path)) && site.web?.answer(request, response, path)) return;
-  void answerApi(request, response, site);
+  await answerApi(request, response, site);
 }

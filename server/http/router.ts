@@ -24,6 +24,8 @@ interface Route {
 
 export class Router {
   private readonly routes: Route[] = [];
+  /** What every handler runs inside of. */
+  around = (handle: () => unknown): unknown => handle();
 
   get(pattern: string, handler: Handler): void {
     this.add('GET', pattern, handler);
@@ -53,7 +55,8 @@ export class Router {
     best.parts.forEach((part, index) => {
       if (part.startsWith(':')) params[part.slice(1)] = parts[index] ?? '';
     });
-    return { handler: best.handler, params };
+    const { handler } = best;
+    return { handler: (call) => this.around(() => handler(call)), params };
   }
 
   /** Whether any call begins like this path. */
