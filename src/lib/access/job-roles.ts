@@ -68,3 +68,5 @@ export function jobWithPacksLabel(key: string, packs: readonly Pick<RolePack, 'n
   const names = packs.map((pack) => pack.name).filter(Boolean);
   return names.length > 0 ? `${jobLabel(key)} · ${names.join(', ')}` : jobLabel(key);
 }
+
+export const isSalesRepJob = (role: string | null | undefined): boolean => role?.trim().toLowerCase() === 'agent';

@@ -13,3 +13,11 @@ export const codShortSupplyCreditIdForSale = (saleId: string): string =>
 /** The ledger row that takes returned goods off what is owed on their sale. */
 export const returnDebtReductionIdForReturn = (returnId: string): string =>
   stableUuidFromSeed(`vesk:return-debt-reduction:${returnId}`);
+
+/** The ledger row that puts the unpaid part of a cash-on-delivery sale on the customer's account. */
+export const codBookingDebitIdForSale = (saleId: string): string =>
+  stableUuidFromSeed(`vesk:cod-booking-debt:${saleId}`);
+
+/** The ledger row of money collected at the door. A further collection takes the next attempt. */
+export const codCollectCreditIdForSale = (saleId: string, attempt = 0): string =>
+  stableUuidFromSeed(`vesk:cod-collect-credit:${saleId}:${attempt}`);

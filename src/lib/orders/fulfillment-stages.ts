@@ -25,3 +25,18 @@ export function stageRank(stage: string): number {
   const stages: readonly string[] = STAGE_ORDER;
   return stages.indexOf(stage);
 }
+
+export const getFulfillmentStageRank = (status: string | null | undefined): number => stageRank(parseStage(status));
+
+/** For stages, not for other words: parse first. */
+export const isAtOrPast = (stage: string, reference: string): boolean => stageRank(stage) >= stageRank(reference);
+
+const ORDER_STATUS_OF_STAGE: ReadonlyMap<string, string> = new Map([
+  ['placed', 'pending'],
+  ['packing', 'processing'],
+  ['packed', 'processing'],
+  ['delivered', 'completed'],
+]);
+
+/** Every other word is the order's status too. */
+export const orderStatusForStage = (stage: string): string => ORDER_STATUS_OF_STAGE.get(stage) ?? stage;

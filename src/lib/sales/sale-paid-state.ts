@@ -1,10 +1,10 @@
 import { creditRowBalanceAmount, type LedgerAmount } from '@/lib/receivables/credit-balance';
-import { numberOr } from '@/lib/values/server-row';
+import { wholeCents } from './cents';
 import { type ChargeRow, isStoreCreditAppliedDebit } from './sale-charge';
 
 // What a sale says of its payment, given the money that was put on it after the checkout.
 
-export const wholeCents = (value: unknown): number => Math.max(0, Math.round(numberOr(value, 0)));
+export { wholeCents };
 
 /** A sale's `source`: where it came from, with the store credit stamped on it. */
 export type SaleSource = Readonly<Record<string, unknown>>;

@@ -1,0 +1,38 @@
+import { MONTHS } from '@/lib/dates/date-only';
+import { formatReportDateTime } from '@/lib/dates/report-date-time';
+
+/** "07 Mar 2026" by the device's clock. What isn't a date stands for itself. */
+export function formatDate(value: Date | string | null | undefined): string {
+  if (!value) return 'N/A';
+  const date = new Date(value);
+  if (Number.isNaN(date.getTime())) return String(value);
+  return `${String(date.getDate()).padStart(2, '0')} ${MONTHS[date.getMonth()]} ${date.getFullYear()}`;
+}
+
+export const formatDateTime = formatReportDateTime;
+
+export function formatShippingOptionLabel(date: Date | string, dayOffset: number): string {
+  const day = ['Today', 'Tomorrow'][dayOffset];
+  return day ? `${day} · ${formatDate(date)}` : formatDate(date);
+}
+
+/** The beginning of the id, which a search for it finds, in capitals. Without the "#". */
+export const formatShortOrderReference = (orderId: string | null | undefined): string =>
+  (orderId ?? '').trim().slice(0, 8).toUpperCase();
+
+export const formatItemQuantity = (quantity: number): string =>
+  Number.isFinite(quantity) ? String(Number(quantity.toFixed(4))) : '0';
+
+interface OrderedItem {
+  productName: string;
+  quantity: number;
+}
+
+export const formatOrderItemLine = (item: OrderedItem): string =>
+  `${item.productName} x${formatItemQuantity(item.quantity)}`;
+
+export function summarizeOrderItems(items: readonly OrderedItem[], limit = 2): string {
+  if (items.length === 0) return 'No items';
+  const shown = items.slice(0, limit).map(formatOrderItemLine).join(', ');
+  return items.length > limit ? `${shown} +${items.length - limit} more` : shown;
+}
