@@ -1,5 +1,5 @@
 import { sqliteDriver } from '@/db/driver/open-driver';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { type PullTimes, timePull } from './pull-run';
 
 declare global {

@@ -1,4 +1,4 @@
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { readAppState, writeAppState } from './app-state';
 import type { LocalDb, ReadDb } from './driver/types';
 

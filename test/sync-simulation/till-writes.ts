@@ -6,7 +6,7 @@ import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import type { LocalDb, SqlValue } from '@/db/driver/types';
 import { findFloorLocationId } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { renameShelfLabel } from '@/services/catalog/shelf-labels';
 import { requestSync } from '@/services/local-write/sync-calls';

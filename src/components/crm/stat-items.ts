@@ -1,4 +1,4 @@
-import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money/index';
+import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
 
 /** One cell of a stat strip. */
 export interface CrmStatItem {

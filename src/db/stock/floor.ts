@@ -74,3 +74,17 @@ async function inventoryTotals(db: ReadDb, storeId: string): Promise<{ rows: num
   );
   return totals ?? { rows: 0, quantity: 0 };
 }
+
+/** One product's stock on the floor of the outlet, else of its own. */
+export async function readLocalProductFloorStock(
+  db: ReadDb,
+  productId: string,
+  storeId?: string | null,
+): Promise<number> {
+  const row = await db.getFirstAsync<{ stock_quantity: number }>(
+    `SELECT ${CANONICAL_FLOOR_STOCK_EXPR} AS stock_quantity FROM products p
+     ${floorStockJoinsSql('COALESCE(?1, p.store_id)')} WHERE p.id = ?2 LIMIT 1`,
+    [storeId || null, productId],
+  );
+  return row?.stock_quantity ?? 0;
+}

@@ -16,6 +16,7 @@ export {
   floorStockJoinsSql,
   isFloorLocation,
   outletFloorStockBinds,
+  readLocalProductFloorStock,
   sumLocalInventoryQuantity,
   sumProductFloorStockAllOutlets,
 } from './floor';

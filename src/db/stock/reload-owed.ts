@@ -1,4 +1,4 @@
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';

@@ -16,7 +16,7 @@ import {
   PageHeaderActions,
   renderStatCard,
 } from '@/components/report';
-import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money/index';
+import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { Row, Section } from './Section';

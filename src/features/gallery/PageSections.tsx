@@ -8,7 +8,7 @@ import { ReportScreenLayout, type ReportStatCard, useReportScreenStyles } from '
 import { MasterDetailShell, PATTERN_B_SPLIT_MIN } from '@/components/split';
 import { ScreenHeader } from '@/components/workspace/ScreenHeader';
 import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectOptions } from '@/lib/dates/interval-select';
-import { formatCurrency } from '@/lib/money/index';
+import { formatCurrency } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 import { LOW_STOCK } from './low-stock';
 import { Section, Window } from './Section';

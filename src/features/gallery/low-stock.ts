@@ -1,5 +1,5 @@
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
-import { formatCurrency } from '@/lib/money/index';
+import { formatCurrency } from '@/lib/money';
 
 const NAMES = ['Milo Tin 400 g', 'Peak Evaporated Milk 160 g × 48', 'Royal Aroma Thai Jasmine Rice 25 kg'];
 

@@ -1,6 +1,6 @@
 import { APP_VERSION } from '@/constants/version';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { readDeviceInfo } from '@/platform/device-info';
 import { getRuntimeTarget } from '@/platform/runtime';
 import { STORAGE_KEYS, secureStorage } from './secure-storage';

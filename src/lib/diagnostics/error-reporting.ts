@@ -1,6 +1,6 @@
 import { ERROR_REPORT_URL } from '@/constants/deployment';
 import { parseUrl } from '@/lib/api/parse-url';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { readInstalledApp } from '@/platform/installed-app';
 import { getRuntimeTarget } from '@/platform/runtime';
 import { onUncaughtError } from '@/platform/uncaught-errors';

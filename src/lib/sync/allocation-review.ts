@@ -1,4 +1,4 @@
-import { formatCurrency } from '@/lib/money/index';
+import { formatCurrency } from '@/lib/money';
 
 // A customer's payment whose order never reached the server: the texts with which an owner or manager decides it.
 

@@ -1,6 +1,6 @@
 import { md5, sha1 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 
 const SYNC_UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 const LOCAL_PLACEHOLDER_ID = /^local-[0-9]+-[0-9a-f]+$/i;

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import { formatCurrencyStatShorthand } from '@/lib/money';
 import { estimateMoneyTextWidth, pickFittingMoneyDisplay, splitTrailingLabeledAmount } from '@/lib/money/fitting-money';
-import { formatCurrencyStatShorthand } from '@/lib/money/index';
 import { getInitials } from './initials';
 
 it.each([

@@ -3,7 +3,7 @@ import { onTurn } from '@/db/on-turn';
 import { SENDABLE_ROW_SQL } from '@/db/push-selection';
 import { getOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { nowIso } from '@/lib/dates/time';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import type { OutboxOperation, OutboxStatus } from '@/lib/sync/outbox-row';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';

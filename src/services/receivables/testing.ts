@@ -1,6 +1,6 @@
 import { beforeEach, onTestFinished, vi } from 'vitest';
 import { withDbTransaction } from '@/db/db-queue';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { returnDebtReductionIdForReturn } from '@/lib/ids/stable-ids';
 import { credit, OWED_SALE, readBalance, readOwedSale, sync, withOwedSale } from '@/services/receivables/testing';
 import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pull/testing';

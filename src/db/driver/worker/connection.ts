@@ -1,5 +1,5 @@
 import { delay } from '@/lib/dates/time';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { holdWebLock } from '../web-lock';
 import { DbClient } from './client';
 import { ownerSilent, toError } from './failures';

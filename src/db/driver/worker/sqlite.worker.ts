@@ -1,7 +1,7 @@
 import './import-meta';
 import openModule from '@journeyapps/wa-sqlite/dist/wa-sqlite.mjs';
 import wasmUrl from '@journeyapps/wa-sqlite/dist/wa-sqlite.wasm';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { holdWebLock } from '../web-lock';
 import { engineMissing, explainStorage, toFailure } from './failures';
 import { DatabaseHost } from './host';

@@ -1,7 +1,7 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { getVersionInfo } from '@/lib/diagnostics/version-info';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';

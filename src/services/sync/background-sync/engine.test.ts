@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import type { SyncCycleResult } from '@/lib/sync/cycle-result';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
 import { hasUnsettledCycleOtherThan } from '@/lib/sync/cycle-watchdog';

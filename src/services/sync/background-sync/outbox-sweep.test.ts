@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { withSignedInCashier } from '@/services/session/testing';
 import { syncService } from '@/services/sync/sync-service';
 import { TINY } from '../../../../server/testing';

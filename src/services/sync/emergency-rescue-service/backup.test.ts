@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { textFile } from '@/platform/files';
 import { keyValueStore } from '@/platform/key-value';
 import { withSignedInCashier } from '@/services/session/testing';

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { credit, readBalance, sync, withOwedSale } from '@/services/receivables/testing';
 import { applyPullChangeBatch } from '@/services/sync/background-sync/pull/apply-page';
 import { readRow } from '@/services/sync/background-sync/pull/testing';

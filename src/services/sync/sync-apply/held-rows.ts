@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db/driver/types';
 import { nowIso } from '@/lib/dates/time';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import type { ServerRow } from '@/lib/values/server-row';
 
 /** Begins the message of a dead letter that nothing is wrong with: it waits for this device's own work on the row. */

@@ -1,4 +1,4 @@
-import { formatCurrency } from '@/lib/money/index';
+import { formatCurrency } from '@/lib/money';
 import { type FulfillmentStage, parseStage } from '@/lib/orders/fulfillment-stages';
 import type { QueuePayload } from '@/lib/sync/queue-payload';
 import { isSyncUuid } from '@/lib/sync/sync-ids';

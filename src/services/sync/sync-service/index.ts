@@ -1,4 +1,5 @@
 import { enqueue, provideOutboxCounter, schedulePromptOutboundSync } from '@/services/local-write/enqueue';
+import { clearAll, getMetadata, incrementVersion, listMetadata, upsertMetadata } from '@/services/local-write/metadata';
 import { cancelPending, hasOpenOutbox, hasPending } from '@/services/local-write/open-rows';
 import { getAgedMoneyReview } from './aged-money-review';
 import { autoResolveRefusedAllocationCreates, markAllocationParentMissing } from './allocations';
@@ -23,7 +24,6 @@ import { getDiagnosticsSnapshot } from './diagnostics';
 import { markGateBWaiting, releaseGateBWaitingRows } from './gate-b';
 import { markAllSynced, markFailed, markProcessing, markPushRejected, markSynced } from './marks';
 import { applyScopedMembershipLossFreeze } from './membership-loss';
-import { clearAll, getMetadata, incrementVersion, listMetadata, upsertMetadata } from './metadata';
 import { markOrphanDecisionNeedsDecider, resolveOrphanPayment } from './orphan-payments';
 import { listOutboundStatusItems } from './outbound-list';
 import { batchBelongsToStore } from './owner';

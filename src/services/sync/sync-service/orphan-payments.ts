@@ -3,7 +3,7 @@ import { withDbTransaction } from '@/db/db-queue';
 import { onTurn } from '@/db/on-turn';
 import { getOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { nowIso } from '@/lib/dates/time';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import {
   ALLOCATION_DECIDER_NEEDED_MESSAGE,
   ALLOCATION_MANUAL_RETRY_REASON,

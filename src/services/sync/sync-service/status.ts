@@ -3,7 +3,7 @@ import { withDbTransaction } from '@/db/db-queue';
 import { onTurn } from '@/db/on-turn';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { sqliteExactTimestampSql } from '@/db/timestamps';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { SYNC_STATUS_KEYS as KEYS } from '@/lib/sync/status-keys';
 
 /** One finished sync cycle. */

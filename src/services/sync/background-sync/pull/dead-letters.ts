@@ -2,7 +2,7 @@ import type { LocalDb } from '@/db';
 import type { PulledChange } from '@/db/oplog-cursor';
 import type { SyncDeadLetterRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { HELD_PREFIX } from '@/services/sync/sync-apply/held-rows';
 import type { RowChange } from './row-change';

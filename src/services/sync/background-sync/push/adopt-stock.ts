@@ -5,7 +5,7 @@ import { nowIso } from '@/lib/dates/time';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import type { PushResult } from '@/lib/sync/push-result';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
-import { writeServerLocationBalance } from '@/services/sync/sync-apply/server-location-balance';
+import { writeServerLocationBalance } from '@/services/stock/server-balance';
 import type { AnsweredRow } from './types';
 
 /** Few enough that a sale at this till hardly waits for them. */

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { buyerPaymentStatus } from '@/lib/sales/sale-paid-state';
 import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-paid-state';
 import { withSignedInCashier } from '@/services/session/testing';

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import { notificationHistoryService } from '@/services/messages/notification-history';
 import { withSignedInCashier } from '@/services/session/testing';
 import { syncService } from '@/services/sync/sync-service';

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb, type SqlValue } from '@/db';
 import { readStockReloadOwed } from '@/db/stock';
 import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
-import { newId } from '@/lib/ids/index';
+import { newId } from '@/lib/ids';
 import {
   ALLOCATION_DECIDER_NEEDED_MESSAGE,
   ALLOCATION_MANUAL_RETRY_REASON,

@@ -1,0 +1,42 @@
+// Stock is kept in a product's base unit, to four places.
+
+export const LOCATION_SALE_SHORT_MESSAGE = 'Not enough stock at this location for this sale.';
+
+/** To four places; not a number when the value isn't a finite one. */
+export function roundBaseQuantity(value: number | string): number {
+  const number = Number(value);
+  // Adding 0 turns -0 into 0.
+  return Number.isFinite(number) ? Number(number.toFixed(4)) + 0 : Number.NaN;
+}
+
+/** Rounds after every step, so that 0.1 and 0.2 make 0.3. */
+export function addBaseQuantities(quantities: readonly (number | null | undefined)[]): number {
+  return quantities.reduce<number>((sum, quantity) => roundBaseQuantity(sum + (quantity ?? 0)), 0);
+}
+
+/** A counted or stored quantity as text: "2.5", "-3", "0.3333". */
+export function formatObservedQuantity(value: number | string): string {
+  return String(roundBaseQuantity(value) || 0);
+}
+
+export const exceedsAvailable = (quantity: number | string, available: number | string): boolean =>
+  Number(quantity) > Number(available);
+
+/** What the sending and the receiving place are posted; the two always cancel. */
+export function transferPostingDeltas(quantity: number | string): { ship: number; receive: number } {
+  const receive = roundBaseQuantity(quantity);
+  return { ship: -receive, receive };
+}
+
+/** A sale may take the stock below 0. */
+export const unclampedQuantityAfter = (current: number | string, change: number | string): number =>
+  Number(current) + Number(change);
+
+/** The sale may be given as a quantity or as the change that it makes. */
+export const locationSaleFits = (available: number | string, sale: number | string): boolean =>
+  Math.abs(Number(sale) || 0) <= Number(available);
+
+/** A unit allows fractions unless it says that it doesn't. */
+export const payloadFractionalFlag = (flag: unknown): boolean => ![false, 0, '0', 'false'].some((no) => no === flag);
+
+export const storedFractionalFlag = (flag: unknown): 0 | 1 => (payloadFractionalFlag(flag) ? 1 : 0);

@@ -1,0 +1,86 @@
+import { expect, it } from 'vitest';
+import {
+  addBaseQuantities,
+  confirmEntryQuantity,
+  decomposeStock,
+  entryBaseQuantity,
+  formatFocusQty,
+  formatMovementQuantityLabel,
+  formatQuantityInPacks,
+  formatStockBaseSecondary,
+  formatTillStockLabel,
+  fractionPreview,
+  fromBaseQuantityForEdit,
+  pickDefaultSellableUom,
+  roundEntryQuantity,
+  sellableUomList,
+} from './index';
+
+it.each([
+  ['.', 'empty', 'empty'],
+  ['0', 'invalid', 'too_small'],
+  ['-2', 'invalid', 'too_small'],
+  ['2.5', 'whole_only', 2.5],
+  ['1,250', 1250, 1250],
+  ['1.005', 'whole_only', 1.01],
+  ['9.995', 'whole_only', 10],
+  ['0.004', 'whole_only', 'too_small'],
+  ['8/4', 2, 2],
+  ['1/8', 'whole_only', 0.13],
+  ['1/201', 'too_small', 'too_small'],
+  ['4/0', 'fraction', 'fraction'],
+  ['1.5/2', 'fraction', 'fraction'],
+  ['0x10', 'invalid', 'invalid'],
+  ['1e3', 1000, 'invalid'],
+])('reads "%s" as %s in whole units and %s with fractions', (typed, whole, fractional) => {
+  const read = [false, true].map((allowFraction) => confirmEntryQuantity(typed, { allowFraction }));
+  expect(read.map((entry) => (entry.ok ? entry.quantity : entry.error))).toEqual([whole, fractional]);
+});
+
+it('rounds on decimal digits and gathers no dust', () => {
+  expect([1.005, -1.005, 1e-7].map(roundEntryQuantity)).toEqual([1.01, -1.01, 0]);
+  expect(addBaseQuantities([0.1, null, 0.2])).toBe(0.3);
+  expect(entryBaseQuantity('3', false, 1.1)).toEqual({ ok: true, selected: 3, base: 3.3 });
+  expect(entryBaseQuantity('0.01', true, 0.001)).toMatchObject({ error: 'too_small' });
+  expect([fractionPreview('1/3', 'kg'), fractionPreview('04/10')]).toEqual(['1/3 ≈ 0.33 kg', '4/10 = 0.4']);
+});
+
+const PIECE = { uomId: 'pc', conversionFactor: 1, name: 'Piece', abbr: 'Pc' };
+const CARTON = { uomId: 'ctn', conversionFactor: 12, name: 'Carton', abbr: 'Ctn' };
+const UNITS = [PIECE, CARTON];
+
+it.each([
+  [30.5, '2 Cartons · 6.5 Pieces', '2 ctns 6.5 pcs', '30.5 Pieces total'],
+  [13, '1 Carton · 1 Piece', '1 ctn 1 pc', '13 Pieces total'],
+  [24, '2 Cartons', '2 ctns', '24 Pieces total'],
+  [-3, '0 Pieces', '0 pcs', null],
+])('labels a stock of %s', (quantity, long, till, total) => {
+  const split = decomposeStock(quantity, UNITS, 'pc');
+  expect([split.long, formatTillStockLabel(quantity, UNITS, 'pc'), formatStockBaseSecondary(split)]).toEqual([
+    long,
+    till,
+    total,
+  ]);
+});
+
+it('counts in packs wherever a quantity fills them', () => {
+  expect(decomposeStock(3.3, [PIECE, { ...CARTON, conversionFactor: 1.1 }]).short).toBe('3 ctn');
+  expect(formatMovementQuantityLabel(-30, UNITS, 'pc')).toBe('-2 ctn · 6 pc');
+  expect(formatMovementQuantityLabel(5, [PIECE], 'pc', { signed: true })).toBe('+5');
+  expect([30, 8].map((quantity) => formatQuantityInPacks(quantity, UNITS, 'pc', 'pc'))).toEqual([
+    '2 ctn · 6 pc',
+    '8 pc',
+  ]);
+  expect([24, 30].map((quantity) => fromBaseQuantityForEdit(quantity, CARTON, PIECE).qty)).toEqual([2, 30]);
+  expect([formatFocusQty(10, 12, 'Carton'), formatFocusQty(1, 1, 'Piece')]).toEqual(['0.83 Cartons', '1 unit']);
+});
+
+it('offers the base unit for a target even when it is not sold', () => {
+  const rows = [
+    { uom_id: 'pc', conversion_factor: 1, allow_selling: false, is_default_pos: true },
+    { uom_id: 'pk', conversion_factor: 6, is_default_sell: true },
+    { uom_id: 'ctn', conversion_factor: 12, allow_selling: false },
+  ];
+  expect(sellableUomList(rows, 'pc').map(({ uom_id }) => uom_id)).toEqual(['pk', 'pc']);
+  expect(pickDefaultSellableUom(rows, 'pc').uom_id).toBe('pk');
+});

@@ -1,0 +1,9 @@
+export * from './inventory-list';
+export * from './levels';
+export * from './movements';
+export * from './places';
+export {
+  applyServerLocationBalance,
+  recordInventoryAdjustmentLedger,
+  type ServerLocationBalance,
+} from './server-balance';

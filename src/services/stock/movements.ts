@@ -1,0 +1,183 @@
+import type { ReadDb, SqlStatement } from '@/db';
+import { sqliteInPlaceholders } from '@/db/sql-helpers';
+import { BALANCES_STOCK_AUTHORITY, findFloorLocationId, readStockAuthority } from '@/db/stock';
+import { nowIso } from '@/lib/dates/time';
+import { newId } from '@/lib/ids';
+import { roundBaseQuantity } from '@/lib/quantities/base';
+import { groupBy } from '@/lib/values/group-by';
+import { jsonText } from '@/lib/values/server-row';
+import { type LocalWrite, writeLocally } from '@/services/local-write';
+import { getMetadata, upsertMetadata } from '@/services/local-write/metadata';
+import { floorFigures, placeBalance } from './figures';
+
+/** Not "products", though its copy of the floor stock moves too: the register would load its catalogue anew. */
+export const STOCK_TABLES = ['inventory', 'inventory_balances', 'inventory_adjustments'] as const;
+
+export interface InventoryAdjustment {
+  /** Of the ledger row; by default a new one. */
+  id?: string;
+  storeId: string;
+  productId: string;
+  /** In base units; below 0 goods leave. */
+  delta: number;
+  /** Without a place the outlet's floor moves. */
+  locationId?: string | null;
+  adjustmentType: string;
+  reason?: string | null;
+  adjustedBy?: string | null;
+  countedBy?: string | null;
+  /** The stock document that the movement belongs to. */
+  referenceType?: string | null;
+  referenceId?: string | null;
+  /** Leaves the floor's older figures alone. A named place other than the floor never moves them. */
+  skipFloorInventory?: boolean;
+  /** Of a count: what was counted, and the figure that it was counted against. */
+  countedQuantity?: number | null;
+  countBaseQuantity?: number | null;
+  metadata?: object | null;
+  timestamp?: string | null;
+}
+
+/** A movement that was written, as the server takes it: by itself or in the `adjustments` of a sale. */
+export interface StockMovementPayload {
+  adjustment_id: string;
+  store_id: string;
+  product_id: string;
+  /** Null is the floor of an outlet that keeps no balance for it. */
+  location_id: string | null;
+  quantity_before: number;
+  quantity_change: number;
+  quantity_after: number;
+  adjustment_type: string;
+  reason: string | null;
+  adjusted_by: string | null;
+  counted_by: string | null;
+  reference_type: string | null;
+  reference_id: string | null;
+  metadata: object | null;
+  created_at: string;
+}
+
+/** Moves stock and queues that for the server: as a write of its own, or as a step of the caller's. */
+export function recordInventoryAdjustment(
+  adjustment: InventoryAdjustment,
+  write?: LocalWrite,
+): Promise<StockMovementPayload> {
+  if (write) return moveAndQueue(write, adjustment);
+  const label = `inventory:adjust:${adjustment.productId}`;
+  return writeLocally({ reason: 'inventory-adjusted', tables: STOCK_TABLES, label }, (own) =>
+    moveAndQueue(own, adjustment),
+  );
+}
+
+async function moveAndQueue(write: LocalWrite, adjustment: InventoryAdjustment): Promise<StockMovementPayload> {
+  const [movement] = await writeStockMovements(write, [adjustment]);
+  if (!movement) throw new Error('The stock movement was not written.');
+  const record = { entityType: 'inventory', entityId: `${adjustment.storeId}:${adjustment.productId}` };
+  const { countedQuantity, countBaseQuantity } = adjustment;
+  const count = countedQuantity != null && {
+    counted_quantity: countedQuantity,
+    count_base_quantity: countBaseQuantity,
+  };
+  await write.enqueue({
+    ...record,
+    operation: 'update',
+    payload: { type: 'inventory_adjustment', ...movement, ...count },
+  });
+
+  const known = await getMetadata(record.entityType, record.entityId, write.db);
+  const change = { lastModifiedAt: movement.created_at, lastModifiedBy: movement.adjusted_by };
+  await upsertMetadata(
+    { ...record, ...change, version: (known?.version ?? 0) + 1, checksum: known?.checksum },
+    write.db,
+  );
+  return movement;
+}
+
+/**
+ * The one writer of this device's own movements: ledger rows and the figures that they move, in a few statements however
+ * many they are. It queues nothing: a sale sends its movements in its own payload.
+ */
+export async function writeStockMovements(
+  write: LocalWrite,
+  adjustments: readonly InventoryAdjustment[],
+): Promise<StockMovementPayload[]> {
+  const movements: StockMovementPayload[] = [];
+  const statements: SqlStatement[] = [];
+  const now = nowIso();
+  for (const [storeId, ofOutlet] of groupBy(adjustments, (adjustment) => adjustment.storeId)) {
+    const { floorId, floorPlace, stock } = await readOutletStock(write.db, storeId, ofOutlet);
+    for (const adjustment of ofOutlet) {
+      if (!Number.isFinite(adjustment.delta)) throw new Error('A stock movement needs a quantity.');
+      const isFloor = !adjustment.locationId || adjustment.locationId === floorId;
+      const place = isFloor ? floorPlace : (adjustment.locationId ?? null);
+      const key = stockKey(adjustment.productId, place);
+      const movement = planMovement(adjustment, place, stock.get(key) ?? 0, now);
+      const after = roundBaseQuantity((stock.get(key) ?? 0) + movement.quantity_change);
+      stock.set(key, after);
+      movements.push(movement);
+      statements.push(ledgerRow(movement));
+      if (place) statements.push(placeBalance({ ...adjustment, locationId: place }, after, now));
+      if (isFloor && !adjustment.skipFloorInventory) statements.push(...floorFigures(adjustment, after, now));
+    }
+  }
+  if (movements.length === 0) return [];
+  await write.db.runManyAsync(statements);
+  write.touch(
+    STOCK_TABLES,
+    movements.map((movement) => movement.product_id),
+  );
+  return movements;
+}
+
+const stockKey = (productId: string, place: string | null) => `${productId}:${place ?? ''}`;
+
+async function readOutletStock(db: ReadDb, storeId: string, adjustments: readonly InventoryAdjustment[]) {
+  const floorId = await findFloorLocationId(db, storeId);
+  const keepsBalance = (await readStockAuthority(db, storeId)) === BALANCES_STOCK_AUTHORITY;
+  const rows = await db.getAllAsync<{ product_id: string; place: string | null; quantity: number | null }>(
+    `SELECT product_id, location_id AS place, quantity_base AS quantity FROM inventory_balances
+     WHERE product_id IN (SELECT value FROM json_each(?1)) AND store_id = ?2
+     UNION ALL SELECT product_id, NULL, quantity FROM inventory
+     WHERE product_id IN (SELECT value FROM json_each(?1)) AND +store_id = ?2`,
+    [JSON.stringify(adjustments.map(({ productId }) => productId)), storeId],
+  );
+  const stock = new Map(rows.map((row) => [stockKey(row.product_id, row.place), row.quantity ?? 0]));
+  return { floorId, floorPlace: keepsBalance ? floorId : null, stock };
+}
+
+function planMovement(
+  adjustment: InventoryAdjustment,
+  place: string | null,
+  before: number,
+  now: string,
+): StockMovementPayload {
+  const change = roundBaseQuantity(adjustment.delta);
+  return {
+    adjustment_id: adjustment.id ?? newId(),
+    store_id: adjustment.storeId,
+    product_id: adjustment.productId,
+    location_id: place,
+    // Stock documents read a count's system figure, counted figure and variance from these three.
+    quantity_before: adjustment.countBaseQuantity ?? before,
+    quantity_change: change,
+    quantity_after: adjustment.countedQuantity ?? roundBaseQuantity(before + change),
+    adjustment_type: adjustment.adjustmentType,
+    reason: adjustment.reason ?? null,
+    adjusted_by: adjustment.adjustedBy ?? null,
+    counted_by: adjustment.countedBy ?? null,
+    reference_type: adjustment.referenceType ?? null,
+    reference_id: adjustment.referenceId ?? null,
+    metadata: adjustment.metadata ?? null,
+    created_at: adjustment.timestamp || now,
+  };
+}
+
+function ledgerRow({ adjustment_id, metadata, ...columns }: StockMovementPayload): SqlStatement {
+  const row = { id: adjustment_id, ...columns, metadata: jsonText(metadata), applies_balance: 1 };
+  const names = Object.keys(row);
+  return {
+    sql: `INSERT INTO inventory_adjustments (${names.join(', ')}) VALUES (${sqliteInPlaceholders(names.length)})`,
+    params: Object.values(row),
+  };
+}
