@@ -67,6 +67,8 @@ const config: ExpoConfig = {
       'CAMERA',
       'RECORD_AUDIO',
       'ACCESS_FINE_LOCATION',
+      'ACCESS_COARSE_LOCATION',
+      'ACCESS_WIFI_STATE',
       'BLUETOOTH_SCAN',
       'BLUETOOTH_CONNECT',
       'REQUEST_INSTALL_PACKAGES',
@@ -78,6 +80,8 @@ const config: ExpoConfig = {
     ['expo-splash-screen', { backgroundColor: BRAND_BLUE, image: './assets/splash-icon.png', imageWidth: 200 }],
     'expo-sqlite',
     'expo-secure-store',
+    // A till without Bluetooth can still sell, and print over the network.
+    ['react-native-ble-manager', { isBleRequired: false }],
     './plugins/with-plain-http.cjs',
   ],
   experiments: { reactCompiler: true },

@@ -20,6 +20,7 @@ import { GlobalToast } from './overlays/GlobalToast';
 import { MultiInstanceWarning } from './overlays/MultiInstanceWarning';
 import { OutletLaunchOverlay } from './overlays/OutletLaunchOverlay';
 import { PermissionDeniedModal } from './overlays/PermissionDeniedModal';
+import { PrinterSetupPromptHost } from './overlays/PrinterSetupPromptHost';
 import { ReportableErrorDialog } from './overlays/ReportableErrorDialog';
 import { OnlineReconnectPrompt } from './passcode/OnlineReconnectPrompt';
 import { getInstanceAdapter } from './start-up/instance-adapter';
@@ -71,6 +72,7 @@ export function RootLayoutNav() {
       <GlobalToast />
       <PermissionDeniedModal />
       <ReportableErrorDialog />
+      <PrinterSetupPromptHost />
       <OnlineReconnectPrompt />
       <OutletLaunchOverlay />
       <ElectronUpdateChip />

@@ -6,6 +6,9 @@ import { rasterizeEscposQr } from './qr-raster';
 const SELECT_LATIN = '\x1c.\x1bt\x10';
 const CHANGES_CODE_PAGE = [ESCPOS.INIT, '\x1bt', '\x1c&'];
 
+/** The character set of a printer that has no such page: é prints as e. */
+export const PLAIN_LETTERS = 'ascii';
+
 const LOOK_ALIKES: Record<string, string> = {
   C: '₵',
   N: '₦Ŋ',
@@ -45,7 +48,8 @@ function lookAlike(character: string): string {
 }
 
 /** Makes every character of the text a byte that prints as it reads. A low byte alone would turn ” into a command. */
-export function fitToCodePage(data: string): string {
+export function fitToCodePage(data: string, characterSet?: string): string {
+  const unprintable = characterSet === PLAIN_LETTERS ? /[\x80-\uffff]/g : /[\x80-\x9f\u0100-\uffff]/g;
   let isSelected = false;
   return splitEscpos(data)
     .map(({ kind, bytes }) => {
@@ -53,7 +57,7 @@ export function fitToCodePage(data: string): string {
         if (CHANGES_CODE_PAGE.some((command) => bytes.startsWith(command))) isSelected = false;
         return bytes;
       }
-      const text = bytes.replace(/[\x80-\x9f\u0100-\uffff]/g, lookAlike);
+      const text = bytes.replace(unprintable, lookAlike);
       if (isSelected || !/[\xa0-\xff]/.test(text)) return text;
       isSelected = true;
       return SELECT_LATIN + text;
@@ -62,6 +66,6 @@ export function fitToCodePage(data: string): string {
 }
 
 /** The byte string as it goes to a printer. */
-export function toPrinterBytes(data: string, paperSize: PaperSize): string {
-  return fitToCodePage(rasterizeEscposQr(data, paperSize));
+export function toPrinterBytes(data: string, paperSize: PaperSize, characterSet?: string): string {
+  return fitToCodePage(rasterizeEscposQr(data, paperSize), characterSet);
 }

@@ -61,9 +61,7 @@ async function keepStorage(): Promise<void> {
 }
 
 function followDesktopShell(): () => void {
-  const noPrinter = async () => {
-    throw new Error('No printer is set up on this device.');
-  };
+  const printing = () => import('@/services/printing/printers');
   return installElectronLifecycle({
     saveTill: async () => getTill()?.flush(),
     confirmQuit,
@@ -72,8 +70,8 @@ function followDesktopShell(): () => void {
       getRealtimeChannel()?.reconnect();
       return triggerForegroundSync('manual');
     },
-    printTestPage: noPrinter,
-    reconnectPrinter: noPrinter,
+    printTestPage: async () => (await printing()).enhancedPrinterService.printTestPage(),
+    reconnectPrinter: async () => (await printing()).forceReconnectPrinter(),
   });
 }
 

@@ -17,6 +17,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { CustomTabBar } from './CustomTabBar';
 import { sideMenuFooterLabel } from './chrome-rules';
 import { buildDrawerSections } from './drawer-sections';
+import { startPeripherals } from './peripherals';
 import { SIDE_NAVIGATION_WIDTH, SideNavigation } from './SideNavigation';
 import { SlidingDrawer } from './SlidingDrawer';
 import { tabScreenOf } from './tab-screens';
@@ -52,6 +53,7 @@ function Workspace({ storeId }: { storeId: string }) {
   const viewer = useViewer();
 
   useEffect(() => succeedOutletLaunch(), []);
+  useEffect(() => startPeripherals(), []);
 
   const openDrawer = () => {
     if (showsFloatingBar) setIsDrawerOpen(true);

@@ -6,6 +6,7 @@ const HREFS: Readonly<Record<string, string>> = {
   home: TILL_HOME_HREF,
   store: REGISTER_HREF,
   sync: '/sync',
+  'printer-settings': '/printer-settings',
   'switch-store': '/switch-store',
   'control-centre': CONTROL_CENTRE_HOME_HREF,
 };
@@ -20,6 +21,7 @@ export function buildDrawerSections(viewer: { role?: string | null; isField: boo
       { key: 'home', label: 'Home', icon: 'home-outline' },
       ...(viewer.isField ? [] : [{ key: 'store', label: 'Till', icon: 'cart-outline' } as const]),
       { key: 'sync', label: 'Sync', icon: 'cloud-upload-outline' },
+      { key: 'printer-settings', label: 'Printers', icon: 'print-outline' },
     ],
   };
   const organisation: DrawerSection = {

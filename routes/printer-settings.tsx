@@ -1,0 +1,1 @@
+export { EnhancedPrinterSettingsScreen as default } from '@/features/printers/EnhancedPrinterSettingsScreen';
