@@ -1,4 +1,5 @@
 import type { FieldVisit } from '@/lib/field/field-selling';
+import type { DisplayedLine } from '@/lib/printing/customer-display';
 
 /** Where the cart keeps itself on the device. */
 export const CART_STORAGE_KEY = 'pos-cart-storage';
@@ -9,6 +10,8 @@ export interface Till {
   storeId(): string | null;
   setStoreId(storeId: string | null): void;
   hasLines(): boolean;
+  /** For the screen that faces the customer. */
+  lines?(): readonly DisplayedLine[];
   /** A payment is running, or the cashier has a cart with lines before them. */
   isMidSale(): boolean;
   /** Calls the listener after every change of the cart; the returned function ends that. */

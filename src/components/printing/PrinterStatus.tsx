@@ -17,7 +17,13 @@ function useDefaultPrinter() {
   return { printer, connected, spoken };
 }
 
-export function PrinterSwitcherButton({ onPress, size = 'normal' }: { onPress: () => void; size?: keyof typeof SIDES }) {
+export function PrinterSwitcherButton({
+  onPress,
+  size = 'normal',
+}: {
+  onPress: () => void;
+  size?: keyof typeof SIDES;
+}) {
   const colors = useThemeColor();
   const { printer, connected, spoken } = useDefaultPrinter();
   const side = SIDES[size];
@@ -34,7 +40,11 @@ export function PrinterSwitcherButton({ onPress, size = 'normal' }: { onPress: (
         pressed && { opacity: OPACITY.pressedIcon },
       ]}
     >
-      <Icon name={printer ? 'print' : 'print-outline'} size={side / 2} color={printer ? colors.neutralStrong : colors.neutralSubtle} />
+      <Icon
+        name={printer ? 'print' : 'print-outline'}
+        size={side / 2}
+        color={printer ? colors.neutralStrong : colors.neutralSubtle}
+      />
       {printer ? <View style={[styles.dot, dot]} /> : null}
     </Pressable>
   );
@@ -42,7 +52,10 @@ export function PrinterSwitcherButton({ onPress, size = 'normal' }: { onPress: (
 
 export function PrinterStatusBadge({ compact = false }: { compact?: boolean }) {
   const { printer, connected, spoken } = useDefaultPrinter();
-  const { background, foreground } = resolveBadgeColors(printer ? (connected ? 'success' : 'warning') : 'neutral', useThemeColor());
+  const { background, foreground } = resolveBadgeColors(
+    printer ? (connected ? 'success' : 'warning') : 'neutral',
+    useThemeColor(),
+  );
   return (
     <View role="img" accessibilityLabel={spoken} style={[styles.pill, { backgroundColor: background }]}>
       <Icon name={printer ? 'print' : 'print-outline'} size={16} color={foreground} />
@@ -58,6 +71,14 @@ export function PrinterStatusBadge({ compact = false }: { compact?: boolean }) {
 const styles = StyleSheet.create({
   button: { borderRadius: KIT_RADIUS.pill, borderWidth: 1, alignItems: 'center', justifyContent: 'center' },
   dot: { position: 'absolute', top: 0, right: 0, borderRadius: KIT_RADIUS.pill },
-  pill: { flexDirection: 'row', alignItems: 'center', alignSelf: 'flex-start', gap: 4, borderRadius: KIT_RADIUS.pill, paddingHorizontal: 8, paddingVertical: 4 },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    alignSelf: 'flex-start',
+    gap: 4,
+    borderRadius: KIT_RADIUS.pill,
+    paddingHorizontal: 8,
+    paddingVertical: 4,
+  },
   name: { fontSize: FONT_SIZE.sm, fontWeight: '600', flexShrink: 1 },
 });

@@ -18,7 +18,12 @@ interface QuickPrinterSwitcherProps {
 }
 
 /** Chooses the till's printer without leaving the sale. */
-export function QuickPrinterSwitcher({ visible, onClose, onConfigurePrinter, onAddPrinter }: QuickPrinterSwitcherProps) {
+export function QuickPrinterSwitcher({
+  visible,
+  onClose,
+  onConfigurePrinter,
+  onAddPrinter,
+}: QuickPrinterSwitcherProps) {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const { printers, defaultPrinter, isConnected, connect, setDefaultPrinter } = usePrinter();
@@ -45,7 +50,10 @@ export function QuickPrinterSwitcher({ visible, onClose, onConfigurePrinter, onA
           onPress={() => choose(printer)}
           style={[layout.row, styles.choice]}
         >
-          <IconTile icon={PRINTER_ICONS[printer.type]} {...(isDefault && { color: colors.primaryOnSurface, background: colors.primary })} />
+          <IconTile
+            icon={PRINTER_ICONS[printer.type]}
+            {...(isDefault && { color: colors.primaryOnSurface, background: colors.primary })}
+          />
           <View style={layout.fill}>
             <Label color={isDefault ? colors.primary : undefined}>{name}</Label>
             <ConnectionLine isConnected={isConnected(id)} facts={[printer.paperSize]} />
@@ -57,7 +65,11 @@ export function QuickPrinterSwitcher({ visible, onClose, onConfigurePrinter, onA
           ) : isDefault ? (
             <Icon name="checkmark-circle" size={22} color={colors.primary} />
           ) : onConfigurePrinter ? (
-            <IconButton icon="settings-outline" label={`Settings of ${name}`} onPress={() => onConfigurePrinter(printer)} />
+            <IconButton
+              icon="settings-outline"
+              label={`Settings of ${name}`}
+              onPress={() => onConfigurePrinter(printer)}
+            />
           ) : null}
         </View>
       </Card>

@@ -45,11 +45,24 @@ export function DocumentPrinterCard() {
         <View role="radiogroup" accessibilityLabel="A4 printer">
           <OptionRow label="Ask every time" selected={!a4PrinterName} onPress={() => setA4Printer(null)} />
           {options.map(({ name, label, isDefault }) => (
-            <OptionRow key={name} label={label} hint={isDefault ? 'System default' : undefined} selected={name === a4PrinterName} onPress={() => setA4Printer(name, label)} />
+            <OptionRow
+              key={name}
+              label={label}
+              hint={isDefault ? 'System default' : undefined}
+              selected={name === a4PrinterName}
+              onPress={() => setA4Printer(name, label)}
+            />
           ))}
         </View>
       ) : null}
-      {a4PrinterName ? <OptionRow kind="checkbox" label="Print without the dialog" selected={a4Silent} onPress={() => setA4Silent(!a4Silent)} /> : null}
+      {a4PrinterName ? (
+        <OptionRow
+          kind="checkbox"
+          label="Print without the dialog"
+          selected={a4Silent}
+          onPress={() => setA4Silent(!a4Silent)}
+        />
+      ) : null}
       <Button variant="secondary" title="Print A4 test page" loading={isTesting} onPress={test} />
     </Card>
   );

@@ -8,6 +8,7 @@ import { usePrinter } from '@/components/printing/use-printer';
 import { CopyPrinterSupportDetailsButton } from '@/components/printing/wizard/CopyPrinterSupportDetailsButton';
 import { PrinterSetupWizard } from '@/components/printing/wizard/PrinterSetupWizard';
 import { isUnprintedJob, type PrinterRecord } from '@/lib/printing/printer';
+import { CustomerDisplayCard } from './CustomerDisplayCard';
 import { DocumentPrinterCard } from './DocumentPrinterCard';
 import { PrinterCard } from './PrinterCard';
 import { PrinterConfigurationModal } from './PrinterConfigurationModal';
@@ -55,10 +56,13 @@ export function EnhancedPrinterSettingsScreen() {
         <View style={column}>
           <QueueCard jobs={jobs.filter(isUnprintedJob)} printers={printers} />
           <DocumentPrinterCard />
+          <CustomerDisplayCard />
           <CopyPrinterSupportDetailsButton />
         </View>
       </View>
-      {configured ? <PrinterConfigurationModal printer={configured} onClose={() => setConfigured(null)} onSave={saveScaling} /> : null}
+      {configured ? (
+        <PrinterConfigurationModal printer={configured} onClose={() => setConfigured(null)} onSave={saveScaling} />
+      ) : null}
       <PrinterSetupWizard
         visible={wizard !== null}
         printer={wizard?.printer}

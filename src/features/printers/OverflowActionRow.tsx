@@ -31,7 +31,12 @@ export function partitionOverflowActions<Action>(actions: readonly Action[], max
 }
 
 /** The first actions as buttons, and the rest behind a menu. */
-export function OverflowActionRow({ actions, menuTitle, maxVisible = 3, moreAccessibilityLabel = 'More actions' }: OverflowActionRowProps) {
+export function OverflowActionRow({
+  actions,
+  menuTitle,
+  maxVisible = 3,
+  moreAccessibilityLabel = 'More actions',
+}: OverflowActionRowProps) {
   const colors = useThemeColor();
   const { visible, overflow } = partitionOverflowActions(actions, maxVisible);
   const openMenu = () =>
@@ -55,22 +60,40 @@ export function OverflowActionRow({ actions, menuTitle, maxVisible = 3, moreAcce
             accessibilityState={{ busy, disabled: busy || disabled }}
             disabled={busy || disabled}
             onPress={onPress}
-            style={({ pressed }) => [styles.action, { backgroundColor: colors.surfaceMuted }, pressed && { opacity: OPACITY.pressed }, disabled && { opacity: OPACITY.disabled }]}
+            style={({ pressed }) => [
+              styles.action,
+              { backgroundColor: colors.surfaceMuted },
+              pressed && { opacity: OPACITY.pressed },
+              disabled && { opacity: OPACITY.disabled },
+            ]}
           >
-            {busy ? <ActivityIndicator aria-hidden size={18} color={color} /> : <Icon name={icon} size={18} color={color} />}
+            {busy ? (
+              <ActivityIndicator aria-hidden size={18} color={color} />
+            ) : (
+              <Icon name={icon} size={18} color={color} />
+            )}
             <Text numberOfLines={1} style={[styles.label, { color }]}>
               {label}
             </Text>
           </Pressable>
         );
       })}
-      {overflow.length ? <IconButton icon="ellipsis-horizontal" label={moreAccessibilityLabel} onPress={openMenu} /> : null}
+      {overflow.length ? (
+        <IconButton icon="ellipsis-horizontal" label={moreAccessibilityLabel} onPress={openMenu} />
+      ) : null}
     </View>
   );
 }
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  action: { flex: 1, minHeight: TOUCH_TARGET, padding: 4, alignItems: 'center', justifyContent: 'center', borderRadius: KIT_RADIUS.control },
+  action: {
+    flex: 1,
+    minHeight: TOUCH_TARGET,
+    padding: 4,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: KIT_RADIUS.control,
+  },
   label: { fontSize: FONT_SIZE.sm, fontWeight: '600' },
 });

@@ -44,9 +44,27 @@ export function PrinterCard({ printer, isConnected, drawer, onSetup, onSettings 
     { id: 'setup', label: 'Setup', icon: 'construct-outline', onPress: onSetup },
     { id: 'settings', label: 'Settings', icon: 'options-outline', onPress: onSettings },
     { id: 'test', label: 'Test', icon: 'print-outline', busy: isTesting, onPress: test },
-    drawer.canOpen && { id: 'drawer', label: 'Drawer', icon: 'cash-outline', busy: drawer.busy, onPress: () => drawer.openDrawer(id) },
-    !isDefault && { id: 'default', label: 'Set Default', icon: 'star-outline', tone: 'warning', onPress: () => makeDefault(printer) },
-    !isBuiltIn && { id: 'remove', label: 'Remove', icon: 'trash-outline', tone: 'danger', onPress: () => askToRemove(printer) },
+    drawer.canOpen && {
+      id: 'drawer',
+      label: 'Drawer',
+      icon: 'cash-outline',
+      busy: drawer.busy,
+      onPress: () => drawer.openDrawer(id),
+    },
+    !isDefault && {
+      id: 'default',
+      label: 'Set Default',
+      icon: 'star-outline',
+      tone: 'warning',
+      onPress: () => makeDefault(printer),
+    },
+    !isBuiltIn && {
+      id: 'remove',
+      label: 'Remove',
+      icon: 'trash-outline',
+      tone: 'danger',
+      onPress: () => askToRemove(printer),
+    },
   ];
 
   return (
@@ -59,7 +77,10 @@ export function PrinterCard({ printer, isConnected, drawer, onSetup, onSettings 
             {isDefault ? <StatusBadge tone="info" label="DEFAULT" /> : null}
           </View>
           <Hint>{placeOf(printer)}</Hint>
-          <ConnectionLine isConnected={isConnected} facts={scaleFactor === 1 ? [paperSize] : [paperSize, `${scaleFactor.toFixed(1)}x`]} />
+          <ConnectionLine
+            isConnected={isConnected}
+            facts={scaleFactor === 1 ? [paperSize] : [paperSize, `${scaleFactor.toFixed(1)}x`]}
+          />
         </View>
         {isBuiltIn ? null : (
           <IconButton
@@ -71,7 +92,11 @@ export function PrinterCard({ printer, isConnected, drawer, onSetup, onSettings 
         )}
       </View>
       {isConnected || isBuiltIn ? null : <Hint>Turn on the printer, then tap the link icon to connect.</Hint>}
-      <OverflowActionRow actions={actions.filter((action) => action !== false)} menuTitle={name} moreAccessibilityLabel={`More actions for ${name}`} />
+      <OverflowActionRow
+        actions={actions.filter((action) => action !== false)}
+        menuTitle={name}
+        moreAccessibilityLabel={`More actions for ${name}`}
+      />
     </Card>
   );
 }

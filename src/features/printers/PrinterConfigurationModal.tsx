@@ -23,11 +23,21 @@ export function PrinterConfigurationModal({ printer, onClose, onSave }: PrinterC
     <Sheet visible onClose={onClose} style={layout.stack}>
       <SheetHead title="Printer Settings" onClose={onClose} />
       <Label>Print Scaling</Label>
-      <Hint>Adjust the vertical length of the receipt. Increase if lines are overlapping, decrease if too spaced out.</Hint>
+      <Hint>
+        Adjust the vertical length of the receipt. Increase if lines are overlapping, decrease if too spaced out.
+      </Hint>
       <View style={[layout.row, styles.stepper]}>
-        <IconButton icon="remove-circle-outline" label="Decrease" onPress={() => setTenths(Math.max(TENTHS.least, tenths - 1))} />
+        <IconButton
+          icon="remove-circle-outline"
+          label="Decrease"
+          onPress={() => setTenths(Math.max(TENTHS.least, tenths - 1))}
+        />
         <Heading>{`${(tenths / 10).toFixed(1)}x`}</Heading>
-        <IconButton icon="add-circle-outline" label="Increase" onPress={() => setTenths(Math.min(TENTHS.most, tenths + 1))} />
+        <IconButton
+          icon="add-circle-outline"
+          label="Increase"
+          onPress={() => setTenths(Math.min(TENTHS.most, tenths + 1))}
+        />
       </View>
       <Button title="Save Settings" onPress={save} />
     </Sheet>

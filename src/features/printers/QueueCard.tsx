@@ -18,14 +18,22 @@ export function QueueCard({ jobs, printers }: { jobs: readonly PrintJob[]; print
   return (
     <Card style={layout.stack}>
       <Heading>Print queue</Heading>
-      {jobs.length ? null : <Hint>Nothing is waiting. While a printer is off, its receipts are kept here and print when it is back.</Hint>}
+      {jobs.length ? null : (
+        <Hint>Nothing is waiting. While a printer is off, its receipts are kept here and print when it is back.</Hint>
+      )}
       {jobs.slice(0, SHOWN_JOBS).map(({ id, createdAt, printerId, status, lastError }) => (
         <View key={id} style={layout.row}>
           <View style={layout.fill}>
             <Label>{`Receipt of ${new Date(createdAt).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })}`}</Label>
-            <Hint>{[printers.find((printer) => printer.id === printerId)?.name, lastError].filter(Boolean).join(' · ')}</Hint>
+            <Hint>
+              {[printers.find((printer) => printer.id === printerId)?.name, lastError].filter(Boolean).join(' · ')}
+            </Hint>
           </View>
-          {status === 'failed' ? <StatusBadge tone="danger" label="Failed" /> : <StatusBadge tone="warning" label="Waiting" />}
+          {status === 'failed' ? (
+            <StatusBadge tone="danger" label="Failed" />
+          ) : (
+            <StatusBadge tone="warning" label="Waiting" />
+          )}
         </View>
       ))}
       {jobs.length > SHOWN_JOBS ? <Hint>{`and ${jobs.length - SHOWN_JOBS} more`}</Hint> : null}

@@ -1,5 +1,4 @@
-import { buildTableHtml } from '@/lib/documents/report-table';
-import { wrapReportHtml } from '@/lib/documents/report-html';
+import { buildTableHtml, wrapReportHtml } from '@/lib/documents/report-page';
 
 const SAMPLES = [
   { item: 'Sample product A', quantity: 12, note: 'Right-aligned numbers' },

@@ -15,7 +15,10 @@ export async function toggleConnection({ id, name }: PrinterRecord): Promise<voi
     const service = await loadPrinterService();
     if (service.isConnected(id)) return await service.disconnect(id);
     if (!(await service.connect(id))) {
-      return showAlert('Connection Failed', 'Could not connect. Make sure the printer is turned on, plugged in or paired, and on the same network.');
+      return showAlert(
+        'Connection Failed',
+        'Could not connect. Make sure the printer is turned on, plugged in or paired, and on the same network.',
+      );
     }
     await service.processQueue();
     showSuccessToast(`Connected to ${name}`);
@@ -54,7 +57,10 @@ export async function retryQueue(): Promise<void> {
     await queue.retryAll();
     const left = queue.getAllJobs().filter(isUnprintedJob).length;
     if (left === 0) showSuccessToast('Queued receipts sent to printer');
-    else showInfoToast(`${left} still waiting — turn on the printer and tap Reconnect on the printer card`, { duration: 'long' });
+    else
+      showInfoToast(`${left} still waiting — turn on the printer and tap Reconnect on the printer card`, {
+        duration: 'long',
+      });
   } catch (error) {
     showErrorToast(messageOr(error, 'Could not process queue'));
   }
@@ -69,8 +75,12 @@ export function askToClearQueue(count: number): void {
     loadQueue()
       .then((queue) => queue.clearAllJobs())
       .then(() => showAlert('Success', 'Print queue cleared'), alertOf('Failed to clear queue'));
-  showAlert('Clear Print Queue', `Are you sure you want to clear ${count} pending print job${count > 1 ? 's' : ''}? This cannot be undone.`, [
-    { text: 'Cancel', style: 'cancel' },
-    { text: 'Clear All', style: 'destructive', onPress: clear },
-  ]);
+  showAlert(
+    'Clear Print Queue',
+    `Are you sure you want to clear ${count} pending print job${count > 1 ? 's' : ''}? This cannot be undone.`,
+    [
+      { text: 'Cancel', style: 'cancel' },
+      { text: 'Clear All', style: 'destructive', onPress: clear },
+    ],
+  );
 }

@@ -52,7 +52,8 @@ export function detectDevicePrinterCapability(device: TerminalIdentity): DeviceP
   const has = (text: string | null | undefined, part: string) => Boolean(text?.toLowerCase().includes(part));
   for (const profile of PROFILES) {
     const makerHits = [device.brand, device.manufacturer].filter((text) => has(text, profile.driverKey)).length;
-    if (!makerHits || !profile.models.some((part) => has(device.modelName, part) || has(device.modelId, part))) continue;
+    if (!makerHits || !profile.models.some((part) => has(device.modelName, part) || has(device.modelId, part)))
+      continue;
     return {
       ...capabilityOf(profile),
       detectionConfidence: makerHits === 2 ? 'high' : 'medium',

@@ -1,7 +1,7 @@
 import type { PaperSize } from '@/constants/printing';
 import { escapeHtml } from '@/lib/documents/report-page';
-import { evatQrDataUrl } from '@/lib/fiscal/qr';
 import { stripEscposWithQr } from './escpos-text';
+import { evatQrDataUrl } from './qr-image';
 
 const QR_PX = 160;
 

@@ -31,10 +31,7 @@ export interface TerminalIdentity {
 }
 
 export type NearbyPermission =
-  | 'ACCESS_FINE_LOCATION'
-  | 'ACCESS_COARSE_LOCATION'
-  | 'BLUETOOTH_SCAN'
-  | 'BLUETOOTH_CONNECT';
+  'ACCESS_FINE_LOCATION' | 'ACCESS_COARSE_LOCATION' | 'BLUETOOTH_SCAN' | 'BLUETOOTH_CONNECT';
 
 export interface NearbyPermissions {
   apiLevel: number;

@@ -15,7 +15,13 @@ const LABELS = {
 const SPOKEN = 'Copy printer details for support';
 const ANSWER_SHOWN_MS = 3500;
 
-export function CopyPrinterSupportDetailsButton({ variant = 'card', style }: { variant?: 'card' | 'compact'; style?: StyleProp<ViewStyle> }) {
+export function CopyPrinterSupportDetailsButton({
+  variant = 'card',
+  style,
+}: {
+  variant?: 'card' | 'compact';
+  style?: StyleProp<ViewStyle>;
+}) {
   const colors = useThemeColor();
   const [state, setState] = useState<keyof typeof LABELS>('idle');
   const [busy, setBusy] = useState(false);

@@ -3,7 +3,13 @@ import { View } from 'react-native';
 import type { IconName } from '@/components/base/Icon';
 import { Banner, Button, Sheet } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
-import { getPlatformPrintCapabilities, methodDescription, methodLabel, PRINT_METHODS, type PrintMethodId } from '@/lib/printing/capabilities';
+import {
+  getPlatformPrintCapabilities,
+  methodDescription,
+  methodLabel,
+  PRINT_METHODS,
+  type PrintMethodId,
+} from '@/lib/printing/capabilities';
 import type { PrinterRecord } from '@/lib/printing/printer';
 import { isNative } from '@/platform/runtime';
 import { enhancedPrinterService as service } from '@/services/printing/printers';
@@ -73,7 +79,10 @@ function Run({ printer: given, onCancel, onComplete }: PrinterSetupWizardProps) 
       );
     } else {
       // The desktop's own printers are listed with the Bluetooth ones.
-      setStep({ name: 'scanning', type: method === 'wifi_tcp' ? 'wifi' : method === 'device_builtin' ? 'device' : 'bluetooth' });
+      setStep({
+        name: 'scanning',
+        type: method === 'wifi_tcp' ? 'wifi' : method === 'device_builtin' ? 'device' : 'bluetooth',
+      });
     }
   };
 
@@ -85,7 +94,9 @@ function Run({ printer: given, onCancel, onComplete }: PrinterSetupWizardProps) 
         {step.name === 'pairing' ? <Working>Choose the printer in the browser’s list…</Working> : null}
         {step.name === 'usb_auto' ? <UsbAutoSetupPanel onDone={ask} onBack={startOver} /> : null}
         {step.name === 'scanning' ? <ScanStep type={step.type} onDone={ask} onBack={startOver} /> : null}
-        {step.name === 'questions' ? <Questions {...step} onBack={given ? onCancel : startOver} onComplete={onComplete} /> : null}
+        {step.name === 'questions' ? (
+          <Questions {...step} onBack={given ? onCancel : startOver} onComplete={onComplete} />
+        ) : null}
       </View>
     </Sheet>
   );
@@ -138,17 +149,41 @@ function Questions({ printer, answers: first, onBack, onComplete }: QuestionsPro
   return (
     <View style={layout.stack}>
       <Hint>{`${printer.name} · Step ${index + 1} of ${QUESTION_ORDER.length}`}</Hint>
-      {isConnected(printer.id) ? null : <Banner tone="warning">Saved, but not connected. Check that the printer is turned on.</Banner>}
+      {isConnected(printer.id) ? null : (
+        <Banner tone="warning">Saved, but not connected. Check that the printer is turned on.</Banner>
+      )}
       <Label>{QUESTIONS[question].title}</Label>
       <View style={layout.list}>
         {QUESTIONS[question].options.map(({ value, ...look }) => (
-          <Choice key={value} {...look} selected={answers[question] === value} onPress={() => setAnswers({ ...answers, [question]: value })} />
+          <Choice
+            key={value}
+            {...look}
+            selected={answers[question] === value}
+            onPress={() => setAnswers({ ...answers, [question]: value })}
+          />
         ))}
       </View>
-      {isLast ? <Button variant="ghost" title="Print a test page" loading={busy === 'testing'} onPress={() => saveThen('testing')} /> : null}
+      {isLast ? (
+        <Button
+          variant="ghost"
+          title="Print a test page"
+          loading={busy === 'testing'}
+          onPress={() => saveThen('testing')}
+        />
+      ) : null}
       <View style={layout.row}>
-        <Button variant="secondary" title="Back" style={layout.grow} onPress={index ? () => setIndex(index - 1) : onBack} />
-        <Button title="Continue" style={layout.grow} loading={busy === 'saving'} onPress={() => (isLast ? saveThen('saving') : setIndex(index + 1))} />
+        <Button
+          variant="secondary"
+          title="Back"
+          style={layout.grow}
+          onPress={index ? () => setIndex(index - 1) : onBack}
+        />
+        <Button
+          title="Continue"
+          style={layout.grow}
+          loading={busy === 'saving'}
+          onPress={() => (isLast ? saveThen('saving') : setIndex(index + 1))}
+        />
       </View>
     </View>
   );

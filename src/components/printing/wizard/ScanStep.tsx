@@ -47,7 +47,11 @@ function useFinds(type: DiscoveryType) {
       printerDiscovery.stopDiscovery();
     };
   }, [type, isScanning]);
-  return { finds: [...finds].sort((a, b) => Number(b.isPrinter) - Number(a.isPrinter)), isScanning, scanAgain: () => setIsScanning(true) };
+  return {
+    finds: [...finds].sort((a, b) => Number(b.isPrinter) - Number(a.isPrinter)),
+    isScanning,
+    scanAgain: () => setIsScanning(true),
+  };
 }
 
 export function ScanStep({ type, onDone, onBack }: ScanStepProps) {
@@ -84,7 +88,9 @@ export function ScanStep({ type, onDone, onBack }: ScanStepProps) {
       {isScanning ? <Working>Looking for printers…</Working> : null}
       {isScanning || finds.length ? null : (
         <Banner title="No printer found">
-          {isElectron() && type === 'bluetooth' ? 'Add the printer in this computer’s settings first.' : NOTHING_FOUND[type]}
+          {isElectron() && type === 'bluetooth'
+            ? 'Add the printer in this computer’s settings first.'
+            : NOTHING_FOUND[type]}
         </Banner>
       )}
       {type === 'wifi' ? (
@@ -104,7 +110,13 @@ export function ScanStep({ type, onDone, onBack }: ScanStepProps) {
       ) : null}
       <View style={layout.row}>
         <Button variant="secondary" title="Back" style={layout.grow} onPress={onBack} />
-        <Button variant="secondary" title="Search again" style={layout.grow} disabled={isScanning} onPress={scanAgain} />
+        <Button
+          variant="secondary"
+          title="Search again"
+          style={layout.grow}
+          disabled={isScanning}
+          onPress={scanAgain}
+        />
       </View>
       <CopyPrinterSupportDetailsButton variant="compact" />
     </View>

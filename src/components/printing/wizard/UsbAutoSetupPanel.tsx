@@ -10,7 +10,13 @@ import { CopyPrinterSupportDetailsButton } from './CopyPrinterSupportDetailsButt
 import { createUsbSetup } from './usb-setup';
 import { Working } from './Working';
 
-export function UsbAutoSetupPanel({ onDone, onBack }: { onDone: (printer: PrinterRecord) => void; onBack: () => void }) {
+export function UsbAutoSetupPanel({
+  onDone,
+  onBack,
+}: {
+  onDone: (printer: PrinterRecord) => void;
+  onBack: () => void;
+}) {
   const [setup] = useState(createUsbSetup);
   const { now, found } = useStore(setup.store);
   useEffect(() => {
@@ -31,7 +37,11 @@ export function UsbAutoSetupPanel({ onDone, onBack }: { onDone: (printer: Printe
         <Hint>{`Setting ${configIndex + 1} of ${configs.length}: ${configs[configIndex]?.label}`}</Hint>
         {failure}
         <Button title="Yes, it printed" onPress={() => onDone(printer)} />
-        <Button variant="secondary" title="No, try the next setting" onPress={() => setup.test(printer, configIndex + 1, source)} />
+        <Button
+          variant="secondary"
+          title="No, try the next setting"
+          onPress={() => setup.test(printer, configIndex + 1, source)}
+        />
         <CopyPrinterSupportDetailsButton variant="compact" />
       </View>
     );
@@ -43,9 +53,21 @@ export function UsbAutoSetupPanel({ onDone, onBack }: { onDone: (printer: Printe
       <Label>{found?.statusLine}</Label>
       {failure}
       {choices.map((candidate) => (
-        <Choice key={candidate.portId ?? candidate.id} icon="print-outline" label={candidate.label} description={candidate.detail} onPress={() => setup.connect(candidate)} />
+        <Choice
+          key={candidate.portId ?? candidate.id}
+          icon="print-outline"
+          label={candidate.label}
+          description={candidate.detail}
+          onPress={() => setup.connect(candidate)}
+        />
       ))}
-      {found?.webSerialSupported ? <Button variant={choices.length ? 'secondary' : 'primary'} title="Choose from list" onPress={() => setup.pick(true)} /> : null}
+      {found?.webSerialSupported ? (
+        <Button
+          variant={choices.length ? 'secondary' : 'primary'}
+          title="Choose from list"
+          onPress={() => setup.pick(true)}
+        />
+      ) : null}
       {choices.length ? null : found?.helpSteps.map((step, index) => <Hint key={step}>{`${index + 1}. ${step}`}</Hint>)}
       <View style={layout.row}>
         <Button variant="secondary" title="Back" style={layout.grow} onPress={onBack} />

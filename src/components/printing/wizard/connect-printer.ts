@@ -11,7 +11,10 @@ export async function pairFromPortPicker(): Promise<PrinterRecord | null> {
   try {
     const printer = await service.pairUsbSerialPrinter({ usbOnly: false });
     if (printer) return printer;
-    showAlert('No printer selected', 'Nothing was chosen from the list. Pair the Bluetooth printer in Windows first, then try again.');
+    showAlert(
+      'No printer selected',
+      'Nothing was chosen from the list. Pair the Bluetooth printer in Windows first, then try again.',
+    );
   } catch (error) {
     showAlert('Connect failed', messageOr(error, 'Connection failed'));
   }

@@ -17,7 +17,10 @@ export type Question = keyof Answers;
 export const QUESTION_ORDER: readonly Question[] = ['paper_size', 'printer_type', 'encoding'];
 
 type Questions = {
-  [Q in Question]: { title: string; options: { value: Answers[Q]; label: string; description: string; icon: IconName }[] };
+  [Q in Question]: {
+    title: string;
+    options: { value: Answers[Q]; label: string; description: string; icon: IconName }[];
+  };
 };
 
 export const QUESTIONS: Questions = {
@@ -25,22 +28,52 @@ export const QUESTIONS: Questions = {
     title: 'How wide is the paper?',
     options: [
       { value: '80mm', label: '80 mm', description: 'The wide roll of most counter printers.', icon: 'document' },
-      { value: '58mm', label: '58 mm', description: 'The narrow roll of portable printers and handhelds.', icon: 'document-outline' },
+      {
+        value: '58mm',
+        label: '58 mm',
+        description: 'The narrow roll of portable printers and handhelds.',
+        icon: 'document-outline',
+      },
     ],
   },
   printer_type: {
     title: 'What kind of printer is it?',
     options: [
-      { value: 'chinese', label: 'XPrinter or similar', description: 'Also most printers without a brand.', icon: 'print-outline' },
-      { value: 'standard', label: 'Standard ESC/POS', description: 'Epson and printers like it. Choose this if unsure.', icon: 'ribbon-outline' },
-      { value: 'legacy', label: 'Older printer', description: 'When the others print stray characters.', icon: 'time-outline' },
+      {
+        value: 'chinese',
+        label: 'XPrinter or similar',
+        description: 'Also most printers without a brand.',
+        icon: 'print-outline',
+      },
+      {
+        value: 'standard',
+        label: 'Standard ESC/POS',
+        description: 'Epson and printers like it. Choose this if unsure.',
+        icon: 'ribbon-outline',
+      },
+      {
+        value: 'legacy',
+        label: 'Older printer',
+        description: 'When the others print stray characters.',
+        icon: 'time-outline',
+      },
     ],
   },
   encoding: {
     title: 'Which letters can it print?',
     options: [
-      { value: 'utf8', label: 'Letters with accents', description: 'Prints é, ü and £. Right for most printers.', icon: 'language-outline' },
-      { value: PLAIN_LETTERS, label: 'Plain letters only', description: 'Prints é as e, if accents come out wrong.', icon: 'text-outline' },
+      {
+        value: 'utf8',
+        label: 'Letters with accents',
+        description: 'Prints é, ü and £. Right for most printers.',
+        icon: 'language-outline',
+      },
+      {
+        value: PLAIN_LETTERS,
+        label: 'Plain letters only',
+        description: 'Prints é as e, if accents come out wrong.',
+        icon: 'text-outline',
+      },
     ],
   },
 };

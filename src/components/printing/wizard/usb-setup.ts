@@ -5,7 +5,11 @@ import { getUsbTestConfigs, USB_AUTO_CONFIGS, type UsbSource } from '@/lib/print
 import { messageOr } from '@/lib/values/error-message';
 import { enhancedPrinterService as service } from '@/services/printing/printers';
 import { recordPrinterDiag } from '@/services/printing/printers/diagnostics';
-import { discoverUsbCandidates, type UsbCandidate, type UsbDiscoveryResult } from '@/services/printing/printers/setup/usb-candidates';
+import {
+  discoverUsbCandidates,
+  type UsbCandidate,
+  type UsbDiscoveryResult,
+} from '@/services/printing/printers/setup/usb-candidates';
 
 const CHECK_LINES = ['Checking this computer…', 'Looking for USB printers…'];
 const CHECK_LINE_MS = 450;
@@ -13,7 +17,14 @@ const CHECK_LINE_MS = 450;
 type Phase =
   | { phase: 'checking' | 'connecting'; line: string }
   | { phase: 'ports' | 'help'; error?: string }
-  | { phase: 'testing'; printer: PrinterRecord; source?: UsbSource; configIndex: number; isPrinting: boolean; error?: string };
+  | {
+      phase: 'testing';
+      printer: PrinterRecord;
+      source?: UsbSource;
+      configIndex: number;
+      isPrinting: boolean;
+      error?: string;
+    };
 
 async function pairCandidate({ source, label, systemName, path, vendorId, productId }: UsbCandidate) {
   const [{ profileId, paperSize, baudRate }] = getUsbTestConfigs(source);
@@ -23,7 +34,10 @@ async function pairCandidate({ source, label, systemName, path, vendorId, produc
   if (source === 'electron' && path) return service.pairElectronSerialPrinter({ ...serial, path });
   // That the browser knew the port is no part of the printer's name.
   const name = options.name.replace(' — already allowed', '');
-  return (await service.pairAuthorizedWebSerialPrinter({ ...serial, name })) ?? service.pairUsbSerialPrinter({ profileId, paperSize });
+  return (
+    (await service.pairAuthorizedWebSerialPrinter({ ...serial, name })) ??
+    service.pairUsbSerialPrinter({ profileId, paperSize })
+  );
 }
 
 function recordDetection(found: UsbDiscoveryResult): void {
@@ -41,7 +55,10 @@ function recordDetection(found: UsbDiscoveryResult): void {
 
 /** Finds a printer on a cable, connects it, and tries one way to speak to it after another. */
 export function createUsbSetup() {
-  const store = createStore<{ now: Phase; found: UsbDiscoveryResult | null }>(() => ({ now: { phase: 'checking', line: '' }, found: null }));
+  const store = createStore<{ now: Phase; found: UsbDiscoveryResult | null }>(() => ({
+    now: { phase: 'checking', line: '' },
+    found: null,
+  }));
   const enter = (now: Phase) => store.setState({ now });
   let detection = 0;
 
@@ -65,7 +82,15 @@ export function createUsbSetup() {
   async function connect(candidate: UsbCandidate): Promise<void> {
     const { source, path, systemName, rawKind, vendorId, productId, recommended } = candidate;
     enter({ phase: 'connecting', line: 'Connecting to the printer…' });
-    recordPrinterDiag('info', 'usb.connect.start', 'Connecting to USB printer', { source, path, systemName, rawKind, vendorId, productId, recommended });
+    recordPrinterDiag('info', 'usb.connect.start', 'Connecting to USB printer', {
+      source,
+      path,
+      systemName,
+      rawKind,
+      vendorId,
+      productId,
+      recommended,
+    });
     try {
       const printer = await pairCandidate(candidate);
       if (!printer) {
@@ -73,7 +98,13 @@ export function createUsbSetup() {
         return enter({ phase: 'ports', error: 'No printer was selected. Tap “Choose from list” or check the cable.' });
       }
       const { transport, baudRate, systemName: queue, kind } = printer.metadata;
-      recordPrinterDiag('success', 'usb.connect.ok', 'USB printer connected', { ...identityOf(printer), transport, baudRate, systemName: queue, rawKind: kind });
+      recordPrinterDiag('success', 'usb.connect.ok', 'USB printer connected', {
+        ...identityOf(printer),
+        transport,
+        baudRate,
+        systemName: queue,
+        rawKind: kind,
+      });
       await test(printer, 0, source);
     } catch (thrown) {
       const error = messageOr(thrown, 'Connection failed');
@@ -90,7 +121,10 @@ export function createUsbSetup() {
       const printer = await service.pairUsbSerialPrinter({ usbOnly, profileId, paperSize });
       if (!printer) {
         recordPrinterDiag('warn', 'usb.picker.cancelled', 'Serial port picker cancelled or empty');
-        return enter({ phase: 'ports', error: 'Nothing was selected. If the list was empty, the printer may need a different cable or Wi‑Fi setup.' });
+        return enter({
+          phase: 'ports',
+          error: 'Nothing was selected. If the list was empty, the printer may need a different cable or Wi‑Fi setup.',
+        });
       }
       recordPrinterDiag('success', 'usb.picker.ok', 'Printer selected from list', identityOf(printer));
       await test(printer, 0);

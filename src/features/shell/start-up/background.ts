@@ -24,11 +24,14 @@ import { getInstanceAdapter } from './instance-adapter';
 import { checkMemberStatusOnce } from './member-status';
 import { catchUpWhenBack } from './return-to-foreground';
 
+const printing = () => import('@/services/printing/printers');
+const reconnectPrinter = async () => (await printing()).forceReconnectPrinter();
+
 /** Starts, once for the run, what works behind the screens. */
 export function startBackgroundServices(): () => void {
   letSyncReportToSupport();
   const stops = [
-    startSyncEngine(),
+    startSyncEngine({ reconnectPrinter }),
     startRealtime(),
     syncWhenOnline(),
     followReturnOfServer(),
@@ -61,7 +64,6 @@ async function keepStorage(): Promise<void> {
 }
 
 function followDesktopShell(): () => void {
-  const printing = () => import('@/services/printing/printers');
   return installElectronLifecycle({
     saveTill: async () => getTill()?.flush(),
     confirmQuit,
@@ -71,7 +73,7 @@ function followDesktopShell(): () => void {
       return triggerForegroundSync('manual');
     },
     printTestPage: async () => (await printing()).enhancedPrinterService.printTestPage(),
-    reconnectPrinter: async () => (await printing()).forceReconnectPrinter(),
+    reconnectPrinter,
   });
 }
 

@@ -71,7 +71,9 @@ async function connectAtStart(): Promise<void> {
 export async function initializePrinterAutoConnect(): Promise<void> {
   if (isInitialized) return;
   isInitialized = true;
-  await service.initialize().catch((error) => console.error('[PrinterAutoConnect] Enhanced service init failed:', error));
+  await service
+    .initialize()
+    .catch((error) => console.error('[PrinterAutoConnect] Enhanced service init failed:', error));
   void connectAtStart();
 }
 

@@ -83,7 +83,8 @@ export async function copyPrinterDiagForSupport(): Promise<{ ok: boolean; empty:
   const empty = events.length === 0;
   try {
     const { setStringAsync } = await import('expo-clipboard');
-    if (!(await setStringAsync(await formatPrinterDiagForSupport()))) throw new Error('The clipboard is not available.');
+    if (!(await setStringAsync(await formatPrinterDiagForSupport())))
+      throw new Error('The clipboard is not available.');
     return { ok: true, empty };
   } catch (error) {
     return { ok: false, empty, error: messageOr(error, 'Could not copy.') };

@@ -6,7 +6,8 @@ export {
   initializePrinterAutoConnect,
   printerAutoConnect,
 } from './auto-connect';
+export * from './customer-display';
 export { type PrinterEvent, printerEvents } from './events';
 export { printQueue } from './print-queue';
-export type { ReceiptPrintOptions } from './print-receipt';
+export type { ReceiptLayout } from './print-receipt';
 export { enhancedPrinterService } from './service';

@@ -2,7 +2,8 @@ import { delay } from '@/lib/dates/time';
 import { applyPrintHardwareCommands, buildCashDrawerKickPayload } from '@/lib/printing/hardware-commands';
 import type { PrintResult } from '@/lib/printing/print-result';
 import { DEFAULT_PROFILE_ID, type PrinterRecord, type PrintJob, type PrintOptions } from '@/lib/printing/printer';
-import { getProfileById } from '@/lib/receipts/printer-profiles';
+import { getProfileById } from '@/lib/printing/profiles';
+import { formatTestReceipt, generateTestPayload } from '@/lib/printing/test-pages';
 import { messageOr } from '@/lib/values/error-message';
 import { printerConnectionManager as connections } from './connections';
 import { printerEvents } from './events';
@@ -18,7 +19,7 @@ const UNREACHABLE = 'Cannot connect to printer';
 
 export const choosePrinter = (printerId?: string) => (printerId ? getPrinter(printerId) : getDefaultPrinter());
 
-const commandsOf = (printer: PrinterRecord) => getProfileById(printer.profileId ?? DEFAULT_PROFILE_ID)?.commands ?? {};
+const commandsOf = (printer: PrinterRecord) => getProfileById(printer.profileId ?? DEFAULT_PROFILE_ID).commands;
 
 const reach = async ({ id }: PrinterRecord) => connections.isConnected(id) || connect(id);
 
@@ -62,7 +63,9 @@ export async function print(data: string, options: PrintOptions = {}): Promise<P
   try {
     return await printNow(printer, data, options);
   } catch (error) {
-    const fallback = getPrinters().find(({ id, enabled }) => id !== printer.id && enabled && connections.isConnected(id));
+    const fallback = getPrinters().find(
+      ({ id, enabled }) => id !== printer.id && enabled && connections.isConnected(id),
+    );
     if (!fallback) return queueOrFail(error);
     console.log('[PrinterService] Trying fallback printer:', fallback.name);
     return print(data, { ...options, printerId: fallback.id });
@@ -70,9 +73,19 @@ export async function print(data: string, options: PrintOptions = {}): Promise<P
 }
 
 /** For what means nothing on another printer or at another time. */
-export async function printHereAndNow(printer: PrinterRecord, data: string): Promise<PrintResult> {
+async function printHereAndNow(printer: PrinterRecord, data: string): Promise<PrintResult> {
   if (!(await reach(printer))) throw new Error(UNREACHABLE);
   return printNow(printer, data, {});
+}
+
+export async function printTestPage(printerId?: string): Promise<PrintResult> {
+  const printer = choosePrinter(printerId);
+  if (!printer) throw new Error(NO_PRINTER);
+  const { profileId, paperSize, name } = printer;
+  return printHereAndNow(
+    printer,
+    profileId ? generateTestPayload(profileId, paperSize) : formatTestReceipt(paperSize, name),
+  );
 }
 
 export async function openCashDrawer(printerId?: string): Promise<PrintResult> {

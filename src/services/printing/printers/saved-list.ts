@@ -179,7 +179,9 @@ export async function connect(id: string): Promise<boolean> {
   const { success } = await printerConnectionManager.connect(printer);
   await noteUse(
     printer,
-    success ? { lastConnected: Date.now(), connectionFailures: 0 } : { connectionFailures: printer.connectionFailures + 1 },
+    success
+      ? { lastConnected: Date.now(), connectionFailures: 0 }
+      : { connectionFailures: printer.connectionFailures + 1 },
   );
   return success;
 }

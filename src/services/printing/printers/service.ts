@@ -1,7 +1,7 @@
 import type { DiscoveredPrinter, PrinterRecord } from '@/lib/printing/printer';
 import { printerConnectionManager } from './connections';
 import { type PrinterEventListener, printerEvents } from './events';
-import { executeJob, isPrinterReadyFor, openCashDrawer, print } from './print';
+import { executeJob, isPrinterReadyFor, openCashDrawer, print, printTestPage } from './print';
 import { printQueue } from './print-queue';
 import * as receipts from './print-receipt';
 import * as list from './saved-list';
@@ -49,7 +49,13 @@ const onceInitialized =
 
 /** An address that is saved already gives back its printer as it is. */
 function addPrinter(
-  { name, type, address, port, capabilities }: Pick<DiscoveredPrinter, 'name' | 'type' | 'address' | 'port' | 'capabilities'>,
+  {
+    name,
+    type,
+    address,
+    port,
+    capabilities,
+  }: Pick<DiscoveredPrinter, 'name' | 'type' | 'address' | 'port' | 'capabilities'>,
   { paperSize = '58mm', isDefault = false, metadata, ...options }: AddOptions = {},
 ): Promise<PrinterRecord> {
   const { transport, systemName, kind } = capabilities ?? {};
@@ -77,13 +83,12 @@ export const enhancedPrinterService = {
   onEvent: (listener: PrinterEventListener) => printerEvents.onAll(listener),
 
   print: onceInitialized(print),
-  printReceipt: onceInitialized(receipts.printReceipt),
-  printTestPage: onceInitialized(receipts.printTestPage),
+  printLayout: onceInitialized(receipts.printLayout),
+  printTestPage: onceInitialized(printTestPage),
   openCashDrawer: onceInitialized(openCashDrawer),
   printHtmlFallback: receipts.printHtmlFallback,
-  printToPDF: receipts.printToPDF,
-  generatePDF: receipts.generatePDF,
-  withOutletFiscalSeller: receipts.withOutletFiscalSeller,
+  printLayoutToPDF: receipts.printLayoutToPDF,
+  generateLayoutPDF: receipts.generateLayoutPDF,
 
   executeJob,
   getQueueStats: () => printQueue.getStats(),

@@ -1,5 +1,13 @@
 import { DISCOVERY_CONFIG, STORAGE_KEYS, WIFI_PRINTER_CONFIG } from '@/constants/printing';
-import { advertisedFind, builtInFind, classicFind, desktopQueueFind, type Find, inDisplayOrder, networkFind } from '@/lib/printing/finds';
+import {
+  advertisedFind,
+  builtInFind,
+  classicFind,
+  desktopQueueFind,
+  type Find,
+  inDisplayOrder,
+  networkFind,
+} from '@/lib/printing/finds';
 import type { DiscoveredPrinter } from '@/lib/printing/printer';
 import { isRecord } from '@/lib/values/guards';
 import { keyValueStore } from '@/platform/key-value';
@@ -45,7 +53,10 @@ class PrinterDiscoveryService {
   /** Ends with the run, and never fails. A caller who comes during a run joins it, and returns at once. */
   async startDiscovery(
     onFound: OnFound,
-    { types = ['bluetooth', 'wifi', 'device'], timeout = DISCOVERY_CONFIG.BLE_SCAN_DURATION }: { types?: readonly DiscoveryType[]; timeout?: number } = {},
+    {
+      types = ['bluetooth', 'wifi', 'device'],
+      timeout = DISCOVERY_CONFIG.BLE_SCAN_DURATION,
+    }: { types?: readonly DiscoveryType[]; timeout?: number } = {},
   ): Promise<void> {
     if (this.run) {
       this.run.callbacks.add(onFound);
@@ -128,17 +139,21 @@ class PrinterDiscoveryService {
   }
 
   private async listPairedDevices(): Promise<void> {
-    for (const device of await devicePrinterBridge.getPairedBluetoothDevices()) this.report(classicFind(device, 'paired'));
+    for (const device of await devicePrinterBridge.getPairedBluetoothDevices())
+      this.report(classicFind(device, 'paired'));
   }
 
   private async scanBluetooth(run: Run, durationMs: number): Promise<void> {
-    if (!(await requestBluetoothPermissions())) return console.warn('[Discovery] Bluetooth permissions not granted - cannot scan');
+    if (!(await requestBluetoothPermissions()))
+      return console.warn('[Discovery] Bluetooth permissions not granted - cannot scan');
     if (!(await isBluetoothEnabled())) return console.warn('[Discovery] Bluetooth is not enabled');
     if (this.run !== run) return;
     // Before the permission was given the system kept them to itself.
     void this.listPairedDevices();
 
-    const classic = devicePrinterBridge.onBluetoothDeviceFound((device) => this.report(classicFind(device, 'classic_scan')));
+    const classic = devicePrinterBridge.onBluetoothDeviceFound((device) =>
+      this.report(classicFind(device, 'classic_scan')),
+    );
     void devicePrinterBridge.startBluetoothScan();
     const stopScan = await bleCentral
       ?.scan((advertisement) => {
@@ -150,12 +165,14 @@ class PrinterDiscoveryService {
     if (stopScan) stopScan();
     classic.remove();
     void devicePrinterBridge.stopBluetoothScan();
-    if (this.run === run) await keyValueStore.setItem(STORAGE_KEYS.DISCOVERY_CACHE, JSON.stringify([...this.finds.values()]));
+    if (this.run === run)
+      await keyValueStore.setItem(STORAGE_KEYS.DISCOVERY_CACHE, JSON.stringify([...this.finds.values()]));
   }
 
   private async sweepNetwork(run: Run): Promise<void> {
     for (const { type, name, address, port, metadata } of getPrinters()) {
-      if (type === 'wifi' && !metadata.transport) this.report({ ...networkFind(address, port), name, source: 'cached' });
+      if (type === 'wifi' && !metadata.transport)
+        this.report({ ...networkFind(address, port), name, source: 'cached' });
     }
     const own = await localNetwork?.wifiAddress();
     if (!own) return console.log('[Discovery] Not connected to WiFi or no IP address');

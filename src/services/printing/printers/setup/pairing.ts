@@ -3,7 +3,14 @@ import { COMMON_USB_PROFILE_ID, paperOfProfile, takesCommonProfile, type UsbTest
 import type { SerialPort } from '@/platform/printers/web-serial';
 import { getElectronApi } from '@/platform/runtime';
 import { printerConnectionManager as connections } from '../connections';
-import { addPrinterManual, getPrinter, getPrinters, rawQueueMetadata, reloadPrinters, updatePrinter } from '../saved-list';
+import {
+  addPrinterManual,
+  getPrinter,
+  getPrinters,
+  rawQueueMetadata,
+  reloadPrinters,
+  updatePrinter,
+} from '../saved-list';
 import { openRawQueueLink } from '../transports/desktop-queues';
 import { browserPortLink, browserPortOf, findBrowserPort, openDesktopPort } from '../transports/serial';
 import { webSerialPrinter } from '../transports/web-serial';
@@ -41,7 +48,13 @@ async function savePaired(
 }
 
 async function saveBrowserPort(port: SerialPort, options: PairingOptions): Promise<PrinterRecord> {
-  const { portId, name, vendorId: usbVendorId, productId: usbProductId, connectionType } = webSerialPrinter.getPortInfo(port);
+  const {
+    portId,
+    name,
+    vendorId: usbVendorId,
+    productId: usbProductId,
+    connectionType,
+  } = webSerialPrinter.getPortInfo(port);
   const baudRate = webSerialPrinter.getConnectionInfo(port)?.baudRate;
   const metadata = { transport: 'web-serial', usbVendorId, usbProductId, baudRate, connectionType } as const;
   const present = await webSerialPrinter.authorizedPorts();
@@ -54,15 +67,24 @@ async function saveBrowserPort(port: SerialPort, options: PairingOptions): Promi
         saved.metadata.usbVendorId === usbVendorId &&
         saved.metadata.usbProductId === usbProductId,
     );
-    return alike.find(({ id }) => browserPortOf(id) === port) ?? alike.find(({ address }) => address === portId) ?? alike[0];
+    return (
+      alike.find(({ id }) => browserPortOf(id) === port) ?? alike.find(({ address }) => address === portId) ?? alike[0]
+    );
   };
-  const printer = await savePaired({ name: options.name || name, type: 'serial', address: portId, metadata }, options, findSaved);
+  const printer = await savePaired(
+    { name: options.name || name, type: 'serial', address: portId, metadata },
+    options,
+    findSaved,
+  );
   connections.markExternallyConnected(printer, browserPortLink(printer.id, port));
   return printer;
 }
 
 /** Through the browser's picker; null when the person chooses nothing. */
-export async function pairUsbSerialPrinter({ usbOnly = true, ...options }: PairingOptions & { usbOnly?: boolean } = {}) {
+export async function pairUsbSerialPrinter({
+  usbOnly = true,
+  ...options
+}: PairingOptions & { usbOnly?: boolean } = {}) {
   if (!webSerialPrinter.isSupported()) {
     throw new Error('USB/serial printing is not supported in this browser. Use Chrome, Edge, or the desktop app.');
   }
@@ -91,11 +113,19 @@ export async function pairElectronSerialPrinter(options: UsbOptions & { path: st
   }
   const { path, name, baudRate = 9600, vendorId: usbVendorId, productId: usbProductId } = options;
   const link = await openDesktopPort(path, baudRate);
-  const metadata = { transport: 'electron-serial', connectionType: 'usb', path, baudRate, usbVendorId, usbProductId } as const;
+  const metadata = {
+    transport: 'electron-serial',
+    connectionType: 'usb',
+    path,
+    baudRate,
+    usbVendorId,
+    usbProductId,
+  } as const;
   const printer = await savePaired(
     { name: name || `USB Printer (${path})`, type: 'serial', address: path, metadata },
     options,
-    (printers) => printers.find((saved) => saved.type === 'serial' && [saved.address, saved.metadata.path].includes(path)),
+    (printers) =>
+      printers.find((saved) => saved.type === 'serial' && [saved.address, saved.metadata.path].includes(path)),
     name ? { name } : {},
   );
   connections.markExternallyConnected(printer, link);
@@ -104,7 +134,9 @@ export async function pairElectronSerialPrinter(options: UsbOptions & { path: st
 
 export async function pairElectronRawPrinter(options: PairingOptions & { systemName: string }): Promise<PrinterRecord> {
   if (!getElectronApi()?.rawPrintWrite) {
-    throw new Error('Windows RAW printing is not available. Use the desktop app on Windows, or connect via COM / Wi‑Fi.');
+    throw new Error(
+      'Windows RAW printing is not available. Use the desktop app on Windows, or connect via COM / Wi‑Fi.',
+    );
   }
   const { name } = options;
   const address = options.systemName.trim();
@@ -112,7 +144,8 @@ export async function pairElectronRawPrinter(options: PairingOptions & { systemN
   const printer = await savePaired(
     { name: name || address, type: 'usb', address, metadata: rawQueueMetadata(address) },
     options,
-    (printers) => printers.find((saved) => saved.metadata.transport === 'electron-raw' && queueNameOf(saved) === address),
+    (printers) =>
+      printers.find((saved) => saved.metadata.transport === 'electron-raw' && queueNameOf(saved) === address),
     { type: 'usb', address, ...(name && { name }) },
   );
   connections.markExternallyConnected(printer, openRawQueueLink(printer));
@@ -126,7 +159,11 @@ export async function applyUsbAutoConfig(
 ): Promise<PrinterRecord | null> {
   const before = getPrinter(printerId)?.metadata;
   const isQueue = before?.transport === 'electron-raw';
-  const printer = await updatePrinter(printerId, { profileId, paperSize, metadata: isQueue ? before : { ...before, baudRate } });
+  const printer = await updatePrinter(printerId, {
+    profileId,
+    paperSize,
+    metadata: isQueue ? before : { ...before, baudRate },
+  });
   if (!printer) return null;
 
   const bridge = getElectronApi();
@@ -134,12 +171,16 @@ export async function applyUsbAutoConfig(
     connections.markExternallyConnected(printer, openRawQueueLink(printer));
   } else if (printer.metadata.transport === 'electron-serial' && bridge?.serialOpen) {
     await connections.disconnect(printerId);
-    connections.markExternallyConnected(printer, await openDesktopPort(printer.metadata.path || printer.address, baudRate));
+    connections.markExternallyConnected(
+      printer,
+      await openDesktopPort(printer.metadata.path || printer.address, baudRate),
+    );
   } else {
     const port = await findBrowserPort(printer);
     if (!port) return printer;
     await connections.disconnect(printerId);
-    if (!(await webSerialPrinter.reconnectAtBaud(port, baudRate))) throw new Error('Could not reconnect USB printer at new speed.');
+    if (!(await webSerialPrinter.reconnectAtBaud(port, baudRate)))
+      throw new Error('Could not reconnect USB printer at new speed.');
     connections.markExternallyConnected(printer, browserPortLink(printerId, port));
   }
   return printer;

@@ -1,4 +1,11 @@
-import { chipNameOf, formatRawQueueLabel, formatUsbPortLabel, isRecommendedVendor, type UsbSource, usbIdOf } from '@/lib/printing/usb';
+import {
+  chipNameOf,
+  formatRawQueueLabel,
+  formatUsbPortLabel,
+  isRecommendedVendor,
+  type UsbSource,
+  usbIdOf,
+} from '@/lib/printing/usb';
 import { getElectronApi } from '@/platform/runtime';
 import { listDesktopPorts } from '../transports/serial';
 import { webSerialPrinter } from '../transports/web-serial';
@@ -88,7 +95,13 @@ async function windowsQueues() {
     const systemName = queue.name?.trim();
     if (!systemName || byName.has(systemName)) continue;
     const shown = marked(formatRawQueueLabel(queue), Boolean(queue.likelyThermal));
-    byName.set(systemName, { ...shown, id: `electron-raw:${systemName}`, source: 'electron_raw', systemName, rawKind: 'queue' });
+    byName.set(systemName, {
+      ...shown,
+      id: `electron-raw:${systemName}`,
+      source: 'electron_raw',
+      systemName,
+      rawKind: 'queue',
+    });
   }
   const state: Outcome = !list?.supported ? 'unsupported' : printers.length ? 'found' : 'none';
   return { state, count: list?.queueCount ?? printers.length, all: [...byName.values()] };
@@ -128,7 +141,14 @@ export async function discoverUsbCandidates(): Promise<UsbDiscoveryResult> {
 
   if (!facts.webSerialSupported && !ports.supported && !facts.electronRawSupported) {
     const statusLine = 'This browser cannot talk to USB receipt printers.';
-    return { ...facts, candidates: [], selectableQueues: [], status: 'unsupported', statusLine, helpSteps: OTHER_BROWSER_STEPS };
+    return {
+      ...facts,
+      candidates: [],
+      selectableQueues: [],
+      status: 'unsupported',
+      statusLine,
+      helpSteps: OTHER_BROWSER_STEPS,
+    };
   }
   if (candidates.length) {
     const statusLine = `Found ${candidates.length} USB connection${candidates.length > 1 ? 's' : ''}.`;

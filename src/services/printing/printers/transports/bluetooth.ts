@@ -46,7 +46,8 @@ async function openClassicLink(address: string): Promise<Link | null> {
     write: (data) =>
       inTurn('classic', async () => {
         try {
-          const isWritten = (await pointClassicLinkAt(address)) && (await devicePrinterBridge.writeToBluetoothDevice(data));
+          const isWritten =
+            (await pointClassicLinkAt(address)) && (await devicePrinterBridge.writeToBluetoothDevice(data));
           if (!isWritten) throw new Error('Bluetooth write failed');
         } catch (error) {
           await dropClassicLink();
@@ -90,12 +91,18 @@ const isPrinterCharacteristic = ({ serviceUUID, characteristicUUID }: BleAddress
   PRINTER_SERVICES.test(serviceUUID) || PRINTER_CHARACTERISTICS.test(characteristicUUID);
 
 /** No two makers agree on where a printer listens, or how. Answers with the characteristic that took the data. */
-export async function writeToPrinter(device: BleDevice, bytes: Uint8Array, known: Partial<BleAddress>): Promise<BleAddress> {
+export async function writeToPrinter(
+  device: BleDevice,
+  bytes: Uint8Array,
+  known: Partial<BleAddress>,
+): Promise<BleAddress> {
   const eitherWay = (to: BleAddress, value: Uint8Array) =>
     device.write(to, value, true).catch(() => device.write(to, value, false));
   const whole = (to: BleAddress) => succeeds(eitherWay(to, bytes));
   const chunked = (to: BleAddress, withResponse: boolean) =>
-    succeeds(writeInChunks(bytes, CHUNKS, (chunk) => (withResponse ? eitherWay(to, chunk) : device.write(to, chunk, false))));
+    succeeds(
+      writeInChunks(bytes, CHUNKS, (chunk) => (withResponse ? eitherWay(to, chunk) : device.write(to, chunk, false))),
+    );
 
   if (known.serviceUUID && known.characteristicUUID) {
     const to = { serviceUUID: known.serviceUUID, characteristicUUID: known.characteristicUUID };

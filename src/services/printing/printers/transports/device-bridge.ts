@@ -58,7 +58,9 @@ export const devicePrinterBridge = {
   stopBluetoothScan: () => askOr(false, 'Failed to stop Bluetooth scan:', (module) => module.stopBluetoothScan()),
   connectBluetoothDevice: async (address: string) => (await terminal.printer?.connectBluetoothDevice(address)) ?? false,
   disconnectBluetoothDevice: () =>
-    askOr<unknown>(false, 'Failed to disconnect from Bluetooth device:', (module) => module.disconnectBluetoothDevice()),
+    askOr<unknown>(false, 'Failed to disconnect from Bluetooth device:', (module) =>
+      module.disconnectBluetoothDevice(),
+    ),
   writeToBluetoothDevice: async (data: string) =>
     (await terminal.printer?.writeToBluetoothDevice(binaryToBase64(data))) ?? false,
   onBluetoothDeviceFound: terminal.onClassicDeviceFound,

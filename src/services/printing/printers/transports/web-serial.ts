@@ -153,7 +153,13 @@ class WebSerialPrinterService {
     }
     const maker = USB_VENDORS.get(vendorId);
     const name = maker ? `${maker} Printer` : `USB Printer (${vendorId.toString(16).toUpperCase()})`;
-    return { portId: this.idOf(port, `usb-${vendorId}-${productId}`), vendorId, productId, name, connectionType: 'usb' };
+    return {
+      portId: this.idOf(port, `usb-${vendorId}-${productId}`),
+      vendorId,
+      productId,
+      name,
+      connectionType: 'usb',
+    };
   }
 
   /** A second printer of the same model gets a number. */

@@ -1,0 +1,55 @@
+import type { PrintResult } from '@/lib/printing/print-result';
+import { type PaperSize, type PrinterRecord, type PrintOptions, receiptPaperOf } from '@/lib/printing/printer';
+import { messageOr } from '@/lib/values/error-message';
+import { createPdfFile, offerAsPdf } from '@/platform/printers/pdf-file';
+import { getElectronApi } from '@/platform/runtime';
+import { choosePrinter, NO_PRINTER, print } from './print';
+
+/** A slip that can be laid out once the printer, and with it the paper, is known. */
+export interface ReceiptLayout {
+  /** What a print dialog or a share sheet calls it. */
+  jobName?: string;
+  format(paper: PaperSize, printer: Pick<PrinterRecord, 'profileId' | 'scaleFactor'>): { escpos: string; html: string };
+}
+
+/** Without a printer the slip is offered as a PDF. */
+export async function printLayout(layout: ReceiptLayout, options: PrintOptions = {}): Promise<PrintResult> {
+  const printer = choosePrinter(options.printerId);
+  if (!printer && options.queueIfOffline === false) throw new Error(NO_PRINTER);
+  if (!printer) return printLayoutToPDF(layout);
+  const { id: printerId, profileId, scaleFactor } = printer;
+  return print(layout.format(receiptPaperOf(printer), { profileId, scaleFactor }).escpos, { ...options, printerId });
+}
+
+/** Opens a dialog or the share sheet. Whether anything is printed from there is not known. */
+export async function printHtmlFallback(
+  html: string,
+  jobName = 'Receipt',
+): Promise<{ dialogOnly: true } | { cancelled: true }> {
+  const bridge = getElectronApi();
+  if (!bridge?.printHtml)
+    return (await offerAsPdf(html, jobName)) === 'opened' ? { dialogOnly: true } : { cancelled: true };
+  const answer = await bridge.printHtml(html, { jobName, detailed: true });
+  const { ok, reason } = typeof answer === 'object' ? answer : { ok: answer, reason: undefined };
+  if (ok) return { dialogOnly: true };
+  if (reason === 'cancelled') return { cancelled: true };
+  throw new Error('Electron print dialog was cancelled or failed');
+}
+
+const pageOf = (layout: ReceiptLayout) => layout.format('80mm', {}).html;
+
+export async function printLayoutToPDF(layout: ReceiptLayout): Promise<PrintResult> {
+  try {
+    const outcome = await printHtmlFallback(pageOf(layout), layout.jobName);
+    return { success: 'dialogOnly' in outcome, jobId: `pdf_${Date.now()}`, ...outcome };
+  } catch (error) {
+    throw new Error(`PDF generation failed: ${messageOr(error, 'Unknown error')}`);
+  }
+}
+
+/** The file's location; "electron:print-dialog" or "web:print-dialog" where only a dialog can make one. */
+export async function generateLayoutPDF(layout: ReceiptLayout): Promise<string> {
+  if (!getElectronApi()?.printHtml) return createPdfFile(pageOf(layout), layout.jobName ?? 'Receipt');
+  await printHtmlFallback(pageOf(layout), layout.jobName);
+  return 'electron:print-dialog';
+}
