@@ -74,7 +74,7 @@ export function PrinterCard({ printer, isConnected, drawer, onSetup, onSettings 
         <View style={layout.fill}>
           <View style={layout.wrap}>
             <Label>{name}</Label>
-            {isDefault ? <StatusBadge tone="info" label="DEFAULT" /> : null}
+            {isDefault ? <StatusBadge tone="primary" label="DEFAULT" /> : null}
           </View>
           <Hint>{placeOf(printer)}</Hint>
           <ConnectionLine

@@ -1,13 +1,8 @@
 import * as Device from 'expo-device';
-import { DeviceEventEmitter, NativeModules, PermissionsAndroid, Platform } from 'react-native';
-import type { NearbyPermissions, Terminal } from './terminal';
+import { DeviceEventEmitter, NativeModules } from 'react-native';
+import type { Terminal } from './terminal';
 
-export type { ClassicDevice, DevicePrinterModule, NearbyPermission, TerminalIdentity } from './terminal';
-
-const androidPermissions: NearbyPermissions = {
-  apiLevel: Number(Platform.Version),
-  request: (names) => PermissionsAndroid.requestMultiple(names.map((name) => PermissionsAndroid.PERMISSIONS[name])),
-};
+export type { ClassicDevice, DevicePrinterModule, TerminalIdentity } from './terminal';
 
 export const terminal: Terminal = {
   identity: {
@@ -18,7 +13,6 @@ export const terminal: Terminal = {
   },
   printer: NativeModules.DevicePrinterModule ?? null,
   display: NativeModules.CustomerDisplay ?? null,
-  permissions: Platform.OS === 'android' ? androidPermissions : null,
   onClassicDeviceFound: (listener) => DeviceEventEmitter.addListener('DevicePrinter_DeviceFound', listener),
   onDisplayUnavailable: (listener) => DeviceEventEmitter.addListener('CustomerDisplayUnavailable', listener),
 };

@@ -30,21 +30,11 @@ export interface TerminalIdentity {
   modelId?: string | null;
 }
 
-export type NearbyPermission =
-  'ACCESS_FINE_LOCATION' | 'ACCESS_COARSE_LOCATION' | 'BLUETOOTH_SCAN' | 'BLUETOOTH_CONNECT';
-
-export interface NearbyPermissions {
-  apiLevel: number;
-  /** The system's answers, such as "granted", by permission. */
-  request(names: readonly NearbyPermission[]): Promise<Record<string, string>>;
-}
-
 /** What a phone or a POS terminal brings. Not every build has the two modules. */
 export interface Terminal {
   identity: TerminalIdentity;
   printer: DevicePrinterModule | null;
   display: CustomerDisplayModule | null;
-  permissions: NearbyPermissions | null;
   onClassicDeviceFound(listener: (device: ClassicDevice) => void): { remove(): void };
   onDisplayUnavailable(listener: () => void): { remove(): void };
 }
@@ -55,7 +45,6 @@ export const terminal: Terminal = {
   identity: {},
   printer: null,
   display: null,
-  permissions: null,
   onClassicDeviceFound: nothingToHear,
   onDisplayUnavailable: nothingToHear,
 };

@@ -1,6 +1,6 @@
 import { delay } from '@/lib/dates/time';
 import { bleCentral } from '@/platform/printers/ble-central';
-import { type NearbyPermission, terminal } from '@/platform/printers/terminal';
+import { type NearbyPermission, nearbyPermissions as permissions } from '@/platform/printers/nearby-permissions';
 import { PERMISSION_COPY, showAndroidPermissionRecoveryIfBlocked } from '@/services/documents/permission-recovery';
 
 /** From this release on, Android asks for devices nearby apart from the location. */
@@ -13,7 +13,6 @@ const NEARBY: NearbyPermission[] = ['BLUETOOTH_SCAN', 'BLUETOOTH_CONNECT', 'ACCE
 
 /** What a search for printers needs. */
 export async function requestBluetoothPermissions(): Promise<boolean> {
-  const { permissions } = terminal;
   if (!permissions) return true;
   try {
     const isOld = permissions.apiLevel < ASKS_FOR_NEARBY_DEVICES;
