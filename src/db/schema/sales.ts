@@ -1,3 +1,5 @@
+import { isAccountPaymentSql, isInPipelineSql, isReturnSql, returnedSaleIdSql } from '../sale-sql';
+
 /**
  * Sales. One sale has one id in up to three tables: the till's record (transactions), the commerce record (sales) and,
  * when it is to be delivered or came from the marketplace, the order (orders).
@@ -33,6 +35,8 @@ CREATE INDEX IF NOT EXISTS idx_transactions_store_time ON transactions(store_id,
 CREATE INDEX IF NOT EXISTS idx_transactions_customer ON transactions(customer_id, created_at) WHERE customer_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_transactions_payment_ref ON transactions(payment_ref) WHERE payment_ref IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_transactions_visit ON transactions(visit_id) WHERE visit_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_transactions_returns ON transactions(${returnedSaleIdSql()}) WHERE ${isReturnSql()};
+CREATE INDEX IF NOT EXISTS idx_transactions_account_payments ON transactions(store_id) WHERE ${isAccountPaymentSql()};
 CREATE INDEX IF NOT EXISTS idx_transactions_unsynced ON transactions(created_at) WHERE COALESCE(synced, 0) = 0;
 
 CREATE TABLE IF NOT EXISTS transaction_items (
@@ -126,6 +130,7 @@ CREATE INDEX IF NOT EXISTS idx_sales_customer ON sales(customer_id, placed_at) W
 CREATE INDEX IF NOT EXISTS idx_sales_visit ON sales(visit_id) WHERE visit_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_fulfillment_visit ON sales(fulfillment_visit_id) WHERE fulfillment_visit_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_batch ON sales(fulfillment_batch_id) WHERE fulfillment_batch_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_sales_pipeline ON sales(store_id) WHERE ${isInPipelineSql()};
 CREATE INDEX IF NOT EXISTS idx_sales_unsynced ON sales(created_at) WHERE COALESCE(synced, 0) = 0;
 
 CREATE TABLE IF NOT EXISTS sale_items (

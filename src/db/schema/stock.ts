@@ -66,6 +66,7 @@ CREATE TABLE IF NOT EXISTS inventory_adjustments (
 CREATE INDEX IF NOT EXISTS idx_inventory_adjustments_ledger ON inventory_adjustments(
   store_id, location_id, product_id, ${sqliteExactTimestampSql('created_at')}
 ) WHERE COALESCE(applies_balance, 1) = 1;
+CREATE INDEX IF NOT EXISTS idx_inventory_adjustments_reference ON inventory_adjustments(reference_id) WHERE reference_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_inventory_adjustments_store_time ON inventory_adjustments(store_id, created_at);
 
 CREATE TABLE IF NOT EXISTS inventory_audit (

@@ -1,3 +1,5 @@
+import { sumCents, wholeCents } from './cents';
+
 // Notes by which the customer's ledger tells what a sale itself put on the account.
 
 /** What a ledger row is read for. */
@@ -44,6 +46,9 @@ const noteOf = (row: ChargeRow) => textOf(row.notes).trim().toLowerCase();
 export function isStoreCreditAppliedDebit(row: ChargeRow | null | undefined): boolean {
   return row?.type === 'debit' && noteOf(row).startsWith(STORE_CREDIT_APPLIED_NOTE_PREFIX.toLowerCase());
 }
+
+export const storeCreditLinkedCents = (rows: readonly ChargeRow[] | null | undefined): number =>
+  sumCents((rows ?? []).filter(isStoreCreditAppliedDebit), (row) => wholeCents(row.amount_cents));
 
 export function isOriginalSaleCharge(row: ChargeRow): boolean {
   if (row.type !== 'debit' || !(Number(row.amount_cents) > 0)) return false;

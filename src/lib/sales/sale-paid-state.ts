@@ -1,5 +1,6 @@
 import { creditRowBalanceAmount, type LedgerAmount } from '@/lib/receivables/credit-balance';
 import { wholeCents } from './cents';
+import { creditAppliedCentsFromMetadata } from './part-paid';
 import { type ChargeRow, isStoreCreditAppliedDebit } from './sale-charge';
 
 // What a sale says of its payment, given the money that was put on it after the checkout.
@@ -9,7 +10,7 @@ export { wholeCents };
 /** A sale's `source`: where it came from, with the store credit stamped on it. */
 export type SaleSource = Readonly<Record<string, unknown>>;
 
-export const stampedCredit = (source: SaleSource): number => wholeCents(source.creditApplied ?? source.credit_applied);
+export const stampedCredit = (source: SaleSource): number => creditAppliedCentsFromMetadata(source);
 
 /** The stamp holds the credit spent at the till and what was settled with credit later. Null when it is right as it is. */
 export function withSettledCredit(source: SaleSource, settledCents: number): SaleSource | null {

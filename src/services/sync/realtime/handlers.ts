@@ -1,5 +1,6 @@
 import { getSyncLeaderState, type SyncLeaderState } from '@/lib/sync/sync-leader';
 import { isRecord } from '@/lib/values/guards';
+import { adoptChangedPaymentMethods } from '@/services/settings/pos-payment-policy';
 import { invalidateBootstrapFreshness } from '@/services/sync/store-protocol';
 import { registerSocketPullCanceller } from './channel';
 import type { Listener } from './event-emitter';
@@ -60,11 +61,12 @@ function listen(handlers: readonly (readonly [event: string, handler: Listener])
   return stop;
 }
 
-/** Data of another shape is on its way: the copy on this device was built for the old one. */
 async function onSettingsUpdate(payload: unknown): Promise<void> {
   const { id, changes } = isRecord(payload) ? payload : {};
-  const concernsShape = isRecord(changes) && ('store_protocol_version' in changes || 'stock_authority' in changes);
-  if (concernsShape && typeof id === 'string') await invalidateBootstrapFreshness(id);
+  if (typeof id !== 'string' || !isRecord(changes)) return;
+  // Data of another shape is on its way: the copy on this device was built for the old one.
+  if ('store_protocol_version' in changes || 'stock_authority' in changes) await invalidateBootstrapFreshness(id);
+  if (changes.pos_payment_methods) await adoptChangedPaymentMethods(id, changes.pos_payment_methods);
 }
 
 /** The pages tell what was missed; the pull that follows the last of them brings it. */

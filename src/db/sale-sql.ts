@@ -1,0 +1,46 @@
+import {
+  fulfilmentStatusInSql,
+  NEW_FULFILMENT_STATUSES,
+  PROCESSING_FULFILMENT_STATUSES,
+} from '@/lib/orders/pipeline-buckets';
+
+// What a row of `transactions` is. The schema's partial indexes are made of these very conditions: a query that spells
+// one differently reads every sale.
+
+/** A key of a JSON column. Text that isn't JSON has none, and fails no query. */
+export const jsonKeySql = (column: string, key: string): string =>
+  `(CASE WHEN json_valid(${column}) THEN json_extract(${column}, '$.${key}') END)`;
+
+const columnOf = (table: string, column: string) => (table ? `${table}.${column}` : column);
+const keyOf = (table: string, key: string) => jsonKeySql(columnOf(table, 'metadata'), key);
+
+/** A return is a row of its own, which points at the sale that the goods came from. */
+export const isReturnSql = (table = ''): string =>
+  `(${columnOf(table, 'total_cents')} < 0 OR ${keyOf(table, 'type')} = 'return')`;
+
+export const returnedSaleIdSql = (table = ''): string =>
+  `COALESCE(NULLIF(${keyOf(table, 'originalTransactionId')}, ''), ${columnOf(table, 'payment_ref')})`;
+
+/** By this in its notes, lists and sums know a return that the server refused. */
+export const REJECTED_RETURN_MARKER = '[rejected:';
+
+/** The one rule for which returns count. */
+export const standingReturnSql = (table: string): string =>
+  `${isReturnSql(table)} AND ${table}.deleted_at IS NULL
+   AND COALESCE(${table}.payment_status, '') NOT IN ('cancelled', 'voided', 'failed')
+   AND instr(COALESCE(${table}.notes, ''), '${REJECTED_RETURN_MARKER}') = 0`;
+
+/** The returns are few among the sales: whoever looks for some begins here. */
+export const returnsTableSql = (alias: string): string => `transactions ${alias} INDEXED BY idx_transactions_returns`;
+
+/** Money that a customer paid toward their account: no sale. */
+export const isAccountPaymentSql = (table = ''): string =>
+  `(${keyOf(table, 'payment_only')} IN (1, 'true', '1')
+    OR LOWER(COALESCE(NULLIF(${keyOf(table, 'type')}, ''), ${keyOf(table, 'source.type')})) = 'account_collect')`;
+
+/** On `sales`: an order that is somewhere between being placed and being delivered. */
+export const isInPipelineSql = (table = ''): string =>
+  fulfilmentStatusInSql(columnOf(table, 'fulfillment_status'), [
+    ...NEW_FULFILMENT_STATUSES,
+    ...PROCESSING_FULFILMENT_STATUSES,
+  ]);

@@ -1,0 +1,113 @@
+import {
+  isDebitRow,
+  isLedgerDebtSaleMethod,
+  ledgerDebtSaleOwedFromSnapshot,
+  openChequeCents,
+  type SaleLedgerRow,
+  saleTicketGoodsDueCents,
+} from '@/lib/receivables/sale-debt';
+import { wordOf } from '@/lib/values/words';
+import { wholeCents } from './cents';
+import { isCodPaymentMethodName, isOnAccountPaymentMethod } from './payment-methods';
+
+// What a sale still owes is no column: it follows from its totals and from what the customer's ledger says of it.
+
+export { openChequeCents };
+
+export interface SaleLedgerSnapshot {
+  /** The ledger rows that name the sale. */
+  rows: readonly SaleLedgerRow[];
+  /** Shares put on the sale, and linked money that isn't split into shares. */
+  collectedCents: number;
+  balanceCents: number;
+  allocatedOutsideLedgerCents: number;
+  linkedAllocatedToSaleCents: number;
+  /** Store credit that settled the sale after the checkout. */
+  creditSettledCents: number;
+  returnedCents?: number;
+  shortSupplyCents?: number;
+}
+
+export interface FollowUpSale {
+  id: string;
+  totalCents: number | null;
+  amountPaidCents?: number | null;
+  paymentMethod?: string | null;
+  creditAppliedCents?: number | null;
+  storeFundsReceived?: boolean;
+}
+
+const ledgerOf = (snapshot: SaleLedgerSnapshot | null | undefined) => ({
+  linkedCollectedCents: snapshot?.collectedCents,
+  linkedLedgerRows: snapshot?.rows,
+  allocatedOutsideLedgerCents: snapshot?.allocatedOutsideLedgerCents,
+});
+
+export function paymentFollowUpDueCents(
+  sale: FollowUpSale,
+  snapshots?: ReadonlyMap<string, SaleLedgerSnapshot> | null,
+): number {
+  const snapshot = snapshots?.get(sale.id);
+  const total = wholeCents(sale.totalCents);
+  const isOnAccount = isOnAccountPaymentMethod(sale.paymentMethod);
+  const settledCredit = wholeCents(snapshot?.creditSettledCents);
+  const credit = Math.max(settledCredit, wholeCents(sale.creditAppliedCents));
+  const shortSupply = isOnAccount ? 0 : wholeCents(snapshot?.shortSupplyCents);
+  const ledgerOwed = isLedgerDebtSaleMethod(sale.paymentMethod) ? ledgerDebtSaleOwedFromSnapshot(snapshot) : null;
+
+  const openCheque = openChequeCents(snapshot?.rows);
+  if (openCheque > 0) {
+    const due = ledgerOwed ?? total - wholeCents(snapshot?.collectedCents) - credit - shortSupply;
+    return wholeCents(Math.min(Math.min(total, openCheque) - settledCredit, due));
+  }
+  if (ledgerOwed !== null) return Math.min(total, ledgerOwed);
+
+  const goodsDue = saleTicketGoodsDueCents({
+    ...sale,
+    creditAppliedCents: credit,
+    ...(isOnAccount && ledgerOf(snapshot)),
+  });
+  const isBooked = isCodPaymentMethodName(sale.paymentMethod) && snapshot?.rows.some(isDebitRow);
+  return wholeCents(goodsDue - (isBooked ? wholeCents(snapshot?.allocatedOutsideLedgerCents) : 0) - shortSupply);
+}
+
+/** A sale's money, from both of its records. */
+export interface SaleMoneyRow {
+  total_cents?: number | null;
+  amount_paid_cents?: number | null;
+  payment_method?: string | null;
+  buyer_payment_status?: string | null;
+  /** Of the till's record. */
+  payment_status?: string | null;
+  short_supply_goods_cents?: number | null;
+  short_supply_shipping_cents?: number | null;
+}
+
+const PAID_BUYER_STATUSES = ['paid', 'refunded', 'partially_refunded'];
+export const PAID_TILL_STATUSES: readonly string[] = [
+  'completed',
+  'paid',
+  'succeeded',
+  'settled',
+  'success',
+  'successful',
+];
+
+/** Says nothing of a rest on the customer's account: a part-paid cash sale is "completed" at the till. */
+export const isSaleMarkedPaid = (row: SaleMoneyRow): boolean =>
+  PAID_BUYER_STATUSES.includes(wordOf(row.buyer_payment_status)) ||
+  PAID_TILL_STATUSES.includes(wordOf(row.payment_status));
+
+export const shortSupplyCentsOf = (row: SaleMoneyRow): number =>
+  wholeCents(row.short_supply_goods_cents) + wholeCents(row.short_supply_shipping_cents);
+
+export function outstandingFromSaleRow(row: SaleMoneyRow, snapshot?: SaleLedgerSnapshot | null): number {
+  const due = saleTicketGoodsDueCents({
+    totalCents: row.total_cents,
+    amountPaidCents: row.amount_paid_cents,
+    paymentMethod: row.payment_method,
+    storeFundsReceived: isSaleMarkedPaid(row),
+    ...ledgerOf(snapshot),
+  });
+  return isOnAccountPaymentMethod(row.payment_method) ? due : wholeCents(due - shortSupplyCentsOf(row));
+}
