@@ -43,3 +43,43 @@ export function formatCurrencyStatShorthand(cents?: number | null, currencyCode?
   const thousands = size / 1000;
   return `${sign}${thousands >= 100 ? Math.round(thousands) : inTenths(thousands)}K`;
 }
+
+/** From 100,000 on, in steps of ten thousand: "₵9.88M". */
+export function formatCurrencyCompact(cents?: number | null, currencyCode?: string | null): string {
+  const amount = Number.isFinite(cents) ? Number(cents) / 100 : 0;
+  if (Math.abs(amount) < 100_000) return formatCurrency(cents, currencyCode);
+  const size = Math.round(Math.abs(amount) / 10_000) * 10_000;
+  const sign = getCurrencySymbol(currencyCode) + (amount < 0 ? '-' : '');
+  if (size >= 1e9) return `${sign}${Number((size / 1e9).toFixed(5))}B`;
+  return size >= 1e6 ? `${sign}${Number((size / 1e6).toFixed(2))}M` : `${sign}${size / 1000}K`;
+}
+
+/** An amount in major units, without a sign of the currency: "2,500.75". */
+export const formatMoney = (amount: number): string => MONEY_TEXT.format(amount);
+
+export const formatAmount = (cents: number): string => formatMoney(cents / 100);
+
+export const dollarsToCents = (amount: number): number => Math.round(amount * 100);
+
+export const centsToDollars = (cents: number): number => cents / 100;
+
+/** What a money field shows of what was typed into it: "4,321.5". With `pad` a whole amount gets ".00". */
+export function formatMoneyInput(text: string, pad = false): string {
+  const kept = text.replace(/[^\d.]/g, '');
+  if (!kept) return '';
+  const [whole = '', fraction] = kept.split('.');
+  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ',');
+  if (fraction !== undefined) return `${grouped}.${fraction.slice(0, 2)}`;
+  return pad ? `${grouped}.00` : grouped;
+}
+
+export const unformatMoney = (text: string): string => text.replaceAll(',', '');
+
+/** Money as a person types it, with or without sign and commas, in major units; 0 when there is no number. */
+export function parseMoneyToNumber(text: string): number {
+  const amount = Number.parseFloat(text.replace(/KSh|TSh|USh|FRw|[₵₦$€£CFA,\s]|R(?=\d)/gi, ''));
+  return Number.isFinite(amount) ? amount : 0;
+}
+
+/** The same in cents. */
+export const parseCurrency = (text: string): number => dollarsToCents(parseMoneyToNumber(text));

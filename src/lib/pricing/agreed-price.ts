@@ -1,0 +1,88 @@
+// A seller may agree a lower price with a customer; the screens call it Dynamic Pricing.
+
+export const DYNAMIC_PRICING_PERMISSION = ['agreed_prices', 'approve'] as const;
+export const DYNAMIC_PRICING_ADDON_ROLE_KEY = 'dynamic_pricing';
+
+export interface PricedLine {
+  id: string;
+  quantity: number;
+  unitPriceCents: number;
+}
+
+type Cost = number | null | undefined;
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
+
+/** Of the price. Null without a cost, and for goods given away. */
+export function marginPercent(priceCents: number, costCents: Cost): number | null {
+  const margin = costCents != null && costCents > 0 ? ((priceCents - costCents) / priceCents) * 100 : Number.NaN;
+  return Number.isFinite(margin) ? margin : null;
+}
+
+export const isBelowCost = (priceCents: number, costCents: Cost): boolean =>
+  Number.isFinite(costCents) && priceCents < Number(costCents);
+
+export const givenAwayCents = (priorUnitCents: number, agreedUnitCents: number, quantity: number): number =>
+  Number.isFinite(quantity) && quantity > 0
+    ? Math.max(0, Math.round((priorUnitCents - agreedUnitCents) * quantity))
+    : 0;
+
+/** New unit prices by line id. It only lowers, and whole cents may leave it a little off the target. */
+export function spreadTargetTotalAcrossLines(lines: readonly PricedLine[], targetCents: number): Map<string, number> {
+  const totalOf = (line: PricedLine) => line.quantity * line.unitPriceCents;
+  const current = lines.reduce((sum, line) => sum + totalOf(line), 0);
+  const prices = new Map(lines.map((line) => [line.id, line.unitPriceCents]));
+  if (!(targetCents > 0 && targetCents < current)) return prices;
+
+  let remainder = targetCents;
+  for (const line of lines.filter(({ quantity }) => quantity > 0)) {
+    const price = Math.max(0, Math.round(Math.round(totalOf(line) * (targetCents / current)) / line.quantity));
+    prices.set(line.id, price);
+    remainder -= price * line.quantity;
+  }
+  const largest = lines.reduce((best, line) => (totalOf(line) > totalOf(best) ? line : best));
+  return prices.set(largest.id, Math.max(0, (prices.get(largest.id) ?? 0) + Math.round(remainder / largest.quantity)));
+}
+
+/** A draft that is no amount leaves its line's price as it is. */
+export function mergePriceDraftsIntoLines<Line extends PricedLine>(
+  lines: readonly Line[],
+  drafts: Readonly<Record<string, string | undefined>>,
+): Line[] {
+  return lines.map((line) => {
+    const typed = drafts[line.id]?.replace(/[^\d.]/g, '') ?? '';
+    const unitPriceCents = /\d/.test(typed) ? Math.round(Number(typed) * 100) : Number.NaN;
+    return Number.isFinite(unitPriceCents) ? { ...line, unitPriceCents } : line;
+  });
+}
+
+export const isManagerOrOwnerRole = (role: string | null | undefined): boolean =>
+  ['owner', 'manager'].includes(role?.trim().toLowerCase() ?? '');
+
+/** Being listed counts only while the grants aren't known. */
+export const shouldSkipDynamicPriceApproval = (who: {
+  hasPermission: boolean;
+  grantsKnown: boolean;
+  selfIsListedApprover: boolean;
+}): boolean => who.hasPermission || (!who.grantsKnown && who.selfIsListedApprover);
+
+/** From the unit's cost up to its price before the agreement. */
+export function agreedPriceSliderBounds(topCents: number, costCents: Cost): { minCents: number; maxCents: number } {
+  const maxCents = Math.max(0, Math.round(topCents));
+  return { minCents: clamp(Number.isFinite(costCents) ? Math.round(Number(costCents)) : 0, 0, maxCents), maxCents };
+}
+
+export const agreedPriceSliderRatio = (valueCents: number, min: number, max: number): number =>
+  max > min ? clamp((valueCents - min) / (max - min), 0, 1) : 0;
+
+export const agreedPriceCentsFromSliderRatio = (ratio: number, min: number, max: number): number =>
+  max > min ? Math.round(min + clamp(ratio, 0, 1) * (max - min)) : max;
+
+export const agreedPriceCentsFromSliderDrag = (
+  startCents: number,
+  dx: number,
+  trackWidth: number,
+  min: number,
+  max: number,
+): number =>
+  max > min && trackWidth > 0 ? clamp(Math.round(startCents + (dx / trackWidth) * (max - min)), min, max) : startCents;

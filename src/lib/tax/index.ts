@@ -1,0 +1,3 @@
+export * from './components';
+export * from './outlet-country';
+export * from './store-config';
