@@ -29,6 +29,7 @@ export interface SheetProps {
   style?: StyleProp<ViewStyle>;
   /** The body scrolls and stays clear of the on-screen keyboard. */
   scroll?: boolean;
+  closeOnBrowserBack?: boolean;
 }
 
 function useKeyboardHeight(follow: boolean): number {
@@ -47,7 +48,7 @@ function useKeyboardHeight(follow: boolean): number {
 }
 
 /** A short form or question: along the bottom edge on phones, a dialog in the middle of wider windows. */
-export function Sheet({ visible, onClose, title, children, style, scroll = false }: SheetProps) {
+export function Sheet({ visible, onClose, title, children, style, scroll = false, closeOnBrowserBack }: SheetProps) {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const window = useWindowDimensions();
@@ -69,6 +70,7 @@ export function Sheet({ visible, onClose, title, children, style, scroll = false
     <Overlay
       onDismiss={onClose}
       label={title}
+      closeOnBrowserBack={closeOnBrowserBack}
       style={[isMobile ? styles.atBottom : styles.centred, { paddingBottom: lift }]}
     >
       <Pressable

@@ -27,11 +27,12 @@ export interface OverlayProps extends LayerProps {
   onDismiss: () => void;
   /** Spoken when it opens. */
   label?: string;
+  closeOnBrowserBack?: boolean;
 }
 
 /** The layer under every sheet, dialog and menu: above everything, closed from outside, and keeping the focus inside. */
-export function Overlay({ visible = true, onDismiss, label, ...layer }: OverlayProps) {
-  useModalDismissControls({ visible, onDismiss });
+export function Overlay({ visible = true, onDismiss, label, closeOnBrowserBack, ...layer }: OverlayProps) {
+  useModalDismissControls({ visible, onDismiss, closeOnBrowserBack });
   const [isMounted, setIsMounted] = useState(visible);
   if (visible && !isMounted) setIsMounted(true);
   const onRequestClose = () => {

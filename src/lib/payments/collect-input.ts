@@ -44,3 +44,13 @@ function problemOf(input: CollectInput): string | null {
   }
   return null;
 }
+
+/** A cheque as it is being typed. Dates are "YYYY-MM-DD". */
+export interface ChequeEntry {
+  amountText: string;
+  chequeNumber: string;
+  bankCode: string;
+  photoUrl: string | null;
+  chequeDate: string;
+  dueDate: string;
+}

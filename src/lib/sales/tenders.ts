@@ -40,7 +40,8 @@ export const failedPayment = (message: string) => ({ success: false, status: 'fa
 
 /** One tender as the payment sheet lists it. */
 export interface PaymentMethodOption {
-  id: TenderId;
+  /** The server may list a tender that this release has no step for. */
+  id: string;
   name: string;
   enabled: boolean;
   description: string;

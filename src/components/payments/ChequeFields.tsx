@@ -1,0 +1,81 @@
+import { StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { DatePickerField } from '@/components/dates/DatePickerField';
+import { TextField } from '@/components/kit';
+import { FilterSelect } from '@/components/kit/FilterSelect';
+import { dateFromYmdOrToday, toCalendarYmd } from '@/lib/dates/calendar-date';
+import { formatDateOnly } from '@/lib/dates/date-only';
+import type { ChequeEntry } from '@/lib/payments/collect-input';
+import { useThemeColor } from '@/theme/theme-store';
+
+interface ChequeFieldsProps {
+  values: ChequeEntry;
+  banks: readonly { code: string; name: string }[];
+  disabled?: boolean;
+  /** Gets only what changed. */
+  onChange(changes: Partial<ChequeEntry>): void;
+}
+
+export function newChequeEntry(amountText: string): ChequeEntry {
+  const today = toCalendarYmd(new Date());
+  return { amountText, chequeNumber: '', bankCode: '', photoUrl: null, chequeDate: today, dueDate: today };
+}
+
+/** What is written on a cheque. */
+export function ChequeFields({ values, banks, disabled = false, onChange }: ChequeFieldsProps) {
+  const colors = useThemeColor();
+  const { chequeDate, dueDate } = values;
+  const bankOptions = banks.map(({ code, name }) => ({ value: code, label: name }));
+  return (
+    <View style={styles.fields}>
+      <View style={styles.row}>
+        <TextField
+          label="Cheque number"
+          autoFocus
+          autoComplete="off"
+          value={values.chequeNumber}
+          editable={!disabled}
+          onChangeText={(chequeNumber) => onChange({ chequeNumber })}
+          containerStyle={styles.half}
+        />
+        <TextField
+          label="Amount"
+          inputMode="decimal"
+          selectTextOnFocus
+          value={values.amountText}
+          editable={!disabled}
+          onChangeText={(amountText) => onChange({ amountText })}
+          containerStyle={styles.half}
+        />
+      </View>
+      <View style={styles.row}>
+        <FilterSelect
+          fill
+          label="Bank"
+          value={values.bankCode}
+          options={[{ value: '', label: 'Select a bank' }, ...bankOptions]}
+          onChange={(bankCode) => onChange({ bankCode })}
+        />
+      </View>
+      <View style={styles.row}>
+        <DatePickerField
+          label="Cheque date"
+          value={chequeDate}
+          onChange={(date) => onChange({ chequeDate: date, ...(dueDate < date && { dueDate: date }) })}
+        />
+        <DatePickerField label="Due date" value={dueDate} onChange={(date) => onChange({ dueDate: date })} />
+      </View>
+      {chequeDate > toCalendarYmd(new Date()) ? (
+        <AppText variant="sm" style={{ color: colors.warningStrong }}>
+          Post-dated. It cannot be banked before {formatDateOnly(dateFromYmdOrToday(chequeDate))}.
+        </AppText>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fields: { gap: 12 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
+  half: { flex: 1, minWidth: 140 },
+});

@@ -1,0 +1,48 @@
+import type { Ref } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Button } from '@/components/kit';
+import { useThemeColor } from '@/theme/theme-store';
+
+interface StepActionsProps {
+  title: string;
+  onPress(): void;
+  onBack(): void;
+  isBusy: boolean;
+  disabled?: boolean;
+  /** Reaches the main button. */
+  ref?: Ref<View>;
+}
+
+/** The foot of a payment step: a small way back, and the one thing to do. */
+export function StepActions({ title, onPress, onBack, isBusy, disabled, ref }: StepActionsProps) {
+  const colors = useThemeColor();
+  return (
+    <View style={styles.row}>
+      <Button
+        variant="secondary"
+        size="lg"
+        accessibilityLabel="Back"
+        disabled={isBusy}
+        onPress={onBack}
+        icon={<Icon name="arrow-back" size={22} color={colors.neutralStrong} />}
+        style={styles.back}
+      />
+      <Button
+        ref={ref}
+        size="lg"
+        title={title}
+        loading={isBusy}
+        disabled={disabled}
+        onPress={onPress}
+        style={styles.main}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', gap: 12 },
+  back: { width: 52, paddingHorizontal: 0 },
+  main: { flex: 1, paddingHorizontal: 8 },
+});

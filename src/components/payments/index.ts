@@ -1,0 +1,5 @@
+export { ChequeFields, newChequeEntry } from './ChequeFields';
+export { DirectReceivePrompt } from './DirectReceivePrompt';
+export { PaymentSheetLayout } from './PaymentSheetLayout';
+export { StepActions } from './StepActions';
+export { useCompactPaymentScreen } from './use-compact-payment-screen';

@@ -1,0 +1,308 @@
+import { createStore } from 'zustand/vanilla';
+import {
+  isDefinitiveMomoFailure,
+  isFlaggedMomoCapture,
+  isValidMomoNumber,
+  momoManualCheckMessage,
+  refusalEndsAttempt,
+} from '@/lib/payments/momo-status';
+import type { PaymentResult } from '@/lib/sales/tenders';
+import { messageOr } from '@/lib/values/error-message';
+import { textOf } from './answers';
+import { verifyPayment } from './charges';
+import {
+  cancelDirectReceive,
+  type DirectReceiveSale,
+  initiateDirectReceive,
+  verifyMomoRegistration,
+} from './direct-receive';
+import { forgetAttempt, keepMomoAttempt, type MomoAttempt, type PaidFor, prepareMomoAttempt } from './kept-attempts';
+
+const CHECK_EVERY_MS = 3000;
+const CHECK_WINDOW_MS = 300_000;
+
+const INVALID_NUMBER = 'Enter a valid MoMo number';
+const INTERRUPTED = 'Connection interrupted. Retry this same attempt to check it safely; do not start another charge.';
+const FLAGGED =
+  'Provider payment received after the sale was settled with another tender. No second payment was applied; reconciliation is required.';
+
+export type WalletPromptStage = 'form' | 'verified' | 'waiting' | 'failed' | 'review' | 'paid';
+
+export interface VerifiedMomoWallet {
+  name: string;
+  status: string;
+  proof: string;
+  phone: string;
+  channel: string;
+  idempotencyKey: string;
+  expiresAt: number;
+}
+
+export interface WalletPromptState {
+  phone: string;
+  channel: string;
+  stage: WalletPromptStage;
+  message: string | null;
+  isBusy: boolean;
+  wallet: VerifiedMomoWallet | null;
+  /** The charge that is waited for. */
+  charge: { paymentRef: string; saleId: string | null } | null;
+  /** The prompt failed without a word on the charge: only the same attempt may be tried again. */
+  isInterrupted: boolean;
+}
+
+export interface DirectReceivePaid {
+  saleId: string | null;
+  paymentRef: string;
+  amountCents: number;
+  storeFundsStatus: string;
+  phone: string;
+}
+
+export interface WalletPromptHost {
+  sale: DirectReceiveSale;
+  onPaid(paid: DirectReceivePaid): void;
+  onCancel(): void;
+  onAttemptCreated?(attempt: { paymentRef: string; cartSessionId: string }): void;
+}
+
+const paidFor = (sale: DirectReceiveSale): PaidFor => ({
+  ...sale,
+  totalCents: sale.saleTotalCents ?? sale.amountCents,
+});
+
+/**
+ * One mobile-money payment from the number to its outcome. An attempt keeps its key until the server has said what
+ * became of it, so whatever is tried again asks about the same charge.
+ */
+export class WalletPrompt {
+  readonly state;
+  private repeating: ReturnType<typeof setInterval> | undefined;
+  private window: ReturnType<typeof setTimeout> | undefined;
+  private isChecking = false;
+  private isShown = true;
+
+  constructor(
+    private host: WalletPromptHost,
+    phone = '',
+  ) {
+    this.state = createStore<WalletPromptState>()(() => ({
+      phone,
+      channel: 'mtn',
+      stage: 'form',
+      message: null,
+      isBusy: false,
+      wallet: null,
+      charge: null,
+      isInterrupted: false,
+    }));
+  }
+
+  follow(host: WalletPromptHost): void {
+    this.host = host;
+  }
+
+  /** The returned function ends all waiting; the attempt stays on the device. */
+  show(): () => void {
+    this.isShown = true;
+    return () => {
+      this.isShown = false;
+      this.stopChecks();
+    };
+  }
+
+  enter(entry: { phone?: string; channel?: string }): void {
+    this.state.setState(entry);
+  }
+
+  backToForm(message: string | null = null): void {
+    this.state.setState({ stage: 'form', wallet: null, message });
+  }
+
+  checkWallet(): Promise<void> {
+    return this.alone(async () => {
+      const { phone, channel } = this.state.getState();
+      if (!isValidMomoNumber(phone)) return this.say(INVALID_NUMBER);
+      this.backToForm();
+      const attempt = await this.prepare();
+      if (!attempt) return this.say('Could not prepare the payment attempt. Retry.');
+      try {
+        const entry = { phone, channel, idempotencyKey: attempt.idempotencyKey };
+        const { name, status, registrationProof, expiresInMs } = await verifyMomoRegistration({
+          ...this.host.sale,
+          ...entry,
+        });
+        this.state.setState({
+          stage: 'verified',
+          wallet: { ...entry, name, status, proof: registrationProof, expiresAt: Date.now() + expiresInMs },
+          message: 'Confirm that the registered wallet name matches the customer before prompting.',
+        });
+      } catch (error) {
+        this.say(messageOr(error, 'Could not verify this MoMo wallet. Retry or choose another tender.'));
+      }
+    });
+  }
+
+  promptCustomer(): Promise<void> {
+    return this.alone(async () => {
+      const { phone, channel, wallet } = this.state.getState();
+      if (wallet?.phone !== phone || wallet.channel !== channel || wallet.expiresAt <= Date.now()) {
+        return this.backToForm('Check and confirm the registered wallet name before prompting.');
+      }
+      this.say(null);
+      const attempt = await this.prepare();
+      if (attempt?.idempotencyKey !== wallet.idempotencyKey) {
+        return this.backToForm('Check and confirm the registered wallet name again.');
+      }
+      try {
+        const { sale } = this.host;
+        await keepMomoAttempt(paidFor(sale), { ...attempt, wasPrompted: true });
+        const entry = { phone, channel, idempotencyKey: attempt.idempotencyKey, registrationProof: wallet.proof };
+        await this.takePromptAnswer(await initiateDirectReceive({ ...sale, ...entry }), attempt);
+      } catch {
+        this.state.setState({ stage: 'failed', message: INTERRUPTED, isInterrupted: true });
+      }
+    });
+  }
+
+  /** The cashier's own question, which gets an answer also when nothing is new. */
+  checkNow(): Promise<void> {
+    return this.alone(async () => {
+      const status = await this.check();
+      if (this.isWaiting()) this.say(momoManualCheckMessage(status, new Date()));
+    });
+  }
+
+  /** Takes a waiting prompt back first; the customer may have been quicker. */
+  leave(): Promise<void> {
+    return this.alone(async () => {
+      const { charge } = this.state.getState();
+      if (charge && this.isWaiting()) {
+        this.stopChecks();
+        const { status, storeFundsStatus, message } = await cancelDirectReceive(
+          charge.paymentRef,
+          this.host.sale.storeId,
+        );
+        if (!this.isWaiting()) return;
+        if (status === 'paid') return this.reportPaid(storeFundsStatus);
+        if (status === 'double_payment_flagged') return this.end('review', message ?? FLAGGED);
+        if (status !== 'error') await this.end('form', null);
+      }
+      this.host.onCancel();
+    });
+  }
+
+  /** Gives the status that the server told, unless the check was skipped. */
+  async check(declined?: string): Promise<PaymentResult['status'] | undefined> {
+    const { charge } = this.state.getState();
+    if (this.isChecking || !charge?.paymentRef) return undefined;
+    this.isChecking = true;
+    const { success, status, message, data } = await verifyPayment(charge.paymentRef);
+    this.isChecking = false;
+    if (!this.isWaiting()) return status;
+    if (isFlaggedMomoCapture(status)) await this.end('review', message ?? FLAGGED);
+    else if (success) await this.reportPaid(data?.store_funds_status);
+    else if (isDefinitiveMomoFailure(status)) {
+      await this.end('failed', declined ?? message ?? 'The customer did not approve the prompt');
+    } else if (status === 'network_error') this.say('Connection unstable. Still checking payment status…');
+    return status;
+  }
+
+  private async takePromptAnswer(answer: PaymentResult, attempt: MomoAttempt): Promise<void> {
+    if (answer.data?.code === 'momo_registration_required') {
+      await keepMomoAttempt(paidFor(this.host.sale), attempt);
+      return this.backToForm('Wallet check expired. Check and confirm the registered name again.');
+    }
+    if (isFlaggedMomoCapture(answer.status)) return this.end('review', answer.message ?? FLAGGED);
+    if (!answer.success) return this.takeRefusal(answer, attempt);
+
+    const charge = {
+      paymentRef: answer.reference ?? '',
+      saleId: answer.transactionId ?? this.host.sale.saleId ?? null,
+    };
+    this.state.setState({ charge });
+    if (charge.paymentRef) {
+      this.host.onAttemptCreated?.({ paymentRef: charge.paymentRef, cartSessionId: attempt.idempotencyKey });
+    }
+    if (answer.status === 'completed') return this.reportPaid(answer.data?.store_funds_status);
+    this.state.setState({
+      stage: 'waiting',
+      message: answer.message ?? 'Waiting for the customer to approve on their phone. Do not charge again.',
+    });
+    if (charge.paymentRef) this.startChecks();
+  }
+
+  private async takeRefusal({ status, message, data }: PaymentResult, attempt: MomoAttempt): Promise<void> {
+    const statusCode = Number(data?.statusCode) || 0;
+    const words = message ?? 'Could not prompt this number';
+    if (refusalEndsAttempt({ status, statusCode, wasInterrupted: attempt.wasPrompted })) {
+      return this.end('failed', words);
+    }
+    this.state.setState({ stage: 'failed', message: statusCode >= 500 ? INTERRUPTED : words, isInterrupted: true });
+  }
+
+  /** They never give up by themselves: only an outcome, or the cashier, ends them. */
+  private startChecks(): void {
+    this.stopChecks();
+    if (!this.isWaiting()) return;
+    void this.check();
+    this.repeating = setInterval(() => void this.check(), CHECK_EVERY_MS);
+    this.window = setTimeout(async () => {
+      this.stopChecks();
+      await this.check('The provider confirmed that the payment was not completed.');
+      if (!this.isWaiting()) return;
+      this.say('Payment status is still unresolved. Keep this screen open; do not prompt again.');
+      this.startChecks();
+    }, CHECK_WINDOW_MS);
+  }
+
+  private stopChecks(): void {
+    clearInterval(this.repeating);
+    clearTimeout(this.window);
+  }
+
+  /** The host ends its sale before the attempt is forgotten: a crash between the two must not offer it for payment anew. */
+  private async reportPaid(funds: unknown): Promise<void> {
+    if (!this.isShown) return;
+    const { charge, phone } = this.state.getState();
+    const { sale, onPaid } = this.host;
+    this.stopChecks();
+    this.state.setState({ stage: 'paid', message: null });
+    onPaid({
+      saleId: charge?.saleId ?? null,
+      paymentRef: charge?.paymentRef ?? '',
+      amountCents: sale.amountCents,
+      storeFundsStatus: textOf(funds) ?? 'in_escrow',
+      phone,
+    });
+    await forgetAttempt('momo', paidFor(sale));
+  }
+
+  private async end(stage: WalletPromptStage, message: string | null): Promise<void> {
+    this.stopChecks();
+    this.state.setState({ stage, message, isInterrupted: false });
+    await forgetAttempt('momo', paidFor(this.host.sale));
+  }
+
+  private prepare(): Promise<MomoAttempt | null> {
+    return prepareMomoAttempt(paidFor(this.host.sale)).catch(() => null);
+  }
+
+  private isWaiting(): boolean {
+    return this.isShown && this.state.getState().stage === 'waiting';
+  }
+
+  private say(message: string | null): void {
+    this.state.setState({ message });
+  }
+
+  private async alone(action: () => Promise<void>): Promise<void> {
+    if (this.state.getState().isBusy) return;
+    this.state.setState({ isBusy: true });
+    try {
+      await action();
+    } finally {
+      this.state.setState({ isBusy: false });
+    }
+  }
+}
