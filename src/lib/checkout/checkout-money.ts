@@ -1,15 +1,4 @@
-const formatters = new Map<string, Intl.NumberFormat>();
-
-/** Money on the payment sheet, which names its currency in full ("GH₵"). */
-export function formatCheckoutMoney(cents: number, currency?: string | null): string {
-  const code = currency || 'GHS';
-  let formatter = formatters.get(code);
-  if (!formatter) {
-    formatter = new Intl.NumberFormat('en-GH', { style: 'currency', currency: code });
-    formatters.set(code, formatter);
-  }
-  return formatter.format(cents / 100);
-}
+export { formatCurrencyInFull as formatCheckoutMoney } from '@/lib/money';
 
 const truncated = (value: unknown) => Math.trunc(Number(value)) || 0;
 

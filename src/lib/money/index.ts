@@ -83,3 +83,13 @@ export function parseMoneyToNumber(text: string): number {
 
 /** The same in cents. */
 export const parseCurrency = (text: string): number => dollarsToCents(parseMoneyToNumber(text));
+
+const fullFormats = new Map<string, Intl.NumberFormat>();
+
+/** Money on receipts and the payment sheet, which name their currency in full: "GH₵2,500.75". */
+export function formatCurrencyInFull(cents: number, currencyCode?: string | null): string {
+  const currency = currencyCode || 'GHS';
+  const format = fullFormats.get(currency) ?? new Intl.NumberFormat('en-GH', { style: 'currency', currency });
+  fullFormats.set(currency, format);
+  return format.format(Number.isFinite(cents) ? cents / 100 : 0);
+}

@@ -7,6 +7,9 @@ import { getRuntimeTarget } from '@/platform/runtime';
 
 export const WALK_IN_RECEIPT_NAME = 'Walk-in Customer';
 
+export const RECEIPT_APP_NAME = 'Vesk POS';
+export const RECEIPT_THANKS = 'Thank you for your business!';
+
 export interface ReceiptSale {
   /** A record, or its JSON text. */
   metadata?: unknown;
@@ -30,7 +33,9 @@ const PLATFORM_LABELS = { native: 'Android', 'web-browser': 'Web', 'web-electron
 
 export const getReceiptPlatformLabel = (): string => PLATFORM_LABELS[getRuntimeTarget()];
 
-export const buildReceiptAppInfo = () => ({ name: 'Vesk POS', platform: getReceiptPlatformLabel() });
+export const buildReceiptAppInfo = () => ({ name: RECEIPT_APP_NAME, platform: getReceiptPlatformLabel() });
+
+export const metadataOf = (sale: ReceiptSale): Readonly<Record<string, unknown>> => readRecord(sale.metadata) ?? {};
 
 const snakeCase = (key: string) => key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 

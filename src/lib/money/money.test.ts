@@ -1,0 +1,36 @@
+import { describe, expect, it } from 'vitest';
+import { formatCurrency, formatCurrencyCompact, formatMoneyInput, parseCurrency, SUPPORTED_CURRENCIES } from './index';
+
+describe('money as a person types it', () => {
+  it.each([
+    ['12.345', false, '12.34'],
+    ['₵-1234567', false, '1,234,567'],
+    ['4321', true, '4,321.00'],
+    ['12.', true, '12.'],
+    ['.5', false, '.5'],
+    ['1.2.3', false, '1.2'],
+    ['', true, ''],
+  ])('shows %j (padded: %s) as %j', (typed, pad, shown) => expect(formatMoneyInput(typed, pad)).toBe(shown));
+
+  it.each([
+    ['CFA 1 000', 100_000],
+    ['ksh 2,500', 250_000],
+    ['19.99', 1999],
+    ['12.5kg', 1250],
+    ['abc', 0],
+    ['1e999', 0],
+  ])('reads %j as %i cents', (typed, cents) => expect(parseCurrency(typed)).toBe(cents));
+
+  it.each(Object.keys(SUPPORTED_CURRENCIES))('reads back what it wrote in %s', (code) => {
+    expect(parseCurrency(formatCurrency(123_456_789, code))).toBe(123_456_789);
+  });
+});
+
+it.each([
+  [9_999_999, '₵99,999.99'],
+  [45_678_900, '₵460K'],
+  [99_500_000, '₵1M'],
+  [987_654_300, '₵9.88M'],
+  [876_543_210_000, '₵8.76543B'],
+  [-15_000_000, '₵-150K'],
+])('shortens %i cents to %s', (cents, text) => expect(formatCurrencyCompact(cents, 'GHS')).toBe(text));

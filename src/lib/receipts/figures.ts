@@ -1,0 +1,71 @@
+import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
+import { readTaxComponents, type TaxComponentAmount } from '@/lib/tax';
+import { isRecord } from '@/lib/values/guards';
+import { numberOr } from '@/lib/values/server-row';
+import type { TenderAmountLine } from './ledger-tenders';
+import { resolveCashChequeSplit } from './payment-labels';
+import type { ReceiptTransaction } from './receipt-data';
+import { metadataOf } from './receipt-rules';
+
+// The amounts of a receipt, for paper, page and screen alike.
+
+export interface ReceiptTaxSummary {
+  subtotalCents: number;
+  taxCents: number;
+  components: { code: string; name: string; cents: number }[];
+}
+
+export function taxBreakdownOf(transaction: ReceiptTransaction): TaxComponentAmount[] {
+  const breakdown = transaction.tax_breakdown ?? metadataOf(transaction).tax_breakdown;
+  return readTaxComponents(isRecord(breakdown) ? breakdown.components : null);
+}
+
+export function buildReceiptTaxSummary(transaction: ReceiptTransaction): ReceiptTaxSummary {
+  const metadata = metadataOf(transaction);
+  const total = transaction.total_amount_cents;
+  const components = taxBreakdownOf(transaction)
+    .filter(({ code, cents }) => code && cents > 0)
+    .map(({ code, name, cents }) => ({ code: code.toUpperCase(), name, cents }));
+  const stated = [transaction.tax_cents, metadata.tax_cents].find((cents) => typeof cents === 'number');
+  const beyondLines = total - sumCents(transaction.items, (item) => numberOr(item.subtotal_cents, 0));
+  const taxCents = wholeCents(stated ?? (sumCents(components, ({ cents }) => cents) || beyondLines));
+  return { subtotalCents: wholeCents(metadata.subtotal_cents) || wholeCents(total - taxCents), taxCents, components };
+}
+
+const DELIVERY_LABELS = new Map<unknown, string>([
+  ['courier_direct', 'Delivery (courier)'],
+  ['store_absorb', 'Delivery (absorbed)'],
+]);
+
+/** The fee of a delivery, if there is one, and what the customer pays the shop in all. */
+export function receiptGrandTotal(transaction: ReceiptTransaction) {
+  const metadata = metadataOf(transaction);
+  const feeCents = wholeCents(metadata.shippingCents ?? metadata.shipping_cents);
+  const settlement = metadata.deliverySettlement ?? metadata.delivery_settlement;
+  return {
+    delivery: feeCents > 0 ? { label: DELIVERY_LABELS.get(settlement) ?? 'Delivery', cents: feeCents } : null,
+    includesDelivery: feeCents > 0 && settlement === 'store_collect',
+    cents: wholeCents(metadata.customerPaysStoreCents) || transaction.total_amount_cents,
+  };
+}
+
+/** What was paid with each tender, where there was more than the method says. */
+export function receiptTenderAmounts(transaction: ReceiptTransaction): TenderAmountLine[] {
+  const fromLedger = metadataOf(transaction).receiptTenderAmountLines;
+  if (Array.isArray(fromLedger) && fromLedger.length > 0) {
+    return fromLedger.filter(isRecord).map(({ label, cents }) => ({ label: String(label), cents: signedCents(cents) }));
+  }
+  const split = resolveCashChequeSplit(transaction);
+  if (!split) return [];
+  const cheque = { label: split.chequeLabel, cents: split.chequeCents };
+  return split.cashCents > 0 ? [{ label: 'Cash', cents: split.cashCents }, cheque] : [cheque];
+}
+
+/** What crossed the counter in a cash sale. */
+export function receiptCash(transaction: ReceiptTransaction): { receivedCents: number | null; changeCents: number } {
+  const { amountReceived, change } = metadataOf(transaction.payment_method === 'cash' ? transaction : {});
+  return {
+    receivedCents: amountReceived == null ? null : signedCents(amountReceived),
+    changeCents: wholeCents(change),
+  };
+}

@@ -1,0 +1,120 @@
+import { signedCents, sumCents } from '@/lib/sales/cents';
+import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
+import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
+import { trimmedText, wordOf } from '@/lib/values/words';
+import { chequeDetailsOf, chequeLabel, displayedSalePaymentMethod, type SaleTender } from './payment-labels';
+import type { ReceiptTransaction } from './receipt-data';
+import { metadataOf } from './receipt-rules';
+
+// A sale may be paid from store credit, by cheque and in cash at once. Only the customer's ledger knows the parts.
+
+export interface TenderRow {
+  type?: string | null;
+  amount_cents?: number | null;
+  cheque_details?: unknown;
+  notes?: string | null;
+}
+
+type Ledger = { rows: readonly TenderRow[] } | null | undefined;
+
+export interface TenderAmountLine {
+  label: string;
+  cents: number;
+}
+
+export const isChequeRow = (row: TenderRow): boolean => wordOf(row.type) === 'cheque';
+
+const TENDER_CLASSES: readonly [name: string, matches: (row: TenderRow) => boolean][] = [
+  ['Store credit', isStoreCreditAppliedDebit],
+  ['Cheque', isChequeRow],
+  ['Cash', (row) => wordOf(row.type) === 'payment'],
+  ['MoMo', (row) => wordOf(row.type) === 'mobile_money'],
+];
+
+const METHOD_NAMES = new Map([
+  ['mobile_money', 'MoMo'],
+  ['momo', 'MoMo'],
+  ['on_account', 'On account'],
+  ['on-account', 'On account'],
+  ['', '—'],
+]);
+
+const centsOf = (row: TenderRow) => Math.abs(signedCents(row.amount_cents));
+
+function tendersOf(ledger: Ledger) {
+  const paying = (ledger?.rows ?? []).filter(centsOf);
+  return TENDER_CLASSES.map(([name, matches]) => ({ name, rows: paying.filter(matches) })).filter(
+    ({ rows }) => rows.length > 0,
+  );
+}
+
+function methodName(method: string | null | undefined): string {
+  const id = wordOf(method);
+  if (isCodPaymentMethodName(id)) return 'Cash on delivery';
+  return METHOD_NAMES.get(id) ?? id.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase());
+}
+
+export function deriveOrderTenderSummary(order: { ledger?: Ledger; paymentMethod?: string | null }): string {
+  const names = tendersOf(order.ledger).map(({ name }) => name);
+  return names.join(' + ') || methodName(order.paymentMethod);
+}
+
+const chequeOf = (ledger: Ledger, metadata: unknown) =>
+  ledger?.rows.find(isChequeRow)?.cheque_details ?? chequeDetailsOf(metadata);
+
+export function formatLedgerFirstReceiptTender(sale: {
+  ledger?: Ledger;
+  paymentMethod?: string | null;
+  metadata?: unknown;
+}): string {
+  return deriveOrderTenderSummary(sale).replace(/\bCheque\b/g, () => chequeLabel(chequeOf(sale.ledger, sale.metadata)));
+}
+
+/** All cheques of a sale stand on one line, named after the first. */
+export function receiptTenderAmountLinesFromLedger(ledger: Ledger): TenderAmountLine[] | null {
+  const lines = tendersOf(ledger).map(({ name, rows }) => ({
+    label: name === 'Cheque' ? chequeLabel(rows[0]?.cheque_details) : name,
+    cents: sumCents(rows, centsOf),
+  }));
+  return lines.length > 0 ? lines : null;
+}
+
+export function formatAccountCreditReceiptTender(row: TenderRow): string {
+  if (isChequeRow(row)) return chequeLabel(row.cheque_details);
+  return wordOf(row.type) === 'mobile_money' ? 'Mobile Money' : 'Cash';
+}
+
+function withTender(transaction: ReceiptTransaction, tender: object, cheque: { details: unknown } | null) {
+  const metadata = { ...metadataOf(transaction), ...tender };
+  if (!cheque) return { ...transaction, metadata };
+  const details = { cheque_details: cheque.details, chequeDetails: cheque.details };
+  return { ...transaction, payment_method: 'cheque', metadata: { ...metadata, ...details } };
+}
+
+/** A payment onto an account names the one tender of its own row. */
+export function withAccountTender(transaction: ReceiptTransaction): ReceiptTransaction {
+  const metadata = metadataOf(transaction);
+  const row = { type: wordOf(metadata.creditTransactionType), cheque_details: chequeDetailsOf(metadata) };
+  const cheque = isChequeRow(row) ? { details: row.cheque_details } : null;
+  return withTender(transaction, { receiptTenderLabel: formatAccountCreditReceiptTender(row) }, cheque);
+}
+
+export function withLedgerTenders(transaction: ReceiptTransaction, ledger: Ledger): ReceiptTransaction {
+  const { payment_method: paymentMethod, metadata } = transaction;
+  const tender = {
+    receiptTenderLabel: formatLedgerFirstReceiptTender({ ledger, paymentMethod, metadata }),
+    receiptTenderAmountLines: receiptTenderAmountLinesFromLedger(ledger),
+  };
+  return withTender(
+    transaction,
+    tender,
+    ledger?.rows.some(isChequeRow) ? { details: chequeOf(ledger, metadata) } : null,
+  );
+}
+
+export function receiptPaymentMethodDisplay(sale: SaleTender): string {
+  return (
+    trimmedText(metadataOf(sale).receiptTenderLabel) ??
+    displayedSalePaymentMethod(sale.payment_method, sale.metadata, sale.total_amount_cents)
+  );
+}

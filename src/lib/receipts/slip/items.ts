@@ -1,0 +1,42 @@
+import type { ReceiptLineItem } from '../receipt-data';
+import { type MaybeLine, type Paper, printable, truncate } from './paper';
+
+export const formatQuantityValue = (quantity: number): string =>
+  Number.isFinite(quantity) ? String(Number(quantity.toFixed(3))) : '0';
+
+export const getDisplayQuantity = (item: ReceiptLineItem): string =>
+  formatQuantityValue(item.selected_quantity ?? item.quantity);
+
+export function getUnitDescriptor(item: ReceiptLineItem): string | null {
+  const label = item.selected_uom_abbreviation ?? item.selected_uom_name;
+  const factor = item.conversion_factor ?? 1;
+  if (!label) return null;
+  return factor === 1 ? label : `${label} (${formatQuantityValue(factor)} base units)`;
+}
+
+export function baseQuantityNote(item: ReceiptLineItem): MaybeLine {
+  const isPack = (item.selected_uom_abbreviation || item.selected_uom_name) && (item.conversion_factor ?? 1) !== 1;
+  return isPack && `Base qty: ${formatQuantityValue(item.base_quantity ?? item.quantity)}`;
+}
+
+export function formatReturnedAnnotation(item: ReceiptLineItem): MaybeLine {
+  const returned = item.returned_quantity ?? 0;
+  return returned > 0 && `Returned: ${formatQuantityValue(returned)}`;
+}
+
+export const indented = (...texts: MaybeLine[]): MaybeLine[] => texts.map((text) => text && `  ${text}`);
+
+export const itemNotes = (item: ReceiptLineItem): MaybeLine[] =>
+  indented(getUnitDescriptor(item), baseQuantityNote(item), formatReturnedAnnotation(item));
+
+function itemLine(paper: Paper, item: ReceiptLineItem): string {
+  const name = printable(item.product_name);
+  const count = `${getDisplayQuantity(item)} x ${paper.money(item.unit_price_cents)}`;
+  const amount = paper.money(item.subtotal_cents);
+  const room = paper.printableWidth - count.length - amount.length;
+  if (name.length <= room - 2) return paper.lines(`${name.padEnd(room)}${count} ${amount}`);
+  return paper.lines(truncate(name, paper.printableWidth)) + paper.totalLine(count, amount);
+}
+
+export const formatItemsTable = (paper: Paper, items: readonly ReceiptLineItem[]): string =>
+  items.map((item) => itemLine(paper, item) + paper.lines(...itemNotes(item))).join('');

@@ -1,0 +1,39 @@
+import { formatCurrencyInFull } from '@/lib/money';
+
+export type MaybeLine = string | false | null | undefined;
+
+/** A name that holds a control character would be a command to the printer: one that opens the drawer, say. */
+export const printable = (text: string): string => text.replace(/[\t\n\r]+/g, ' ').replace(/\p{Cc}/gu, '');
+
+export const truncate = (text: string, length: number): string =>
+  text.length > length ? `${text.slice(0, length - 2)}..` : text;
+
+/** Some printers lose the last columns, so a line with two ends stops short of the edge. */
+export const getPrintableWidth = (width: number): number =>
+  width <= 32 ? Math.max(24, width - 2) : Math.max(32, width - 1);
+
+/** Lines of text for one width and currency. Every text reaches the printer through here. */
+export function createPaper(width: number, currencyCode?: string | null) {
+  const lineEnd = '\n';
+  const printableWidth = getPrintableWidth(width);
+  const money = (cents: number) => formatCurrencyInFull(cents, currencyCode);
+  /** Each that says something, on a line of its own. */
+  const lines = (...texts: MaybeLine[]) => texts.map((text) => (text ? printable(text) + lineEnd : '')).join('');
+  const totalLine = (label: string, value: string) => {
+    const [left, right] = [printable(label), printable(value)];
+    return lines(`${left.padEnd(printableWidth - right.length - 1)} ${right}`);
+  };
+  return {
+    width,
+    printableWidth,
+    lineEnd,
+    money,
+    lines,
+    totalLine,
+    amountLine: (label: string, cents: number) => totalLine(label, money(cents)),
+    rule: lines('-'.repeat(width)),
+    doubleRule: lines('='.repeat(width)),
+  };
+}
+
+export type Paper = ReturnType<typeof createPaper>;
