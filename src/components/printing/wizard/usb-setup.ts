@@ -32,10 +32,9 @@ async function pairCandidate({ source, label, systemName, path, vendorId, produc
   if (source === 'electron_raw' && systemName) return service.pairElectronRawPrinter({ ...options, systemName });
   const serial = { ...options, vendorId, productId, baudRate };
   if (source === 'electron' && path) return service.pairElectronSerialPrinter({ ...serial, path });
-  // That the browser knew the port is no part of the printer's name.
-  const name = options.name.replace(' — already allowed', '');
+  // The label of such a port names its chip; the port has a better name of its own.
   return (
-    (await service.pairAuthorizedWebSerialPrinter({ ...serial, name })) ??
+    (await service.pairAuthorizedWebSerialPrinter({ ...serial, name: undefined })) ??
     service.pairUsbSerialPrinter({ profileId, paperSize })
   );
 }

@@ -1,0 +1,56 @@
+import type { Page } from '@playwright/test';
+import { TINY } from '../server/testing';
+import { expect, goTo, test } from './fixtures';
+
+/** A USB printer that all tabs reach, with a power switch. */
+async function plugInPrinter(page: Page) {
+  const printer = { isOn: true, paper: '' };
+  await page.context().exposeFunction('toPrinter', (bytes: string) => {
+    if (!printer.isOn) throw new Error('The device has been lost.');
+    printer.paper += bytes;
+  });
+  await page.context().addInitScript(`{
+    const writer = { write: (bytes) => toPrinter(String.fromCharCode(...bytes)), close: async () => {}, releaseLock() {} };
+    const port = {
+      writable: { getWriter: () => writer },
+      getInfo: () => ({ usbVendorId: 0x0416, usbProductId: 1 }),
+      open: () => toPrinter(''),
+      close: async () => {},
+      addEventListener() {},
+    };
+    Object.defineProperty(navigator, 'serial', { value: { getPorts: async () => [port], requestPort: async () => port } });
+  }`);
+  return printer;
+}
+
+test('a cashier sets up a USB printer, and two tabs print a waiting receipt once', async ({
+  till,
+  server,
+  context,
+}) => {
+  const printer = await plugInPrinter(till);
+  const press = (name: string | RegExp) => till.getByRole('button', { name }).click();
+  await goTo(till, `${server.url}/printer-settings`, TINY.cashier);
+  await press('Add printer');
+  await press(/^USB cable/);
+  await press('Yes, it printed');
+  expect(printer.paper).toContain('TEST PRINT');
+  await press(/^58 mm/);
+  for (let step = 0; step < 3; step++) await press('Continue');
+  await press('OK');
+  await expect(till.getByText('Connected · 58mm')).toBeVisible();
+
+  printer.isOn = false;
+  await till.evaluate(() => {
+    const job = { id: 'job', data: 'RECEIPT 17', priority: 'normal', status: 'pending', attempts: 0, maxAttempts: 60 };
+    localStorage.setItem('pos:print-queue', JSON.stringify([{ ...job, createdAt: Date.now() }]));
+  });
+  await goTo(till, `${server.url}/printer-settings`, TINY.cashier);
+  const other = await context.newPage();
+  await goTo(other, `${server.url}/printer-settings`, TINY.cashier);
+  for (const tab of [till, other]) await expect(tab.getByText('Cannot connect to printer')).toBeVisible();
+
+  printer.isOn = true;
+  for (const tab of [till, other]) await expect(tab.getByText('Nothing is waiting')).toBeVisible({ timeout: 30_000 });
+  expect(printer.paper.match(/RECEIPT 17/g)).toHaveLength(1);
+});
