@@ -4,7 +4,7 @@ import { StyleSheet } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import { dateFromYmdOrToday, toCalendarYmd } from '@/lib/dates/calendar-date';
+import { calendarYmd, dateFromYmdOrToday } from '@/lib/dates/calendar-date';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -44,7 +44,7 @@ export function DatePickerField({ value, onChange, label, placeholder, min, max 
           maximumDate={limit(max)}
           onValueChange={(_event, date) => {
             setIsPicking(false);
-            onChange(toCalendarYmd(date));
+            onChange(calendarYmd(date));
           }}
           onDismiss={() => setIsPicking(false)}
         />

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
-import { formatAnchorDate, toCalendarYmd } from '@/lib/dates/calendar-date';
+import { calendarYmd, formatAnchorDate } from '@/lib/dates/calendar-date';
 import { formatDateOnly, formatDisplayDate } from '@/lib/dates/date-only';
 import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectLabel, intervalSelectOptions } from '@/lib/dates/interval-select';
 import { intervalMenuItems } from './IntervalSelect';
@@ -27,7 +27,7 @@ it('writes days for people and for fields', () => {
   expect(formatDateOnly(evening)).toBe('09-Jan-2025');
   expect(formatDisplayDate(evening)).toBe('09-Jan-2025 08:05:00');
   expect(formatDisplayDate('soon')).toBe('soon');
-  expect(toCalendarYmd(evening)).toBe('2025-01-09');
+  expect(calendarYmd(evening)).toBe('2025-01-09');
   expect(formatAnchorDate('2025-01-09')).toMatch(/2025/);
   expect(['2025-1-9', '09/01/2025', '2025-02-31', ''].map(formatAnchorDate)).toEqual(['', '', '', '']);
 });

@@ -3,7 +3,7 @@ import { AppText } from '@/components/base/Text';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { TextField } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
-import { dateFromYmdOrToday, toCalendarYmd } from '@/lib/dates/calendar-date';
+import { calendarYmd, dateFromYmdOrToday } from '@/lib/dates/calendar-date';
 import { formatDateOnly } from '@/lib/dates/date-only';
 import type { ChequeEntry } from '@/lib/payments/collect-input';
 import { useThemeColor } from '@/theme/theme-store';
@@ -17,7 +17,7 @@ interface ChequeFieldsProps {
 }
 
 export function newChequeEntry(amountText: string): ChequeEntry {
-  const today = toCalendarYmd(new Date());
+  const today = calendarYmd(new Date());
   return { amountText, chequeNumber: '', bankCode: '', photoUrl: null, chequeDate: today, dueDate: today };
 }
 
@@ -65,7 +65,7 @@ export function ChequeFields({ values, banks, disabled = false, onChange }: Cheq
         />
         <DatePickerField label="Due date" value={dueDate} onChange={(date) => onChange({ dueDate: date })} />
       </View>
-      {chequeDate > toCalendarYmd(new Date()) ? (
+      {chequeDate > calendarYmd(new Date()) ? (
         <AppText variant="sm" style={{ color: colors.warningStrong }}>
           Post-dated. It cannot be banked before {formatDateOnly(dateFromYmdOrToday(chequeDate))}.
         </AppText>

@@ -1,4 +1,4 @@
-import { toCalendarYmd } from '@/lib/dates/calendar-date';
+import { calendarYmd } from '@/lib/dates/calendar-date';
 import { isRecord } from '@/lib/values/guards';
 import { subscribeToAppState } from '@/platform/app-state';
 import { keyValueStore } from '@/platform/key-value';
@@ -70,7 +70,7 @@ function addDays(target: Days, added: Days): Days {
 /** Days follow the device's clock and time zone, not the outlet's. */
 export function dayKeyDaysAgo(days: number): string {
   const today = new Date();
-  return toCalendarYmd(new Date(today.getFullYear(), today.getMonth(), today.getDate() - days));
+  return calendarYmd(new Date(today.getFullYear(), today.getMonth(), today.getDate() - days));
 }
 
 export function todayDayKey(): string {

@@ -1,4 +1,4 @@
-import { toCalendarYmd } from '@/lib/dates/calendar-date';
+import { calendarYmd } from '@/lib/dates/calendar-date';
 import { filledText } from '@/lib/values/server-row';
 
 // The delivery date in a sale's metadata. Readers know either spelling of a key, so both are written.
@@ -42,7 +42,7 @@ export function buildLockedDeliveryMetadata(metadata: Metadata, expectedDelivery
   };
 }
 
-export const formatInputDate = toCalendarYmd;
+export const formatInputDate = calendarYmd;
 
 /** A typed "YYYY-MM-DD" as the device's midnight; null for a day that the calendar doesn't have. */
 export function parseInputDate(text: string): Date | null {

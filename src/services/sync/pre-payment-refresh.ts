@@ -1,4 +1,4 @@
-import { toCalendarYmd } from '@/lib/dates/calendar-date';
+import { calendarYmd } from '@/lib/dates/calendar-date';
 import { clockTime } from '@/lib/dates/clock-time';
 import { isOnline } from '@/lib/network';
 import type { SyncCycleResult } from '@/lib/sync/cycle-result';
@@ -103,7 +103,7 @@ export function staleBalanceNote(result: PrePaymentRefreshResult, now = new Date
   if (result.fresh) return null;
   if (result.lastSyncAtMs === null) return 'Balance from this phone (not synced yet)';
   const at = new Date(result.lastSyncAtMs);
-  const day = toCalendarYmd(at) === toCalendarYmd(now) ? '' : `${toCalendarYmd(at)} `;
+  const day = calendarYmd(at) === calendarYmd(now) ? '' : `${calendarYmd(at)} `;
   return `Balance as of last sync ${day}${clockTime(at)}`;
 }
 

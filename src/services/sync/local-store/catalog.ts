@@ -1,4 +1,5 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { writeRows } from '@/db/write-rows';
 import { isLocalFileImageRef, pickPrimaryImage, planProductImageMerge } from '@/lib/catalog/product-images';
 import { groupBy } from '@/lib/values/group-by';
@@ -9,9 +10,8 @@ import {
   applySellOptionRows,
   applyStoreProductListings,
   applyUomStackRows,
-} from '@/services/sync/sync-apply/catalog-rows';
-import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
-import { readUnsentChanges, readUnsentRows } from '@/services/sync/sync-apply/unsent-work';
+} from '@/services/catalog/catalog-rows';
+import { readUnsentChanges, readUnsentRows } from '@/services/local-write/unsent-work';
 import { replaceRows } from './replace-rows';
 
 // Each step replaces one list of the outlet's catalogue and keeps what this device has changed and not sent yet.

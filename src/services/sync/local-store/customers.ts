@@ -1,9 +1,9 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { sqlOutboxStillSending, sqlUnresolvedMoneyVersionConflict } from '@/db/outbox-sql';
 import { resolveCreditTransactionScope } from '@/lib/receivables/credit-scope';
 import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
-import { bareId, existingIds } from '@/services/sync/sync-apply/unsent-work';
+import { bareId, existingIds } from '@/services/local-write/unsent-work';
 import { replaceRows } from './replace-rows';
 
 export interface OpenCustomerCredit {

@@ -5,6 +5,7 @@ import { errorText } from '@/db/sql-helpers';
 import { hasStockOutboxStillSending, markStockReloadOwed } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
+import { readUnsentRows } from '@/services/local-write/unsent-work';
 import {
   BOOTSTRAP_LISTS,
   type BootstrapListKey,
@@ -20,7 +21,6 @@ import {
   createSaleItemProjectionBatch,
   reconcileSaleItemProjections,
 } from '@/services/sync/sync-apply/sale-item-projection';
-import { readUnsentRows } from '@/services/sync/sync-apply/unsent-work';
 import {
   replaceCategories,
   replaceGlobalUnits,

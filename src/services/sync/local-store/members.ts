@@ -1,11 +1,11 @@
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import type { StoreMemberRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { filledText, jsonText, numberOr, type ServerRow } from '@/lib/values/server-row';
 import { upsertLocalStoreMemberRow, upsertLocalUserRow } from '@/services/access/offline-passcode/people-rows';
 import type { BootstrapMember } from '@/services/sync/store/bootstrap-payload';
-import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
 import { idList } from './replace-rows';
 
 /** The person who owns the outlet. */

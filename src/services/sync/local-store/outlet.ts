@@ -1,9 +1,9 @@
 import { deleteAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { numberOr, type ServerRow } from '@/lib/values/server-row';
-import { applyStoreSettingsRow } from '@/services/sync/sync-apply/catalog-rows';
-import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
+import { applyStoreSettingsRow } from '@/services/catalog/catalog-rows';
 
 /** An outlet as the server or the local `stores` table describes it. */
 export type OutletRecord = ServerRow & { readonly id: string };

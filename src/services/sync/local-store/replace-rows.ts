@@ -1,7 +1,7 @@
 import type { LocalDb, SqlParams } from '@/db/driver/types';
 import type { ServerRow } from '@/lib/values/server-row';
+import { readUnsentRows } from '@/services/local-write/unsent-work';
 import { keepHeldRows } from '@/services/sync/sync-apply/held-rows';
-import { readUnsentRows } from '@/services/sync/sync-apply/unsent-work';
 
 interface ReplacedRows {
   table: string;

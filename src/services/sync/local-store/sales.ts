@@ -1,12 +1,12 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { chunkList } from '@/db/sql-helpers';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
+import { readUnsentRows } from '@/services/local-write/unsent-work';
 import type { BootstrapSale } from '@/services/sync/store/bootstrap-payload';
 import { keepHeldRows } from '@/services/sync/sync-apply/held-rows';
-import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
 import type { SaleItemProjectionBatch } from '@/services/sync/sync-apply/sale-item-projection';
 import { upsertSaleItemsFromSync, upsertSalesFromSync } from '@/services/sync/sync-apply/sales';
-import { readUnsentRows } from '@/services/sync/sync-apply/unsent-work';
 import { idList } from './replace-rows';
 
 /** With their lines, few enough to be put together while somebody uses the screen. */

@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
 
 const PRODUCTS = mapRows('products', { defaults: { stock_quantity: 0, low_stock_threshold: 10 } });
 const INVENTORY = mapRows('inventory');

@@ -1,10 +1,10 @@
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { chunkList } from '@/db/sql-helpers';
 import { hasStockOutboxStillSending } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
 import {
   type AllocationSnapshot,
   importPaymentAllocationSnapshot,

@@ -1,4 +1,5 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import {
   BALANCES_STOCK_AUTHORITY,
   findFloorLocationId,
@@ -10,7 +11,6 @@ import {
 import { writeRows } from '@/db/write-rows';
 import { groupBy } from '@/lib/values/group-by';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
 import { replaceRows } from './replace-rows';
 
 // The server's quantities lack what this device has sold and counted and not sent yet. That is added to each of them.

@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import type { ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
 
 const DEVICES = mapRows('store_devices', {
   jsonColumns: ['metadata'],

@@ -1,12 +1,12 @@
 import type { LocalDb } from '@/db';
 import { setCatalogListingMode } from '@/db/catalog-listings';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { sqlOutboxStillSending } from '@/db/outbox-sql';
 import type { SyncQueueRow } from '@/db/schema/rows';
 import { writeRows } from '@/db/write-rows';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from '@/services/sync/sync-apply/mapped-row';
-import { existingIds, readUnsentRows } from '@/services/sync/sync-apply/unsent-work';
+import { existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
 import type { CatalogWatch } from './catalog-watch';
 
 /** All that an outlet lists, and all that it changes about its products' units, at one moment of the server. */

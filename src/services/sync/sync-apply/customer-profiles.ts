@@ -1,8 +1,8 @@
 import { deleteAppState, writeAppState } from '@/db/app-state';
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from './mapped-row';
 
 /** "1" once the outlet has all of the merchant's customer profiles. */
 export const CUSTOMER_PROFILE_HYDRATE_MARKER_PREFIX = 'sync:customer_profiles_hydrated:';

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
-import { applyStoreSettingsRow } from './catalog-rows';
+import { applyStoreSettingsRow } from '@/services/catalog/catalog-rows';
 
 describe('a settings row of the server', () => {
   useTestDb();

@@ -1,7 +1,7 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
 import { filledText, numberOr, readRecord, type ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from './mapped-row';
 import {
   deferSaleItemProjection,
   reconcileSaleItemProjections,

@@ -1,7 +1,7 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows, type RowMapping } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows, type RowMapping } from './mapped-row';
 
 /** In the order in which they are written. */
 export const PARTNER_PRICING_TABLES = [

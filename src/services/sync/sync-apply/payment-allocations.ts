@@ -1,9 +1,9 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, type MappingOptions, mapRows, type RowMapping } from '@/db/mapped-row';
 import { sqlOutboxStillSending } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, type MappingOptions, mapRows, type RowMapping } from './mapped-row';
-import { bareId, existingIds } from './unsent-work';
+import { bareId, existingIds } from '@/services/local-write/unsent-work';
 
 // How a customer's payments and store credit are split onto sales.
 

@@ -1,7 +1,12 @@
 import { describe, expect, test } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
-import { applyProductRow, applySellOptionRow, applyStoreProductListingChange, applyUomStackRows } from './catalog-rows';
+import {
+  applyProductRow,
+  applySellOptionRow,
+  applyStoreProductListingChange,
+  applyUomStackRows,
+} from '@/services/catalog/catalog-rows';
 import { importBootstrapPullSnapshot } from './pull-snapshot';
 
 const OUTLET = '5f0c2f1e-0000-4000-8000-000000000001';

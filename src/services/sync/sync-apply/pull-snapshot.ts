@@ -1,8 +1,8 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, type MappingOptions, mapRows } from '@/db/mapped-row';
 import { sqlOutboxStillSending } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, type MappingOptions, mapRows } from './mapped-row';
 import { upsertOrderItemsFromSync, upsertOrdersFromSync } from './orders';
 import { applyPartnerPricingRow, PARTNER_PRICING_TABLES, type PartnerPricingTable } from './partner-pricing';
 import { reconcileSaleItemProjections, type SaleItemProjectionBatch } from './sale-item-projection';

@@ -1,9 +1,9 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { chunkList, errorText } from '@/db/sql-helpers';
 import { writeRows } from '@/db/write-rows';
 import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from './mapped-row';
 
 /**
  * A sale, its till transaction and its marketplace order share one id, and the lines of each may stand in `sale_items`:

@@ -1,9 +1,9 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { writeRows } from '@/db/write-rows';
 import { nowIso } from '@/lib/dates/time';
 import { readRecord, type ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from './mapped-row';
 import { fulfillmentStatusOfTransaction, isThinPosSale, lifecycleOfFulfillment } from './sale-fulfillment';
 import { sqlHasOrderLines } from './sale-item-projection';
 import { upsertSaleItemsFromSync } from './sales';

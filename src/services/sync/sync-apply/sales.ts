@@ -1,9 +1,9 @@
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { chunkList } from '@/db/sql-helpers';
 import { nowIso } from '@/lib/dates/time';
 import { visitIdFromLedgerRow } from '@/lib/sales/sale-origin';
 import { filledText, jsonText, numberOr, readRecord, type ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from './mapped-row';
 import {
   resolveIncomingSaleFulfillmentStatus,
   SALE_FULFILLMENT_UPSERT_SQL,

@@ -1,9 +1,9 @@
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
 import { visitIdFromLedgerRow } from '@/lib/sales/sale-origin';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from './mapped-row';
 
 /** The server's copy of a till sale, with the lines that came with it. */
 export interface PulledTillSale {

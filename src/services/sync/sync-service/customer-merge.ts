@@ -1,7 +1,7 @@
 import type { LocalDb } from '@/db';
+import { bindMappedRow, mapRows } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
-import { bindMappedRow, mapRows } from '@/services/sync/sync-apply/mapped-row';
 import { getTill } from '@/stores/till';
 
 /** Tables whose rows follow a customer that was merged into another. */

@@ -1,10 +1,10 @@
 import type { LocalDb } from '@/db';
 import { markCreditReloadOwed } from '@/db/credit-reload-owed';
+import { getRowMappingTable } from '@/db/mapped-row';
 import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
 import { groupBy } from '@/lib/values/group-by';
 import { numberOr } from '@/lib/values/server-row';
-import { getRowMappingTable } from '@/services/sync/sync-apply/mapped-row';
-import { existingIds } from '@/services/sync/sync-apply/unsent-work';
+import { existingIds } from '@/services/local-write/unsent-work';
 import type { ApplyChanges, Page, RowChange } from './row-change';
 import { TABLE_RULES } from './tables';
 

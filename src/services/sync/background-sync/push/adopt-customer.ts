@@ -2,7 +2,7 @@ import type { LocalDb } from '@/db';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import { hasOpenCreditOutboxForCustomerIn } from '@/db/outbox-sql';
 import type { ServerRow } from '@/lib/values/server-row';
-import { existingIds, readUnsentRows } from '@/services/sync/sync-apply/unsent-work';
+import { existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
 import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 import type { AnsweredRow } from './types';

@@ -8,7 +8,7 @@ import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { rebaseProductPatchOnServer } from '@/lib/sync/product-rebase';
 import { type PushConflict, readPushConflicts } from '@/lib/sync/push-result';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
-import { applyProductRow } from '@/services/sync/sync-apply/catalog-rows';
+import { applyProductRow } from '@/services/catalog/catalog-rows';
 import { syncService } from '@/services/sync/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 

@@ -1,3 +1,4 @@
+import type { MappingOptions } from '@/db/mapped-row';
 import {
   applyPriceTierRows,
   applyProductRows,
@@ -5,8 +6,7 @@ import {
   applySellOptionRows,
   applyStoreProductListings,
   applyUomStackRows,
-} from '@/services/sync/sync-apply/catalog-rows';
-import type { MappingOptions } from '@/services/sync/sync-apply/mapped-row';
+} from '@/services/catalog/catalog-rows';
 import {
   applyPartnerPricingRow,
   PARTNER_PRICING_TABLES,

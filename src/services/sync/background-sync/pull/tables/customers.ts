@@ -1,7 +1,7 @@
+import { mapRows } from '@/db/mapped-row';
 import { customerInstitutionFieldsForUpsert } from '@/lib/sync/institution-link';
 import type { ServerRow } from '@/lib/values/server-row';
 import { applyCustomerProfileRow } from '@/services/sync/sync-apply/customer-profiles';
-import { mapRows } from '@/services/sync/sync-apply/mapped-row';
 import { upsertDepartments, upsertInstitutions } from '@/services/sync/sync-apply/pull-snapshot';
 import type { RowChange, TableRule } from '../row-change';
 import { storedAsSent, writeMapped, writtenBy } from './rule';

@@ -1,16 +1,16 @@
+import { mapRows } from '@/db/mapped-row';
 import type { CustomerRow } from '@/db/schema/rows';
 import { writeRows } from '@/db/write-rows';
 import { chequeBalanceDelta, type LedgerAmount } from '@/lib/receivables/credit-balance';
 import { resolveCreditTransactionScope } from '@/lib/receivables/credit-scope';
 import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
 import { filledText } from '@/lib/values/server-row';
-import { mapRows } from '@/services/sync/sync-apply/mapped-row';
+import { existingIds } from '@/services/local-write/unsent-work';
 import {
   upsertPaymentAllocationRows,
   upsertPaymentBalanceAllocationRows,
   upsertUseCreditAllocationRows,
 } from '@/services/sync/sync-apply/payment-allocations';
-import { existingIds } from '@/services/sync/sync-apply/unsent-work';
 import type { RowChange, Run, TableRule } from '../row-change';
 import { rowWithTimes, storedAsSent, writeMapped, writtenBy } from './rule';
 

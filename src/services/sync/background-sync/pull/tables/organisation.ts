@@ -1,12 +1,12 @@
 import type { LocalDb } from '@/db';
 import { deleteAppState } from '@/db/app-state';
+import { mapRows } from '@/db/mapped-row';
 import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
 import { numberOr, type ServerRow } from '@/lib/values/server-row';
 import { phoneToStore } from '@/services/access/offline-passcode/people-rows';
+import { applyStoreSettingsRow } from '@/services/catalog/catalog-rows';
 import { upsertMerchant, upsertStore } from '@/services/sync/local-store/outlet';
 import { lastBootstrapKey } from '@/services/sync/store/stamps';
-import { applyStoreSettingsRow } from '@/services/sync/sync-apply/catalog-rows';
-import { mapRows } from '@/services/sync/sync-apply/mapped-row';
 import { applyStoreCatalogSnapshot } from '@/services/sync/sync-apply/store-catalog';
 import type { RowChange, TableRule } from '../row-change';
 import { deleteRows, markRows, rowWithTimes, storedAsSent, writeMapped } from './rule';

@@ -1,13 +1,7 @@
 import type { LocalDb } from '@/db';
+import { applyMappedRows, getRowMappingTable, type MappingOptions, mapRows, type RowMapping } from '@/db/mapped-row';
 import { writeRows } from '@/db/write-rows';
 import type { ServerRow } from '@/lib/values/server-row';
-import {
-  applyMappedRows,
-  getRowMappingTable,
-  type MappingOptions,
-  mapRows,
-  type RowMapping,
-} from '@/services/sync/sync-apply/mapped-row';
 import type { RowChange, Run, TableRule } from '../row-change';
 
 // Most tables are stored as the server sends them. What differs from that is said where the table is listed.

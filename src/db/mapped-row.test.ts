@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bindMappedRow, mapRows, resolveMappedValue } from './mapped-row';
+import { bindMappedRow, mapRows, resolveMappedValue } from '@/db/mapped-row';
 
 const NOW = '2026-03-05T10:00:00.000Z';
 

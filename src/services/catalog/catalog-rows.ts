@@ -1,5 +1,6 @@
 import { setCatalogListingMode } from '@/db/catalog-listings';
 import type { LocalDb } from '@/db/driver/types';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import {
   BALANCES_STOCK_AUTHORITY,
   LEGACY_STOCK_AUTHORITY,
@@ -11,8 +12,7 @@ import {
 import { writeRows } from '@/db/write-rows';
 import { nowIso } from '@/lib/dates/time';
 import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
-import { applyMappedRows, mapRows } from './mapped-row';
-import { readUnsentChanges } from './unsent-work';
+import { readUnsentChanges } from '@/services/local-write/unsent-work';
 
 // Server copies of catalogue rows. Each writer takes a list, runs inside the caller's transaction and gives the number
 // of rows it wrote; rows without their key are left out.
