@@ -1,13 +1,16 @@
 import type { LocalDb } from '@/db';
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
+import { sumCents } from '@/lib/sales/cents';
+import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { buyerPaymentStatus, saleRowMarkedPaid, stampedCredit } from '@/lib/sales/sale-paid-state';
+import { isVoidStatus } from '@/lib/sales/void-rules';
 import { readRecord } from '@/lib/values/server-row';
+import { readStandingReturns } from './returns-history';
 
 type RefundStatus = 'refunded' | 'partially_refunded';
 
 const isRefundStatus = (status: string | null) => status === 'refunded' || status === 'partially_refunded';
-const VOID_STATUSES = ['cancelled', 'canceled', 'void', 'voided'];
 
 /**
  * Lets a sale say how much of it has come back, by the returns that stand. Only on this device, and part of the caller's
@@ -16,14 +19,15 @@ const VOID_STATUSES = ['cancelled', 'canceled', 'void', 'voided'];
 export async function updateLocalOriginalRefundStatus(db: LocalDb, saleId: string): Promise<void> {
   const till = await db.getFirstAsync<TransactionRow>('SELECT * FROM transactions WHERE id = ?', [saleId]);
   const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ? AND deleted_at IS NULL', [saleId]);
-  if ([till?.payment_status, sale?.lifecycle_status].some((status) => VOID_STATUSES.includes(status ?? ''))) return;
+  if ([till?.payment_status, sale?.lifecycle_status].some(isVoidStatus)) return;
 
   const totalCents = Math.abs(sale?.total_cents ?? till?.total_cents ?? 0);
-  const status = refundStatus(totalCents, await sumReturnedCents(db, saleId));
+  const returnedCents = sumCents(await readStandingReturns(db, saleId), (back) => Math.abs(back.total_cents ?? 0));
+  const status = refundStatus(totalCents, returnedCents);
   const now = nowIso();
   if (till && (status || isRefundStatus(till.payment_status))) {
     await db.runAsync('UPDATE transactions SET payment_status = ?, updated_at = ? WHERE id = ?', [
-      status ?? 'completed',
+      status ?? tillStatusWithoutReturns(till, sale),
       now,
       saleId,
     ]);
@@ -50,18 +54,13 @@ function statusWithoutReturns(sale: SaleRow): string {
   return buyerPaymentStatus(sale.total_cents ?? 0, sale.amount_paid_cents ?? 0, creditCents);
 }
 
+/** "completed" in the till's record of a sale on account or on delivery reads as paid. */
+function tillStatusWithoutReturns({ payment_method: method }: TransactionRow, sale: SaleRow | null): string {
+  const isPaidLater = isOnAccountPaymentMethod(method) || isCodPaymentMethodName(method);
+  return isPaidLater && (!sale || statusWithoutReturns(sale) !== 'paid') ? 'pending' : 'completed';
+}
+
 function lifecycleOf({ lifecycle_status: stored }: SaleRow, status: RefundStatus | null): string {
   if (status === 'refunded') return 'returned';
   return stored && stored !== 'returned' ? stored : 'completed';
-}
-
-async function sumReturnedCents(db: LocalDb, saleId: string): Promise<number> {
-  const inMetadata = (key: string) => `CASE WHEN json_valid(metadata) THEN json_extract(metadata, '$.${key}') END`;
-  const row = await db.getFirstAsync<{ cents: number | null }>(
-    `SELECT SUM(ABS(total_cents)) AS cents FROM transactions
-     WHERE (payment_ref = ?1 OR ${inMetadata('originalTransactionId')} = ?1)
-       AND (total_cents < 0 OR ${inMetadata('type')} = 'return') AND COALESCE(payment_status, '') <> 'cancelled'`,
-    [saleId],
-  );
-  return row?.cents ?? 0;
 }

@@ -1,6 +1,7 @@
 import type { LocalDb } from '@/db';
 import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
+import { REJECTED_RETURN_MARKER } from '@/db/sale-sql';
 import type { CreditTransactionRow, InventoryAdjustmentRow, TransactionRow } from '@/db/schema/rows';
 import { findFloorLocationId, markStockReloadOwed } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
@@ -12,8 +13,6 @@ import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-
 import { localDataEvents } from '@/stores/local-data-events';
 import { updateLocalOriginalRefundStatus } from './refund-status';
 
-/** By this in its notes, lists and sums know a return that doesn't count. */
-const REJECTED_RETURN_MARKER = '[rejected:';
 const COMPENSATION_NOTE_PREFIX = 'Compensate rejected return';
 
 const TABLES = [

@@ -73,3 +73,15 @@ export function getMemberSellsFrom(storeId: string, userId: string, db?: ReadDb)
     ),
   );
 }
+
+/** The van stock of a sales rep. */
+export async function getLocalAgentBagLocationId(storeId: string, userId: string, db?: ReadDb): Promise<string | null> {
+  const van = await reading(db, (handle) =>
+    handle.getFirstAsync<{ id: string }>(
+      `SELECT id FROM inventory_locations
+       WHERE store_id = ? AND assigned_user_id = ? AND location_type = 'agent_bag' AND deleted_at IS NULL`,
+      [storeId, userId],
+    ),
+  );
+  return van?.id ?? null;
+}

@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
+import { requeueTransaction } from '@/services/sales/recording/requeue-sale';
 import { sqlOrphanedTransaction } from '@/services/sync/sync-apply/sale-repairs';
-import { requeueTransaction } from './requeue-sale';
 
 /** Sales queued again in one pass. */
 const MOST_REQUEUED = 25;

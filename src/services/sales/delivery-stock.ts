@@ -1,0 +1,194 @@
+import { type ReadDb, withLocalDb } from '@/db';
+import { nowIso } from '@/lib/dates/time';
+import { addBaseQuantities, locationSaleFits, roundBaseQuantity } from '@/lib/quantities/base';
+import {
+  buildDeliverySourcePatch,
+  readDeliveryFieldsFromSource,
+  type StockSourceType,
+} from '@/lib/sales/delivery-source';
+import {
+  type CaptureLine,
+  captureBaseQuantity,
+  DeliverySaleStockShortError,
+  type StockShortfall,
+} from '@/lib/sales/stock-shortfall';
+import { readRecord } from '@/lib/values/server-row';
+import { type LocalWrite, writeLocally } from '@/services/local-write';
+import { recordInventoryAdjustment, type StockMovementPayload } from '@/services/stock/movements';
+import { getFloorLocationId, isBalancesCanonical } from '@/services/stock/places';
+
+// An order to be delivered takes its stock when it is packed, once.
+
+interface Packing {
+  saleId: string;
+  storeId: string;
+  /** In place of what the sale itself says. */
+  locationId?: string | null;
+  sourceType?: StockSourceType | null;
+}
+
+/** What a short pick is about to keep of a line. */
+export interface SupplyLine {
+  itemId: string;
+  fulfilledSelectedQuantity: number;
+}
+
+export function findDeliverySaleStockShortfalls(
+  packing: Packing & { supplyLines?: readonly SupplyLine[] },
+): Promise<{ shortfalls: StockShortfall[]; sourceType: StockSourceType | null }> {
+  return withLocalDb(async (db) => {
+    const order = await readUnpackedOrder(db, packing);
+    if (!order) return { shortfalls: [], sourceType: null };
+    return { shortfalls: await findShortfalls(db, order, packing.supplyLines), sourceType: order.sourceType };
+  });
+}
+
+export interface StockCapture {
+  captured: boolean;
+  adjustments: StockMovementPayload[];
+}
+
+/** As a write of its own, or as a step of the caller's. Fails with `DeliverySaleStockShortError` when goods are missing. */
+export function captureDeliverySaleStock(
+  packing: Packing & { cashierId?: string | null },
+  write?: LocalWrite,
+): Promise<StockCapture> {
+  if (write) return capture(write, packing);
+  const label = `captureDeliverySaleStock:${packing.saleId}`;
+  return writeLocally({ reason: 'sale-stock-captured', tables: [], label }, (own) => capture(own, packing));
+}
+
+const REASONS: Readonly<Record<StockSourceType, string>> = {
+  agent_bag: 'Field visit fulfill (Van Inventory)',
+  warehouse: 'Delivery sale pack (warehouse)',
+  floor: 'Delivery sale pack (floor)',
+};
+
+async function capture(write: LocalWrite, packing: Packing & { cashierId?: string | null }): Promise<StockCapture> {
+  const order = await readUnpackedOrder(write.db, packing);
+  if (!order) return { captured: false, adjustments: [] };
+  const { saleId, storeId, locationId, sourceType } = order;
+  const shortfalls = await findShortfalls(write.db, order);
+  if (shortfalls.length > 0) throw new DeliverySaleStockShortError(shortfalls, sourceType);
+
+  const timestamp = nowIso();
+  const adjustments: StockMovementPayload[] = [];
+  for (const line of order.lines) {
+    const quantity = captureBaseQuantity(line);
+    if (!line.product_id || quantity === 0) continue;
+    const movement = {
+      storeId,
+      productId: line.product_id,
+      locationId,
+      delta: -quantity,
+      reason: REASONS[sourceType],
+      adjustmentType: 'sale',
+      adjustedBy: packing.cashierId,
+      referenceType: 'sale',
+      referenceId: saleId,
+      skipFloorInventory: sourceType !== 'floor',
+      metadata: { saleId, saleItemId: line.id, fulfillment_source_type: sourceType },
+      timestamp,
+    };
+    adjustments.push(await recordInventoryAdjustment(movement, write));
+  }
+  await markCaptured(write, order, timestamp);
+  return { captured: adjustments.length > 0, adjustments };
+}
+
+type UnpackedOrder = NonNullable<Awaited<ReturnType<typeof readUnpackedOrder>>>;
+
+/** Null for a sale that was handed over at the till, or whose stock has been taken. */
+async function readUnpackedOrder(db: ReadDb, { saleId, storeId, ...given }: Packing) {
+  const stored = await db.getFirstAsync<{ source: string | null; metadata: string | null; is_packed: number }>(
+    `SELECT (SELECT source FROM sales WHERE id = ?1) AS source, (SELECT metadata FROM transactions WHERE id = ?1) AS metadata,
+       EXISTS (SELECT 1 FROM inventory_adjustments WHERE reference_id = ?1 AND reference_type = 'sale') AS is_packed`,
+    [saleId],
+  );
+  const metadata = readRecord(stored?.metadata) ?? {};
+  const source = readRecord(stored?.source) ?? metadata;
+  const fields = readDeliveryFieldsFromSource(source);
+  // The movements count as a mark too: the server's copy of the sale may have replaced the one in its source.
+  if (fields.fulfillment_mode === 'take_now' || fields.stock_captured_at || stored?.is_packed) return null;
+
+  const sourceType = given.sourceType ?? fields.fulfillment_source_type;
+  const named = given.locationId ?? fields.fulfillment_source_location_id;
+  const locationId = named ?? (sourceType === 'floor' ? await getFloorLocationId(storeId, db) : null);
+  return { saleId, storeId, source, metadata, sourceType, locationId, lines: await readCaptureLines(db, saleId) };
+}
+
+export async function readCaptureLines(db: ReadDb, saleId: string): Promise<CaptureLine[]> {
+  const columns = 'id, product_id, quantity, base_quantity, conversion_factor';
+  const lines = await db.getAllAsync<CaptureLine>(
+    `SELECT ${columns}, fulfilled_selected_quantity FROM sale_items WHERE sale_id = ? AND COALESCE(deleted_at, '') = '' ORDER BY rowid`,
+    [saleId],
+  );
+  if (lines.length > 0) return lines;
+  return db.getAllAsync(
+    `SELECT ${columns}, NULL AS fulfilled_selected_quantity FROM transaction_items WHERE transaction_id = ? ORDER BY rowid`,
+    [saleId],
+  );
+}
+
+async function findShortfalls(
+  db: ReadDb,
+  order: UnpackedOrder,
+  supplyLines: readonly SupplyLine[] = [],
+): Promise<StockShortfall[]> {
+  const needs = new Map<string, number>();
+  for (const line of order.lines) {
+    const supplied = supplyLines.find(({ itemId }) => itemId === line.id)?.fulfilledSelectedQuantity;
+    const quantity = captureBaseQuantity(line, supplied);
+    if (line.product_id && quantity > 0)
+      needs.set(line.product_id, addBaseQuantities([needs.get(line.product_id), quantity]));
+  }
+  const stock = await readStock(db, order, [...needs.keys()]);
+  return stock
+    .map(({ productId, name, quantity }) => ({
+      productId,
+      name: name || 'An item',
+      needed: needs.get(productId) ?? 0,
+      available: roundBaseQuantity(quantity ?? 0),
+    }))
+    .filter(({ available, needed }) => !locationSaleFits(available, needed));
+}
+
+async function readStock(
+  db: ReadDb,
+  { storeId, sourceType, locationId }: UnpackedOrder,
+  productIds: readonly string[],
+) {
+  const hasBalances = await isBalancesCanonical(storeId, db);
+  const placeId = locationId ?? (hasBalances ? await getFloorLocationId(storeId, db) : null);
+  const isByPlace = placeId !== null && (sourceType !== 'floor' || hasBalances);
+  const quantity = isByPlace
+    ? 'SELECT SUM(quantity_base) FROM inventory_balances WHERE product_id = wanted.value AND location_id = ?'
+    : 'SELECT quantity FROM inventory WHERE product_id = wanted.value AND store_id = ?';
+  return db.getAllAsync<{ productId: string; name: string | null; quantity: number | null }>(
+    `SELECT wanted.value AS productId, (SELECT name FROM products WHERE products.id = wanted.value) AS name, (${quantity}) AS quantity
+     FROM json_each(?) wanted ORDER BY wanted.key`,
+    [isByPlace ? placeId : storeId, JSON.stringify(productIds)],
+  );
+}
+
+async function markCaptured({ db, touch }: LocalWrite, order: UnpackedOrder, at: string): Promise<void> {
+  const source = {
+    ...order.source,
+    ...buildDeliverySourcePatch({
+      fulfillmentMode: 'deliver_later',
+      fulfillmentSourceType: order.sourceType,
+      fulfillmentSourceLocationId: order.locationId,
+    }),
+    stock_captured_at: at,
+    stockCapturedAt: at,
+  };
+  const params = (record: object) => [JSON.stringify(record), at, order.saleId];
+  await db.runManyAsync([
+    { sql: 'UPDATE sales SET source = ?, updated_at = ?, synced = 0 WHERE id = ?', params: params(source) },
+    {
+      sql: 'UPDATE transactions SET metadata = ?, updated_at = ? WHERE id = ?',
+      params: params({ ...order.metadata, ...source }),
+    },
+  ]);
+  touch(['sales', 'transactions']);
+}
