@@ -1,0 +1,20 @@
+/** Text in `quoted` stands in quotes even when nothing in it needs them. */
+export type CsvCell = string | number | null | undefined | { quoted: string | null | undefined };
+
+/** An amount or a phone number. Nothing made only of these signs can call anything in a spreadsheet. */
+const NUMBER_OR_PHONE = /^(-?\d+(\.\d+)?|\+\d[\d ()-]*)$/;
+
+export function csvCell(cell: CsvCell): string {
+  const isQuoted = typeof cell === 'object' && cell !== null;
+  const text = String((isQuoted ? cell.quoted : cell) ?? '');
+  // A spreadsheet would run a name such as "=HYPERLINK(…)" as a formula.
+  const safe = /^\s*[=+\-@]/.test(text) && !NUMBER_OR_PHONE.test(text) ? `'${text}` : text;
+  return isQuoted || /[",\r\n]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
+}
+
+/** Major units with two decimals, without grouping or sign of a currency. */
+export const csvMoney = (cents: number | null | undefined): string => ((cents ?? 0) / 100).toFixed(2);
+
+/** Every CSV file of the application is written here. No line break follows the last row. */
+export const csvText = (rows: readonly (readonly CsvCell[])[], lineBreak: '\n' | '\r\n' = '\n'): string =>
+  rows.map((row) => row.map(csvCell).join(',')).join(lineBreak);

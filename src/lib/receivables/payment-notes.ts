@@ -1,0 +1,27 @@
+import { wordOf } from '@/lib/values/words';
+
+// The marks that a settlement leaves in the note of its ledger row.
+
+type Text = string | null | undefined;
+
+export const PAYMENT_IDEMPOTENCY_NOTE_PREFIX = 'pay_key:';
+export const ADDED_TO_CREDIT_NOTE = 'added_to_credit';
+/** Only older records have it: store credit is now spent in a table of its own. */
+export const USE_CREDIT_NOTE_PREFIX = 'use_credit:';
+
+const joined = (...parts: Text[]) => parts.filter(Boolean).join(' · ');
+const keyMark = (key: string) => PAYMENT_IDEMPOTENCY_NOTE_PREFIX + key.trim();
+
+export const paymentIdempotencyNote = (key: string, userNotes?: Text): string =>
+  joined(keyMark(key), userNotes?.trim());
+
+export const addedToCreditNote = (key: Text, userNotes?: Text): string =>
+  joined(ADDED_TO_CREDIT_NOTE, key?.trim() && keyMark(key), userNotes?.trim());
+
+/** The whole key: "pay-1" is not the key of a note that carries "pay-12". */
+export const noteCarriesPaymentKey = (notes: Text, key: string): boolean =>
+  `${wordOf(notes)} `.includes(`${wordOf(keyMark(key))} `);
+
+export const isUseCreditSettlementNote = (notes: Text): boolean => wordOf(notes).startsWith(USE_CREDIT_NOTE_PREFIX);
+
+export const isAddedToCreditNote = (notes: Text): boolean => wordOf(notes).startsWith(ADDED_TO_CREDIT_NOTE);
