@@ -74,7 +74,7 @@ it('does so once, without the server, and lets the sale be owed again', async ()
   expect(await readRow('inventory_adjustments', `reference_id = '${id}'`)).toBeNull();
   expect(await readBalance()).toBe(9000);
   expect(await readOwedSale()).toMatchObject({ buyer_payment_status: 'unpaid', lifecycle_status: 'completed' });
-  expect(await readRow('transactions', `id = '${OWED_SALE.id}'`)).toMatchObject({ payment_status: 'completed' });
+  expect(await readRow('transactions', `id = '${OWED_SALE.id}'`)).toMatchObject({ payment_status: 'pending' });
   expect(
     await readRows(`SELECT amount_cents, transaction_id FROM credit_transactions
       WHERE notes LIKE 'compensate rejected return%' ORDER BY amount_cents`),

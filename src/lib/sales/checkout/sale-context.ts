@@ -108,9 +108,11 @@ function lineOf(item: CheckoutMetadata): SaleLineInput {
     ...(typeof item.sku === 'string' && { sku: item.sku }),
     ...(typeof item.barcode === 'string' && { barcode: item.barcode }),
   };
+  const productId = text('product_id', 'productId', 'id', 'sku', 'barcode');
   return {
-    id: typeof item.id === 'string' ? item.id : null,
-    productId: text('product_id', 'productId', 'id', 'sku', 'barcode'),
+    // An id that names the product is no id of this line: the next sale would have it too.
+    id: typeof item.id === 'string' && item.id !== productId ? item.id : null,
+    productId,
     productName: text('product_name', 'productName', 'name') ?? 'POS Item',
     quantity,
     selectedQuantity,

@@ -171,6 +171,7 @@ function takeStock(
   lines: readonly SerializedLine[],
   from: { sellerId: string | null; locationId: string | null },
 ) {
+  // A line without a product stands for itself.
   const goods = lines.filter((line) => line.base_quantity > 0 && line.product_id !== line.id);
   return writeStockMovements(
     write,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { withSignedInCashier } from '@/services/session/testing';
-import { syncService } from '@/services/sync/sync-service';
 import { TINY } from '../../../../server/testing';
 import { runSyncCycle } from './engine';
 import { hasSweptOrphanedLocalWrites, sweepOrphanedLocalWrites } from './outbox-sweep';
@@ -39,9 +39,10 @@ it('goes on in the next cycles while sales are left, and not only after a restar
     await tidyOutbox({ session: { storeId, userId: cashier.id, tokenIat: null } });
     return (await readRows('SELECT id FROM sync_queue')).length;
   };
-  const refusing = vi.spyOn(syncService, 'enqueue').mockRejectedValue(new Error('Changes are paused.'));
+  const db = await getLocalDb();
+  await db.execAsync("CREATE TRIGGER refusing BEFORE INSERT ON sync_queue BEGIN SELECT RAISE(ABORT, 'full'); END");
   expect(await queuedAfterNextCycle()).toBe(0);
-  refusing.mockRestore();
+  await db.execAsync('DROP TRIGGER refusing');
   expect([await queuedAfterNextCycle(), await queuedAfterNextCycle()]).toEqual([25, 26]);
 });
 

@@ -1,0 +1,24 @@
+import { getSaleDetail, getSalesRecords, listCustomerOutletSales } from './sale-records';
+import {
+  countFulfilmentPipeline,
+  countNewFulfilmentQueueOrders,
+  getAggregatedItemsSold,
+  getPaymentBreakdown,
+  getSalesSummary,
+} from './summaries';
+
+export type { SalesFilter } from './filter';
+export { type CustomerPurchase, getTransactionsByCustomer } from './sale-records';
+export type { ItemSoldRow, PaymentBreakdownRow, SalesSummary } from './summaries';
+
+/** An outlet's sales, read from this device alone. */
+export const salesService = {
+  getSalesSummary,
+  getAggregatedItemsSold,
+  getPaymentBreakdown,
+  listCustomerOutletSales,
+  countNewFulfilmentQueueOrders,
+  countFulfilmentPipeline,
+  getSalesRecords,
+  getSaleDetail,
+};

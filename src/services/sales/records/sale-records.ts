@@ -1,0 +1,134 @@
+import { type ReadDb, withLocalDb } from '@/db';
+import type { TransactionItemRow, TransactionRow } from '@/db/schema/rows';
+import { chunkList } from '@/db/sql-helpers';
+import {
+  type JoinedSaleRow,
+  type SaleDetail,
+  type SaleItemRow,
+  type SalesRecord,
+  saleLinesOf,
+  salesRecordOf,
+} from '@/lib/sales/sale-record';
+import { groupBy } from '@/lib/values/group-by';
+import { getLocalReturnedQuantities } from '../returns-history';
+import { buildWhereClause, type SalesFilter } from './filter';
+
+const LIVE_LINE = "COALESCE(deleted_at, '') = ''";
+
+/** Columns that both records have; the commerce record's word counts. */
+const ofEither = (...columns: string[]) =>
+  columns.map((column) => `COALESCE(s.${column}, t.${column}) AS ${column}`).join(', ');
+
+const COLUMNS = `
+  ${ofEither('id', 'store_id', 'created_at', 'cashier_id', 'customer_id', 'visit_id', 'notes', 'lifecycle_status')},
+  ${ofEither('subtotal_cents', 'tax_cents', 'total_cents', 'payment_method', 'payment_ref')},
+  s.channel, s.origin_platform, s.source, s.fulfillment_status, s.buyer_payment_status, s.store_funds_status,
+  s.discount_cents, s.shipping_cents, s.amount_paid_cents, s.tax_breakdown, s.short_supply_goods_cents,
+  s.short_supply_shipping_cents, COALESCE(t.metadata, s.metadata) AS metadata, t.payment_status,
+  o.id AS order_id, o.status AS order_status, o.escrow_status, o.payout_status, o.revenue_recognized,
+  o.expected_delivery_at, o.institution_name,
+  COALESCE(o.shipping_address, o.customer_address, c.address) AS delivery_address,
+  COALESCE(c.name, o.customer_name) AS customer_name, COALESCE(c.phone, o.customer_phone) AS customer_phone,
+  COALESCE(NULLIF(TRIM(COALESCE(u.first_name, '') || ' ' || COALESCE(u.last_name, '')), ''), s.cashier_name, u.username)
+    AS cashier_name,
+  COALESCE(NULLIF((SELECT COUNT(*) FROM sale_items WHERE sale_id = s.id AND ${LIVE_LINE}), 0),
+    (SELECT COUNT(*) FROM transaction_items WHERE transaction_id = t.id AND ${LIVE_LINE})) AS line_count`;
+
+const PEOPLE_AND_ORDER = `LEFT JOIN orders o ON o.id = COALESCE(s.id, t.id)
+  LEFT JOIN customers c ON c.id = COALESCE(s.customer_id, t.customer_id)
+  LEFT JOIN users u ON u.id = COALESCE(s.cashier_id, t.cashier_id)`;
+
+/** Newest first. */
+export function getSalesRecords(filter: SalesFilter): Promise<SalesRecord[]> {
+  return withLocalDb((db) => readRecords(db, filter));
+}
+
+async function readRecords(db: ReadDb, filter: SalesFilter): Promise<SalesRecord[]> {
+  const { sql, params } = buildWhereClause(filter);
+  const rows = await db.getAllAsync<JoinedSaleRow>(
+    `SELECT ${COLUMNS} FROM sales s LEFT JOIN transactions t ON t.id = s.id ${PEOPLE_AND_ORDER}
+     WHERE ${sql} ORDER BY s.created_at DESC, s.rowid DESC LIMIT ?`,
+    [...params, filter.limit ?? -1],
+  );
+  return rows.map(salesRecordOf);
+}
+
+/** Also of a sale that stands in only one of its two records. Null for another outlet's. */
+export function getSaleDetail(storeId: string, saleId: string): Promise<SaleDetail | null> {
+  return withLocalDb(async (db) => {
+    const row = await db.getFirstAsync<JoinedSaleRow>(
+      `SELECT ${COLUMNS} FROM (SELECT ? AS id) wanted
+       LEFT JOIN sales s ON s.id = wanted.id LEFT JOIN transactions t ON t.id = wanted.id ${PEOPLE_AND_ORDER}
+       WHERE COALESCE(s.store_id, t.store_id) = ? AND COALESCE(s.deleted_at, t.deleted_at) IS NULL`,
+      [saleId, storeId],
+    );
+    if (!row) return null;
+    const itemRows = await readItemRows(db, saleId);
+    return {
+      ...salesRecordOf(row),
+      itemRows,
+      items: saleLinesOf(itemRows, await getLocalReturnedQuantities(saleId, { db })),
+    };
+  });
+}
+
+/** In the order in which they were rung up. */
+async function readItemRows(db: ReadDb, saleId: string): Promise<SaleItemRow[]> {
+  const read = (table: string, column: string) =>
+    db.getAllAsync<SaleItemRow>(
+      `SELECT *, ${column} AS transaction_id FROM ${table} WHERE ${column} = ? AND ${LIVE_LINE} ORDER BY rowid`,
+      [saleId],
+    );
+  const lines = await read('sale_items', 'sale_id');
+  return lines.length > 0 ? lines : read('transaction_items', 'transaction_id');
+}
+
+export type CustomerPurchase = SalesRecord & { firstItemName: string | null; itemNames: string[] };
+
+/** With a cashier only that person's sales, for somebody who may see no others. */
+export async function listCustomerOutletSales(of: {
+  storeId: string;
+  customerId: string;
+  cashierId?: string | null;
+}): Promise<CustomerPurchase[]> {
+  const customerId = of.customerId.trim();
+  if (!of.storeId || !customerId) return [];
+  return withLocalDb(async (db) => {
+    const records = await readRecords(db, { ...of, customerId, purchasesOnly: true });
+    const purchases: CustomerPurchase[] = [];
+    for (const batch of chunkList(records, 200)) {
+      const lines = await db.getAllAsync<{ sale_id: string; name: string }>(
+        `SELECT sale_id, product_name AS name FROM sale_items
+         WHERE sale_id IN (SELECT value FROM json_each(?)) AND ${LIVE_LINE} AND product_name <> ''
+         ORDER BY sale_id, created_at, id`,
+        [JSON.stringify(batch.map(({ id }) => id))],
+      );
+      const linesOfSale = groupBy(lines, (line) => line.sale_id);
+      for (const record of batch) {
+        const itemNames = (linesOfSale.get(record.id) ?? []).map(({ name }) => name);
+        purchases.push({ ...record, itemNames, firstItemName: itemNames[0] ?? null });
+      }
+    }
+    return purchases;
+  });
+}
+
+/** The till's records of a customer's sales with their lines, newest first. */
+export function getTransactionsByCustomer(
+  customerId: string,
+  limit = 50,
+  offset = 0,
+): Promise<(TransactionRow & { items: TransactionItemRow[] })[]> {
+  return withLocalDb(async (db) => {
+    const sales = await db.getAllAsync<TransactionRow>(
+      'SELECT * FROM transactions WHERE customer_id = ? ORDER BY created_at DESC LIMIT ? OFFSET ?',
+      [customerId, limit, offset],
+    );
+    const lines = await db.getAllAsync<TransactionItemRow>(
+      'SELECT * FROM transaction_items WHERE transaction_id IN (SELECT value FROM json_each(?)) ORDER BY rowid',
+      [JSON.stringify(sales.map(({ id }) => id))],
+    );
+    const linesOfSale = groupBy(lines, (line) => line.transaction_id);
+    return sales.map((sale) => ({ ...sale, items: linesOfSale.get(sale.id) ?? [] }));
+  });
+}
