@@ -5,3 +5,7 @@ export function displayNameOf(user: Pick<AuthUser, 'first_name' | 'last_name' | 
   const fullName = [user?.first_name, user?.last_name].map((part) => part?.trim()).filter(Boolean);
   return fullName.join(' ') || user?.username.trim() || '';
 }
+
+/** Who served, as a receipt says it. */
+export const resolveStaffDisplayName = (user: Parameters<typeof displayNameOf>[0]): string =>
+  displayNameOf(user) || 'Cashier';

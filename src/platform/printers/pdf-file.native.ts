@@ -13,3 +13,9 @@ export async function offerAsPdf(html: string, title: string): Promise<'opened' 
   await Sharing.shareAsync(uri, { mimeType: 'application/pdf', dialogTitle: title });
   return 'opened';
 }
+
+export async function sharePdfFile(uri: string, title: string): Promise<boolean> {
+  if (!(await Sharing.isAvailableAsync())) return false;
+  await Sharing.shareAsync(uri, { mimeType: 'application/pdf', dialogTitle: title, UTI: 'com.adobe.pdf' });
+  return true;
+}

@@ -12,3 +12,8 @@ export async function createPdfFile(html: string, title: string): Promise<string
 export async function offerAsPdf(html: string, title: string): Promise<'opened' | 'skipped'> {
   return (await printViaHiddenIframe(html, title)).skipped ? 'skipped' : 'opened';
 }
+
+/** False where files can't be shared. A browser never has one: its dialog makes the PDF. */
+export async function sharePdfFile(_uri: string, _title: string): Promise<boolean> {
+  return false;
+}

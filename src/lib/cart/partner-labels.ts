@@ -1,0 +1,36 @@
+import { isRecord } from '@/lib/values/guards';
+import type { PartnerPricing } from './records';
+
+type Book = Pick<PartnerPricing, 'customerId' | 'partnerId' | 'priceBookId' | 'priceBookName'> | null | undefined;
+
+interface PricedLine {
+  price_source?: string | null;
+  metadata?: unknown;
+}
+
+export const cartLinePartnerPriceLabel = (line: PricedLine, book: Book): string | null =>
+  line.price_source === 'price_book' ? book?.priceBookName?.trim() || 'Partner price' : null;
+
+/** A stored line names the book that it was priced from, whatever book is loaded now. */
+export function resolvePartnerBookLineLabel(line: PricedLine, book: Book): string | null {
+  const stored = isRecord(line.metadata) ? line.metadata.price_book_label : null;
+  return (typeof stored === 'string' && stored.trim()) || cartLinePartnerPriceLabel(line, book);
+}
+
+/** A book counts only for the customer that it was loaded for. */
+export function mergePartnerBookSaleMetadata(
+  metadata: Readonly<Record<string, unknown>>,
+  book: Book,
+  customerId: string | null | undefined,
+  chosenPartnerId: string | null | undefined,
+): Record<string, unknown> {
+  if (!customerId) return { ...metadata };
+  if (book?.customerId !== customerId) return { ...metadata, ...(chosenPartnerId && { partner_id: chosenPartnerId }) };
+  const name = book.priceBookName?.trim();
+  return {
+    ...metadata,
+    partner_id: book.partnerId,
+    price_book_id: book.priceBookId,
+    ...(name && { price_book_name: name }),
+  };
+}

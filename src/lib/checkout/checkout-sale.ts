@@ -1,0 +1,137 @@
+import { mergePartnerBookSaleMetadata } from '@/lib/cart/partner-labels';
+import type { ActiveVisit, PartnerPricing } from '@/lib/cart/records';
+import { isWalkInCustomer } from '@/lib/customers/walk-in';
+import { planTenderStoreCredit } from '@/lib/sales/checkout/store-credit';
+import type { TenderId } from '@/lib/sales/tenders';
+import { saleTotals, type TransactionItem } from './transaction-items';
+
+export const SALE_CALC_VERSION = 'calc_v1';
+
+type Metadata = Record<string, unknown>;
+export type FulfillmentMode = 'take_now' | 'deliver_later';
+
+export interface CheckoutCustomer {
+  id: string;
+  store_id?: string | null;
+  name?: string | null;
+  phone?: string | null;
+  email?: string | null;
+  is_default?: boolean | number | null;
+  credit_balance_cents?: number | null;
+}
+
+export interface PaymentMetadata extends Metadata {
+  store_id: string;
+  cashier_id: string;
+  cashier_name: string;
+}
+
+export interface AppliedCoupon {
+  code: string;
+  discountCents: number;
+  validation: unknown;
+}
+
+/** A sale as it stands on the payment sheet, before a tender is taken. */
+export interface CheckoutSale {
+  register: PaymentMetadata;
+  items: TransactionItem[];
+  /** What every tender charges: the cart's total less the coupon. */
+  chargeCents: number;
+  currency: string;
+  customer: CheckoutCustomer | null;
+  fulfillmentMode: FulfillmentMode;
+  coupon: AppliedCoupon | null;
+  activeVisit: ActiveVisit | null;
+  partnerPricing: PartnerPricing | null;
+  salePartnerId: string | null;
+  isFieldWorkspace: boolean;
+  chequesAllowed: boolean;
+}
+
+export const namedCustomerOf = ({ customer }: Pick<CheckoutSale, 'customer'>): CheckoutCustomer | null =>
+  isWalkInCustomer(customer) ? null : customer;
+
+export const storeCreditPlan = (sale: CheckoutSale, tender: TenderId) =>
+  planTenderStoreCredit({
+    tender,
+    saleTotalCents: sale.chargeCents,
+    balanceCents: sale.customer?.credit_balance_cents ?? 0,
+    named: namedCustomerOf(sale) !== null,
+  });
+
+/** What goes with every payment call and every completed sale. */
+export function saleMetadata(sale: CheckoutSale): Metadata {
+  const { customer, coupon, fulfillmentMode } = sale;
+  const named = namedCustomerOf(sale);
+  const own = {
+    ...sale.register,
+    ...saleTotals(sale.items, sale.chargeCents),
+    customerId: customer?.id,
+    ...(named && { customer_id: named.id, customerName: named.name }),
+    isWalkIn: named === null,
+    fulfillmentMode,
+    fulfillment_mode: fulfillmentMode,
+  };
+  return {
+    ...mergePartnerBookSaleMetadata(own, sale.partnerPricing, customer?.id, sale.salePartnerId),
+    ...visitMetadata(sale),
+    ...(coupon && {
+      coupon_code: coupon.code.trim().toUpperCase(),
+      coupon_discount_cents: coupon.discountCents,
+      partner_benefit_claimed: true,
+      pos_partner_benefit_validation: coupon.validation,
+    }),
+  };
+}
+
+function visitMetadata({ activeVisit, fulfillmentMode }: CheckoutSale): Metadata {
+  if (!activeVisit?.visitId) return {};
+  const source = { channel: 'field', visit_id: activeVisit.visitId, type: 'pos', platform: 'pos' };
+  if (fulfillmentMode !== 'take_now') return { visit_id: activeVisit.visitId, source };
+  const locationId = activeVisit.bagLocationId ?? null;
+  const van = { fulfillment_source_type: 'agent_bag', fulfillment_source_location_id: locationId };
+  return {
+    visit_id: activeVisit.visitId,
+    fulfillmentSourceType: 'agent_bag',
+    fulfillmentSourceLocationId: locationId,
+    ...van,
+    source: { ...source, ...van },
+  };
+}
+
+export interface Tendered {
+  id: string;
+  method: TenderId;
+  reference?: string;
+  status?: 'completed' | 'pending';
+  email?: string | null;
+  phone?: string | null;
+  metadata: Metadata;
+}
+
+/** The sale that was just made, as its receipt is printed from. */
+export function completedSale(sale: CheckoutSale, tendered: Tendered, completedAtMs: number) {
+  const { tax_cents, tax_breakdown } = saleTotals(sale.items, sale.chargeCents);
+  return {
+    id: tendered.id,
+    store_id: sale.register.store_id,
+    cashier_id: sale.register.cashier_id,
+    cashier_name: sale.register.cashier_name,
+    transaction_date: completedAtMs,
+    total_amount_cents: sale.chargeCents,
+    tax_cents,
+    tax_breakdown,
+    calc_version: SALE_CALC_VERSION,
+    payment_method: tendered.method,
+    payment_reference: tendered.reference,
+    status: tendered.status ?? 'completed',
+    items: sale.items,
+    synced: false,
+    customer_email: tendered.email || sale.customer?.email || undefined,
+    customer_phone: tendered.phone || sale.customer?.phone || undefined,
+    metadata: { ...saleMetadata(sale), ...tendered.metadata },
+  };
+}
+
+export type CompletedSale = ReturnType<typeof completedSale>;
