@@ -11,10 +11,10 @@ export function useQuickPrint() {
   const [isPrinting, setIsPrinting] = useState(false);
   const [lastResult, setLastResult] = useState<PrintResult | null>(null);
 
-  const quickPrint: typeof enhancedPrinterService.printLayout = (receipt, options) => {
+  const quickPrint: typeof enhancedPrinterService.printReceipt = (receipt, options) => {
     setIsPrinting(true);
     return loadPrinterService()
-      .then((service) => service.printLayout(receipt, options))
+      .then((service) => service.printReceipt(receipt, options))
       .then(
         (result) => {
           setLastResult(result);

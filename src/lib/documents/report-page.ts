@@ -129,7 +129,7 @@ interface A4Page {
   content: string;
 }
 
-function a4PageHtml({ title, orientation, footerLabel, content }: A4Page): string {
+export function a4PageHtml({ title, orientation, footerLabel, content }: A4Page): string {
   const styles = `
 @page {
   size: A4 ${orientation};

@@ -9,10 +9,10 @@ import { metadataOf } from './receipt-rules';
 // A sale may be paid from store credit, by cheque and in cash at once. Only the customer's ledger knows the parts.
 
 export interface TenderRow {
-  type?: string | null;
-  amount_cents?: number | null;
+  type?: unknown;
+  amount_cents?: unknown;
   cheque_details?: unknown;
-  notes?: string | null;
+  notes?: unknown;
 }
 
 type Ledger = { rows: readonly TenderRow[] } | null | undefined;

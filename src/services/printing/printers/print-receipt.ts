@@ -1,8 +1,10 @@
 import type { PrintResult } from '@/lib/printing/print-result';
 import { type PaperSize, type PrinterRecord, type PrintOptions, receiptPaperOf } from '@/lib/printing/printer';
+import type { ReceiptData } from '@/lib/receipts/receipt-data';
 import { messageOr } from '@/lib/values/error-message';
 import { createPdfFile, offerAsPdf } from '@/platform/printers/pdf-file';
 import { getElectronApi } from '@/platform/runtime';
+import { type ReceiptPrintOptions, receiptLayoutOf } from '../receipts/layout';
 import { choosePrinter, NO_PRINTER, print } from './print';
 
 /** A slip that can be laid out once the printer, and with it the paper, is known. */
@@ -38,12 +40,16 @@ export async function printHtmlFallback(
 
 const pageOf = (layout: ReceiptLayout) => layout.format('80mm', {}).html;
 
+function failPdf(error: unknown): never {
+  throw new Error(`PDF generation failed: ${messageOr(error, 'Unknown error')}`);
+}
+
 export async function printLayoutToPDF(layout: ReceiptLayout): Promise<PrintResult> {
   try {
     const outcome = await printHtmlFallback(pageOf(layout), layout.jobName);
     return { success: 'dialogOnly' in outcome, jobId: `pdf_${Date.now()}`, ...outcome };
   } catch (error) {
-    throw new Error(`PDF generation failed: ${messageOr(error, 'Unknown error')}`);
+    return failPdf(error);
   }
 }
 
@@ -53,3 +59,12 @@ export async function generateLayoutPDF(layout: ReceiptLayout): Promise<string> 
   await printHtmlFallback(pageOf(layout), layout.jobName);
   return 'electron:print-dialog';
 }
+
+export const printReceipt = async (data: ReceiptData, options: ReceiptPrintOptions = {}): Promise<PrintResult> =>
+  printLayout(await receiptLayoutOf(data, options), options);
+
+export const printToPDF = (data: ReceiptData, options?: ReceiptPrintOptions): Promise<PrintResult> =>
+  receiptLayoutOf(data, options).then(printLayoutToPDF, failPdf);
+
+export const generatePDF = (data: ReceiptData, options?: ReceiptPrintOptions): Promise<string> =>
+  receiptLayoutOf(data, options).then(generateLayoutPDF);

@@ -84,9 +84,12 @@ export const enhancedPrinterService = {
 
   print: onceInitialized(print),
   printLayout: onceInitialized(receipts.printLayout),
+  printReceipt: onceInitialized(receipts.printReceipt),
   printTestPage: onceInitialized(printTestPage),
   openCashDrawer: onceInitialized(openCashDrawer),
   printHtmlFallback: receipts.printHtmlFallback,
+  printToPDF: receipts.printToPDF,
+  generatePDF: receipts.generatePDF,
   printLayoutToPDF: receipts.printLayoutToPDF,
   generateLayoutPDF: receipts.generateLayoutPDF,
 

@@ -1,0 +1,174 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { Animated, ScrollView, StyleSheet, View } from 'react-native';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { Text } from '@/components/base/Text';
+import { useLocalData } from '@/components/data';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { Button } from '@/components/kit';
+import { Overlay } from '@/components/overlays/Overlay';
+import { isFiscalStamped } from '@/lib/fiscal/event';
+import { buildSaleReceiptA4Html, saleReceiptA4Title } from '@/lib/receipts/a4-receipt';
+import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
+import { buildReceiptType, metadataOf } from '@/lib/receipts/receipt-rules';
+import { describeSaleOutcome } from '@/lib/receipts/sale-outcome';
+import { buildSaleReceiptData } from '@/lib/receipts/sale-receipt';
+import { applyReceiptTenderFromLedger } from '@/services/printing/receipts/tender-from-ledger';
+import { useAuthStore } from '@/stores/auth-store';
+import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
+import { useResponsive } from '@/theme/responsive';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { CreditNoteForm } from './CreditNoteForm';
+import { EvatReceiptBlock } from './EvatReceiptBlock';
+import { DigitalReceiptActions, type PrintActionProps, PrintReceiptButton } from './PrintActions';
+import { ReceiptPaper } from './ReceiptPaper';
+import { SaleOutcomeCard } from './SaleOutcomeCard';
+import { useFiscalPrintArtifact } from './use-fiscal-print-artifact';
+import { useReceiptPhone } from './use-receipt-phone';
+
+const COLUMN_WIDTH = 440;
+const SLIDE = 24;
+
+export interface ReceiptModalProps extends PrintActionProps {
+  visible: boolean;
+  transaction: ReceiptTransaction | null | undefined;
+  onClose: () => void;
+  /** An earlier receipt. Without it, the sale that was just made. */
+  mode?: 'history';
+  showUndoSale?: boolean;
+  onUndoSale?: () => void;
+}
+
+interface ScreenProps extends ReceiptModalProps {
+  transaction: ReceiptTransaction;
+  doneRef: RefObject<View | null>;
+}
+
+/** A sale's receipt, and what can be done with it. It goes without a fade: the next customer is waiting. */
+export function ReceiptModal(props: ReceiptModalProps) {
+  const { visible, transaction, onClose } = props;
+  const doneRef = useRef<View>(null);
+  if (!visible || !transaction) return null;
+  return (
+    <Overlay label="Receipt" onDismiss={onClose} firstFocus={doneRef}>
+      <ReceiptScreen key={transaction.id} {...props} transaction={transaction} doneRef={doneRef} />
+    </Overlay>
+  );
+}
+
+function useSlideIn() {
+  const [offset] = useState(() => new Animated.Value(SLIDE));
+  useEffect(() => {
+    const slide = Animated.timing(offset, { toValue: 0, duration: MOTION.slide, useNativeDriver: ON_ANIMATION_THREAD });
+    slide.start();
+    return () => slide.stop();
+  }, [offset]);
+  return { transform: [{ translateY: offset }] };
+}
+
+function useShownReceipt(transaction: ReceiptTransaction) {
+  const outlet = useAuthStore((state) => state.selectedStore);
+  const phone = useReceiptPhone(outlet);
+  const tendered = useLocalData(transaction.id, ['credit_transactions'], () =>
+    applyReceiptTenderFromLedger(transaction),
+  );
+  // A payment onto an account is no sale, and gets no stamp.
+  const isSale = !metadataOf(transaction).accountReceipt;
+  const fiscal = useFiscalPrintArtifact(isSale ? transaction.id : null, {
+    receiptType: buildReceiptType(transaction),
+    sale: transaction,
+  });
+  return {
+    receipt: buildSaleReceiptData(tendered.data ?? transaction, outlet, phone, fiscal.event),
+    timezone: useStoreTimezone(outlet?.id),
+    evat: isSale ? fiscal.view : undefined,
+    fiscal,
+  };
+}
+
+function ReceiptScreen(props: ScreenProps) {
+  const { transaction, onClose, isPrinting, onUndoSale, doneRef } = props;
+  const colors = useThemeColor();
+  const isWide = !useResponsive().isMobile;
+  const slide = useSlideIn();
+  const { receipt, timezone, evat, fiscal } = useShownReceipt(transaction);
+  const isHistory = props.mode === 'history';
+  const a4 = {
+    title: saleReceiptA4Title(transaction),
+    noun: 'Receipt',
+    buildA4: () => buildSaleReceiptA4Html(receipt, { timezone, evat }),
+  };
+
+  const lead = isHistory ? (
+    <Text role="heading" aria-level={1} style={[styles.title, { color: colors.neutralStrong }]}>
+      {a4.title}
+    </Text>
+  ) : (
+    <SaleOutcomeCard outcome={describeSaleOutcome(transaction, receipt.store.currency_code)} isWide={isWide} />
+  );
+  const paper = (
+    <View style={styles.stack}>
+      <ReceiptPaper receipt={receipt} timezone={timezone}>
+        {evat ? <EvatReceiptBlock view={evat} /> : null}
+      </ReceiptPaper>
+      {isFiscalStamped(fiscal.event) ? <CreditNoteForm sale={transaction} onIssued={fiscal.reload} /> : null}
+    </View>
+  );
+  const actions = (
+    <View style={styles.stack}>
+      {props.digitalReceiptMode ? <DigitalReceiptActions {...props} /> : <PrintReceiptButton {...props} a4={a4} />}
+      {isHistory && props.showUndoSale && onUndoSale ? (
+        <Button variant="caution" title="Undo sale" disabled={isPrinting} onPress={onUndoSale} />
+      ) : null}
+      <Button
+        ref={doneRef}
+        size="lg"
+        title={isHistory ? 'Done' : 'Done · Next customer'}
+        disabled={isPrinting}
+        onPress={onClose}
+      />
+    </View>
+  );
+
+  const panel = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };
+  return (
+    <AppSafeAreaView style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
+      {isWide ? (
+        <View style={styles.halves}>
+          <ScrollView style={[styles.fill, styles.firstHalf, panel]} contentContainerStyle={styles.half}>
+            <View style={styles.column}>
+              {lead}
+              {actions}
+            </View>
+          </ScrollView>
+          <ScrollView style={styles.fill} contentContainerStyle={styles.half} keyboardShouldPersistTaps="handled">
+            <Animated.View style={[styles.column, slide]}>{paper}</Animated.View>
+          </ScrollView>
+        </View>
+      ) : (
+        <>
+          <ScrollView contentContainerStyle={styles.page} keyboardShouldPersistTaps="handled">
+            <Animated.View style={[styles.phoneColumn, slide]}>
+              {lead}
+              {paper}
+            </Animated.View>
+          </ScrollView>
+          <View style={[styles.foot, panel]}>{actions}</View>
+        </>
+      )}
+    </AppSafeAreaView>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  halves: { flex: 1, flexDirection: 'row' },
+  firstHalf: { borderRightWidth: 1 },
+  half: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
+  column: { width: '100%', maxWidth: COLUMN_WIDTH, gap: 24 },
+  page: { padding: 16 },
+  phoneColumn: { gap: 16 },
+  stack: { gap: 12 },
+  foot: { padding: 16, borderTopWidth: 1 },
+  title: { fontSize: FONT_SIZE.xl, fontWeight: '700', textAlign: 'center' },
+});

@@ -1,0 +1,103 @@
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { Text } from '@/components/base/Text';
+import { useLocalData } from '@/components/data';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { Button, KIT_RADIUS } from '@/components/kit';
+import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { FISCAL_INBOX_HREF, tillFiscalFailedInboxHint, tillFiscalInboxLinkVisible } from '@/lib/fiscal/inbox';
+import { runPrintOrOfferSetup } from '@/services/documents/printer-setup';
+import { loadTillFiscalBadge } from '@/services/printing/fiscal/local-events';
+import { useAuthStore } from '@/stores/auth-store';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+const loadReceiptPrinting = () => import('@/services/printing/receipts');
+
+function showReprinted(count: number | null): void {
+  if (count === null) showInfoToast('No stamped slips waiting to reprint.');
+  else if (count === 0) showWarningToast('Could not reprint stamped slips. Check the printer.');
+  else showSuccessToast(`Reprinted ${count} EVAT slip${count === 1 ? '' : 's'}`);
+}
+
+/** What the open outlet's stamps still need, from this device's own copy. Nothing when they need nothing. */
+export function TillFiscalOutletBanner({ style }: { style?: StyleProp<ViewStyle> }) {
+  const colors = useThemeColor();
+  const outlet = useAuthStore((state) => state.selectedStore);
+  const timezone = useStoreTimezone(outlet?.id);
+  const { can } = usePermission();
+  const badge = useLocalData(outlet?.id ?? null, ['fiscal_events'], () => loadTillFiscalBadge(outlet?.id ?? ''));
+  const [isBusy, setIsBusy] = useState(false);
+  if (!outlet || badge.status !== 'ready') return null;
+  const { reprintNeeded, pending, failed } = badge.data;
+  if (reprintNeeded + pending + failed === 0) return null;
+
+  const run = async () => {
+    const { reprintStampedSlips } = await loadReceiptPrinting();
+    const count = await reprintStampedSlips(outlet, { timezone, mayReport: can('settings', 'update') });
+    badge.retry();
+    showReprinted(count);
+  };
+  const reprint = () =>
+    runPrintOrOfferSetup(
+      () => {
+        setIsBusy(true);
+        return run().finally(() => setIsBusy(false));
+      },
+      () => showWarningToast('Could not reprint stamped EVAT slips.'),
+    );
+
+  const canOpenFiscalInbox = can('reports', 'view_financial');
+  const hint = tillFiscalFailedInboxHint({ failedCount: failed, canOpenFiscalInbox });
+  const others = [reprintNeeded && `${reprintNeeded} reprint`, pending && `${pending} pending`].filter(Boolean);
+  const failedPart = failed > 0 ? `${failed} failed` : '';
+  return (
+    <View style={[styles.panel, { borderColor: colors.surfaceBorder, backgroundColor: colors.surfaceMuted }, style]}>
+      <View style={styles.words}>
+        <Text style={[styles.title, { color: colors.neutralStrong }]}>EVAT · this outlet</Text>
+        <Text style={[styles.line, { color: colors.neutral }]}>
+          {(failedPart ? [...others, ''] : others).join(' · ')}
+          {tillFiscalInboxLinkVisible(canOpenFiscalInbox, failed) ? (
+            <Text
+              role="link"
+              onPress={() => router.push(FISCAL_INBOX_HREF)}
+              style={[styles.link, { color: colors.primary }]}
+            >
+              {failedPart}
+            </Text>
+          ) : (
+            failedPart
+          )}
+          {`. ${hint ?? 'This is not the merchant inbox.'}`}
+        </Text>
+      </View>
+      {reprintNeeded > 0 ? (
+        <Button
+          variant="outline"
+          size="sm"
+          title={isBusy ? 'Reprinting…' : 'Reprint stamped slips'}
+          disabled={isBusy}
+          onPress={reprint}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: 8,
+    padding: 12,
+    borderWidth: 1,
+    borderRadius: KIT_RADIUS.control,
+  },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 240, gap: 4 },
+  title: { fontSize: FONT_SIZE.sm, fontWeight: '700' },
+  line: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
+  link: { textDecorationLine: 'underline' },
+});

@@ -1,0 +1,70 @@
+import { usePermission } from '@/components/access/use-permission';
+import { useLocalData } from '@/components/data';
+import { type FiscalEvent, type FiscalEventPick, isFiscalStamped } from '@/lib/fiscal/event';
+import type { FiscalMode, FiscalSeller } from '@/lib/fiscal/mode';
+import { type EvatReceiptView, resolveEvatReceiptView } from '@/lib/fiscal/receipt-view';
+import {
+  getOutletFiscalMode,
+  getOutletFiscalSeller,
+  isGhanaEvatOn,
+  loadFiscalArtifactForReceipt,
+  markFiscalReprintDone,
+} from '@/services/printing/fiscal';
+import { useAuthStore } from '@/stores/auth-store';
+
+export interface FiscalPrintArtifact {
+  event: FiscalEvent | null;
+  evatOn: boolean;
+  outletMode: FiscalMode | null;
+  outletSeller: FiscalSeller | null;
+  view: EvatReceiptView;
+  loading: boolean;
+  reload(): void;
+  /** Tells the server that the stamped slip is on paper. Never fails: the slip then stays marked. */
+  notePrinted(): Promise<void>;
+}
+
+/** The e-VAT side of a sale's receipt at the open outlet, kept current while the receipt is shown. */
+export function useFiscalPrintArtifact(
+  saleId: string | null | undefined,
+  { sale, receiptType, returnId, creditNoteId }: FiscalEventPick & { sale?: unknown } = {},
+): FiscalPrintArtifact {
+  const outlet = useAuthStore((state) => state.selectedStore);
+  const { can } = usePermission();
+  const storeId = outlet?.id ?? '';
+  const country = {
+    countryCode: outlet?.country_code,
+    storeCode: outlet?.store_code,
+    currencyCode: outlet?.currency_code,
+  };
+
+  // Read apart from the stamp, which may wait for the network.
+  const facts = useLocalData(outlet && JSON.stringify([storeId, country]), ['store_settings', 'fiscal_events'], () =>
+    Promise.all([isGhanaEvatOn(storeId, country), getOutletFiscalMode(storeId), getOutletFiscalSeller(storeId)]),
+  );
+  const request = { storeId, saleId: saleId ?? '', receiptType, returnId, creditNoteId };
+  const stampKey = outlet && saleId ? JSON.stringify(request) : null;
+  const stamp = useLocalData(stampKey, ['fiscal_events', 'sales'], () => loadFiscalArtifactForReceipt(request));
+
+  const [evatOn = false, outletMode = null, outletSeller = null] = facts.data ?? [];
+  const event = stamp.status === 'ready' ? stamp.data : null;
+  const reload = () => {
+    facts.retry();
+    stamp.retry();
+  };
+  const notePrinted = async () => {
+    if (!event || !isFiscalStamped(event) || !can('settings', 'update')) return;
+    await markFiscalReprintDone(storeId, event.id).then(reload, () => {});
+  };
+  const view = resolveEvatReceiptView(event, evatOn, {
+    outletMode,
+    previewSeed: saleId,
+    sale,
+    seller: outletSeller,
+    tradingName: outlet?.name,
+  });
+  const loading =
+    (outlet !== null && facts.status === 'loading') ||
+    (stampKey !== null && (stamp.status === 'loading' || stamp.isRefreshing));
+  return { event, evatOn, outletMode, outletSeller, view, loading, reload, notePrinted };
+}

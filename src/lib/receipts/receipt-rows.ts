@@ -1,0 +1,58 @@
+import { formatCurrencyInFull } from '@/lib/money';
+import { formatObservedQuantity } from '@/lib/quantities';
+import { readRecord } from '@/lib/values/server-row';
+import { trimmedText } from '@/lib/values/words';
+import { buildReceiptTaxSummary, receiptCash, receiptGrandTotal, receiptTenderAmounts } from './figures';
+import { receiptPaymentMethodDisplay } from './ledger-tenders';
+import { formatChequeClearanceStatus } from './payment-labels';
+import type { ReceiptLineItem, ReceiptTransaction } from './receipt-data';
+import { buildReceiptAccountNoteLines, metadataOf } from './receipt-rules';
+
+// A receipt in words, for the screen and the A4 page.
+
+export type ReceiptRow = readonly [label: string, value: string];
+
+type MaybeRow = ReceiptRow | null | false;
+
+const present = (rows: MaybeRow[]) => rows.filter((row) => row !== null && row !== false);
+
+export function describeReceiptLine(item: ReceiptLineItem, currencyCode?: string | null) {
+  const returned = item.returned_quantity ?? 0;
+  return {
+    name: item.product_name,
+    priceBookLabel: trimmedText(readRecord(item.metadata)?.price_book_label),
+    quantity: formatObservedQuantity(item.selected_quantity ?? item.quantity),
+    unit: item.selected_uom_abbreviation || item.selected_uom_name || null,
+    unitPrice: formatCurrencyInFull(item.unit_price_cents, currencyCode),
+    amount: formatCurrencyInFull(item.subtotal_cents, currencyCode),
+    returned: returned > 0 ? `Returned ${formatObservedQuantity(returned)}` : null,
+  };
+}
+
+export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCode?: string | null) {
+  const money = (cents: number) => formatCurrencyInFull(cents, currencyCode);
+  const amountRow = (label: string, cents: number): ReceiptRow => [label, money(cents)];
+  const { subtotalCents, taxCents, components } = buildReceiptTaxSummary(transaction);
+  const taxes = components.length > 0 ? components : [{ name: 'Tax', cents: taxCents }];
+  const { delivery, cents: totalCents } = receiptGrandTotal(transaction);
+  const { receivedCents, changeCents } = receiptCash(transaction);
+  const clearance = formatChequeClearanceStatus(transaction);
+  const accountNote = trimmedText(metadataOf(transaction).accountReceiptNote);
+  return {
+    totals: present([
+      (taxCents > 0 || delivery !== null) && amountRow('Subtotal', subtotalCents),
+      ...taxes.map(({ name, cents }) => cents > 0 && amountRow(name, cents)),
+      delivery && amountRow(delivery.label, delivery.cents),
+    ]),
+    total: money(totalCents),
+    payment: present([
+      ['Payment', receiptPaymentMethodDisplay(transaction)],
+      ...receiptTenderAmounts(transaction).map(({ label, cents }) => amountRow(label, cents)),
+      clearance !== null && ['Cheque status', clearance],
+      receivedCents !== null && amountRow('Received', receivedCents),
+      changeCents > 0 && amountRow('Change', changeCents),
+      transaction.payment_reference ? ['Reference', transaction.payment_reference] : null,
+    ]),
+    notes: [...buildReceiptAccountNoteLines(transaction, money), ...(accountNote?.split('\n') ?? [])],
+  };
+}

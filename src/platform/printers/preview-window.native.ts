@@ -1,0 +1,3 @@
+export const openPreviewWindow = (_html: string, _features: string): boolean => false;
+
+export const markupOfElement = (_id: string): string | null => null;

@@ -1,0 +1,10 @@
+import { enhancedPrinterService } from '../printers';
+
+export { type LabelPrintResult, printPriceLabel, printPriceLabels } from './labels';
+export { type ReceiptPrintOptions, receiptLayoutOf } from './layout';
+export { reprintStampedSlips } from './reprint-stamped';
+export { findStorePrinter, prepareStorePrinter } from './store-printer';
+export { saleToReceiptData } from './stored-sale';
+export { applyReceiptTenderFromLedger } from './tender-from-ledger';
+
+export const { printReceipt, printToPDF, generatePDF } = enhancedPrinterService;
