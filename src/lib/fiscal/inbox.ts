@@ -1,5 +1,3 @@
-import type { BadgeTone } from '@/theme/kit-tokens';
-
 export const FISCAL_INBOX_REPORT_ID = 'fiscal_inbox';
 export const FISCAL_INBOX_HREF = `/merchant/reports/${FISCAL_INBOX_REPORT_ID}` as const;
 export const FISCAL_INBOX_STALE_HOURS = 4;
@@ -80,7 +78,7 @@ export function fiscalNeedsYouReason({ needs_you_reason, status, reprint_needed 
 
 export const fiscalNeedsYouLabel = (event: FiscalInboxEvent): string => reasonLabel(fiscalNeedsYouReason(event));
 
-export function fiscalEventTone({ status, needs_you_reason, reprint_needed }: FiscalInboxEvent): BadgeTone {
+export function fiscalEventTone({ status, needs_you_reason, reprint_needed }: FiscalInboxEvent) {
   const says = (word: string) => status === word || needs_you_reason === word;
   if (says('failed')) return 'danger';
   if (says('callback_needed')) return 'warning';
