@@ -1,15 +1,12 @@
 import { readRecord } from '@/lib/values/server-row';
 import { wholeCents } from './cents';
-import { PART_PAID_MONEY_LABEL, saleBalanceDueCents } from './part-paid';
+import { PART_PAID_MONEY_LABEL } from './part-paid';
 
 export const isPartPaidMoneyLabel = (label: string | null | undefined): boolean =>
   label?.trim() === PART_PAID_MONEY_LABEL;
 
 export const paymentStatusTextWithPartial = (label: string | null | undefined, fallback: string): string =>
   isPartPaidMoneyLabel(label) ? PART_PAID_MONEY_LABEL : fallback;
-
-export const saleCoveredCents = (total: number, paid: number, credit = 0): number =>
-  wholeCents(total) - saleBalanceDueCents(total, paid, credit);
 
 /** The part of a sale's cash that paid older debts. Where the server split the cash, that decides, also when it says 0. */
 export function paidTowardEarlierBalanceCents(metadata: unknown): number {

@@ -9,6 +9,8 @@ backgroundTasks.define(BACKGROUND_SYNC_TASK_NAME, async () => {
   const { runSyncCycle } = await import('@/services/sync/background-sync/engine');
   const { letSyncReportToSupport } = await import('./diagnostics-report-service/from-sync');
   const { ensureGateBReleaseListeners } = await import('@/services/sync/background-sync/recovery');
+  // The cycle may merge the customer of a stored sale.
+  await import('@/stores/cart');
   letSyncReportToSupport();
   ensureGateBReleaseListeners();
   const { status } = await runSyncCycle('background');

@@ -11,6 +11,7 @@ import {
 } from '@/services/device/diagnostics-report-service/delivery';
 import { letSyncReportToSupport } from '@/services/device/diagnostics-report-service/from-sync';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
+import { startTill } from '@/services/sales/till/start';
 import { followReturnOfServer } from '@/services/session/back-online';
 import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
 import { startSyncEngine } from '@/services/sync/background-sync/start';

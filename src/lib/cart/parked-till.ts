@@ -1,0 +1,114 @@
+import { nowIso } from '@/lib/dates/time';
+import { isRecord } from '@/lib/values/guards';
+import type { ActiveVisit, CartCheckout, CartLine, PendingOrder } from './records';
+
+export const PARKED_TILL_SCHEMA_VERSION = 1;
+/** For one user at one outlet. */
+export const PARKED_TILL_CAP = 8;
+
+export interface ParkedTillSession {
+  id: string;
+  schemaVersion: number;
+  storeId: string;
+  userId: string;
+  pausedAt: string;
+  label: string;
+  cart: { items: CartLine[]; pendingOrder: PendingOrder | null; activeVisit: ActiveVisit | null };
+  checkout: CartCheckout;
+}
+
+/** "Walk-in · 3 items" */
+export function buildParkedTillLabel({
+  customerName,
+  itemCount,
+}: {
+  customerName?: string | null;
+  itemCount: number;
+}): string {
+  return `${customerName?.trim() || 'Walk-in'} · ${itemCount} item${itemCount === 1 ? '' : 's'}`;
+}
+
+const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+
+/** Those of the keys that hold a text. */
+const texts = <Key extends string>(record: Record<string, unknown>, ...keys: Key[]): Partial<Record<Key, string>> =>
+  keys.reduce<Partial<Record<Key, string>>>(
+    (found, key) => Object.assign(found, text(record[key]) !== null && { [key]: record[key] }),
+    {},
+  );
+
+export function parseParkedTillSession(stored: unknown): ParkedTillSession | null {
+  if (!isRecord(stored) || !isRecord(stored.cart)) return null;
+  const {
+    id,
+    storeId,
+    userId,
+    pausedAt = nowIso(),
+    label = 'Walk-in',
+  } = texts(stored, 'id', 'storeId', 'userId', 'pausedAt', 'label');
+  if (id === undefined || storeId === undefined || userId === undefined) return null;
+  const cart = parseSale(stored.cart);
+  return {
+    id,
+    schemaVersion: PARKED_TILL_SCHEMA_VERSION,
+    storeId,
+    userId,
+    pausedAt,
+    label,
+    cart,
+    checkout: parseCheckout(stored.checkout),
+  };
+}
+
+export const parseParkedTillSessions = (stored: unknown): ParkedTillSession[] =>
+  Array.isArray(stored) ? stored.flatMap((session) => parseParkedTillSession(session) ?? []) : [];
+
+/** Lines are taken as this application wrote them. */
+const isStoredLine = (line: unknown): line is CartLine => isRecord(line) && typeof line.id === 'string';
+
+export function parseSale({ items, pendingOrder, activeVisit }: Record<string, unknown>): ParkedTillSession['cart'] {
+  return {
+    items: Array.isArray(items) ? items.filter(isStoredLine) : [],
+    pendingOrder: isRecord(pendingOrder) ? texts(pendingOrder, 'customerId', 'customerName') : null,
+    activeVisit: isRecord(activeVisit) ? parseVisit(activeVisit) : null,
+  };
+}
+
+function parseVisit(visit: Record<string, unknown>): ActiveVisit | null {
+  const {
+    visitId,
+    customerId,
+    startedAt = nowIso(),
+    ...more
+  } = texts(visit, 'visitId', 'customerId', 'startedAt', 'customerName', 'hubAction');
+  if (visitId === undefined || customerId === undefined) return null;
+  return {
+    visitId,
+    customerId,
+    startedAt,
+    ...more,
+    bagLocationId: text(visit.bagLocationId),
+    ownerUserId: text(visit.ownerUserId),
+  };
+}
+
+export function parseCheckout(stored: unknown): CartCheckout {
+  const checkout = isRecord(stored) ? stored : {};
+  return {
+    customerId: text(checkout.customerId),
+    customerName: text(checkout.customerName),
+    customerPhone: text(checkout.customerPhone),
+    fulfillmentMode: checkout.fulfillmentMode === 'deliver_later' ? 'deliver_later' : 'take_now',
+    fulfillSourceType: checkout.fulfillSourceType === 'warehouse' ? 'warehouse' : 'floor',
+    fulfillSourceLocationId: text(checkout.fulfillSourceLocationId),
+  };
+}
+
+/** The record, following a customer who was merged into another. */
+export function repointed<Owner extends { customerId?: string | null } | null>(
+  owner: Owner,
+  loserId: string,
+  winnerId: string,
+): Owner {
+  return owner?.customerId === loserId ? { ...owner, customerId: winnerId } : owner;
+}

@@ -1,0 +1,100 @@
+import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
+import { groupBy } from '@/lib/values/group-by';
+import type { ActiveVisit, CartCheckout, CartLine } from './records';
+import { getMaxQuantityFromStock, getMaxSellQuantity, getMinSellQuantity } from './sell-quantity';
+
+// A van sale is capped while lines are added. Any other may be rung up past the stock figure: taken now it is stopped at
+// the checkout, and booked for later it goes through.
+
+export interface SellingMode {
+  fieldWorkspace?: boolean;
+  activeVisit?: Partial<Pick<ActiveVisit, 'visitId' | 'hubAction'>> | null;
+  checkout?: Partial<Pick<CartCheckout, 'fulfillmentMode'>> | null;
+}
+
+/** In base units. */
+export interface StockShortfall {
+  productId: string;
+  name: string;
+  needed: number;
+  available: number;
+}
+
+type Lines = readonly CartLine[];
+
+const isTakingOrder = ({ activeVisit }: SellingMode) => activeVisit?.hubAction === 'take_order';
+
+export const isVanSale = (mode: SellingMode): boolean =>
+  (mode.fieldWorkspace === true || Boolean(mode.activeVisit?.visitId?.trim())) && !isTakingOrder(mode);
+
+export const cartIgnoresStockCap = (mode: SellingMode): boolean => !isVanSale(mode);
+
+export const isStockAdvisory = (mode: SellingMode): boolean =>
+  isTakingOrder(mode) || mode.checkout?.fulfillmentMode === 'deliver_later';
+
+const stockOf = ({ stock_quantity }: Pick<CartLine, 'stock_quantity'>): number | null =>
+  Number.isFinite(stock_quantity) ? roundBaseQuantity(Number(stock_quantity)) : null;
+
+const baseQuantityOf = (lines: Lines) => addBaseQuantities(lines.map((line) => line.base_quantity ?? line.quantity));
+
+const takenByOtherLines = (line: CartLine, lines: Lines) =>
+  baseQuantityOf(lines.filter((other) => other.product_id === line.product_id && other.id !== line.id));
+
+export function getProductsExceedingStock(lines: Lines): StockShortfall[] {
+  return [...groupBy(lines, (line) => line.product_id || line.id)].flatMap(([productId, ofProduct]) => {
+    const needed = baseQuantityOf(ofProduct);
+    const available = ofProduct.map(stockOf).findLast((stock) => stock !== null);
+    return available !== undefined && needed > available
+      ? { productId, name: ofProduct[0]?.name ?? '', needed, available }
+      : [];
+  });
+}
+
+export const getBlockingStockShortfalls = (lines: Lines, mode: SellingMode): StockShortfall[] =>
+  isStockAdvisory(mode) ? [] : getProductsExceedingStock(lines);
+
+export const blockingStockProductIds = (lines: Lines, mode: SellingMode): Set<string> =>
+  new Set(getBlockingStockShortfalls(lines, mode).map(({ productId }) => productId));
+
+export const lineIsOutOfStock = (line: Pick<CartLine, 'stock_quantity'>): boolean => (stockOf(line) ?? 1) <= 0;
+
+/** Here a figure below 0 is a figure like any other. */
+export function wouldOversellStock(line: CartLine, quantity: number, lines: Lines): boolean {
+  const stock = stockOf(line);
+  return (
+    stock !== null &&
+    addBaseQuantities([takenByOtherLines(line, lines), quantity * (line.conversion_factor ?? 1)]) > stock
+  );
+}
+
+/** The most of its unit that the line may hold beside the product's other lines; null is no limit. */
+export function getCartLineMaxQuantity(line: CartLine, lines: Lines, ignoreStock = false): number | null {
+  const stock = ignoreStock ? null : stockOf(line);
+  const free =
+    stock !== null && stock >= 0 ? Math.max(0, roundBaseQuantity(stock - takenByOtherLines(line, lines))) : null;
+  const limits = [getMaxSellQuantity(line), getMaxQuantityFromStock(line, free)].filter((limit) => limit !== null);
+  return limits.length > 0 ? Math.min(...limits) : null;
+}
+
+/** The quantity that the line gets when this one is asked for; 0 removes or refuses it. */
+export function normalizeCartQuantity(line: CartLine, requested: number, lines: Lines, ignoreStock = false): number {
+  if (!Number.isFinite(requested)) return line.quantity;
+  const rounded = roundBaseQuantity(requested);
+  const wanted = line.is_fractional ? rounded : Math.ceil(rounded);
+  const quantity = Math.min(wanted, getCartLineMaxQuantity(line, lines, ignoreStock) ?? wanted);
+  return quantity < getMinSellQuantity(line) ? 0 : quantity;
+}
+
+export function overStockAddWarning(name: string, available: string | null | undefined, mode: SellingMode): string {
+  const place = isTakingOrder(mode) ? ' in Van Inventory' : '';
+  const stock =
+    available && available !== '0' ? `Only ${available} of ${name} in stock${place}.` : `${name} has no stock${place}.`;
+  return `${stock} ${isStockAdvisory(mode) ? 'This deliver-later order can still be booked.' : 'Choose Deliver later at checkout to book it.'}`;
+}
+
+export function takeNowStockShortMessage(shortfalls: readonly Pick<StockShortfall, 'name'>[]): string {
+  const names = shortfalls.map(({ name }) => name).join(', ');
+  return shortfalls.length === 1
+    ? `${names} is out of stock. Remove it or reduce the quantity, or choose Deliver later to book it and pack it when stock arrives.`
+    : `These items are out of stock: ${names}. Remove them or reduce quantities, or choose Deliver later to book them and pack them when stock arrives.`;
+}

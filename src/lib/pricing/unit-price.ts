@@ -1,0 +1,65 @@
+import type { DiscountFields, PriceTier } from '@/lib/catalog/product';
+
+export const PARTNER_DEALS_NEED_INTERNET = 'Partner deals need an internet connection';
+
+type Discounted = Partial<DiscountFields> & { promo_partner_id?: string | null };
+type Tier = Pick<PriceTier, 'channel' | 'min_quantity' | 'max_quantity' | 'unit_price_cents'>;
+
+export interface UnitPriceQuestion {
+  product: Discounted & { price_cents: number };
+  sellOption?: (Discounted & { sell_price_cents?: number | null; conversion_factor?: number | null }) | null;
+  now?: Date;
+  partnerBookUnitPriceCents?: number | null;
+  quantity?: number;
+  priceTiers?: readonly Tier[];
+}
+
+export interface UnitPriceResolution {
+  unitPriceCents: number;
+  /** The unit's own list price. */
+  originalPriceCents: number;
+  priceSource: 'price_book' | 'public';
+}
+
+/** Its discount belongs to a partner's deal, and isn't for everybody. */
+export const isPartnerScopedPromoRow = (row: Discounted | null | undefined): boolean => Boolean(row?.promo_partner_id);
+
+/** A date that can't be read sets no limit. */
+export function activeDiscountCents(row: Discounted | null | undefined, now = new Date()): number | null {
+  const price = row?.discount_price_cents ?? 0;
+  const isOutside =
+    Date.parse(row?.discount_start_date ?? '') > now.getTime() ||
+    Date.parse(row?.discount_end_date ?? '') < now.getTime();
+  return price > 0 && !isOutside ? price : null;
+}
+
+/** Of the tiers that hold the quantity, the one with the highest minimum. Those for consumers online never price a till. */
+export function tierPriceCents(tiers: readonly Tier[] | null | undefined, quantity: number): number | null {
+  const tier = (tiers ?? [])
+    .filter(({ channel }) => channel === 'b2b' || channel === 'both')
+    .sort((a, b) => a.min_quantity - b.min_quantity)
+    .findLast(
+      ({ min_quantity, max_quantity }) => quantity >= min_quantity && quantity <= (max_quantity ?? Number.MAX_VALUE),
+    );
+  return tier ? Math.trunc(tier.unit_price_cents) : null;
+}
+
+/** The partner's book, else a running discount, else a quantity tier, else the list price. */
+export function resolvePosUnitPriceCents(question: UnitPriceQuestion): UnitPriceResolution {
+  const { product, sellOption, now, partnerBookUnitPriceCents: bookPrice, quantity = 1, priceTiers } = question;
+  const originalPriceCents = sellOption?.sell_price_cents ?? product.price_cents;
+  if (bookPrice != null && Number.isFinite(bookPrice) && bookPrice >= 0) {
+    return { unitPriceCents: Math.trunc(bookPrice), originalPriceCents, priceSource: 'price_book' };
+  }
+  // The product's discount is the price of one base unit, never of a pack.
+  const discounted = (sellOption?.conversion_factor ?? 1) === 1 ? [sellOption, product] : [sellOption];
+  const isPublic = !isPartnerScopedPromoRow(sellOption) && !isPartnerScopedPromoRow(product);
+  const discount = isPublic
+    ? discounted.map((row) => activeDiscountCents(row, now)).find((price) => price !== null)
+    : null;
+  const unitPriceCents = discount ?? tierPriceCents(priceTiers, quantity) ?? originalPriceCents;
+  return { unitPriceCents, originalPriceCents, priceSource: 'public' };
+}
+
+export const calculateDiscountPercent = (listCents: number, priceCents: number): number =>
+  listCents > 0 && priceCents < listCents ? Math.round((1 - priceCents / listCents) * 100) : 0;

@@ -1,0 +1,58 @@
+import { withLocalDb } from '@/db';
+import { decideTillPersona } from '@/lib/cart/persona';
+import { listTillPartnerChoices, loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
+import { effectiveCartCustomerId, useCartStore } from '@/stores/cart';
+import { localDataEvents } from '@/stores/local-data-events';
+
+const PUBLIC_PRICES = { partnerId: null, required: false, choices: [], book: null };
+
+function findPartnership(storeId: string, customerId: string, chosenId: string | null) {
+  return withLocalDb(async (db) => {
+    const choices = await listTillPartnerChoices(db, { storeId, customerId });
+    const persona = decideTillPersona(choices, chosenId);
+    const partnerId = persona.status === 'partner' ? persona.partnerId : null;
+    const book = partnerId ? await loadPartnerPriceBookForCustomer(db, { storeId, customerId, partnerId }) : null;
+    return { partnerId, required: persona.status === 'needs_choice', choices, book };
+  }).catch(() => PUBLIC_PRICES);
+}
+
+/** Keeps the cart's price book in step with its outlet, customer and chosen partnership, until the returned function is called. */
+export function startPartnerPricingSync(): () => void {
+  const cart = useCartStore.getState;
+  let lastKey: string | null = null;
+  let lastCustomerId = effectiveCartCustomerId(cart());
+  let generation = 0;
+
+  // Each change of the cart made in here runs it again at once; the key ends that.
+  async function follow(): Promise<void> {
+    const { storeId, salePartnerId } = cart();
+    const customerId = effectiveCartCustomerId(cart());
+    const isOtherCustomer = customerId !== lastCustomerId;
+    lastCustomerId = customerId;
+    if (isOtherCustomer && salePartnerId) return cart().setSalePartnerId(null);
+    const key = [storeId, customerId, salePartnerId].join('|');
+    if (key === lastKey) return;
+    lastKey = key;
+    generation += 1;
+    const mine = generation;
+
+    const found = storeId && customerId ? await findPartnership(storeId, customerId, salePartnerId) : PUBLIC_PRICES;
+    if (mine !== generation) return;
+    if (found.partnerId) cart().setSalePartnerId(found.partnerId);
+    cart().setPartnerPersona(found);
+    cart().setPartnerPricing(found.book);
+  }
+
+  const stopCart = useCartStore.subscribe(() => void follow());
+  const stopData = localDataEvents.subscribe(({ tables }) => {
+    if (!tables.includes('outlet_price_books') || !cart().storeId) return;
+    lastKey = null;
+    void follow();
+  });
+  void follow();
+  return () => {
+    stopCart();
+    stopData();
+    generation += 1;
+  };
+}

@@ -1,0 +1,16 @@
+import { subscribeToAppState } from '@/platform/app-state';
+import { cartRestored, flushTillPersist } from '@/stores/cart';
+import { startPartnerPricingSync } from './partner-pricing-sync';
+
+/** Keeps the live till safe and rightly priced, whatever screen is open. The returned function ends that. */
+export function startTill(): () => void {
+  const stopFlushing = subscribeToAppState((state) => {
+    if (state !== 'active') flushTillPersist().catch((error) => console.warn('[Cart] The till was not kept', error));
+  });
+  // The stored customer is no new one, whose chosen partnership would be dropped.
+  const pricing = cartRestored.then(startPartnerPricingSync);
+  return () => {
+    stopFlushing();
+    void pricing.then((stop) => stop());
+  };
+}

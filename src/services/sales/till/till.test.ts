@@ -1,0 +1,205 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { spreadTargetTotalAcrossLines } from '@/lib/pricing/agreed-price';
+import { keyValueStore } from '@/platform/key-value';
+import { productService } from '@/services/catalog/product-service';
+import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { flushTillPersist, useCartStore, useParkedTillStore } from '@/stores/cart';
+import { EMPTY_CART } from '@/stores/cart/cart-store';
+import { PARKED_TILLS_STORAGE_KEY } from '@/stores/cart/parked-tills';
+import { restoreCart } from '@/stores/cart/stored-cart';
+import { getTill } from '@/stores/till';
+import { TINY } from '../../../../server/testing';
+import { startPartnerPricingSync } from './partner-pricing-sync';
+import { pauseLiveTill, resumeParkedTill } from './till-session';
+
+const { storeId, customerId, merchantId, owner } = TINY;
+const milk = TINY.products[0].id;
+const cart = useCartStore.getState;
+const run = async (sql: string) => (await getLocalDb()).execAsync(sql);
+const prices = () => cart().items.map((line) => line.price_cents);
+const APPROVAL = { approverUserId: owner.id, approverName: 'Ama', approvedAt: '2026-03-05T10:00:00Z' };
+
+withNewTill();
+let stopPricing = () => {};
+
+/** A piece is 1.00, or 0.90 from ten on; a carton of 12 is 11.00; by weight a kilo is 0.50. */
+beforeEach(async () => {
+  await signInAt(storeId);
+  await run(`DELETE FROM product_uom_stacks; DELETE FROM product_price_tiers;
+    INSERT INTO global_units (id, name) VALUES ('pc', 'Piece'), ('ctn', 'Carton'), ('kg', 'Kilogram');
+    UPDATE products SET base_uom_id = 'pc', price_cents = 100;
+    INSERT INTO product_uom_stacks (id, product_id, uom_id, conversion_factor, sell_price_cents, is_fractional)
+      VALUES ('1', '${milk}', 'ctn', 12, 1100, 0), ('2', '${milk}', 'kg', 1.1, 50, 1);
+    INSERT INTO product_price_tiers (id, product_id, uom_id, channel, min_quantity, unit_price_cents)
+      VALUES ('1', '${milk}', 'pc', 'b2b', 10, 90), ('2', '${milk}', 'pc', 'b2c', 2, 1)`);
+  useCartStore.setState({ ...EMPTY_CART, storeId });
+  useParkedTillStore.getState().clearAllSessions();
+  stopPricing = startPartnerPricingSync();
+});
+afterEach(() => stopPricing());
+
+async function add(uomId: string, quantityToAdd?: number): Promise<void> {
+  const product =
+    (await productService.loadRegisterCatalog(storeId)).find(({ id }) => id === milk) ?? expect.unreachable();
+  cart().addToCart({
+    product,
+    sellOption: product.sell_options?.find(({ uom_id }) => uom_id === uomId),
+    quantityToAdd,
+  });
+}
+
+const reprice = async () => cart().applyCatalogPrices(await productService.loadRegisterCatalog(storeId));
+
+const joinPartner = (id: string, cartonCents: number, validTo = 'NULL') =>
+  run(`INSERT INTO price_books (id, valid_to) VALUES ('${id}', ${validTo});
+    INSERT INTO outlet_price_books (id, store_id, price_book_id) VALUES ('${id}', '${storeId}', '${id}');
+    INSERT INTO price_book_sell_options (id, price_book_id, product_id, uom_id, sell_price_cents) VALUES ('${id}', '${id}', '${milk}', 'ctn', ${cartonCents});
+    INSERT INTO partners (id, name, price_book_id) VALUES ('${id}', '${id}', '${id}');
+    INSERT INTO partner_members (id, partner_id, merchant_id, customer_id) VALUES ('${id}', '${id}', '${merchantId}', '${customerId}')`);
+
+describe('what a line costs', () => {
+  const discount = (from: string, to: string) =>
+    `UPDATE products SET discount_price_cents = 80, discount_start_date = '${from}', discount_end_date = '${to}'`;
+
+  it.each([
+    ['nine pieces', '', 'pc', 9, 900],
+    ['ten pieces, by their tier', '', 'pc', 10, 900],
+    ['two cartons', '', 'ctn', 2, 2200],
+    ['0.29 kg, rounded half up', '', 'kg', 0.29, 15],
+    ['2.3 pieces, which are three', '', 'pc', 2.3, 300],
+    ['a piece on discount', discount('2001-01-01', '2999-01-01'), 'pc', 1, 80],
+    ['a piece after its discount', discount('2001-01-01', '2002-01-01'), 'pc', 1, 100],
+    ["a carton, which doesn't get the piece's discount", discount('2001-01-01', '2999-01-01'), 'ctn', 1, 1100],
+    ['more cartons than one line may hold', 'UPDATE product_uom_stacks SET max_sell_quantity = 3', 'ctn', 5, 3300],
+    ['fewer cartons than must be taken', 'UPDATE product_uom_stacks SET min_sell_quantity = 3', 'ctn', 2, 0],
+  ])('%s', async (_name, sql, uomId, quantity, total) => {
+    if (sql) await run(sql);
+    await add(uomId, quantity);
+    expect(cart().getTotal()).toBe(total);
+  });
+
+  it('follows the catalogue, but not during a payment', async () => {
+    await add('pc');
+    await add('ctn');
+    await run("UPDATE products SET price_cents = 120; DELETE FROM product_uom_stacks WHERE uom_id = 'ctn'");
+    cart().setPaymentProcessing(true);
+    await reprice();
+    cart().setCheckout({ customerId, customerName: 'Somebody else' });
+    expect([prices(), cart().checkout]).toEqual([[100, 1100], EMPTY_CART.checkout]);
+    cart().setPaymentProcessing(false);
+    expect(cart().items).toMatchObject([{ price_cents: 120 }, { unavailable_reason: 'No longer sold here' }]);
+    expect(cart().priceUpdateNotice).toEqual({ count: 1, seq: 1 });
+  });
+
+  it("is the partner's price for a member, once it is clear which partner's", async () => {
+    await joinPartner('School', 1000);
+    await add('ctn');
+    cart().setCheckout({ customerId });
+    await vi.waitFor(() => expect(prices()).toEqual([1000]));
+    cart().setCheckout({ customerId: null });
+    expect(prices()).toEqual([1100]);
+
+    await joinPartner('Expired', 900, "'2001-01-01'");
+    cart().setCheckout({ customerId });
+    await vi.waitFor(() => expect(cart().partnerChoiceRequired).toBe(true));
+    cart().setSalePartnerId('School');
+    await vi.waitFor(() => expect(prices()).toEqual([1000]));
+    cart().setSalePartnerId('Expired');
+    await vi.waitFor(() => expect(prices()).toEqual([1100]));
+  });
+
+  it('stays as agreed only for that customer and up to that quantity', async () => {
+    const agree = () =>
+      cart().applyAgreedPrices(
+        [{ id: `${milk}:pc`, unitPriceCents: 70, priorUnitPriceCents: 100, unitCostCents: null }],
+        APPROVAL,
+      );
+    await add('pc', 3);
+    agree();
+    expect(prices()).toEqual([100]);
+    cart().setCheckout({ customerId });
+    agree();
+    cart().updateQuantity(`${milk}:pc`, 2);
+    await reprice();
+    expect(prices()).toEqual([70]);
+    cart().updateQuantity(`${milk}:pc`, 4);
+    expect(prices()).toEqual([100]);
+    agree();
+    cart().setCheckout({ customerId: null });
+    expect([prices(), cart().agreedPriceApproval]).toEqual([[100], null]);
+  });
+
+  it('comes down with the others to an agreed total', () => {
+    const lines = [
+      [2, 500],
+      [1, 1000],
+      [3, 333],
+    ].map(([quantity = 0, unitPriceCents = 0], index) => ({ id: `${index}`, quantity, unitPriceCents }));
+    expect([...spreadTargetTotalAcrossLines(lines, 2500).values()]).toEqual([416, 834, 278]);
+  });
+});
+
+it.each([
+  [undefined, [3]],
+  ['take_order', [4, 1]],
+])('caps by stock only a sale from the van (visit for %s)', async (hubAction, quantities) => {
+  await run('UPDATE inventory SET quantity = 3.3; UPDATE inventory_balances SET quantity_base = 3.3');
+  cart().startActiveVisit({ visitId: 'v', customerId, startedAt: '', hubAction });
+  await add('kg', 4);
+  await add('pc');
+  expect(cart().items.map((line) => line.quantity)).toEqual(quantities);
+});
+
+it('is back after a restart, and follows a merged customer, live and parked', async () => {
+  for (const step of [pauseLiveTill, () => {}]) {
+    await add('ctn');
+    cart().setCheckout({ customerId: 'loser' });
+    step();
+  }
+  getTill()?.repointCustomer('loser', customerId);
+  await flushTillPersist();
+  useCartStore.setState(EMPTY_CART);
+  await restoreCart();
+  expect(cart()).toMatchObject({ storeId, qtyByProductId: { [milk]: 1 }, checkout: { customerId } });
+  expect(useParkedTillStore.getState().sessions).toMatchObject([{ checkout: { customerId } }]);
+});
+
+describe('a parked sale', () => {
+  async function park(): Promise<string> {
+    await add('ctn');
+    const paused = pauseLiveTill();
+    return paused.ok ? paused.session.id : paused.reason;
+  }
+
+  it("comes back once, with its customer's book, and what was rung up meanwhile is parked", async () => {
+    cart().setCheckout({ customerId, customerName: 'Yaw' });
+    const id = await park();
+    await joinPartner('School', 1000);
+    const resuming = Promise.all([resumeParkedTill(id), resumeParkedTill(id)]);
+    const [product = expect.unreachable()] = await productService.getProducts(storeId);
+    cart().addToCart({ product });
+    expect(await resuming).toMatchObject([{ ok: true, swapped: true }, { reason: 'not_found' }]);
+    expect(cart()).toMatchObject({ items: [{ price_cents: 1000 }], checkout: { customerName: 'Yaw' } });
+    expect(cart().items[0]?.unavailable_reason).toBeUndefined();
+    expect(useParkedTillStore.getState().sessions.map(({ label }) => label)).toEqual(['Walk-in · 1 item']);
+  });
+
+  it('is one of at most eight, and only for who parked it', async () => {
+    const first = await park();
+    for (let more = 0; more < 7; more++) await park();
+    expect([await park(), cart().items.length]).toEqual(['cap', 1]);
+    useAuthStore.setState(({ user }) => ({ user: user && { ...user, id: owner.id } }));
+    expect(await resumeParkedTill(first)).toEqual({ ok: false, reason: 'not_found' });
+  });
+
+  it("doesn't push out what another tab has parked", async () => {
+    await flushTillPersist();
+    const other = { id: 'of-other-tab', storeId, userId: owner.id, cart: {} };
+    await keyValueStore.setItem(PARKED_TILLS_STORAGE_KEY, JSON.stringify({ state: { sessions: [other] } }));
+    const id = await park();
+    await flushTillPersist();
+    expect(useParkedTillStore.getState().sessions.map((session) => session.id)).toEqual([other.id, id]);
+  });
+});

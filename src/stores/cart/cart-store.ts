@@ -1,0 +1,310 @@
+import { create } from 'zustand';
+import {
+  type AgreedPriceLine,
+  agreePriceOnLine,
+  applyQuantityToCartLine,
+  type CatalogRepriceMode,
+  clearAgreedFieldsOnLine,
+  newCartLine,
+  repriceCartItems,
+} from '@/lib/cart/line-pricing';
+import { customerChangeBlockReason } from '@/lib/cart/mid-sale';
+import { sanitizeTillPartnerChoices } from '@/lib/cart/persona';
+import {
+  type ActiveVisit,
+  type AgreedPriceApproval,
+  type CartCheckout,
+  type CartLine,
+  EMPTY_CART_CHECKOUT,
+  effectiveCartCustomerId,
+  type PartnerPricing,
+  type PendingOrder,
+  type PriceUpdateNotice,
+  type TillPartnerChoice,
+} from '@/lib/cart/records';
+import { resolveRegisterSellOption } from '@/lib/cart/sell-options';
+import { getQuantityStep } from '@/lib/cart/sell-quantity';
+import { cartIgnoresStockCap, normalizeCartQuantity } from '@/lib/cart/stock-caps';
+import type { CatalogProduct, SellOption } from '@/lib/catalog/product';
+import { lineTotalCents } from '@/lib/money/line-total';
+import { addBaseQuantities } from '@/lib/quantities/base';
+import { sumCents } from '@/lib/sales/cents';
+import { calculateCartSubtotal, calculateCartTaxBreakdown, type TaxComponent } from '@/lib/tax/components';
+import { useAuthStore } from '@/stores/auth-store';
+import { recordMeaningfulActivity } from '@/stores/last-activity';
+import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
+
+export interface CartState {
+  items: CartLine[];
+  /** For the tiles: a product's quantities added up, whatever their units. */
+  qtyByProductId: Readonly<Record<string, number>>;
+  storeId: string | null;
+  pendingOrder: PendingOrder | null;
+  activeVisit: ActiveVisit | null;
+  checkout: CartCheckout;
+  /** While true the customer stays, prices stay, and the sale can't be parked. */
+  paymentProcessing: boolean;
+  deferredRepriceCatalog: readonly CatalogProduct[] | null;
+  priceUpdateNotice: PriceUpdateNotice | null;
+  partnerPricing: PartnerPricing | null;
+  salePartnerId: string | null;
+  partnerChoices: TillPartnerChoice[];
+  partnerChoiceRequired: boolean;
+  agreedPriceApproval: AgreedPriceApproval | null;
+}
+
+type TaxArguments = [rate?: number, enabled?: boolean, components?: readonly TaxComponent[] | null];
+
+/** None of them throws. What is refused leaves the cart as it is: the screens check and explain beforehand. */
+export interface CartActions {
+  /** Adds a line, or steps the one of that product and unit. */
+  addToCart(what: { product: CatalogProduct; sellOption?: SellOption | null; quantityToAdd?: number | null }): void;
+  removeFromCart(lineId: string): void;
+  updateQuantity(lineId: string, requested: number): void;
+  /** Inside a visit its customer and prices stay for the next sale. */
+  clearCart(): void;
+  clearLiveSale(): void;
+  replaceLiveTill(
+    sale: Pick<CartState, 'items' | 'pendingOrder' | 'activeVisit' | 'checkout'> &
+      Partial<Pick<CartState, 'agreedPriceApproval' | 'partnerPricing'>>,
+  ): void;
+  /** Another customer ends every agreed price. */
+  setCheckout(choices: Partial<CartCheckout>): void;
+  setPaymentProcessing(isProcessing: boolean): void;
+  setStoreId(storeId: string | null): void;
+
+  applyCatalogPrices(catalog: readonly CatalogProduct[]): void;
+  setSalePartnerId(partnerId: string | null): void;
+  setPartnerPersona(persona: { required: boolean; choices: readonly TillPartnerChoice[] }): void;
+  setPartnerPricing(pricing: PartnerPricing | null): void;
+  applyAgreedPrices(entries: readonly AgreedPriceLine[], approval: AgreedPriceApproval): void;
+  clearAgreedPriceApproval(): void;
+
+  applyLiveStock(stockByProductId: ReadonlyMap<string, number>): void;
+  /** Gives the names of the lines that were reduced or removed. */
+  clampQuantitiesToStock(): string[];
+
+  startDeliveryOrder(order?: { customerId?: string | null; customerName?: string | null }): void;
+  clearPendingOrder(): void;
+  startActiveVisit(visit: Pick<ActiveVisit, 'visitId' | 'customerId' | 'startedAt'> & Partial<ActiveVisit>): void;
+  clearActiveVisit(): void;
+
+  getItemCount(): number;
+  getTotal(): number;
+  getSubtotal(...tax: TaxArguments): number;
+  getTax(...tax: TaxArguments): number;
+  getTaxBreakdown(...tax: TaxArguments): ReturnType<typeof calculateCartTaxBreakdown>;
+}
+
+export type CartStore = CartState & CartActions;
+
+const NO_LINES = { items: [], deferredRepriceCatalog: null, agreedPriceApproval: null } satisfies Partial<CartState>;
+
+const NO_CUSTOMER = {
+  pendingOrder: null,
+  checkout: EMPTY_CART_CHECKOUT,
+  partnerPricing: null,
+  salePartnerId: null,
+  partnerChoices: [],
+  partnerChoiceRequired: false,
+} satisfies Partial<CartState>;
+
+export const EMPTY_CART: CartState = {
+  ...NO_LINES,
+  ...NO_CUSTOMER,
+  qtyByProductId: {},
+  storeId: null,
+  activeVisit: null,
+  paymentProcessing: false,
+  priceUpdateNotice: null,
+};
+
+export function buildQtyByProductId(lines: readonly CartLine[]): Record<string, number> {
+  const quantities: Record<string, number> = {};
+  for (const line of lines) {
+    const productId = line.product_id || line.id.split(':')[0] || '';
+    quantities[productId] = addBaseQuantities([quantities[productId], line.quantity]);
+  }
+  return quantities;
+}
+
+/** Only a sale from the van is capped by its stock. */
+export const ignoresStockCap = (activeVisit: ActiveVisit | null): boolean =>
+  cartIgnoresStockCap({ activeVisit, fieldWorkspace: useWorkspaceModeStore.getState().mode === 'field' });
+
+const isSameBook = (a: PartnerPricing | null, b: PartnerPricing | null) => JSON.stringify(a) === JSON.stringify(b);
+
+/** The sale that is being rung up on this device. */
+export const useCartStore = create<CartStore>()((setState, get) => {
+  const set = (change: Partial<CartState>) =>
+    setState(
+      change.items && change.items !== get().items
+        ? { ...change, qtyByProductId: buildQtyByProductId(change.items) }
+        : change,
+    );
+
+  const allowed = (line: CartLine, requested: number) =>
+    normalizeCartQuantity(line, requested, get().items, ignoresStockCap(get().activeVisit));
+
+  const setQuantity = (line: CartLine, quantity: number) =>
+    set({ items: get().items.map((other) => (other === line ? applyQuantityToCartLine(line, quantity) : other)) });
+
+  function repriced(
+    catalog: readonly CatalogProduct[],
+    pricing: PartnerPricing | null,
+    mode: CatalogRepriceMode,
+  ): Partial<CartState> {
+    const { items, changedNames } = repriceCartItems(get().items, catalog, pricing, { catalog: mode });
+    const seq = (get().priceUpdateNotice?.seq ?? 0) + 1;
+    return changedNames.length > 0 ? { items, priceUpdateNotice: { count: changedNames.length, seq } } : { items };
+  }
+
+  const taxLines = () =>
+    get().items.map((line) => ({ quantity: line.quantity, priceCents: line.price_cents, taxExempt: line.tax_exempt }));
+
+  return {
+    ...EMPTY_CART,
+
+    addToCart({ product, sellOption = null, quantityToAdd }) {
+      if (resolveRegisterSellOption(product).kind === 'unavailable') return;
+      recordMeaningfulActivity().catch(() => {});
+      const { items, partnerPricing } = get();
+      const fresh = newCartLine(product, sellOption, partnerPricing);
+      const amount =
+        quantityToAdd != null && Number.isFinite(quantityToAdd) && quantityToAdd > 0 ? quantityToAdd : fresh.quantity;
+      const line = items.find(({ id }) => id === fresh.id);
+      if (!line) {
+        const quantity = allowed(fresh, amount);
+        if (quantity > 0) set({ items: [...items, applyQuantityToCartLine(fresh, quantity)] });
+        return;
+      }
+      const quantity = allowed(line, line.quantity + (quantityToAdd == null ? getQuantityStep(line) : amount));
+      if (quantity > 0 && quantity !== line.quantity) setQuantity(line, quantity);
+    },
+
+    removeFromCart(lineId) {
+      const items = get().items.filter(({ id }) => id !== lineId);
+      if (items.length < get().items.length) set({ items });
+    },
+
+    updateQuantity(lineId, requested) {
+      const line = get().items.find(({ id }) => id === lineId);
+      if (!line) return;
+      const quantity = allowed(line, requested);
+      if (quantity > 0) setQuantity(line, quantity);
+      else get().removeFromCart(lineId);
+    },
+
+    clearCart: () => set(get().activeVisit?.customerId ? NO_LINES : { ...NO_LINES, ...NO_CUSTOMER }),
+    clearLiveSale: () => set({ ...NO_LINES, ...NO_CUSTOMER, activeVisit: null }),
+    replaceLiveTill: (sale) => set({ ...sale, agreedPriceApproval: sale.agreedPriceApproval ?? null }),
+
+    setCheckout(choices) {
+      const { checkout, items, paymentProcessing } = get();
+      const { customerId = checkout.customerId, customerName = null, customerPhone = null, ...others } = choices;
+      if (customerId === checkout.customerId) return set({ checkout: { ...checkout, ...choices, customerId } });
+      // Name and phone stay with the customer: the receipt would otherwise name somebody who didn't buy.
+      if (
+        customerChangeBlockReason({
+          paymentProcessing,
+          currentCustomerId: checkout.customerId,
+          nextCustomerId: customerId,
+        })
+      ) {
+        return set({ checkout: { ...checkout, ...others } });
+      }
+      set({
+        checkout: { ...checkout, ...others, customerId, customerName, customerPhone },
+        items: items.map(clearAgreedFieldsOnLine),
+        agreedPriceApproval: null,
+      });
+    },
+
+    setPaymentProcessing(paymentProcessing) {
+      set({ paymentProcessing });
+      const held = get().deferredRepriceCatalog;
+      if (paymentProcessing || !held) return;
+      set({ deferredRepriceCatalog: null });
+      get().applyCatalogPrices(held);
+    },
+
+    setStoreId(storeId) {
+      if (storeId !== get().storeId)
+        set({ storeId, items: [], pendingOrder: null, activeVisit: null, checkout: EMPTY_CART_CHECKOUT });
+    },
+
+    applyCatalogPrices(catalog) {
+      if (get().paymentProcessing) return set({ deferredRepriceCatalog: catalog });
+      // An empty catalogue is one that couldn't be loaded, and says nothing of what is sold.
+      const change = repriced(catalog, get().partnerPricing, catalog.length > 0 ? 'authoritative' : 'none');
+      if (change.items !== get().items) set(change);
+    },
+
+    setSalePartnerId(salePartnerId) {
+      if (salePartnerId !== get().salePartnerId) set({ salePartnerId, partnerChoiceRequired: false });
+    },
+
+    setPartnerPersona: ({ required, choices }) =>
+      set({ partnerChoiceRequired: required, partnerChoices: sanitizeTillPartnerChoices(choices) }),
+
+    setPartnerPricing(partnerPricing) {
+      if (!isSameBook(partnerPricing, get().partnerPricing))
+        set({ partnerPricing, ...repriced([], partnerPricing, 'none') });
+    },
+
+    applyAgreedPrices(entries, approval) {
+      if (!effectiveCartCustomerId(get())) return;
+      const items = get().items.map((line) => {
+        const entry = entries.find(({ id }) => id === line.id);
+        return entry ? agreePriceOnLine(line, entry, approval) : line;
+      });
+      set({ items, agreedPriceApproval: approval });
+    },
+
+    clearAgreedPriceApproval: () => set({ agreedPriceApproval: null }),
+
+    applyLiveStock(stockByProductId) {
+      const before = get().items;
+      const items = before.map((line) => {
+        const stock_quantity = stockByProductId.get(line.product_id || line.id) ?? line.stock_quantity;
+        return stock_quantity === line.stock_quantity ? line : { ...line, stock_quantity };
+      });
+      if (items.some((line, index) => line !== before[index])) set({ items });
+    },
+
+    clampQuantitiesToStock() {
+      const names: string[] = [];
+      for (const line of get().items) {
+        if (allowed(line, line.quantity) === line.quantity) continue;
+        names.push(line.name);
+        get().updateQuantity(line.id, line.quantity);
+      }
+      return names;
+    },
+
+    startDeliveryOrder: ({ customerId, customerName } = {}) =>
+      set({ pendingOrder: { ...(customerId && { customerId }), ...(customerName && { customerName }) } }),
+    clearPendingOrder: () => set({ pendingOrder: null }),
+
+    startActiveVisit({ visitId, customerId, customerName, startedAt, bagLocationId = null, hubAction, ownerUserId }) {
+      const named = { ...(customerName && { customerName }), ...(hubAction && { hubAction }) };
+      const owner = ownerUserId ?? useAuthStore.getState().user?.id ?? null;
+      set({
+        activeVisit: { visitId, customerId, startedAt, bagLocationId, ownerUserId: owner, ...named },
+        pendingOrder: null,
+      });
+    },
+    clearActiveVisit: () => set({ activeVisit: null }),
+
+    getItemCount: () => addBaseQuantities(get().items.map((line) => line.quantity)),
+    getTotal: () => cartTotalCents(get().items),
+    getSubtotal: (rate = 0, enabled = false, components) =>
+      calculateCartSubtotal(taxLines(), rate, enabled, components),
+    getTax: (...tax) => get().getTaxBreakdown(...tax).taxCents,
+    getTaxBreakdown: (rate = 0, enabled = false, components) =>
+      calculateCartTaxBreakdown(taxLines(), rate, enabled, components),
+  };
+});
+
+export const cartTotalCents = (lines: readonly CartLine[]): number =>
+  sumCents(lines, (line) => lineTotalCents(line.price_cents, line.quantity));

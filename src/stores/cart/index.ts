@@ -1,0 +1,67 @@
+import { isPosRoute } from '@/lib/cart/mid-sale';
+import { repointed } from '@/lib/cart/parked-till';
+import { getObservedPathname } from '@/stores/navigation';
+import { provideTill } from '@/stores/till';
+import { useCartStore } from './cart-store';
+import { changeParkedTills, flushParkedTills } from './parked-tills';
+import { cartRestored, flushCart } from './stored-cart';
+
+export { repriceCartItems } from '@/lib/cart/line-pricing';
+export { EMPTY_CART_CHECKOUT, effectiveCartCustomerId } from '@/lib/cart/records';
+export { wouldOversellStock } from '@/lib/cart/stock-caps';
+export { CART_STORAGE_KEY } from '@/stores/till';
+export { type CartState, type CartStore, cartTotalCents, ignoresStockCap, useCartStore } from './cart-store';
+export { useParkedTillStore } from './parked-tills';
+export { cartRestored } from './stored-cart';
+
+/** Writes the parked tills and the cart to the device now: in this order a sale on its way to being parked is never in neither. */
+export async function flushTillPersist(): Promise<void> {
+  await flushParkedTills();
+  await flushCart();
+}
+
+const cart = useCartStore.getState;
+
+function repointCustomer(loserId: string, winnerId: string): void {
+  const follow = <Owner extends { customerId?: string | null } | null>(owner: Owner) =>
+    repointed(owner, loserId, winnerId);
+  changeParkedTills((sessions) =>
+    sessions.map((session) => ({
+      ...session,
+      checkout: follow(session.checkout),
+      cart: {
+        ...session.cart,
+        pendingOrder: follow(session.cart.pendingOrder),
+        activeVisit: follow(session.cart.activeVisit),
+      },
+    })),
+  );
+  const repointCart = () => {
+    const { checkout, pendingOrder, activeVisit, partnerPricing } = cart();
+    useCartStore.setState({
+      checkout: follow(checkout),
+      pendingOrder: follow(pendingOrder),
+      activeVisit: follow(activeVisit),
+      partnerPricing: follow(partnerPricing),
+    });
+  };
+  repointCart();
+  // A run for the background task may end long before the delayed write.
+  cartRestored
+    .then(repointCart)
+    .then(flushTillPersist)
+    .catch((error) => console.warn('[Cart] The merged customer was not kept', error));
+}
+
+provideTill({
+  storeId: () => cart().storeId,
+  setStoreId: (storeId) => cart().setStoreId(storeId),
+  lines: () => cart().items,
+  hasLines: () => cart().items.length > 0,
+  isMidSale: () => cart().paymentProcessing || (cart().items.length > 0 && isPosRoute(getObservedPathname())),
+  subscribe: useCartStore.subscribe,
+  clearLiveSale: () => cart().clearLiveSale(),
+  repointCustomer,
+  activeVisit: () => cart().activeVisit,
+  flush: flushTillPersist,
+});

@@ -1,0 +1,62 @@
+import { createSingleTimer } from '@/lib/async/single-timer';
+import { parseCheckout, parseSale } from '@/lib/cart/parked-till';
+import type { AgreedPriceApproval, PartnerPricing } from '@/lib/cart/records';
+import { isRecord } from '@/lib/values/guards';
+import { filledText, readRecord } from '@/lib/values/server-row';
+import { keyValueStore } from '@/platform/key-value';
+import { CART_STORAGE_KEY } from '@/stores/till';
+import { buildQtyByProductId, type CartState, useCartStore } from './cart-store';
+
+/** A burst of taps costs one write. */
+const WRITE_DELAY_MS = 350;
+
+const STORED_FIELDS = [
+  'items',
+  'storeId',
+  'pendingOrder',
+  'activeVisit',
+  'checkout',
+  'partnerPricing',
+  'salePartnerId',
+  'agreedPriceApproval',
+] as const satisfies readonly (keyof CartState)[];
+
+const delayedWrite = createSingleTimer();
+
+/** Writes the cart to the device now. */
+export async function flushCart(): Promise<void> {
+  await cartRestored;
+  delayedWrite.disarm();
+  const cart = useCartStore.getState();
+  const state = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
+  await keyValueStore.setItem(CART_STORAGE_KEY, JSON.stringify({ state, version: 0 }));
+}
+
+const isPricing = (stored: unknown): stored is PartnerPricing => isRecord(stored) && isRecord(stored.prices);
+const isApproval = (stored: unknown): stored is AgreedPriceApproval =>
+  isRecord(stored) && typeof stored.approverUserId === 'string';
+
+export async function restoreCart(): Promise<void> {
+  const before = useCartStore.getState();
+  const stored = readRecord(await keyValueStore.getItem(CART_STORAGE_KEY).catch(() => null))?.state;
+  // Whoever changed the cart meanwhile, a sign-out for one, knew better.
+  if (!isRecord(stored) || useCartStore.getState().items !== before.items) return;
+  const sale = parseSale(stored);
+  useCartStore.setState({
+    ...sale,
+    qtyByProductId: buildQtyByProductId(sale.items),
+    storeId: filledText(stored.storeId),
+    checkout: parseCheckout(stored.checkout),
+    partnerPricing: isPricing(stored.partnerPricing) ? stored.partnerPricing : null,
+    salePartnerId: filledText(stored.salePartnerId),
+    agreedPriceApproval: isApproval(stored.agreedPriceApproval) ? stored.agreedPriceApproval : null,
+  });
+}
+
+/** Settles when the cart of the last run is back. */
+export const cartRestored: Promise<void> = restoreCart().then(() => {
+  useCartStore.subscribe((now, before) => {
+    if (STORED_FIELDS.every((field) => now[field] === before[field])) return;
+    delayedWrite.arm(WRITE_DELAY_MS, () => void flushCart().catch(() => {}));
+  });
+});
