@@ -1,5 +1,5 @@
 import type { PartnerPricing } from '@/lib/cart/records';
-import { toCalendarYmd } from '@/lib/dates/calendar-date';
+import { calendarYmd } from '@/lib/dates/calendar-date';
 import { numberOr, readRecord } from '@/lib/values/server-row';
 
 // Which price book and which terms a partner's member buys under.
@@ -55,7 +55,7 @@ export interface EffectivePriceBook {
   uses_parent_book: boolean;
 }
 
-export const localDateString = (time = new Date()): string => toCalendarYmd(time);
+export const localDateString = (time = new Date()): string => calendarYmd(time);
 
 export function selectEffectivePriceBook(question: {
   membership: BookMembership | null | undefined;

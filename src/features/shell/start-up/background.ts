@@ -32,6 +32,7 @@ const reconnectPrinter = async () => (await printing()).forceReconnectPrinter();
 export function startBackgroundServices(): () => void {
   letSyncReportToSupport();
   const stops = [
+    startTill(),
     startSyncEngine({ reconnectPrinter }),
     startRealtime(),
     syncWhenOnline(),
