@@ -1,12 +1,13 @@
+import { awaitsJob } from './auth/roles';
 import type { Server as HttpServer } from 'node:http';
 import { Server, type Socket } from 'socket.io';
 import { membershipOf, whoHolds } from './auth/access';
-import { meetDevice } from './books/devices';
+import { findDevice, meetDevice } from './books/devices';
 import { cursorText } from './data/cursor';
 import type { Row } from './data/rows';
 import type { FeedEntry } from './data/store';
 import { HttpError } from './http/errors';
-import { asInput } from './http/input';
+import { asInput, type Input } from './http/input';
 import type { Services } from './services';
 import { changeOf } from './sync/pull';
 
@@ -38,8 +39,16 @@ export function openRealtime(http: HttpServer, services: Services): Server {
       if (typeof token !== 'string' || !token) return next(new Error('Authentication required'));
       const who = whoHolds(services, token);
       const outletId = typeof storeId === 'string' ? storeId : who.storeId;
-      if (outletId) membershipOf(services.store, who.user.id, outletId);
-      socket.data = { userId: who.user.id, sessionId: who.session.id, storeId: outletId };
+      const at = outletId ? membershipOf(services.store, who.user.id, outletId) : undefined;
+      const device = at && findDevice(services.store, at.store.id, String(who.session.device_id));
+      socket.data = {
+        userId: who.user.id,
+        sessionId: who.session.id,
+        storeId: outletId,
+        deviceRowId: device?.id,
+        isBlocked: device?.status === 'blocked',
+        awaitsJob: at && awaitsJob(at.member),
+      };
       next();
     } catch (error) {
       next(error instanceof HttpError ? new Error(error.body.error) : new Error('The server failed.'));
@@ -49,13 +58,22 @@ export function openRealtime(http: HttpServer, services: Services): Server {
   io.on('connection', (socket) => {
     const { storeId } = socket.data;
     if (!storeId) return;
-    void socket.join(roomOf(storeId));
-    socket.on('device:register', (device: unknown) => register(services, socket, storeId, asInput(device).device_id));
-    socket.on('sync:request', (request: unknown) => catchUp(services, socket, storeId, asInput(request).since));
+    admit(socket);
+    const on = (event: string, handle: (message: Input) => void) =>
+      socket.on(event, (message: unknown) => {
+        try {
+          handle(asInput(message));
+        } catch (error) {
+          // Nothing above a socket's listener would catch it, and the process would end.
+          console.error(`${event} failed:`, error);
+        }
+      });
+    on('device:register', (device) => register(services, socket, storeId, device.device_id));
+    on('sync:request', (request) => catchUp(services, socket, storeId, request.since));
   });
 
   services.store.onChanged((entries) => {
-    followDevices(io, entries);
+    followAccess(io, entries);
     announce(io, services, entries);
     endAccess(io, entries);
   });
@@ -66,19 +84,25 @@ function register({ store }: Services, socket: Socket, storeId: string, deviceId
   if (typeof deviceId !== 'string' || !deviceId) return;
   const device = meetDevice(store, storeId, deviceId, socket.data.userId);
   socket.data.deviceRowId = device.id;
-  admit(socket, device);
+  socket.data.isBlocked = device.status === 'blocked';
+  admit(socket);
 }
 
-/** A device is told nothing for as long as the owner has it blocked. */
-function admit(socket: Socket, device: Row): void {
+/** A device is told nothing for as long as the owner has it blocked, or its user has no job. */
+function admit(socket: Socket): void {
   const room = roomOf(socket.data.storeId);
-  void (device.status === 'blocked' ? socket.leave(room) : socket.join(room));
+  void (socket.data.isBlocked || socket.data.awaitsJob ? socket.leave(room) : socket.join(room));
 }
 
-function followDevices(io: Server, entries: readonly FeedEntry[]): void {
-  for (const { row } of entries.filter(({ table }) => table === 'store_devices')) {
+function followAccess(io: Server, entries: readonly FeedEntry[]): void {
+  for (const { table, row } of entries) {
+    if (table !== 'store_devices' && table !== 'store_members') continue;
     for (const socket of io.sockets.sockets.values()) {
-      if (socket.data.deviceRowId === row.id) admit(socket, row);
+      const { deviceRowId, userId, storeId } = socket.data;
+      if (table === 'store_devices' && deviceRowId === row.id) socket.data.isBlocked = row.status === 'blocked';
+      else if (userId === row.user_id && storeId === row.store_id) socket.data.awaitsJob = awaitsJob(row);
+      else continue;
+      admit(socket);
     }
   }
 }
@@ -126,8 +150,8 @@ function changedColumns({ row, previous }: FeedEntry): Row {
 
 /** What happened since a device was last there, for the minutes until its next pull. */
 function catchUp({ store }: Services, socket: Socket, storeId: string, since: unknown): void {
-  const after = typeof since === 'string' ? Date.parse(since) : Number(since);
-  if (!Number.isFinite(after) || !socket.rooms.has(roomOf(storeId))) return;
+  const after = typeof since === 'string' ? Date.parse(since) : since;
+  if (typeof after !== 'number' || !Number.isFinite(after) || !socket.rooms.has(roomOf(storeId))) return;
   if (store.historyBegins && after < Date.parse(store.historyBegins)) {
     const cursor = cursorText(store.head);
     socket.emit('sync:catchup', { events: [], bootstrap_required: true, code: 'CURSOR_PAST_RETENTION', cursor });

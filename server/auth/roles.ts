@@ -1,4 +1,4 @@
-import type { MemberRow } from '../data/rows';
+import type { MemberRow, Row } from '../data/rows';
 
 /** What each job may do, as `resource:action`. Owners and organisation administrators may do everything. */
 const JOBS: Record<string, Record<string, string>> = {
@@ -67,10 +67,10 @@ export const JOB_KEYS = ['team_member', 'manager', 'supervisor', 'cashier', 'sto
 
 const hasFullAccess = (member: MemberRow) => member.role === 'owner';
 
-export const isOrgAdmin = (member: MemberRow) => member.org_role === 'admin';
+export const isOrgAdmin = (member: Row) => member.org_role === 'admin';
 
 /** Came in by the outlet's code, which any customer may have overheard, and nobody has given them a job since. */
-export const awaitsJob = (member: MemberRow) =>
+export const awaitsJob = (member: Row) =>
   member.role === 'team_member' && !member.invited_by && !isOrgAdmin(member);
 
 export function permissionsOf(member: MemberRow): string[] {

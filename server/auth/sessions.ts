@@ -1,3 +1,4 @@
+import { shareOwnPasscode } from './passcode-sharing';
 import { randomUUID } from 'node:crypto';
 import type { Json, MemberRow, SessionRow, StoreRow, UserRow } from '../data/rows';
 import { HttpError } from '../http/errors';
@@ -16,6 +17,7 @@ export function openSession(services: Services, user: UserRow, at?: { store: Sto
       revoked_at: null,
     }),
   );
+  if (at) shareOwnPasscode(store, at.member);
   const passcode = store.get('user_passcodes', user.id);
   return {
     token: tokens.access({ userId: user.id, sessionId: session.id, storeId: at?.store.id }),

@@ -1,19 +1,20 @@
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { spendsStoreCredit } from './credit';
+import { CLOSED } from './sales';
 
 const SHARES = ['payment_allocations', 'use_credit_allocations'];
 
 const sum = (rows: readonly Row[]) => rows.reduce((total, row) => total + Number(row.amount_cents ?? 0), 0);
 
-export function appliedTo(store: Store, sale: Row): number {
+export function appliedTo(store: Store, sale: Row, exceptId?: unknown): number {
   return SHARES.reduce(
     (total, table) =>
       total +
       sum(
         store
           .ofOutlet(table, String(sale.store_id))
-          .filter((row) => row.sale_id === sale.id && row.status === 'applied' && !row.deleted_at),
+          .filter((row) => row.sale_id === sale.id && row.id !== exceptId && row.status === 'applied' && !row.deleted_at),
       ),
     0,
   );
@@ -39,13 +40,48 @@ export function owedAtCheckout(store: Store, sale: Row): number {
  */
 export function settleSale(write: Writer, store: Store, saleId: string): void {
   const sale = store.get('sales', saleId);
-  if (!sale) return;
+  if (!sale || CLOSED.includes(String(sale.buyer_payment_status))) return;
   const total = Number(sale.total_cents ?? 0);
-  const paid = Math.min(total, total - owedAtCheckout(store, sale) + appliedTo(store, sale));
+  const open = sale.collected_at ? 0 : owedAtCheckout(store, sale) - appliedTo(store, sale);
+  const paid = Math.min(total, total - open);
   write.put('sales', {
     id: saleId,
     amount_paid_cents: paid,
     buyer_payment_status: paid >= total ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
     store_funds_status: paid >= total ? 'received' : 'not_received',
   });
+}
+
+/** The money of a sale was collected after the till closed it. What stands on an account is paid by shares alone. */
+export function markPaid(write: Writer, store: Store, saleId: string): void {
+  const sale = store.get('sales', saleId);
+  if (!sale) return;
+  if (sale.payment_method === 'on_account' && owedAtCheckout(store, sale) > appliedTo(store, sale)) {
+    const isBooked = store
+      .ofOutlet('credit_transactions', String(sale.store_id))
+      .some((row) => row.transaction_id === saleId);
+    if (isBooked) return;
+  }
+  const at = store.now().toISOString();
+  write.put('transactions', { id: saleId, payment_status: 'completed' });
+  write.derive('sales', {
+    id: saleId,
+    collected_at: at,
+    buyer_paid_at: sale.buyer_paid_at ?? at,
+    store_funds_received_at: sale.store_funds_received_at ?? at,
+    ...(['delivered', 'fulfilled'].includes(String(sale.fulfillment_status)) && { lifecycle_status: 'completed' }),
+  });
+  settleSale(write, store, saleId);
+}
+
+/** What a cheque that failed was to pay is owed again. */
+export function setSharesAside(write: Writer, store: Store, payment: Row): void {
+  for (const table of ['payment_allocations', 'payment_balance_allocations']) {
+    for (const share of store.ofOutlet(table, String(payment.store_id))) {
+      if (share.credit_transaction_id !== payment.id || share.status === 'reversed') continue;
+      // The till that reports the cheque sends the same step for its shares, which mustn't find them outdated.
+      write.derive(table, { id: share.id, status: 'reversed' });
+      if (typeof share.sale_id === 'string') settleSale(write, store, share.sale_id);
+    }
+  }
 }

@@ -9,7 +9,7 @@ export function balanceEffect(row: Row | undefined): number {
   return Math.round(Number(row.amount_cents ?? 0));
 }
 
-export const chequeStatus = (row: Row): string => String(asInput(row.cheque_details).status ?? 'pending');
+export const chequeStatus = (row: Row): string => String(asInput(row.cheque_details).status ?? '').trim().toLowerCase() || 'pending';
 
 /** A debit that pays a sale from what the customer had on the account, and leaves nothing owed. */
 export const spendsStoreCredit = (row: Row): boolean =>
@@ -19,11 +19,15 @@ export const spendsStoreCredit = (row: Row): boolean =>
 export function postCredit(write: Writer, store: Store, row: Row): Row {
   const before = store.get('credit_transactions', String(row.id));
   const after = write.put('credit_transactions', row);
-  const change = balanceEffect(after) - balanceEffect(before);
-  const customer = store.get('customers', String(after.customer_id));
-  if (customer && change !== 0) {
-    const balance = Number(customer.credit_balance_cents ?? 0) + change;
-    write.derive('customers', { id: customer.id, credit_balance_cents: balance });
-  }
+  const moved = before?.customer_id === after.customer_id ? 0 : balanceEffect(before);
+  moveBalance(write, store, before?.customer_id, -moved);
+  moveBalance(write, store, after.customer_id, balanceEffect(after) - balanceEffect(before) + moved);
   return after;
+}
+
+function moveBalance(write: Writer, store: Store, customerId: unknown, change: number): void {
+  const customer = change === 0 ? undefined : store.get('customers', String(customerId));
+  if (!customer) return;
+  const balance = Number(customer.credit_balance_cents ?? 0) + change;
+  write.derive('customers', { id: customer.id, credit_balance_cents: balance });
 }

@@ -71,9 +71,18 @@ export function openOutlet(
   return { store, member: joinTeam(write, { storeId: store.id, userId: owner.id, role: 'owner' }, newId) };
 }
 
+interface NewMember {
+  storeId: string;
+  userId: string;
+  role: string;
+  invitedBy?: string;
+  /** The merchant has no claim to their passcode yet. */
+  isStranger?: boolean;
+}
+
 export function joinTeam(
   write: Writer,
-  { storeId, userId, role, invitedBy }: { storeId: string; userId: string; role: string; invitedBy?: string },
+  { storeId, userId, role, invitedBy, isStranger }: NewMember,
   newId: () => string = randomUUID,
 ): MemberRow {
   return write.put('store_members', {
@@ -88,6 +97,7 @@ export function joinTeam(
     packs: [],
     org_role: null,
     invited_by: invitedBy ?? null,
+    passcode_withheld: isStranger ?? false,
   });
 }
 

@@ -12,6 +12,14 @@ export interface SaleRecord {
 }
 
 const UNPAID_METHODS = ['on_account', 'cod', 'cheque'];
+/** The states of a sale that was taken back as a whole. */
+export const CLOSED = ['voided', 'void', 'cancelled', 'canceled'];
+
+export const isReturn = (header: Input): boolean =>
+  Number(header.total_cents) < 0 || asInput(header.metadata).type === 'return';
+
+export const returnedSaleOf = (header: Input): string =>
+  String(asInput(header.metadata).originalTransactionId ?? header.payment_ref ?? '');
 
 /**
  * Writes a till sale in both of its forms (the till's own, and the commerce record that online sales share), with its
@@ -61,18 +69,33 @@ export function recordSale(write: Writer, store: Store, { header, lines, movemen
     placed_at: header.created_at,
     created_at: header.created_at,
   });
+  moveSaleStock(write, store, sale, movements, isReturn(header) ? 'return' : 'sale');
+  return sale;
+}
+
+export function moveSaleStock(write: Writer, store: Store, sale: Row, movements: readonly Input[], type: string): void {
   for (const movement of movements) {
     moveStock(write, store, {
       id: String(movement.adjustment_id),
-      storeId: header.store_id,
+      storeId: String(sale.store_id),
       productId: String(movement.product_id),
       locationId: typeof movement.location_id === 'string' ? movement.location_id : null,
       change: Number(movement.quantity_change),
-      type: 'sale',
-      reference: { type: 'sale', id: header.id },
-      by: typeof header.cashier_id === 'string' ? header.cashier_id : null,
-      at: String(header.created_at),
+      type,
+      reference: { type, id: String(sale.id) },
+      by: typeof sale.cashier_id === 'string' ? sale.cashier_id : null,
+      at: type === 'void' ? undefined : String(sale.created_at),
     });
   }
-  return sale;
+}
+
+export function countPurchase(write: Writer, store: Store, sale: Row): void {
+  const customer = typeof sale.customer_id === 'string' ? store.get('customers', sale.customer_id) : undefined;
+  if (!customer) return;
+  write.derive('customers', {
+    id: customer.id,
+    total_purchases_cents: Number(customer.total_purchases_cents ?? 0) + Number(sale.total_cents ?? 0),
+    total_visits: Number(customer.total_visits ?? 0) + 1,
+    last_purchase_at: sale.created_at,
+  });
 }

@@ -1,3 +1,4 @@
+import { notYours } from '../data/row-checks';
 import type { Json } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 
@@ -40,6 +41,7 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   const locationId = movement.locationId ?? floor;
   if (!locationId) throw new Error(`outlet ${storeId} has no floor`);
   const known = store.get('inventory_adjustments', movement.id);
+  if (known && known.store_id !== storeId) throw notYours();
   const before = balanceAt(store, storeId, productId, locationId);
   if (known) return answer(movement, locationId, Number(known.quantity_before), before, String(known.created_at));
 

@@ -1,3 +1,4 @@
+import { shareOwnPasscode } from '../auth/passcode-sharing';
 import { membershipOf, signedIn } from '../auth/access';
 import {
   checkPasscode,
@@ -82,6 +83,7 @@ export function authCalls(routes: Router, services: Services): void {
     const { user, session } = signedIn(services, call);
     const at = membershipOf(store, user.id, requiredText(call.body, 'store_id'));
     store.change({}, (write) => write.put('sessions', { id: session.id, context_store_id: at.store.id }));
+    shareOwnPasscode(store, at.member);
     return {
       token: tokens.access({ userId: user.id, sessionId: session.id, storeId: at.store.id }),
       store: outletCard(at.store),

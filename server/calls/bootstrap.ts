@@ -1,6 +1,10 @@
-import { atOutlet, callingDevice } from '../auth/access';
+import { asMember, callingDevice } from '../auth/access';
+import { passcodeFor, shareOwnPasscode } from '../auth/passcode-sharing';
+import { awaitsJob } from '../auth/roles';
 import { cursorText, positionOf } from '../data/cursor';
-import type { Json, Row, StoreRow } from '../data/rows';
+import type { MemberRow, Row, StoreRow } from '../data/rows';
+import type { Store } from '../data/store';
+import { asInput, pickColumns } from '../http/input';
 import { conflict } from '../http/errors';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
@@ -22,6 +26,10 @@ const OUTLET_TABLES = [
   'cash_ups',
 ] as const;
 
+const OPEN_SETTINGS = ['store_id', 'currency_code', 'timezone', 'stock_authority', 'store_protocol_version'];
+/** A cursor that the feed never serves. */
+const NO_POSITION = '1';
+
 const live = (row: Row) => !row.deleted_at;
 
 /** The snapshot with which a device begins its copy of an outlet, and whether it needs a new one. */
@@ -29,18 +37,24 @@ export function bootstrapCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   routes.get('/stores/:storeId/bootstrap', (call) => {
-    const { store: outlet, user } = atOutlet(services, call, String(call.params.storeId));
+    const { store: outlet, user, member } = asMember(services, call, String(call.params.storeId));
     callingDevice(services, call, outlet.id, user.id);
     refuseOldApplication(services, call, outlet.id);
-    return { ...snapshotOf(services, outlet), outbox_author_token: services.tokens.outboxAuthor(outlet.id, user.id) };
+    shareOwnPasscode(store, member);
+    const snapshot = snapshotOf(services, outlet);
+    return {
+      ...(awaitsJob(member) ? withoutTrade(snapshot, store, member) : snapshot),
+      outbox_author_token: services.tokens.outboxAuthor(outlet.id, user.id),
+    };
   });
 
   routes.get('/stores/:storeId/bootstrap/status', (call) => {
-    const { store: outlet, user } = atOutlet(services, call, String(call.params.storeId));
+    const { store: outlet, user, member } = asMember(services, call, String(call.params.storeId));
     callingDevice(services, call, outlet.id, user.id);
     const cursor = call.query.get('cursor');
     const position = cursor ? positionOf(cursor) : undefined;
-    const known = position !== undefined && position >= store.feedStart && position <= store.head;
+    const isServed = position !== undefined && position >= store.feedStart && position <= store.head;
+    const known = isServed || (awaitsJob(member) && cursor === NO_POSITION);
     return {
       incremental_ok: known,
       snapshot_required: !known,
@@ -60,7 +74,28 @@ function refuseOldApplication({ store }: Services, { request }: Call, storeId: s
   });
 }
 
-function snapshotOf({ store, now }: Services, outlet: StoreRow): { [key: string]: Json | undefined } {
+const memberRecord = (store: Store, member: MemberRow): Row => ({
+  ...member,
+  user: store.get('users', member.user_id),
+  passcode: passcodeFor(store, member),
+});
+
+/** Enough for somebody who waits for a job to open the outlet. Once they have one, their first pull ends in a snapshot. */
+function withoutTrade(snapshot: Row, store: Store, member: MemberRow): Row {
+  const lists = Object.keys(snapshot).filter((key) => Array.isArray(snapshot[key]));
+  return {
+    ...Object.fromEntries(lists.map((key) => [key, []])),
+    ...pickColumns(snapshot, ['store', 'generatedAt']),
+    settings: pickColumns(asInput(snapshot.settings), OPEN_SETTINGS),
+    members: [memberRecord(store, member)],
+    counts: { products: 0, customers: 0, transactions: 0 },
+    version: NO_POSITION,
+    etag: NO_POSITION,
+    oplog_watermark: NO_POSITION,
+  };
+}
+
+function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
   const ofOutlet = (table: string) => store.ofOutlet(table, outlet.id).filter(live);
   const ofMerchant = (table: string) =>
     store.all(table).filter((row) => row.merchant_id === outlet.merchant_id && live(row));
@@ -75,11 +110,7 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): { [key: string]
     store: outlet,
     merchant: store.get('merchants', outlet.merchant_id),
     settings: store.get('store_settings', outlet.id) ?? null,
-    members: store.ofOutlet('store_members', outlet.id).map((member) => ({
-      ...member,
-      user: store.get('users', member.user_id),
-      passcode: store.get('user_passcodes', member.user_id) ?? null,
-    })),
+    members: store.ofOutlet('store_members', outlet.id).map((member) => memberRecord(store, member)),
     devices: ofOutlet('store_devices'),
     categories: ofOutlet('product_categories'),
     products,

@@ -169,32 +169,38 @@ export function deviceCalls(routes: Router, services: Services): void {
     return { ok: true };
   });
 
-  // Unsent work that a device keeps here in case it is lost.
-  routes.get('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
-    const backup = store.get('upload_backups', `${at(call).store.id}:${call.params.deviceId}`);
-    return backup?.pack ? { pack: backup.pack } : {};
-  });
+  // Unsent work that a device keeps here in case it is lost. It holds tokens that speak for its authors, and anybody
+  // can claim to be any device: so it is for whoever left it, and for the owner.
+  const backupsOf = (call: Call): Row[] => {
+    const { store: outlet, user, member } = at(call);
+    return store
+      .ofOutlet('upload_backups', outlet.id)
+      .filter((row) => row.pack && row.device_id === call.params.deviceId)
+      .filter((row) => row.saved_by === user.id || member.role === 'owner')
+      .sort((a, b) => String(b.updated_at).localeCompare(String(a.updated_at)));
+  };
+  routes.get('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => ({ pack: backupsOf(call)[0]?.pack }));
   routes.put('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
-    const { store: outlet } = at(call);
-    keepBackup('upload_backups', `${outlet.id}:${call.params.deviceId}`, outlet.id, call.body);
+    const { store: outlet, user } = at(call);
+    keepBackup('upload_backups', `${outlet.id}:${call.params.deviceId}:${user.id}`, call);
     return { ok: true };
   });
   routes.delete('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
-    const { store: outlet } = at(call);
-    const id = `${outlet.id}:${call.params.deviceId}`;
-    if (store.get('upload_backups', id)?.pack) keepBackup('upload_backups', id, outlet.id, { pack: null });
+    for (const { id } of backupsOf(call)) store.change({}, (write) => write.put('upload_backups', { id, pack: null }));
     return { ok: true };
   });
   routes.post('/stores/:storeId/devices/:deviceId/server-reset-backup', (call) => {
-    const { store: outlet } = at(call);
     const id = randomUUID();
-    keepBackup('reset_archives', id, outlet.id, call.body);
+    keepBackup('reset_archives', id, call);
     return { ok: true, archive_id: id };
   });
 
-  function keepBackup(table: string, id: string, storeId: string, { pack }: Input): void {
+  function keepBackup(table: string, id: string, call: Call): void {
+    const { store: outlet, user } = at(call);
+    const { pack } = call.body;
     if (pack === undefined) throw badRequest('pack is required.');
-    store.change({}, (write) => write.put(table, { id, store_id: storeId, pack }));
+    const whose = { store_id: outlet.id, device_id: call.params.deviceId, saved_by: user.id };
+    store.change({}, (write) => write.put(table, { ...whose, id, pack }));
   }
 }
 

@@ -1,3 +1,4 @@
+import { isStrangerTo } from '../auth/passcode-sharing';
 import { randomUUID } from 'node:crypto';
 import { atOutlet, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
@@ -88,7 +89,9 @@ export function invitationCalls(routes: Router, services: Services): void {
       if (!hasPasscode) setPasscode(write, services, user.id, sixDigits(call.body, 'passcode'), user.id);
       write.put('store_invitations', { id: invitation.id, status: 'accepted' });
       const by = String(invitation.inviter_user_id);
-      const joined = joinTeam(write, { storeId, userId: user.id, role: String(invitation.role), invitedBy: by });
+      const isStranger = isStrangerTo(store, storeId, user.id);
+      const role = String(invitation.role);
+      const joined = joinTeam(write, { storeId, userId: user.id, role, invitedBy: by, isStranger });
       if (invitation.field_stock) assignVan(write, store, joined, invitation.field_stock);
       return joined;
     });

@@ -1,14 +1,14 @@
+import { isStrangerTo } from '../auth/passcode-sharing';
 import { randomUUID } from 'node:crypto';
-import { asMember, atOutlet, signedIn } from '../auth/access';
+import { asMember, atNamedOutlet, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
-import { may } from '../auth/roles';
 import { outletCard } from '../auth/sessions';
 import { freeStoreCode, joinTeam, openOutlet } from '../books/outlets';
 import { moveStock } from '../books/stock';
-import type { MemberRow, Row, UserRow } from '../data/rows';
+import type { MemberRow, UserRow } from '../data/rows';
 import type { Writer } from '../data/store';
-import { conflict, forbidden, notFound } from '../http/errors';
-import { type Input, optionalText, requiredText, sixDigits } from '../http/input';
+import { conflict, notFound } from '../http/errors';
+import { optionalText, pickColumns, requiredText, sixDigits } from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
 import { COUNTRIES } from './countries';
@@ -71,7 +71,7 @@ export function outletCalls(routes: Router, services: Services): void {
 
   routes.post('/settings/stores', (call) => {
     const { user } = signedIn(services, call);
-    const columns = pick(call.body, OUTLET_COLUMNS);
+    const columns = pickColumns(call.body, OUTLET_COLUMNS);
     requiredText(call.body, 'name');
     const code = requiredText(call.body, 'store_code').toUpperCase();
     if (store.all('stores').some((row) => row.store_code === code)) {
@@ -89,11 +89,9 @@ export function outletCalls(routes: Router, services: Services): void {
   });
 
   routes.put('/stores/:storeId/profile', (call) => {
-    const { store: outlet, member, user } = atOutlet(services, call, String(call.params.storeId));
-    if (!may(member, 'settings:update'))
-      throw forbidden('Your role does not allow this.', { permission: 'settings:update' });
+    const { store: outlet, user } = atNamedOutlet(services, call, 'settings:update');
     const changed = store.change({ userId: user.id }, (write) =>
-      write.put('stores', { id: outlet.id, ...pick(call.body, PROFILE_COLUMNS) }),
+      write.put('stores', { id: outlet.id, ...pickColumns(call.body, PROFILE_COLUMNS) }),
     );
     return { store: changed };
   });
@@ -110,15 +108,14 @@ export function outletCalls(routes: Router, services: Services): void {
     if (store.get('user_passcodes', user.id)) checkPasscode(services, user, passcode);
     const membership = store.change({ userId: user.id }, (write) => {
       if (!store.get('user_passcodes', user.id)) setPasscode(write, services, user.id, passcode, user.id);
-      return joinTeam(write, { storeId: outlet.id, userId: user.id, role: 'team_member' });
+      const isStranger = isStrangerTo(store, outlet.id, user.id);
+      return joinTeam(write, { storeId: outlet.id, userId: user.id, role: 'team_member', isStranger });
     });
     return { store: { ...outletCard(outlet), store_code: outlet.store_code }, membership };
   });
 
   routes.post('/stores/:storeId/sample-data', (call) => {
-    const { store: outlet, member, user } = atOutlet(services, call, String(call.params.storeId));
-    if (!may(member, 'products:create'))
-      throw forbidden('Your role does not allow this.', { permission: 'products:create' });
+    const { store: outlet, user } = atNamedOutlet(services, call, 'products:create');
     if (store.all('products').some((row) => row.merchant_id === outlet.merchant_id && row.is_demo && !row.deleted_at)) {
       return { count: 0 };
     }
@@ -150,9 +147,7 @@ export function outletCalls(routes: Router, services: Services): void {
   });
 
   routes.delete('/stores/:storeId/sample-data', (call) => {
-    const { store: outlet, member, user } = atOutlet(services, call, String(call.params.storeId));
-    if (!may(member, 'products:delete'))
-      throw forbidden('Your role does not allow this.', { permission: 'products:delete' });
+    const { store: outlet, user } = atNamedOutlet(services, call, 'products:delete');
     const deletedAt = services.now().toISOString();
     store.change({ userId: user.id }, (write) => {
       for (const product of store.all('products')) {
@@ -230,6 +225,3 @@ export function refuseEarlierMember(member: MemberRow): never {
   }
   throw conflict('This person is on the team already.', { code: 'ALREADY_MEMBER', memberId: member.id });
 }
-
-const pick = (body: Input, columns: readonly string[]): Row =>
-  Object.fromEntries(columns.filter((column) => body[column] !== undefined).map((column) => [column, body[column]]));

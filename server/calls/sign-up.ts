@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { signedIn } from '../auth/access';
-import { newPassword, setPasscode, setPassword } from '../auth/credentials';
-import { samePhone } from '../auth/phone';
+import { checkPasscode, newPassword, setPasscode, setPassword } from '../auth/credentials';
+import { phoneKey, samePhone } from '../auth/phone';
 import { accountOf, endOtherSessions, openSession } from '../auth/sessions';
 import type { UserRow } from '../data/rows';
 import { conflict, forbidden, notFound } from '../http/errors';
@@ -58,6 +58,10 @@ export function signUpCalls(routes: Router, services: Services): void {
     const { user } = signedIn(services, call);
     const { body } = call;
     const passcode = optionalText(body, 'passcode') && sixDigits(body, 'passcode');
+    // Only the first one is chosen here. The same again is a repeat; another needs the one before.
+    if (passcode && store.get('user_passcodes', user.id)) {
+      checkPasscode(services, user, optionalText(body, 'currentPasscode') ?? passcode);
+    }
     const changed = store.change({ userId: user.id }, (write) => {
       if (passcode) setPasscode(write, services, user.id, passcode, user.id);
       return write.put('users', {
@@ -86,9 +90,15 @@ export function signUpCalls(routes: Router, services: Services): void {
     const purpose = `reset-${secret}`;
     const whoForgot = (body: Input): { to: string; user: UserRow | undefined } => {
       const email = secret === 'password' ? optionalText(body, 'email')?.toLowerCase() : undefined;
-      if (!email) return { to: requiredText(body, 'phone'), user: userByPhone(requiredText(body, 'phone')) };
-      return { to: email, user: store.all('users').find((row) => row.email === email) };
+      if (email) return { to: email, user: store.all('users').find((row) => row.email === email) };
+      // However the number is typed, the code goes to the account's own, and guesses are counted for that one.
+      const typed = requiredText(body, 'phone');
+      const user = userByPhone(typed);
+      return { to: user?.phone ?? phoneKey(typed), user };
     };
+    // A proof names the secret that it may replace, so it serves once.
+    const secretOf = (user: UserRow | undefined) =>
+      `${user?.id}/${store.get(secret === 'password' ? 'user_secrets' : 'user_passcodes', String(user?.id))?.version}`;
 
     routes.post(`/auth/request-${secret}-reset`, ({ body }) => {
       const { to, user } = whoForgot(body);
@@ -98,14 +108,14 @@ export function signUpCalls(routes: Router, services: Services): void {
     });
 
     routes.post(`/auth/verify-${secret}-reset`, ({ body }) => {
-      const { to } = whoForgot(body);
+      const { to, user } = whoForgot(body);
       codes.confirm(purpose, to, requiredText(body, 'code'));
-      return proof(purpose, to);
+      return proof(purpose, secretOf(user));
     });
 
     routes.post(`/auth/reset-${secret}`, ({ body }) => {
-      const { to, user } = whoForgot(body);
-      requireProof(purpose, to, optionalText(body, 'verification_token'));
+      const { user } = whoForgot(body);
+      requireProof(purpose, secretOf(user), optionalText(body, 'verification_token'));
       if (!user) throw notFound('There is no such account.');
       const value = secret === 'password' ? newPassword(body, field) : sixDigits(body, field);
       store.change({ userId: user.id }, (write) => {

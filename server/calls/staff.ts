@@ -1,8 +1,9 @@
+import { isStrangerTo, passcodeFor } from '../auth/passcode-sharing';
 import { randomUUID } from 'node:crypto';
-import { type AtOutlet, asMember, atOutlet, signedIn } from '../auth/access';
+import { type AtOutlet, asMember, atNamedOutlet, atOutlet, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
 import { samePhone } from '../auth/phone';
-import { grantOf, isOrgAdmin, JOB_KEYS, may } from '../auth/roles';
+import { grantOf, isOrgAdmin, JOB_KEYS } from '../auth/roles';
 import { endOtherSessions } from '../auth/sessions';
 import { joinTeam } from '../books/outlets';
 import { assignVan, refuseLoadedVan, vanOf } from '../books/vans';
@@ -20,7 +21,7 @@ export function staffCalls(routes: Router, services: Services): void {
 
   const entryOf = (member: MemberRow) => ({
     member: { ...member, user: store.get('users', member.user_id) },
-    passcode: store.get('user_passcodes', member.user_id) ?? null,
+    passcode: passcodeFor(store, member),
   });
 
   /** The outlet of the call and the member it is about, once the caller may do this to them. */
@@ -36,11 +37,7 @@ export function staffCalls(routes: Router, services: Services): void {
     return { ...at, target };
   }
 
-  function allowed(call: Call, permission: string): AtOutlet {
-    const at = atOutlet(services, call, String(call.params.storeId));
-    if (!may(at.member, permission)) throw forbidden('Your role does not allow this.', { permission });
-    return at;
-  }
+  const allowed = (call: Call, permission: string) => atNamedOutlet(services, call, permission);
 
   routes.get('/stores/:storeId/staff', (call) => {
     const { store: outlet } = atOutlet(services, call, String(call.params.storeId));
@@ -97,7 +94,8 @@ export function staffCalls(routes: Router, services: Services): void {
       const user = known ?? write.put('users', newUser(phone, optionalText(body, 'username'), name));
       // The account of somebody who works elsewhere keeps its own passcode.
       if (!known) setPasscode(write, services, user.id, passcode, by.id);
-      return joinTeam(write, { storeId, userId: user.id, role, invitedBy: by.id });
+      const isStranger = known && isStrangerTo(store, storeId, user.id);
+      return joinTeam(write, { storeId, userId: user.id, role, invitedBy: by.id, isStranger });
     });
     return { added, isKnown: known !== undefined };
   }
@@ -136,6 +134,7 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   function setStatus(member: MemberRow, status: MemberStatus, by: UserRow, more: Row = {}): MemberRow {
+    refuseOwner(member);
     const at = now().toISOString();
     return store.change({ userId: by.id }, (write) =>
       write.put('store_members', {
@@ -159,6 +158,7 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   function changeJob(write: Writer, target: MemberRow, role: string, body: Input): MemberRow {
+    refuseOwner(target);
     if (role === 'agent' && !assignVan(write, store, target, body.field_stock)) {
       throw badRequest('A sales rep needs a Van Inventory.', { code: 'FIELD_STOCK_REQUIRED' });
     }
@@ -176,6 +176,9 @@ export function staffCalls(routes: Router, services: Services): void {
 
   routes.patch('/stores/:storeId/staff/:memberId/passcode', (call) => {
     const { target, user, session } = onMember(call, 'staff:update');
+    if (target.passcode_withheld && isStrangerTo(store, target.store_id, target.user_id)) {
+      throw forbidden('This person keeps their own passcode until they have signed in to this outlet.');
+    }
     const passcode = sixDigits(call.body, 'passcode');
     const record = store.change({ userId: user.id }, (write) => {
       const changed = setPasscode(write, services, target.user_id, passcode, user.id);
@@ -193,7 +196,7 @@ export function staffCalls(routes: Router, services: Services): void {
       services.deliver({ to: person.phone, text: 'Your manager asks you to check your Vesk passcode.' });
     return {
       member: { id: target.id, user_id: target.user_id },
-      passcode: store.get('user_passcodes', target.user_id),
+      passcode: passcodeFor(store, target),
     };
   });
 
@@ -225,6 +228,11 @@ export function staffCalls(routes: Router, services: Services): void {
       ...name,
     };
   }
+}
+
+/** Nobody could let them back in. */
+function refuseOwner(member: MemberRow): void {
+  if (member.role === 'owner') throw forbidden('The owner stays the owner, and stays on the team.');
 }
 
 const isHead = (member: MemberRow) => member.role === 'owner' || isOrgAdmin(member);

@@ -1,7 +1,8 @@
-import { atOutlet, callingDevice, signedIn } from '../auth/access';
+import { isActiveCustomer } from '../books/customers';
+import { asMember, atNamedOutlet, atOutlet, callingDevice, openOutletId, signedIn } from '../auth/access';
 import { phoneKey } from '../auth/phone';
 import type { StoreRow } from '../data/rows';
-import { badRequest, conflict, forbidden } from '../http/errors';
+import { conflict, forbidden } from '../http/errors';
 import { optionalText, requiredText } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
@@ -15,16 +16,11 @@ export const STORE_PROTOCOL_VERSION = 2;
 export function syncCalls(routes: Router, services: Services): void {
   const { store, tokens, now } = services;
 
-  const openOutlet = (call: Call) => {
-    const named = call.request.headers['x-store-id'];
-    const storeId = typeof named === 'string' ? named : signedIn(services, call).storeId;
-    if (!storeId) throw badRequest('The token names no outlet.');
-    return atOutlet(services, call, storeId);
-  };
+  const openOutlet = (call: Call) => asMember(services, call, openOutletId(services, call));
 
   routes.post('/sync/push', (call) => push(services, call));
   routes.post('/sync/pull', (call) => pull(services, call));
-  routes.get('/sync/counts', (call) => ({ server_counts: countsOf(store, openOutlet(call).store) }));
+  routes.get('/sync/counts', (call) => ({ server_counts: countsOf(store, atNamedOutlet(services, call).store) }));
   routes.get('/sync/dataset', (call) => {
     signedIn(services, call);
     return { dataset: { label: null } };
@@ -77,7 +73,7 @@ export function syncCalls(routes: Router, services: Services): void {
       .some(
         (row) =>
           row.id !== call.body.exclude_customer_id &&
-          !row.deleted_at &&
+          isActiveCustomer(row) &&
           phoneKey(row.phone) === wanted &&
           (row.party_type === 'business') === (kind === 'business'),
       );

@@ -1,8 +1,10 @@
-import { atOutlet, callingDevice, signedIn } from '../auth/access';
+import { asMember, callingDevice, openOutletId } from '../auth/access';
 import { cursorText, positionOf } from '../data/cursor';
 import type { Json, Row, StoreRow } from '../data/rows';
 import type { FeedEntry, Store } from '../data/store';
-import { badRequest, conflict } from '../http/errors';
+import { awaitsJob } from '../auth/roles';
+import { conflict } from '../http/errors';
+import { pickColumns } from '../http/input';
 import type { Call } from '../http/router';
 import type { Services } from '../services';
 import { countsOf } from './counts';
@@ -12,12 +14,10 @@ const PAGE_SIZE = 500;
 /** One page of what an outlet has not seen yet: after a cursor, or after a time for clients without one. */
 export function pull(services: Services, call: Call) {
   const { body } = call;
-  const { storeId, user } = signedIn(services, call);
-  const named = call.request.headers['x-store-id'];
-  const outletId = typeof named === 'string' ? named : storeId;
-  if (!outletId) throw badRequest('The token names no outlet.');
-  const { store: outlet } = atOutlet(services, call, outletId);
+  const { store: outlet, user, member } = asMember(services, call, openOutletId(services, call));
   callingDevice(services, call, outlet.id, user.id);
+  // The device stays where it is: it may be a till on which somebody with a job signs in next.
+  if (awaitsJob(member)) return { ...pickColumns(body, ['protocol', 'cursor', 'last_sync']), changes: [], hasMore: false };
   if (body.hydrate_customer_profiles === true) return profilePage(services.store, outlet, body.profile_snapshot_after);
   if (body.protocol !== 'oplog') return pullSince(services, outlet, String(body.last_sync ?? ''));
 

@@ -1,3 +1,6 @@
+import { LEDGER } from './entities/ledger';
+import { SALE_RECORDS } from './entities/sale-records';
+import { denied } from './rights';
 import { createHash } from 'node:crypto';
 import { callingDevice, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
@@ -17,7 +20,9 @@ import { SALES } from './entities/sales';
 import { STOCK } from './entities/stock';
 import { type Entity, type Operation, type Outcome, Refused } from './operation';
 
-const ENTITIES: Record<string, Entity> = { ...SALES, ...MONEY, ...CUSTOMERS, ...STOCK, ...CATALOG, ...OTHERS };
+const ENTITIES = new Map<string, Entity>(
+  [SALES, SALE_RECORDS, LEDGER, MONEY, CUSTOMERS, STOCK, CATALOG, OTHERS].flatMap(Object.entries),
+);
 
 /** Somebody whose access ended may still hand in what was done before, for this long. */
 const DRAIN_DAYS = 7;
@@ -54,6 +59,7 @@ function whoSends(services: Services, call: Call): Sender {
   if (cutoff && services.now().getTime() - Date.parse(cutoff) > DRAIN_DAYS * 86_400_000) {
     throw forbidden('Your access to this outlet has ended.', { reason: member.status, cutoff_at: cutoff });
   }
+  services.store.confineTo(outlet.merchant_id);
   const device = callingDevice(services, call, outlet.id, user.id);
   return { user, outlet, member, device };
 }
@@ -70,7 +76,8 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
   const digest = createHash('sha256')
     .update(JSON.stringify(wire.payload ?? null))
     .digest('base64url');
-  const done = store.get('sync_operations', id);
+  const key = `${sender.outlet.id}:${id}`;
+  const done = store.get('sync_operations', key);
   // The same row with other content was changed on the device after its answer got lost: that is news.
   if (done?.digest === digest) return { ...withCurrentStock(store, asInput(done.outcome)), id, idempotent_hit: true };
 
@@ -83,13 +90,13 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
       const entity = entityOf(operation);
       const details = entity.apply(operation, { store, write });
       const result: Outcome = { success: true, server_timestamp: services.now().toISOString(), ...details };
-      write.put('sync_operations', { id, digest, outcome: result });
+      write.put('sync_operations', { id: key, digest, outcome: result });
       return result;
     });
     return { ...outcome, id };
   } catch (error) {
     if (error instanceof Refused) return { ...error.outcome, id };
-    if (error instanceof HttpError) return { success: false, ...error.body, id };
+    if (error instanceof HttpError) return { success: false, retryable: false, ...error.body, id };
     console.error(`push of ${String(wire.entity_type)} ${String(wire.entity_id)} failed:`, error);
     return { success: false, code: 'PUSH_ABORTED', error: 'The server failed to save this.', id };
   }
@@ -118,7 +125,7 @@ function readOperation(services: Services, sender: Sender, wire: Input): Operati
     entityId,
     kind,
     payload,
-    queuedAt: typeof wire.queued_at === 'string' ? wire.queued_at : services.now().toISOString(),
+    queuedAt: timeOf(wire) ?? services.now().toISOString(),
     outlet: sender.outlet,
     deviceId: sender.device?.device_id,
     isVouchedBy: (userId, token) =>
@@ -127,6 +134,9 @@ function readOperation(services: Services, sender: Sender, wire: Input): Operati
     ...authorOf(services, sender, wire),
   };
 }
+
+const timeOf = ({ queued_at: time }: Input) =>
+  typeof time === 'string' && !Number.isNaN(Date.parse(time)) ? time : undefined;
 
 /** Rows of another outlet wait until that one is open; the merchant's shared records may come from any. */
 function refuseOtherOutlet(
@@ -163,7 +173,7 @@ function authorOf({ store, tokens }: Services, sender: Sender, wire: Input): { a
     member = store.ofOutlet('store_members', sender.outlet.id).find((row: Row) => row.user_id === named.id);
   }
   const cutoff = member && accessEnd(member);
-  if (!member || (cutoff && Date.parse(String(wire.queued_at)) >= Date.parse(cutoff))) {
+  if (!member || (cutoff && !(Date.parse(timeOf(wire) ?? '') < Date.parse(cutoff)))) {
     const reason = member?.status === 'suspended' ? 'after_suspend' : 'after_revoke';
     throw new Refused(undefined, 'This was done after the access to this outlet had ended.', { reason });
   }
@@ -171,16 +181,13 @@ function authorOf({ store, tokens }: Services, sender: Sender, wire: Input): { a
 }
 
 function entityOf(operation: Operation): Entity {
-  const entity = ENTITIES[operation.entityType];
+  const entity = ENTITIES.get(operation.entityType);
   if (!entity) {
     throw new Refused('UNKNOWN_ENTITY', `The server keeps no "${operation.entityType}".`, { needs_review: true });
   }
   const needed = [entity.permission(operation) ?? []].flat();
   if (needed.length > 0 && !needed.some((permission) => may(operation.member, permission))) {
-    throw new Refused('PERMISSION_DENIED', 'Your role does not allow this change.', {
-      reason: 'permission_denied',
-      permission: needed[0],
-    });
+    throw denied(needed[0]);
   }
   return entity;
 }

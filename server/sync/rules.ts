@@ -1,6 +1,9 @@
-import type { Row } from '../data/rows';
-import { keyOf, tableRule } from '../data/tables';
-import type { Input } from '../http/input';
+import type { Json, Row } from '../data/rows';
+import { findOwnRow } from '../auth/access';
+import { floorOf } from '../books/stock';
+import { notYours } from '../data/row-checks';
+import { keyOf } from '../data/tables';
+import { defuse, type Input } from '../http/input';
 import { type Books, type Operation, Refused } from './operation';
 
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
@@ -13,13 +16,21 @@ export function requireRealId(id: unknown): void {
 }
 
 /** A row that the operation's outlet may see. Other merchants' rows are as good as missing. */
-export function rowOf(table: string, id: unknown, { outlet }: Operation, { store }: Books): Row | undefined {
-  const row: Row | undefined = store.get(table, String(id));
-  if (!row) return undefined;
-  const { audience } = tableRule(table);
-  if (audience === 'store') return row.store_id === outlet.id ? row : undefined;
-  const owner: Row | undefined = audience === 'product' ? store.get('products', String(row.product_id)) : row;
-  return audience === 'everyone' || owner?.merchant_id === outlet.merchant_id ? row : undefined;
+export const rowOf = (table: string, id: unknown, { outlet }: Operation, { store }: Books): Row | undefined =>
+  findOwnRow(store, outlet, table, id);
+
+/** An id may name a row that hasn't arrived yet, but none of somebody else's. */
+export function refuseForeignRow(table: string, id: unknown, operation: Operation, books: Books): void {
+  if (books.store.get(table, String(id)) && !rowOf(table, id, operation, books)) throw notYours();
+}
+
+/** A place of this outlet or a warehouse of its merchant. Devices have ids of their own for a floor they don't know. */
+export function stockPlaceOf(id: unknown, { outlet }: Operation, { store }: Books): string | undefined {
+  const place = store.get('inventory_locations', String(id));
+  if (!place) return floorOf(store, outlet.id);
+  const isShared = place.location_type === 'warehouse' && place.merchant_id === outlet.merchant_id;
+  if (place.store_id !== outlet.id && !isShared) throw notYours();
+  return String(place.id);
 }
 
 /** The record that this one hangs on is still on some device. */
@@ -41,8 +52,7 @@ export function currentRow(
   const { store } = books;
   if (!store.get(table, key)) return undefined;
   const row = rowOf(table, key, operation, books);
-  if (!row)
-    throw new Refused('PERMISSION_DENIED', 'This record belongs to somebody else.', { reason: 'permission_denied' });
+  if (!row) throw notYours();
   if (row.deleted_at && operation.kind !== 'create' && !('deleted_at' in operation.payload)) {
     throw new Refused('DELETED_ON_SERVER', 'This record was deleted.', { server_row: row });
   }
@@ -72,7 +82,21 @@ const NOT_COLUMNS = [
 /** The payload as columns, without what only makes sense on a device or on the way. */
 export function columnsOf(payload: Input, leaveOut: readonly string[] = []): Row {
   const kept = Object.entries(payload).filter(([key]) => !NOT_COLUMNS.includes(key) && !leaveOut.includes(key));
-  return Object.fromEntries(kept);
+  return Object.fromEntries(kept.map(([key, value]) => [key, JSON_COLUMNS.includes(key) ? unpacked(value) : value]));
+}
+
+/** A device that sends a row as its database has it sends these as text. */
+const JSON_COLUMNS = ['metadata', 'source', 'cheque_details', 'tax_breakdown'];
+
+function unpacked(value: Json | undefined): Json | undefined {
+  if (typeof value !== 'string' || !value.startsWith('{')) return value;
+  try {
+    const parsed: Json = JSON.parse(value);
+    defuse(parsed);
+    return parsed;
+  } catch {
+    return value;
+  }
 }
 
 /** Stores the payload over the row it names; a delete leaves the row with its time of deletion. */

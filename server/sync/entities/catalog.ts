@@ -1,9 +1,9 @@
 import type { Row } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
-import { columnsOf, currentRow, putPayload, requireRealId, rowOf, waitFor } from '../rules';
+import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
 
 /** Figures and texts that belong to one outlet or to the device, not to the merchant's product. */
-const NOT_OF_THE_PRODUCT = ['stock_quantity', 'also_list_at_store_ids'];
+const NOT_OF_THE_PRODUCT = ['stock_quantity', 'also_list_at_store_ids', 'list_at_store', 'listAtStore'];
 
 const products: Entity = {
   permission: ({ kind }) => `products:${kind === 'upsert' ? 'update' : kind}`,
@@ -11,7 +11,7 @@ const products: Entity = {
     const { payload, entityId, outlet } = operation;
     requireRealId(entityId);
     const before = currentRow({ table: 'products', key: entityId }, operation, books);
-    if (operation.kind === 'delete') return retire(operation, books);
+    if (operation.kind === 'delete') return before && retire(operation, books);
     if (!before && operation.kind === 'update')
       throw new Refused('PRODUCT_PATCH_REJECTED', 'There is no such product.');
 
@@ -29,7 +29,8 @@ const products: Entity = {
       id: entityId,
       merchant_id: outlet.merchant_id,
     });
-    if (!before) listAt([outlet.id, ...textList(payload.also_list_at_store_ids)], row, books);
+    const home = (payload.list_at_store ?? payload.listAtStore) === false ? [] : [outlet.id];
+    if (!before) listAt([...home, ...textList(payload.also_list_at_store_ids)], row, books);
     return { row };
   },
 };
@@ -98,13 +99,14 @@ const productPart = (table: string, permission = 'products:update'): Entity => (
     const { payload, entityId } = operation;
     const dropsAll = table === 'product_images' && payload.delete_all === true;
     const productId = dropsAll ? payload.id : (payload.product_id ?? books.store.get(table, entityId)?.product_id);
+    refuseForeignRow('products', productId, operation, books);
     if (!rowOf('products', productId, operation, books)) throw waitFor('products', productId);
     if (dropsAll) {
       dropImages(productId, operation, books);
       return undefined;
     }
     const keep = payload.keep_tier_ids;
-    const row = putPayload(table, operation, books, { ...columnsOf(payload, ['keep_tier_ids']), id: entityId });
+    const row = putPayload(table, operation, books, { ...columnsOf(payload, ['keep_tier_ids']), id: entityId, product_id: productId });
     if (table === 'product_price_tiers' && Array.isArray(keep)) dropOtherTiers(row, keep, operation, books);
     return { row };
   },
@@ -123,7 +125,8 @@ function dropOtherTiers(saved: Row, keep: readonly unknown[], { queuedAt }: Oper
   const others = store
     .all('product_price_tiers')
     .filter((tier) => tier.product_id === saved.product_id && tier.id !== saved.id && !tier.deleted_at)
-    .filter((tier) => (tier.store_id ?? null) === (saved.store_id ?? null) && !keep.includes(tier.id));
+    .filter((tier) => ['store_id', 'price_book_id'].every((of) => (tier[of] ?? null) === (saved[of] ?? null)))
+    .filter((tier) => !keep.includes(tier.id));
   for (const tier of others) write.put('product_price_tiers', { ...tier, deleted_at: queuedAt });
 }
 

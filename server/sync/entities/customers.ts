@@ -1,109 +1,173 @@
+import { randomUUID } from 'node:crypto';
 import { phoneKey } from '../../auth/phone';
+import { may } from '../../auth/roles';
+import { isActiveCustomer, mergeCustomer } from '../../books/customers';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
+import { optionalCents, optionalNumber, pickColumns } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
-import { columnsOf, currentRow, requireRealId } from '../rules';
+import { denied, hasJob } from '../rights';
+import { currentRow, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
 
-/** The server adds these up itself. */
-const WORKED_OUT = [
-  'credit_balance_cents',
-  'total_purchases_cents',
-  'total_visits',
-  'last_purchase_at',
-  'institution_name',
-  'department_name',
-  'kind',
+const WALK_IN = 'Walk-in Customer';
+/** What whoever serves a customer may correct. Balance and purchases the server adds up itself. */
+const DETAILS = [
+  'name',
+  'phone',
+  'email',
+  'address',
+  'town',
+  'notes',
+  'latitude',
+  'longitude',
+  'party_type',
+  'institution_id',
+  'employer_institution_id',
+  'department_id',
+  'updated_at',
 ];
+const SET_ONCE = ['created_at', 'created_by', 'primary_owner_id', 'is_default', 'is_active', 'is_demo', 'deleted_at'];
 /** These belong to the customer's profile, which the merchant's outlets share. */
-const OF_THE_PROFILE = ['credit_limit_cents', 'payment_terms_days', 'business_type'];
+const TERMS = ['credit_limit_cents', 'payment_terms_days'];
 
 /** The customer behind an id, also when that one was found to be somebody the outlet knows already. */
 export function customerIdOf(id: unknown, store: Store): string {
   const merged = store.get('customer_merges', String(id));
-  return String(merged?.winner_id ?? id);
+  return merged ? customerIdOf(merged.winner_id, store) : String(id);
 }
 
 /** A till goes on naming the customer that it made until it has heard of the merge. */
-export function withKnownCustomer(columns: Row, store: Store): Row {
-  return columns.customer_id ? { ...columns, customer_id: customerIdOf(columns.customer_id, store) } : columns;
+export function withKnownCustomer(columns: Row, operation: Operation, books: Books): Row {
+  if (!columns.customer_id) return columns;
+  const id = customerIdOf(columns.customer_id, books.store);
+  refuseForeignRow('customers', id, operation, books);
+  return { ...columns, customer_id: id };
 }
 
 const customers: Entity = {
-  // A cashier who sells on account changes the customer's record too.
+  // A cashier adds customers at the till, and sends their record along with every payment.
   permission: () => ['customers:update', 'customers:create', 'sales:create'],
   apply(operation, books) {
     const { payload, outlet } = operation;
+    const { store, write } = books;
     requireRealId(operation.entityId);
-    const id = customerIdOf(operation.entityId, books.store);
+    const id = customerIdOf(operation.entityId, store);
+    if (operation.kind === 'delete' && payload.merge_into_customer_id) return mergeWalkIn(id, operation, books);
     const before = currentRow({ table: 'customers', key: id }, operation, books);
-    const removes = operation.kind === 'delete' || Boolean(payload.deleted_at) || payload.is_active === 0;
-    if (before?.is_default && removes) {
-      throw new Refused('DEFAULT_CUSTOMER', 'The walk-in customer cannot be removed.', { row: before });
-    }
-    const twin = before ? undefined : findTwin(payload, outlet.id, books.store);
-    if (twin) return merge(id, twin, outlet.id, books);
-    if (before) refuseTakenPhone(before, payload, books.store);
+    if (!before && operation.kind === 'delete') return undefined;
+    const twin = before ? undefined : findTwin(payload, outlet.id, store);
+    if (twin) return { code: 'CUSTOMER_MERGED', winner_id: twin.id, row: mergeCustomer(write, store, id, twin) };
 
-    const row = books.write.put('customers', {
-      ...(!before && {
-        is_active: true,
-        is_default: false,
-        credit_balance_cents: 0,
-        total_purchases_cents: 0,
-        total_visits: 0,
-      }),
-      ...columnsOf(payload, [...WORKED_OUT, ...OF_THE_PROFILE]),
-      ...(operation.kind === 'delete' && { deleted_at: operation.queuedAt, is_active: false }),
-      id,
-      store_id: outlet.id,
-    });
-    saveProfile(row, operation, books);
-    return { row };
+    const columns = before ? changesOf(before, operation, store) : newCustomer(payload);
+    const profileId = saveProfile({ ...before, ...columns }, !before, operation, books);
+    return { row: write.put('customers', { ...columns, ...profileId, id, store_id: outlet.id }) };
   },
 };
 
+const newCustomer = (payload: Row): Row => ({
+  is_active: true,
+  is_default: false,
+  credit_balance_cents: 0,
+  total_purchases_cents: 0,
+  total_visits: 0,
+  ...pickColumns(payload, [...DETAILS, ...SET_ONCE]),
+});
+
+function changesOf(before: Row, operation: Operation, store: Store): Row {
+  const { payload, member } = operation;
+  const deletes = operation.kind === 'delete' || Boolean(payload.deleted_at);
+  if (before.is_default && (deletes || !isActiveCustomer(payload))) {
+    throw new Refused('DEFAULT_CUSTOMER', 'The walk-in customer cannot be removed.', { row: before });
+  }
+  const mayDelete = may(member, 'customers:delete');
+  // Who is named the walk-in can be merged into it, debts and all.
+  const becomesWalkIn = payload.name === WALK_IN && !isWalkIn(before);
+  if (!mayDelete && ((deletes && !before.deleted_at) || becomesWalkIn)) throw denied('customers:delete');
+  refuseTakenPhone(before, payload, store);
+  return {
+    ...pickColumns(payload, DETAILS),
+    ...(may(member, 'customers:update') && pickColumns(payload, ['is_active'])),
+    ...(mayDelete && pickColumns(payload, ['deleted_at'])),
+    ...(deletes && { deleted_at: before.deleted_at ?? payload.deleted_at ?? operation.queuedAt, is_active: false }),
+    ...(Boolean(payload.is_default) && isWalkIn(before) && { is_default: true }),
+  };
+}
+
+const isWalkIn = (row: Row) => Boolean(row.is_default) || row.name === WALK_IN;
 const kindOf = (row: Row) => (row.party_type === 'business' || row.kind === 'business' ? 'business' : 'person');
+
+/** A till that found several walk-in customers keeps one, and says so for each of the others. */
+function mergeWalkIn(id: string, operation: Operation, books: Books) {
+  const { store, write } = books;
+  const winnerId = customerIdOf(operation.payload.merge_into_customer_id, store);
+  for (const named of [id, winnerId]) refuseForeignRow('customers', named, operation, books);
+  const [loser, winner] = [id, winnerId].map((named) => rowOf('customers', named, operation, books));
+  if (!winner) throw waitFor('customers', winnerId);
+  if (id === winnerId) return undefined;
+  if (!isWalkIn(winner) || (loser && !isWalkIn(loser))) {
+    throw new Refused('CUSTOMER_MERGE_INVALID', 'Only walk-in customers can be merged.', { retryable: false });
+  }
+  const isReady = winner.is_default && isActiveCustomer(winner);
+  const kept = isReady
+    ? winner
+    : write.put('customers', { id: winnerId, is_default: true, is_active: true, deleted_at: null });
+  mergeCustomer(write, store, id, kept);
+  return undefined;
+}
 
 /** Two devices that were offline may both have made the walk-in customer, or a customer with one phone number. */
 function findTwin(payload: Row, storeId: string, store: Store): Row | undefined {
   return store
     .ofOutlet('customers', storeId)
-    .find((row) => !row.deleted_at && ((payload.is_default && row.is_default) || sharesPhone(row, payload)));
+    .find((row) => isActiveCustomer(row) && ((payload.is_default && row.is_default) || sharesPhone(row, payload)));
 }
 
 const sharesPhone = (a: Row, b: Row) =>
   phoneKey(a.phone).length === 9 && phoneKey(a.phone) === phoneKey(b.phone) && kindOf(a) === kindOf(b);
-
-function merge(id: string, winner: Row, storeId: string, { write, store }: Books) {
-  write.put('customer_merges', { id, winner_id: winner.id });
-  // From a long queue money goes out first: their sales may be here before them.
-  for (const table of ['transactions', 'sales', 'orders']) {
-    for (const row of store.ofOutlet(table, storeId)) {
-      if (row.customer_id === id) write.derive(table, { id: row.id, customer_id: winner.id });
-    }
-  }
-  return { code: 'CUSTOMER_MERGED', winner_id: winner.id, row: winner };
-}
 
 function refuseTakenPhone(before: Row, payload: Row, store: Store): void {
   if (payload.phone === undefined || phoneKey(payload.phone) === phoneKey(before.phone)) return;
   const next = { ...before, ...payload };
   const other = store
     .ofOutlet('customers', String(before.store_id))
-    .find((row) => row.id !== before.id && !row.deleted_at && sharesPhone(row, next));
+    .find((row) => row.id !== before.id && isActiveCustomer(row) && sharesPhone(row, next));
   if (other) throw new Refused('PHONE_CONFLICT', 'A customer with this phone number already exists.', { row: before });
 }
 
-function saveProfile(customer: Row, { payload, outlet }: Operation, { write }: Books): void {
-  const given = OF_THE_PROFILE.filter((column) => payload[column] !== undefined);
-  if (typeof customer.profile_id !== 'string' || given.length === 0) return;
-  write.put('customer_profiles', {
-    id: customer.profile_id,
-    merchant_id: outlet.merchant_id,
-    kind: kindOf(customer),
-    display_name: customer.name,
-    ...Object.fromEntries(given.map((column) => [column, payload[column]])),
-  });
+/** Gives the customer's link to the profile. A person gets one with their first credit limit. */
+function saveProfile(customer: Row, isNew: boolean, operation: Operation, { store, write }: Books): Row {
+  const { payload, outlet, member } = operation;
+  optionalCents(payload, 'credit_limit_cents');
+  optionalNumber(payload, 'payment_terms_days', { min: 0 });
+  // An empty field of the form for a new customer doesn't lift the limit that they have at another outlet.
+  const given = [...TERMS, 'business_type'].filter((key) => (isNew ? payload[key] != null : key in payload));
+  const named = customer.profile_id ?? payload.profile_id;
+  if (given.length === 0 && (!named || customer.profile_id)) return {};
+
+  const [kind, key] = [kindOf(customer), profileKeyOf(customer.phone)];
+  const isTheirs = (row: Row) => row.merchant_id === outlet.merchant_id && row.kind === kind && row.phone_key === key;
+  const byPhone = key && !named ? store.all('customer_profiles').find(isTheirs) : undefined;
+  const id = String(named ?? byPhone?.id ?? randomUUID());
+  const profile = store.get('customer_profiles', id);
+  const changed = given.filter((column) => payload[column] !== (profile?.[column] ?? null));
+  const maySetTerms = hasJob(operation, 'manager') && may(member, 'customers:update');
+  if (!maySetTerms && changed.some((column) => TERMS.includes(column))) throw denied('customers:update');
+  if (!profile || changed.length > 0) {
+    write.put('customer_profiles', {
+      ...(!profile && { kind, phone_key: key, display_name: customer.name }),
+      ...pickColumns(payload, changed),
+      id,
+      merchant_id: outlet.merchant_id,
+    });
+  }
+  return { profile_id: id };
+}
+
+/** As devices look a profile up. */
+function profileKeyOf(phone: unknown): string | null {
+  const digits = typeof phone === 'string' ? phone.replace(/\D/g, '') : '';
+  if (!digits) return null;
+  return /^(233|0)/.test(digits) ? `GH:${phoneKey(phone)}` : `+${digits}`;
 }
 
 export const CUSTOMERS: Record<string, Entity> = { customers };

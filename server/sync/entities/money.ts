@@ -1,64 +1,14 @@
+import { may } from '../../auth/roles';
 import { appliedTo, owedAtCheckout, settleSale } from '../../books/allocations';
-import { chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
+import { chequeStatus } from '../../books/credit';
 import type { Row } from '../../data/rows';
-import { asInput } from '../../http/input';
+import { asInput, requiredCents } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
-import { columnsOf, currentRow, putPayload, requireRealId, rowOf, waitFor } from '../rules';
-import { customerIdOf, withKnownCustomer } from './customers';
+import { denied } from '../rights';
+import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf } from '../rules';
+import { withKnownCustomer } from './customers';
 
-/** The customer ledger. */
-const creditTransactions: Entity = {
-  permission: () => ['payments:process', 'sales:create'],
-  apply(operation, books) {
-    const { entityId, outlet, payload } = operation;
-    requireRealId(entityId);
-    const customerId = customerIdOf(payload.customer_id, books.store);
-    const before = currentRow({ table: 'credit_transactions', key: entityId }, operation, books);
-    if (!before && !rowOf('customers', customerId, operation, books)) throw waitFor('customers', customerId);
-    const columns: Row = {
-      ...columnsOf(payload),
-      id: entityId,
-      store_id: outlet.id,
-      customer_id: customerId,
-    };
-    if (operation.kind === 'delete') columns.deleted_at = operation.queuedAt;
-    if (before) checkCheque(before, columns);
-    else checkDebt(columns, books);
-    const row = postCredit(books.write, books.store, columns);
-    if (typeof row.transaction_id === 'string') settleSale(books.write, books.store, row.transaction_id);
-    return { row };
-  },
-};
-
-function checkCheque(before: Row, columns: Row): void {
-  if (before.type !== 'cheque') return;
-  const [from, to] = [chequeStatus(before), chequeStatus({ ...before, ...columns })];
-  if (to === 'cancelled' && (from === 'cleared' || from === 'bounced')) {
-    throw new Refused('CHEQUE_CANCEL_REJECTED', `This cheque has ${from} already.`, { row: before });
-  }
-}
-
-function checkDebt(row: Row, { store }: Books): void {
-  const amount = Number(row.amount_cents ?? 0);
-  const customer = store.get('customers', String(row.customer_id));
-  if (row.type !== 'debit' || amount <= 0 || !customer) return;
-  const balance = Number(customer.credit_balance_cents ?? 0);
-  if (spendsStoreCredit(row)) {
-    if (customer.is_default)
-      throw new Refused('WALK_IN_STORE_CREDIT', 'A walk-in cannot receive or spend store credit.');
-    if (-balance < amount) throw new Refused('STORE_CREDIT_OVERSPEND', 'The customer has less store credit than this.');
-    return;
-  }
-  const settings = store.get('store_settings', String(row.store_id));
-  const profile = store.get('customer_profiles', String(customer.profile_id));
-  const limit = profile?.credit_limit_cents ?? settings?.default_credit_limit_cents;
-  const blocks = settings?.block_business_credit_limit === 1 || settings?.block_business_credit_limit === true;
-  if (blocks && !customer.is_default && typeof limit === 'number' && balance + amount > limit) {
-    throw new Refused('CREDIT_LIMIT', 'This sale would put this customer over the credit limit.', {
-      limit_cents: limit,
-    });
-  }
-}
+const SHARE_MONEY = ['status', 'amount_cents', 'sale_id', 'credit_transaction_id', 'deleted_at'];
 
 /** How a payment is split: onto sales, or onto the earlier balance. */
 const allocations = (table: string): Entity => ({
@@ -68,18 +18,32 @@ const allocations = (table: string): Entity => ({
     requireRealId(entityId);
     checkDecider(operation, books);
     const before = currentRow({ table, key: entityId }, operation, books);
-    // A share that was given up names no money any more that has to be there.
-    if (!before && payload.status !== 'reversed') checkShare(table, operation, books);
-    const row = putPayload(table, operation, books, {
-      status: 'applied',
-      ...withKnownCustomer(columnsOf(payload), books.store),
+    const columns: Row = {
+      ...(!before && { status: 'applied' }),
+      ...withKnownCustomer(columnsOf(payload), operation, books),
       id: entityId,
       store_id: outlet.id,
-    });
-    if (typeof row.sale_id === 'string') settleSale(books.write, books.store, row.sale_id);
+    };
+    const share = { ...before, ...columns };
+    refuseForeignRow('sales', share.sale_id, operation, books);
+    refuseForeignRow('credit_transactions', share.credit_transaction_id, operation, books);
+    if (isOfFailedCheque(share, books)) columns.status = share.status = 'reversed';
+    // A share that was given up names no money any more that has to be there.
+    const counts = share.status !== 'reversed' && operation.kind !== 'delete';
+    const isNews = SHARE_MONEY.some((column) => (share[column] ?? null) !== (before?.[column] ?? null));
+    if (counts && isNews) checkShare(table, share, operation, books);
+    const row = putPayload(table, operation, books, columns);
+    for (const saleId of new Set([before?.sale_id, row.sale_id])) {
+      if (typeof saleId === 'string') settleSale(books.write, books.store, saleId);
+    }
     return { row };
   },
 });
+
+function isOfFailedCheque(share: Row, { store }: Books): boolean {
+  const payment = store.get('credit_transactions', String(share.credit_transaction_id));
+  return payment?.type === 'cheque' && ['bounced', 'cancelled'].includes(chequeStatus(payment));
+}
 
 /** What becomes of a payment whose order is missing is for an owner or manager to say. */
 function checkDecider({ payload, outlet, isVouchedBy }: Operation, { store }: Books): void {
@@ -93,29 +57,33 @@ function checkDecider({ payload, outlet, isVouchedBy }: Operation, { store }: Bo
   });
 }
 
-function checkShare(table: string, operation: Operation, books: Books): void {
-  const { payload, outlet } = operation;
+function checkShare(table: string, share: Row, operation: Operation, books: Books): void {
+  const { outlet } = operation;
   const { store } = books;
-  const amount = Number(payload.amount_cents ?? 0);
+  const amount = requiredCents(share, 'amount_cents');
   const refuse = (code: string, message: string) => new Refused(code, message, { reason: 'allocation_rejected' });
   if (table !== 'use_credit_allocations') {
-    const payment = rowOf('credit_transactions', payload.credit_transaction_id, operation, books);
+    const payment = rowOf('credit_transactions', share.credit_transaction_id, operation, books);
     if (!payment) throw new Refused(undefined, 'The payment of this share has not arrived yet.', { retriable: true });
+    if (payment.type === 'cheque' && share.status === 'applied' && chequeStatus(payment) !== 'cleared') {
+      throw new Refused(undefined, 'The cheque of this share has not cleared yet.', { retriable: true });
+    }
     const shares = ['payment_allocations', 'payment_balance_allocations']
       .flatMap((name) => store.ofOutlet(name, outlet.id))
+      .filter((row) => row.id !== share.id)
       .filter((row) => row.credit_transaction_id === payment.id && row.status === 'applied' && !row.deleted_at);
     const split = shares.reduce((total, row) => total + Number(row.amount_cents), 0);
-    if (split + amount > Math.abs(Number(payment.amount_cents))) {
+    if (split + amount > -Number(payment.amount_cents)) {
       throw refuse('ALLOCATION_OVER_PAYMENT', 'Total allocated exceeds payment amount');
     }
   }
   if (table === 'payment_balance_allocations') return;
-  const sale = rowOf('sales', payload.sale_id, operation, books);
+  const sale = rowOf('sales', share.sale_id, operation, books);
   if (!sale) throw new Refused(undefined, 'The order of this share has not arrived yet.', { retriable: true });
   if (sale.lifecycle_status === 'cancelled' || sale.lifecycle_status === 'voided') {
     throw refuse('ALLOCATION_ORDER_CANCELLED', 'Order is cancelled or voided');
   }
-  if (appliedTo(store, sale) + amount > owedAtCheckout(store, sale)) {
+  if (appliedTo(store, sale, share.id) + amount > owedAtCheckout(store, sale)) {
     throw refuse('ALLOCATION_OVER_ORDER', 'Allocation exceeds order remaining balance');
   }
 }
@@ -132,13 +100,14 @@ const cashUps: Entity = {
         author_user_id: seller,
       });
     }
+    const counter = rowOf('cash_ups', operation.entityId, operation, books)?.seller_user_id ?? author.id;
+    if (counter !== author.id && !may(operation.member, 'cash_up:confirm')) throw denied('cash_up:confirm');
     const columns = { ...columnsOf(payload), id: operation.entityId, store_id: operation.outlet.id };
     return { row: putPayload('cash_ups', operation, books, columns) };
   },
 };
 
 export const MONEY: Record<string, Entity> = {
-  credit_transactions: creditTransactions,
   payment_allocations: allocations('payment_allocations'),
   payment_balance_allocations: allocations('payment_balance_allocations'),
   use_credit_allocations: allocations('use_credit_allocations'),

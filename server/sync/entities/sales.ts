@@ -1,78 +1,128 @@
-import { recordSale } from '../../books/sales';
+import { may } from '../../auth/roles';
+import { markPaid } from '../../books/allocations';
+import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale, returnedSaleOf } from '../../books/sales';
 import type { Row } from '../../data/rows';
-import { asInput, type Input } from '../../http/input';
+import { asInput, type Input, inputList, pickColumns, requiredNumber, requiredText } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
-import { columnsOf, currentRow, putPayload, requireRealId, rowOf } from '../rules';
+import { denied, mayUndo, requireUndo } from '../rights';
+import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf, stockPlaceOf } from '../rules';
 import { withKnownCustomer } from './customers';
+import { LINE_PROGRESS } from './sale-records';
 
 /** A till sale with its lines and stock movements; also a return, which is a sale below zero. */
 const transactions: Entity = {
-  permission: ({ payload }) =>
-    isReturn(asInput(payload.transaction)) ? ['orders:refund', 'sales:void'] : 'sales:create',
+  permission: ({ kind }) => (kind === 'create' ? ['sales:create', 'orders:refund'] : ['sales:create', 'orders:update']),
   apply(operation, books) {
-    const { payload, outlet, kind } = operation;
-    const header = asInput(payload.transaction);
+    const header = columnsOf(asInput(operation.payload.transaction));
     const id = String(header.id ?? operation.entityId.split(':').pop());
     requireRealId(id);
+    if (operation.kind === 'delete') throw denied();
     const before = currentRow({ table: 'transactions', key: id }, operation, books);
     // A sale is recorded once, however often and under whatever outbox row it comes.
-    if (before && kind === 'create') return { idempotent_hit: true };
-
-    const lines = rows(payload.items);
-    if (!before && lines.length === 0) throw new Refused('NO_ITEMS', 'A sale needs at least one line.');
-    if (before) {
-      changeSale(before, header, lines, books);
-      return undefined;
-    }
-    if (isReturn(header)) checkReturn(header, lines, operation, books);
-    const row = recordSale(books.write, books.store, {
-      header: { ...withKnownCustomer(columnsOf(header), books.store), id, store_id: outlet.id },
-      lines: lines.map((line, index) => ({ ...columnsOf(line), id: line.id ?? `${id}:${index}` })),
-      movements: rows(payload.adjustments),
-      idempotencyKey: typeof payload.idempotency_key === 'string' ? payload.idempotency_key : null,
-    });
-    if (!isReturn(header)) countPurchase(row, books);
+    if (before && operation.kind === 'create') return { idempotent_hit: true };
+    if (before) changeSale(before, header, operation, books);
+    else addSale({ ...header, id }, operation, books);
     return undefined;
   },
 };
 
-/** Who looks after a recorded sale, and how far it is; its money and its stock don't move again. */
-function changeSale(before: Row, header: Input, lines: readonly Input[], { write, store }: Books): void {
+function addSale(header: Row & { id: string }, operation: Operation, books: Books): void {
+  const { payload, outlet } = operation;
+  const { store, write } = books;
+  const lines = inputList(payload, 'items').map((line, index) => ({
+    ...columnsOf(line, ['deleted_at']),
+    id: line.id ?? `${header.id}:${index}`,
+  }));
+  if (lines.length === 0) throw new Refused('NO_ITEMS', 'A sale needs at least one line.');
+  const comesBack = isReturn(header);
+  requiredNumber(header, 'total_cents');
+  for (const line of lines) {
+    requiredNumber(line, 'quantity', comesBack ? {} : { min: 0 });
+    if (store.get('transaction_items', String(line.id))) throw denied();
+  }
+  if (comesBack) checkReturn(header, lines, operation, books);
+  else if (!may(operation.member, 'sales:create')) throw denied('sales:create');
+  const row = recordSale(write, store, {
+    header: { ...withKnownCustomer(header, operation, books), id: header.id, store_id: outlet.id, deleted_at: null },
+    lines,
+    movements: movementsOf(lines, comesBack ? {} : { max: 0 }, operation, books),
+    idempotencyKey: typeof payload.idempotency_key === 'string' ? payload.idempotency_key : null,
+  });
+  if (!comesBack) countPurchase(write, store, row);
+}
+
+/** Selling is no way around the right to adjust stock: only goods of the sale move, and only in its direction. */
+function movementsOf(lines: readonly Row[], range: { min?: 0; max?: 0 }, operation: Operation, books: Books): Input[] {
+  return inputList(operation.payload, 'adjustments').map((movement) => {
+    requiredText(movement, 'adjustment_id');
+    requiredNumber(movement, 'quantity_change', range);
+    const productId = requiredText(movement, 'product_id');
+    refuseForeignRow('products', productId, operation, books);
+    if (!lines.some((line) => line.product_id === productId)) throw denied('inventory:adjust');
+    return { ...movement, location_id: stockPlaceOf(movement.location_id, operation, books) };
+  });
+}
+
+/**
+ * Who looks after a recorded sale, how far it is, and whether it is paid or void. Devices send the whole record; what
+ * was sold, to whom and for how much stays as it was recorded.
+ */
+function changeSale(before: Row, header: Row, operation: Operation, books: Books): void {
+  const { store, write } = books;
   const id = String(before.id);
-  for (const line of lines) if (typeof line.id === 'string') write.put('transaction_items', columnsOf(line));
-  const row = write.put('transactions', { ...withKnownCustomer(columnsOf(header), store), id });
-  write.put('sales', { id, cashier_id: row.cashier_id, customer_id: row.customer_id });
+  const lines = linesOf(id, operation, books);
+  for (const line of inputList(operation.payload, 'items')) {
+    refuseForeignRow('transaction_items', line.id, operation, books);
+    const progress = pickColumns(columnsOf(line), LINE_PROGRESS);
+    const isOwn = lines.some((known) => known.id === line.id);
+    if (isOwn && Object.keys(progress).length > 0) write.put('transaction_items', { ...progress, id: line.id });
+  }
+  const { type, originalTransactionId } = asInput(before.metadata);
+  const row = write.put('transactions', {
+    ...pickColumns(header, ['cashier_id', 'notes', 'updated_at']),
+    // A sale doesn't become a return afterwards, nor a return a sale.
+    ...(header.metadata && { metadata: { ...asInput(header.metadata), type, originalTransactionId } }),
+    id,
+  });
+  if (row.cashier_id !== before.cashier_id) write.put('sales', { id, cashier_id: row.cashier_id });
+
+  const [from, to] = [String(before.payment_status), String(header.payment_status).toLowerCase()];
+  if (to === from || CLOSED.includes(from)) return;
+  if (CLOSED.includes(to)) {
+    requireUndo(operation, before);
+    const lifecycle = to.startsWith('void') ? 'voided' : 'cancelled';
+    write.put('transactions', { id, payment_status: to });
+    write.put('sales', { id, lifecycle_status: lifecycle, buyer_payment_status: lifecycle });
+    moveSaleStock(write, store, row, movementsOf(lines, { min: 0 }, operation, books), 'void');
+  } else if (to === 'completed' && from === 'pending') {
+    if (!may(operation.member, 'payments:process')) throw denied('payments:process');
+    markPaid(write, store, id);
+  } else if (to.endsWith('refunded') && mayUndo(operation, before)) {
+    write.put('transactions', { id, payment_status: to });
+  }
 }
 
-const rows = (value: unknown): Input[] => (Array.isArray(value) ? value.map(asInput) : []);
-
-function isReturn(header: Input): boolean {
-  return Number(header.total_cents) < 0 || asInput(header.metadata).type === 'return';
-}
-
-const returnedSaleOf = (header: Input): string =>
-  String(asInput(header.metadata).originalTransactionId ?? header.payment_ref ?? '');
+const linesOf = (id: unknown, { outlet }: Operation, { store }: Books): Row[] =>
+  store.ofOutlet('transaction_items', outlet.id).filter((row) => row.transaction_id === id && !row.deleted_at);
 
 /** Nobody gets back more than they bought. */
 function checkReturn(header: Input, lines: readonly Input[], operation: Operation, books: Books): void {
-  const { store } = books;
   const saleId = returnedSaleOf(header);
   const sale = rowOf('sales', saleId, operation, books);
+  if (sale || operation.member.role !== 'agent') requireUndo(operation, sale);
   if (!sale) throw new Refused('SALE_NOT_FOUND', 'The sale of this return is not known here.');
   if (sale.lifecycle_status === 'voided') throw new Refused('SALE_VOIDED', 'This sale was voided.');
-  const ofSale = (table: string, id: unknown) =>
-    store.ofOutlet(table, String(sale.store_id)).filter((row) => row.transaction_id === id && !row.deleted_at);
-  const sold = quantities(ofSale('transaction_items', saleId));
+  const sold = quantities(linesOf(saleId, operation, books));
   const returned = quantities(
-    store
-      .ofOutlet('transactions', String(sale.store_id))
+    books.store
+      .ofOutlet('transactions', operation.outlet.id)
       .filter((row) => isReturn(row) && returnedSaleOf(row) === saleId && row.id !== header.id)
-      .flatMap((row) => ofSale('transaction_items', row.id)),
+      .flatMap((row) => linesOf(row.id, operation, books)),
   );
   for (const [productId, quantity] of quantities(lines)) {
     const bought = sold.get(productId);
     if (bought === undefined) throw new Refused('MISSING_ORIGINAL_LINE', 'A returned item is not on the sale.');
-    if ((returned.get(productId) ?? 0) + quantity > bought) {
+    if ((returned.get(productId) ?? 0) + quantity > bought + 1e-6) {
       throw new Refused('OVER_RETURN', 'More was returned than was bought.');
     }
   }
@@ -88,36 +138,4 @@ function quantities(lines: readonly Row[]): Map<string, number> {
   return sums;
 }
 
-function countPurchase(sale: Row, { store, write }: Books): void {
-  const customer = typeof sale.customer_id === 'string' ? store.get('customers', sale.customer_id) : undefined;
-  if (!customer) return;
-  write.derive('customers', {
-    id: customer.id,
-    total_purchases_cents: Number(customer.total_purchases_cents ?? 0) + Number(sale.total_cents ?? 0),
-    total_visits: Number(customer.total_visits ?? 0) + 1,
-    last_purchase_at: sale.created_at,
-  });
-}
-
-/** Changes of a sale that exists already: its delivery, its payment, who looks after it. */
-const saleRecord = (table: string): Entity => ({
-  permission: () => ['orders:update', 'sales:create'],
-  apply(operation, books) {
-    const { payload, outlet, entityId } = operation;
-    const parent = table === 'sale_items' ? payload.sale_id : table === 'order_items' ? payload.order_id : entityId;
-    requireRealId(entityId);
-    if (table !== 'orders' && table !== 'order_items' && !rowOf('sales', parent, operation, books)) {
-      throw new Refused('SALE_NOT_READY', 'The sale of this change has not arrived yet.', { retriable: true });
-    }
-    const columns = { ...withKnownCustomer(columnsOf(payload), books.store), id: entityId, store_id: outlet.id };
-    return { row: putPayload(table, operation, books, columns) };
-  },
-});
-
-export const SALES: Record<string, Entity> = {
-  transactions,
-  sales: saleRecord('sales'),
-  sale_items: saleRecord('sale_items'),
-  orders: saleRecord('orders'),
-  order_items: saleRecord('order_items'),
-};
+export const SALES: Record<string, Entity> = { transactions };

@@ -1,21 +1,39 @@
+import { may } from '../../auth/roles';
 import { balanceAt, floorOf, moveStock } from '../../books/stock';
-import { type Entity, Refused } from '../operation';
-import { rowOf, waitFor } from '../rules';
+import { isFigure } from '../../data/rows';
+import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { denied, requireUndo } from '../rights';
+import { refuseForeignRow, rowOf, stockPlaceOf, waitFor } from '../rules';
 
-/** Movements that come with selling need no right to adjust stock. */
+const ADJUSTING = ['inventory:adjust', 'inventory:count', 'inventory:update'];
+
+/** Without the right to adjust stock, goods move only with a sale: out when it is packed, back when it is undone. */
+function requireSale(productId: string, change: number, operation: Operation, books: Books): void {
+  const { adjustment_type: type, reference_id: saleId } = operation.payload;
+  const isPacking = type === 'sale' && change <= 0;
+  if (!saleId || !(isPacking || type === 'return' || type === 'void')) throw denied('inventory:adjust');
+  const sale = rowOf('sales', saleId, operation, books) ?? rowOf('orders', saleId, operation, books);
+  if (!sale) throw waitFor('transactions', saleId);
+  if (!isPacking) requireUndo(operation, sale);
+  const isOnIt = ['sale_items', 'order_items']
+    .flatMap((table) => books.store.ofOutlet(table, operation.outlet.id))
+    .some((line) => (line.sale_id ?? line.order_id) === saleId && line.product_id === productId);
+  if (!isOnIt) throw denied('inventory:adjust');
+}
+
 const inventory: Entity = {
-  permission: ({ payload }) =>
-    payload.adjustment_type === 'sale' ? 'sales:create' : ['inventory:adjust', 'inventory:count', 'inventory:update'],
+  permission: () => [...ADJUSTING, 'sales:create'],
   apply(operation, books) {
     const { store, write } = books;
-    const { payload, outlet, author } = operation;
+    const { payload, outlet, author, member } = operation;
     const productId = String(payload.product_id ?? operation.entityId.split(':').pop());
-    if (!rowOf('products', productId, operation, books)) throw waitFor('products', productId);
-    const change = Number(payload.quantity_change ?? payload.delta);
-    if (!Number.isFinite(change))
+    const change = payload.quantity_change ?? payload.delta;
+    if (!isFigure(change))
       throw new Refused('INVALID_AMOUNT', 'A stock movement needs a quantity.', { retryable: false });
-    const named = rowOf('inventory_locations', payload.location_id, operation, books);
-    const locationId = typeof named?.id === 'string' ? named.id : floorOf(store, outlet.id);
+    if (!ADJUSTING.some((right) => may(member, right))) requireSale(productId, change, operation, books);
+    refuseForeignRow('products', productId, operation, books);
+    if (!rowOf('products', productId, operation, books)) throw waitFor('products', productId);
+    const locationId = stockPlaceOf(payload.location_id, operation, books);
     // The floor may go below zero, for goods are sold before their delivery is entered; other places are exact.
     const isFloor = locationId === floorOf(store, outlet.id);
     if (!isFloor && locationId && balanceAt(store, outlet.id, productId, locationId) + change < 0) {

@@ -1,0 +1,24 @@
+import type { MemberRow, PasscodeRow } from '../data/rows';
+import type { Store } from '../data/store';
+
+// A passcode opens every outlet of its owner, and anybody can put a phone number on their team. So a merchant gets and
+// sets it only for an account that it made, or once that person has signed in to it.
+
+/** For an account that comes onto a team and wasn't made for it. */
+export function isStrangerTo(store: Store, storeId: string, userId: string): boolean {
+  const merchantOf = (id: string) => store.get('stores', id)?.merchant_id;
+  const isKnown = (row: MemberRow) =>
+    row.user_id === userId && !row.passcode_withheld && merchantOf(row.store_id) === merchantOf(storeId);
+  return !store.all('store_members').some(isKnown);
+}
+
+export function passcodeFor(store: Store, member: MemberRow): PasscodeRow | null {
+  const isWithheld = member.passcode_withheld && isStrangerTo(store, member.store_id, member.user_id);
+  return isWithheld ? null : (store.get('user_passcodes', member.user_id) ?? null);
+}
+
+/** The person has entered the outlet. */
+export function shareOwnPasscode(store: Store, member: MemberRow): void {
+  if (!member.passcode_withheld) return;
+  store.change({}, (write) => write.put('store_members', { id: member.id, passcode_withheld: false }));
+}

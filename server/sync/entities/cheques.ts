@@ -1,0 +1,78 @@
+import { chequeStatus } from '../../books/credit';
+import type { Row } from '../../data/rows';
+import { asInput, type Input, pickColumns, requiredCents } from '../../http/input';
+import { type Books, type Operation, Refused } from '../operation';
+import { denied, hasJob } from '../rights';
+
+const IDENTITY = ['cheque_number', 'bank_code', 'cheque_date', 'due_date', 'amount_cents', 'edit_history'];
+
+/** Where a cheque can get to within one presentation. A till that was offline may report two steps at once. */
+const REACHABLE = new Map([
+  ['pending', ['pending', 'deposited', 'cleared', 'bounced', 'cancelled']],
+  ['deposited', ['deposited', 'cleared', 'bounced']],
+]);
+
+const entries = (list: unknown): Input[] => (Array.isArray(list) ? list.map(asInput) : []);
+const historyOf = (row: Row) => entries(asInput(row.cheque_details).status_history);
+const attemptsOf = (row: Row) => historyOf(row).flatMap((entry) => entry.represent_attempt_id ?? []);
+const editsOf = (row: Row) => entries(asInput(row.cheque_details).edit_history).length;
+
+export function checkNewCheque(row: Row, operation: Operation, books: Books): void {
+  checkStep({ recorded_by: operation.author.id }, row, operation);
+  refuseTakenNumber(row, operation, books);
+}
+
+/** The columns that a pushed copy changes of a recorded cheque. */
+export function chequeChanges(before: Row, sent: Row, operation: Operation, books: Books): Row {
+  const stored = asInput(before.cheque_details);
+  if (operation.kind === 'delete' || sent.deleted_at) {
+    if (!hasJob(operation) || chequeStatus(before) !== 'cancelled') throw denied();
+    const audit = pickColumns(asInput(sent.cheque_details), ['delete_audit']);
+    return { deleted_at: operation.queuedAt, cheque_details: { ...stored, ...audit } };
+  }
+  const moves = checkStep(before, sent, operation);
+  const isEdited = editsOf(sent) > editsOf(before);
+  if (!moves && (!isEdited || ['cleared', 'bounced'].includes(chequeStatus(before)))) return {};
+  const details = { ...stored, ...asInput(sent.cheque_details) };
+  // A step taken on an older copy doesn't undo a correction of the number or the amount.
+  if (!isEdited) return { cheque_details: { ...details, ...pickColumns(stored, IDENTITY) } };
+  if (!hasJob(operation, 'manager')) throw denied();
+  const changes = { cheque_details: details, amount_cents: requiredCents(sent, 'amount_cents', { max: -1 }) };
+  refuseTakenNumber({ ...before, ...changes }, operation, books);
+  return changes;
+}
+
+/** True when the cheque moves on. A step from a state that it has left meanwhile is answered with the state it has. */
+function checkStep(before: Row, sent: Row, operation: Operation): boolean {
+  const [from, to] = [chequeStatus(before), chequeStatus(sent)];
+  const [known, told] = [attemptsOf(before), attemptsOf(sent)];
+  const isBehind = known.some((attempt) => !told.includes(attempt));
+  const isPresentedAgain = told.length > known.length && from !== 'cleared' && from !== 'cancelled';
+  if (from === to && !isBehind && !isPresentedAgain) return false;
+
+  const skipsBank = from === 'pending' && to === 'cleared' && !historyOf(sent).some((e) => e.status === 'deposited');
+  const isReachable = REACHABLE.get(isPresentedAgain ? 'deposited' : from)?.includes(to);
+  const isOwnCancel = to === 'cancelled' && before.recorded_by === operation.author.id;
+  const isDeposit = (to === 'deposited' || to === 'pending') && !isPresentedAgain;
+  if (!isDeposit && !isOwnCancel && !hasJob(operation, 'manager', 'supervisor')) throw denied();
+  if (isReachable && !isBehind && !skipsBank) return true;
+  const code = to === 'cancelled' ? 'CHEQUE_CANCEL_REJECTED' : 'CHEQUE_ATTEMPT_CONFLICT';
+  throw new Refused(code, `This cheque is ${from === 'pending' ? 'not deposited yet' : `${from} already`}.`, {
+    ...(before.id && { row: before }),
+  });
+}
+
+function refuseTakenNumber(cheque: Row, { outlet }: Operation, { store }: Books): void {
+  const identityOf = (row: Row) => {
+    const { bank_code: bank, cheque_number: number } = asInput(row.cheque_details);
+    return bank && number ? [bank, number].map((part) => String(part).trim().toLowerCase()).join('/') : undefined;
+  };
+  const identity = identityOf(cheque);
+  const isTwin = (row: Row) =>
+    row.type === 'cheque' && row.id !== cheque.id && !row.deleted_at && identityOf(row) === identity;
+  if (identity && store.ofOutlet('credit_transactions', outlet.id).some(isTwin)) {
+    throw new Refused('DUPLICATE_CHEQUE', 'This cheque number is already recorded for this bank at this outlet.', {
+      needs_review: true,
+    });
+  }
+}

@@ -1,0 +1,114 @@
+import { may } from '../../auth/roles';
+import { owedAtCheckout, setSharesAside, settleSale } from '../../books/allocations';
+import { chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
+import type { Row } from '../../data/rows';
+import { pickColumns, requiredCents, requiredText } from '../../http/input';
+import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { denied, requireUndo } from '../rights';
+import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
+import { checkNewCheque, chequeChanges } from './cheques';
+import { customerIdOf } from './customers';
+
+const MONEY_TAKEN = ['payment', 'mobile_money', 'cheque'];
+const SHORT_SUPPLY_NOTE = 'CoD short supply: not delivered';
+const COLUMNS = [
+  'transaction_id',
+  'amount_cents',
+  'type',
+  'notes',
+  'recorded_by',
+  'visit_id',
+  'cheque_details',
+  'created_at',
+  'updated_at',
+];
+
+/** The customer ledger. Its rows stand: a mistake is put right by another row. Only cheques and short supply move on. */
+const creditTransactions: Entity = {
+  permission: () => ['payments:process', 'sales:create'],
+  apply(operation, books) {
+    const { entityId: id } = operation;
+    const { store, write } = books;
+    requireRealId(id);
+    const before = currentRow({ table: 'credit_transactions', key: id }, operation, books);
+    if (!before && operation.kind === 'delete') return undefined;
+    const sent = columnsOf(operation.payload);
+    const changes = before ? changesOf(before, sent, operation, books) : newRow(sent, operation, books);
+    if (Object.keys(changes).length === 0) return { row: before };
+
+    const row = postCredit(write, store, { ...changes, id });
+    if (row.type === 'cheque' && ['bounced', 'cancelled'].includes(chequeStatus(row))) setSharesAside(write, store, row);
+    if (typeof row.transaction_id === 'string') settleSale(write, store, row.transaction_id);
+    return { row };
+  },
+};
+
+function newRow(sent: Row, operation: Operation, books: Books): Row {
+  const { outlet, author, member } = operation;
+  const customerId = customerIdOf(sent.customer_id, books.store);
+  refuseForeignRow('customers', customerId, operation, books);
+  refuseForeignRow('sales', sent.transaction_id, operation, books);
+  const amount = requiredCents(sent, 'amount_cents', {});
+  const type = requiredText(sent, 'type');
+  if (!rowOf('customers', customerId, operation, books)) throw waitFor('customers', customerId);
+  const row: Row = {
+    recorded_by: author.id,
+    ...pickColumns(sent, COLUMNS),
+    id: operation.entityId,
+    store_id: outlet.id,
+    customer_id: customerId,
+  };
+  if (type === 'cheque') checkNewCheque(row, operation, books);
+  if (amount >= 0) checkDebt(row, books);
+  else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);
+  else if (!may(member, 'payments:process')) throw denied('payments:process');
+  return row;
+}
+
+function changesOf(before: Row, sent: Row, operation: Operation, books: Books): Row {
+  if (before.type === 'cheque') return chequeChanges(before, sent, operation, books);
+  if (operation.kind === 'delete' || sent.deleted_at) throw denied();
+  if (sent.amount_cents === undefined || sent.amount_cents === before.amount_cents) return {};
+  if (before.notes !== SHORT_SUPPLY_NOTE) throw denied();
+  const changes = { amount_cents: requiredCents(sent, 'amount_cents', { max: 0 }) };
+  checkRelief({ ...before, ...changes }, operation, books);
+  return changes;
+}
+
+/** A debt falls without money when a sale is undone, or by what a delivery came short of. */
+function checkRelief(row: Row, operation: Operation, books: Books): void {
+  const sale = rowOf('sales', row.transaction_id, operation, books);
+  if (row.notes !== SHORT_SUPPLY_NOTE || row.type !== 'adjustment') return requireUndo(operation, sale);
+  if (!sale) throw waitFor('transactions', row.transaction_id);
+  const isSecond = books.store
+    .ofOutlet('credit_transactions', operation.outlet.id)
+    .some((other) => other.transaction_id === sale.id && other.notes === SHORT_SUPPLY_NOTE && other.id !== row.id);
+  const most = Math.max(Number(sale.total_cents) + Number(sale.shipping_cents ?? 0), owedAtCheckout(books.store, sale));
+  const isOfDelivery = /^(cod|cash.on.delivery)$/i.test(String(sale.payment_method));
+  const isPlain = isOfDelivery && !isSecond && sale.customer_id === row.customer_id;
+  if (!isPlain || -Number(row.amount_cents) > most) requireUndo(operation, sale);
+}
+
+function checkDebt(row: Row, { store }: Books): void {
+  const amount = Number(row.amount_cents ?? 0);
+  const customer = store.get('customers', String(row.customer_id));
+  if (row.type !== 'debit' || amount <= 0 || !customer) return;
+  const balance = Number(customer.credit_balance_cents ?? 0);
+  if (spendsStoreCredit(row)) {
+    if (customer.is_default)
+      throw new Refused('WALK_IN_STORE_CREDIT', 'A walk-in cannot receive or spend store credit.');
+    if (-balance < amount) throw new Refused('STORE_CREDIT_OVERSPEND', 'The customer has less store credit than this.');
+    return;
+  }
+  const settings = store.get('store_settings', String(row.store_id));
+  const profile = store.get('customer_profiles', String(customer.profile_id));
+  const limit = profile?.credit_limit_cents ?? settings?.default_credit_limit_cents;
+  const blocks = settings?.block_business_credit_limit === 1 || settings?.block_business_credit_limit === true;
+  if (blocks && !customer.is_default && typeof limit === 'number' && balance + amount > limit) {
+    throw new Refused('CREDIT_LIMIT', 'This sale would put this customer over the credit limit.', {
+      limit_cents: limit,
+    });
+  }
+}
+
+export const LEDGER: Record<string, Entity> = { credit_transactions: creditTransactions };

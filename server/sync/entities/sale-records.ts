@@ -1,0 +1,100 @@
+import { may } from '../../auth/roles';
+import { CLOSED } from '../../books/sales';
+import type { Row } from '../../data/rows';
+import { asInput, pickColumns } from '../../http/input';
+import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { denied, mayUndo } from '../rights';
+import { columnsOf, currentRow, requireRealId, rowOf } from '../rules';
+import { withKnownCustomer } from './customers';
+
+export const LINE_PROGRESS = ['fulfilled_selected_quantity', 'unavailable_selected_quantity', 'short_reason', 'metadata'];
+
+/** What whoever works at the till may say of a sale or an order. */
+const PROGRESS = [
+  'cashier_id',
+  'cashier_name',
+  'user_id',
+  'status',
+  'lifecycle_status',
+  'fulfillment_status',
+  'fulfillment_batch_id',
+  'fulfillment_visit_id',
+  'expected_delivery_at',
+  'delivered_at',
+  'delivery_settlement',
+  'delivery_payment_status',
+  'source',
+  'metadata',
+  'notes',
+  'updated_at',
+];
+const DELIVERY_MONEY = ['shipping_cents', 'short_supply_goods_cents', 'short_supply_shipping_cents'];
+const STATES = ['status', 'lifecycle_status', 'fulfillment_status'];
+
+const notReady = () =>
+  new Refused('SALE_NOT_READY', 'The sale of this change has not arrived yet.', { retriable: true });
+const isClosed = (state: unknown) => CLOSED.includes(String(state).trim().toLowerCase());
+
+/** The commerce record of a sale, or an order. Devices send all of it; its totals and its paid state are the server's. */
+const record = (table: 'sales' | 'orders'): Entity => ({
+  permission: () => ['orders:update', 'sales:create'],
+  apply(operation, books) {
+    const { entityId: id, outlet, member } = operation;
+    requireRealId(id);
+    if (operation.kind === 'delete') throw denied();
+    const before = currentRow({ table, key: id }, operation, books);
+    const sent = columnsOf(operation.payload);
+    if (before) return { row: books.write.put(table, { ...changesOf(before, sent, operation, books), id }) };
+    if (table === 'sales') throw notReady();
+    if (!may(member, 'orders:create')) throw denied('orders:create');
+    return { row: books.write.put(table, { ...withKnownCustomer(sent, operation, books), id, store_id: outlet.id }) };
+  },
+});
+
+function changesOf(before: Row, sent: Row, operation: Operation, books: Books): Row {
+  const mayEdit = may(operation.member, 'orders:update');
+  const changes = pickColumns(sent, [...PROGRESS, ...(mayEdit ? DELIVERY_MONEY : [])]);
+  if (STATES.some((column) => isClosed(before[column]))) {
+    // A till that hasn't heard of the cancel doesn't open the sale again.
+    for (const column of STATES) if (!isClosed(changes[column])) delete changes[column];
+  }
+  if (STATES.some((column) => isClosed(changes[column]) && !isClosed(before[column]))) {
+    const isOpenOrder = before.lifecycle_status !== 'completed' && may(operation.member, 'orders:cancel');
+    if (!isOpenOrder && !mayUndo(operation, before)) throw denied('orders:cancel');
+    Object.assign(changes, pickColumns(sent, ['cancelled_at', 'cancel_reason']));
+  }
+  if (changes.lifecycle_status === 'returned' && !mayUndo(operation, before)) delete changes.lifecycle_status;
+  return { ...changes, ...(losesStoreCredit(before, sent, books) && pickColumns(sent, ['buyer_payment_status'])) };
+}
+
+/** A till takes store credit that the server has refused off the sale again, which is then less paid than it was. */
+function losesStoreCredit(sale: Row, sent: Row, { store }: Books): boolean {
+  const creditIn = (source: unknown) => Number(asInput(source).creditApplied ?? 0);
+  const recorded = Math.max(creditIn(sale.source), creditIn(store.get('transactions', String(sale.id))?.metadata));
+  const isLessPaid = sent.buyer_payment_status === 'unpaid' || sent.buyer_payment_status === 'partially_paid';
+  return isLessPaid && sent.source !== undefined && creditIn(sent.source) < recorded;
+}
+
+const line = (table: string, parent: { table: string; column: string }): Entity => ({
+  permission: () => ['orders:update', 'sales:create'],
+  apply(operation, books) {
+    const { entityId: id, outlet, member } = operation;
+    requireRealId(id);
+    if (operation.kind === 'delete') throw denied();
+    const sent = columnsOf(operation.payload);
+    if (currentRow({ table, key: id }, operation, books)) {
+      return { row: books.write.put(table, { ...pickColumns(sent, LINE_PROGRESS), id }) };
+    }
+    // The lines of a till sale come inside of it.
+    if (table === 'sale_items' || !rowOf(parent.table, sent[parent.column], operation, books)) throw notReady();
+    if (!may(member, 'orders:create')) throw denied('orders:create');
+    return { row: books.write.put(table, { ...sent, id, store_id: outlet.id }) };
+  },
+});
+
+export const SALE_RECORDS: Record<string, Entity> = {
+  sales: record('sales'),
+  sale_items: line('sale_items', { table: 'sales', column: 'sale_id' }),
+  orders: record('orders'),
+  order_items: line('order_items', { table: 'orders', column: 'order_id' }),
+};
