@@ -1,3 +1,5 @@
+import type { RunningServer } from './start-server';
+
 /** An answer that was no success. */
 export class TestHttpError extends Error {
   constructor(
@@ -49,3 +51,21 @@ export async function signIn(
   const headers = { Authorization: `Bearer ${session.token}`, ...(deviceId && { 'X-Device-Id': deviceId }) };
   return Object.assign(new TestClient(server.url, headers), { session });
 }
+
+/** A new account, with neither a passcode nor an outlet. */
+export async function signUp(server: Pick<RunningServer, 'url' | 'messages'>, phone: string, firstName: string): Promise<TestClient> {
+  const client = new TestClient(server.url);
+  await client.post('/auth/send-otp', { phone, isDemo: false });
+  const { code } = server.messages.at(-1) ?? {};
+  const { verification_token } = await client.post('/auth/verify-otp', { phone, code });
+  const { token } = await client.post('/auth/register', {
+    phone,
+    username: `${firstName}1`,
+    password: 'a long one indeed',
+    first_name: firstName,
+    defer_profile_completion: true,
+    otp_verification_token: verification_token,
+  });
+  return new TestClient(server.url, { Authorization: `Bearer ${token}` });
+}
+

@@ -20,14 +20,17 @@ export function appliedTo(store: Store, sale: Row, exceptId?: unknown): number {
   );
 }
 
-/** What a customer still owed on a sale when the till closed it. */
-export function owedAtCheckout(store: Store, sale: Row): number {
-  const debits = store
+const debitsOf = (store: Store, sale: Row): Row[] =>
+  store
     .ofOutlet('credit_transactions', String(sale.store_id))
     .filter(
       (row) =>
         row.transaction_id === sale.id && row.type === 'debit' && Number(row.amount_cents) > 0 && !row.deleted_at,
     );
+
+/** What a customer still owed on a sale when the till closed it. */
+export function owedAtCheckout(store: Store, sale: Row): number {
+  const debits = debitsOf(store, sale);
   const debts = debits.filter((row) => !spendsStoreCredit(row));
   if (debts.length > 0) return sum(debts);
   const paid = Number(sale.paid_at_checkout_cents ?? 0) + sum(debits.filter(spendsStoreCredit));
@@ -42,13 +45,16 @@ export function settleSale(write: Writer, store: Store, saleId: string): void {
   const sale = store.get('sales', saleId);
   if (!sale || CLOSED.includes(String(sale.buyer_payment_status))) return;
   const total = Number(sale.total_cents ?? 0);
-  const open = sale.collected_at ? 0 : owedAtCheckout(store, sale) - appliedTo(store, sale);
-  const paid = Math.min(total, total - open);
+  const owed = owedAtCheckout(store, sale);
+  const open = sale.collected_at ? 0 : Math.max(0, owed - appliedTo(store, sale));
+  // As on the tills: store credit is no money paid on a sale, but one that was paid off later says its whole total.
+  const credit = sum(debitsOf(store, sale).filter(spendsStoreCredit));
+  const paid = open === 0 && owed > 0 ? total : Math.max(0, total - open - credit);
   write.put('sales', {
     id: saleId,
     amount_paid_cents: paid,
-    buyer_payment_status: paid >= total ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
-    store_funds_status: paid >= total ? 'received' : 'not_received',
+    buyer_payment_status: open === 0 ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
+    store_funds_status: open === 0 ? 'received' : 'not_received',
   });
 }
 
@@ -56,12 +62,8 @@ export function settleSale(write: Writer, store: Store, saleId: string): void {
 export function markPaid(write: Writer, store: Store, saleId: string): void {
   const sale = store.get('sales', saleId);
   if (!sale) return;
-  if (sale.payment_method === 'on_account' && owedAtCheckout(store, sale) > appliedTo(store, sale)) {
-    const isBooked = store
-      .ofOutlet('credit_transactions', String(sale.store_id))
-      .some((row) => row.transaction_id === saleId);
-    if (isBooked) return;
-  }
+  const isOnAccount = sale.payment_method === 'on_account' && debitsOf(store, sale).length > 0;
+  if (isOnAccount && owedAtCheckout(store, sale) > appliedTo(store, sale)) return;
   const at = store.now().toISOString();
   write.put('transactions', { id: saleId, payment_status: 'completed' });
   write.derive('sales', {

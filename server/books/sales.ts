@@ -1,4 +1,4 @@
-import type { Json, Row } from '../data/rows';
+import { isFigure, type Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { asInput, type Input } from '../http/input';
 import { moveStock } from './stock';
@@ -11,7 +11,7 @@ export interface SaleRecord {
   idempotencyKey: string | null;
 }
 
-const UNPAID_METHODS = ['on_account', 'cod', 'cheque'];
+const PAID_LATER = ['on_account', 'cod'];
 /** The states of a sale that was taken back as a whole. */
 export const CLOSED = ['voided', 'void', 'cancelled', 'canceled'];
 
@@ -29,7 +29,7 @@ export function recordSale(write: Writer, store: Store, { header, lines, movemen
   const sale = write.put('transactions', header);
   const outlet = store.get('stores', header.store_id);
   const metadata = asInput(header.metadata);
-  const isPaid = header.payment_status === 'completed' && !UNPAID_METHODS.includes(String(header.payment_method));
+  const { paid, credit, isPaid } = paidAtCheckout(header);
   const fulfillment = String(metadata.fulfillment_status ?? metadata.fulfillmentStatus ?? 'not_required');
   const isOpen = ['placed', 'pending', 'processing', 'packing', 'assigned', 'packed', 'shipped'].includes(fulfillment);
 
@@ -52,16 +52,16 @@ export function recordSale(write: Writer, store: Store, { header, lines, movemen
     discount_cents: header.discount_cents ?? 0,
     shipping_cents: 0,
     total_cents: header.total_cents ?? 0,
-    amount_paid_cents: isPaid ? (header.total_cents ?? 0) : 0,
-    paid_at_checkout_cents: isPaid ? (header.total_cents ?? 0) : 0,
+    amount_paid_cents: paid,
+    paid_at_checkout_cents: paid,
     currency: outlet?.currency_code,
     payment_method: header.payment_method,
-    buyer_payment_status: isPaid ? 'paid' : 'unpaid',
+    buyer_payment_status: isPaid ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
     store_funds_status: isPaid ? 'received' : 'not_received',
     fulfillment_status: fulfillment,
     lifecycle_status: isOpen ? 'open' : 'completed',
     tax_breakdown: header.tax_breakdown ?? null,
-    source: (metadata.source ?? {}) as Json,
+    source: { ...asInput(metadata.source), ...(credit > 0 && { creditApplied: credit }) },
     notes: header.notes ?? null,
     partner_id: header.partner_id ?? null,
     price_book_id: header.price_book_id ?? null,
@@ -71,6 +71,19 @@ export function recordSale(write: Writer, store: Store, { header, lines, movemen
   });
   moveSaleStock(write, store, sale, movements, isReturn(header) ? 'return' : 'sale');
   return sale;
+}
+
+/** "completed" only says that the checkout went through, also with a rest on the account or on a cheque. */
+function paidAtCheckout(header: Row): { paid: number; credit: number; isPaid: boolean } {
+  const { creditApplied, amountReceivedCents: received } = asInput(header.metadata);
+  const total = Number(header.total_cents ?? 0);
+  const method = String(header.payment_method);
+  const credit = isFigure(creditApplied) ? Math.max(0, Math.round(creditApplied)) : 0;
+  const takesMoney = header.payment_status === 'completed' && !PAID_LATER.includes(method);
+  if (isReturn(header)) return { paid: takesMoney ? total : 0, credit: 0, isPaid: takesMoney };
+  const handedOver = isFigure(received) ? Math.round(received) : method === 'cheque' ? 0 : total;
+  const paid = takesMoney ? Math.max(0, Math.min(handedOver, total - credit)) : 0;
+  return { paid, credit, isPaid: paid + credit >= total };
 }
 
 export function moveSaleStock(write: Writer, store: Store, sale: Row, movements: readonly Input[], type: string): void {
@@ -89,13 +102,14 @@ export function moveSaleStock(write: Writer, store: Store, sale: Row, movements:
   }
 }
 
-export function countPurchase(write: Writer, store: Store, sale: Row): void {
+/** With -1 the purchase is taken back. */
+export function countPurchase(write: Writer, store: Store, sale: Row, times: 1 | -1 = 1): void {
   const customer = typeof sale.customer_id === 'string' ? store.get('customers', sale.customer_id) : undefined;
   if (!customer) return;
   write.derive('customers', {
     id: customer.id,
-    total_purchases_cents: Number(customer.total_purchases_cents ?? 0) + Number(sale.total_cents ?? 0),
-    total_visits: Number(customer.total_visits ?? 0) + 1,
-    last_purchase_at: sale.created_at,
+    total_purchases_cents: Number(customer.total_purchases_cents ?? 0) + times * Number(sale.total_cents ?? 0),
+    total_visits: Number(customer.total_visits ?? 0) + times,
+    ...(times === 1 && { last_purchase_at: sale.created_at }),
   });
 }

@@ -24,6 +24,8 @@ const OUTLET_TABLES = [
   'orders',
   'order_items',
   'cash_ups',
+  'partner_outlets',
+  'outlet_price_books',
 ] as const;
 
 const OPEN_SETTINGS = ['store_id', 'currency_code', 'timezone', 'stock_authority', 'store_protocol_version'];
@@ -119,6 +121,10 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
     product_price_tiers: ofProducts('product_price_tiers'),
     product_images: ofProducts('product_images'),
     media: [],
+    price_books: ofMerchant('price_books'),
+    price_book_sell_options: ofProducts('price_book_sell_options'),
+    partners: ofMerchant('partners'),
+    partner_members: ofMerchant('partner_members'),
     inventory_locations: ofMerchant('inventory_locations'),
     location_assignments: ofMerchant('location_assignments'),
     customer_profiles: ofMerchant('customer_profiles'),

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { signIn, TestClient } from '../test-client';
+import { signIn, signUp, TestClient } from '../test-client';
 import { startTestServer, type TestServer, TINY } from '../testing';
 
 let server: TestServer;
@@ -9,24 +9,8 @@ beforeEach(async () => {
 });
 afterEach(() => server.stop());
 
-async function signUp(phone: string, firstName: string): Promise<TestClient> {
-  const client = new TestClient(server.url);
-  await client.post('/auth/send-otp', { phone, isDemo: false });
-  const { code } = server.messages.at(-1) ?? {};
-  const { verification_token } = await client.post('/auth/verify-otp', { phone, code });
-  const { token } = await client.post('/auth/register', {
-    phone,
-    username: `${firstName}1`,
-    password: 'a long one indeed',
-    first_name: firstName,
-    defer_profile_completion: true,
-    otp_verification_token: verification_token,
-  });
-  return new TestClient(server.url, { Authorization: `Bearer ${token}` });
-}
-
 it('takes a newcomer from a phone number to an outlet that sells, and a colleague into its team', async () => {
-  const owner = await signUp('+233551234501', 'Naa');
+  const owner = await signUp(server, '+233551234501', 'Naa');
   await owner.post('/auth/set-password', { email: 'naa@shop.example', password: 'kente cloth' });
   await owner.post('/auth/complete-onboarding', { firstName: 'Naa', passcode: '482915', countryCode: 'GH' });
   const { store_code } = await owner.post('/settings/store-codes', { country_code: 'GH' });
@@ -43,13 +27,13 @@ it('takes a newcomer from a phone number to an outlet that sells, and a colleagu
   const byPassword = { email: 'naa@shop.example', password: 'kente cloth' };
   expect(await new TestClient(server.url).post('/auth/login-password', byPassword)).toMatchObject({ store: null });
 
-  const colleague = await signUp('+233551234502', 'Dela');
+  const colleague = await signUp(server, '+233551234502', 'Dela');
   const joined = await colleague.post('/stores/join', { storeCode: store_code, passcode: '739164', role: 'manager' });
   expect(joined.membership.role).toBe('team_member');
   expect(await signIn(server, { phone: '0551234502', passcode: '739164' })).toMatchObject({
     session: { store: { id: outlet.id } },
   });
-  await expect(signUp('+233551234502', 'Dela')).rejects.toMatchObject({ status: 409 });
+  await expect(signUp(server, '+233551234502', 'Dela')).rejects.toMatchObject({ status: 409 });
 });
 
 it('keeps a team member from what only the owner may do, and lets a removed one back only by restoring', async () => {

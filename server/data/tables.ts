@@ -34,6 +34,11 @@ const TABLES = {
   store_products: rule('store', 'store_id', 'product_id'),
   store_product_sell_options: rule('store', 'store_id', 'product_id', 'uom_id'),
 
+  price_books: rule('merchant'),
+  price_book_sell_options: rule('product'),
+  partners: rule('merchant'),
+  partner_members: rule('merchant'),
+
   inventory: rule('store', 'store_id', 'product_id'),
   inventory_locations: rule('merchant'),
   inventory_balances: rule('store', 'store_id', 'product_id', 'location_id'),
@@ -63,6 +68,7 @@ const TABLES = {
   diagnostic_attachments: rule('server'),
   audit_events: rule('server'),
   diagnostic_reports: rule('server'),
+  held_ledger_rows: rule('server'),
   reset_archives: rule('server'),
   sessions: rule('server'),
   store_invitations: rule('server'),

@@ -31,6 +31,9 @@ export interface Outcome {
 
 /** Thrown where a rule says no: the operation leaves nothing behind, and the device learns why. */
 export class Refused extends Error {
+  /** Writes what the server wants to remember of the refusal. */
+  remember?: (write: Writer) => void;
+
   constructor(
     readonly code: string | undefined,
     message: string,

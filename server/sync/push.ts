@@ -95,6 +95,7 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
     });
     return { ...outcome, id };
   } catch (error) {
+    if (error instanceof Refused && error.remember) store.change({}, error.remember);
     if (error instanceof Refused) return { ...error.outcome, id };
     if (error instanceof HttpError) return { success: false, retryable: false, ...error.body, id };
     console.error(`push of ${String(wire.entity_type)} ${String(wire.entity_id)} failed:`, error);

@@ -52,14 +52,15 @@ function checkStep(before: Row, sent: Row, operation: Operation): boolean {
 
   const skipsBank = from === 'pending' && to === 'cleared' && !historyOf(sent).some((e) => e.status === 'deposited');
   const isReachable = REACHABLE.get(isPresentedAgain ? 'deposited' : from)?.includes(to);
+  if (!isReachable || isBehind || skipsBank) {
+    const code = to === 'cancelled' ? 'CHEQUE_CANCEL_REJECTED' : 'CHEQUE_ATTEMPT_CONFLICT';
+    const state = from === 'pending' ? 'not deposited yet' : `${from} already`;
+    throw new Refused(code, `This cheque is ${state}.`, before.id ? { row: before } : {});
+  }
   const isOwnCancel = to === 'cancelled' && before.recorded_by === operation.author.id;
-  const isDeposit = (to === 'deposited' || to === 'pending') && !isPresentedAgain;
+  const isDeposit = to === 'deposited' && !isPresentedAgain;
   if (!isDeposit && !isOwnCancel && !hasJob(operation, 'manager', 'supervisor')) throw denied();
-  if (isReachable && !isBehind && !skipsBank) return true;
-  const code = to === 'cancelled' ? 'CHEQUE_CANCEL_REJECTED' : 'CHEQUE_ATTEMPT_CONFLICT';
-  throw new Refused(code, `This cheque is ${from === 'pending' ? 'not deposited yet' : `${from} already`}.`, {
-    ...(before.id && { row: before }),
-  });
+  return true;
 }
 
 function refuseTakenNumber(cheque: Row, { outlet }: Operation, { store }: Books): void {

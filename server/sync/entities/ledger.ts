@@ -1,10 +1,11 @@
+import { checkColumns } from '../../data/row-checks';
 import { may } from '../../auth/roles';
 import { owedAtCheckout, setSharesAside, settleSale } from '../../books/allocations';
 import { chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
 import type { Row } from '../../data/rows';
-import { pickColumns, requiredCents, requiredText } from '../../http/input';
+import { asInput, pickColumns, requiredCents, requiredText } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
-import { denied, requireUndo } from '../rights';
+import { denied, mayUndo, requireUndo } from '../rights';
 import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
 import { checkNewCheque, chequeChanges } from './cheques';
 import { customerIdOf } from './customers';
@@ -37,6 +38,7 @@ const creditTransactions: Entity = {
     if (Object.keys(changes).length === 0) return { row: before };
 
     const row = postCredit(write, store, { ...changes, id });
+    if (!before && row.type !== 'cheque') postHeldOpposite(row, books);
     if (row.type === 'cheque' && ['bounced', 'cancelled'].includes(chequeStatus(row))) setSharesAside(write, store, row);
     if (typeof row.transaction_id === 'string') settleSale(write, store, row.transaction_id);
     return { row };
@@ -58,6 +60,7 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
     store_id: outlet.id,
     customer_id: customerId,
   };
+  checkColumns(row);
   if (type === 'cheque') checkNewCheque(row, operation, books);
   if (amount >= 0) checkDebt(row, books);
   else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);
@@ -78,7 +81,10 @@ function changesOf(before: Row, sent: Row, operation: Operation, books: Books): 
 /** A debt falls without money when a sale is undone, or by what a delivery came short of. */
 function checkRelief(row: Row, operation: Operation, books: Books): void {
   const sale = rowOf('sales', row.transaction_id, operation, books);
-  if (row.notes !== SHORT_SUPPLY_NOTE || row.type !== 'adjustment') return requireUndo(operation, sale);
+  if (row.notes !== SHORT_SUPPLY_NOTE || row.type !== 'adjustment') {
+    if (!mayUndo(operation, sale)) throw heldBack(row, operation);
+    return;
+  }
   if (!sale) throw waitFor('transactions', row.transaction_id);
   const isSecond = books.store
     .ofOutlet('credit_transactions', operation.outlet.id)
@@ -87,6 +93,26 @@ function checkRelief(row: Row, operation: Operation, books: Books): void {
   const isOfDelivery = /^(cod|cash.on.delivery)$/i.test(String(sale.payment_method));
   const isPlain = isOfDelivery && !isSecond && sale.customer_id === row.customer_id;
   if (!isPlain || -Number(row.amount_cents) > most) requireUndo(operation, sale);
+}
+
+/**
+ * A till whose return was refused takes that return's ledger rows back by opposite ones. Those must not stand alone, so
+ * a refused row waits here, and enters the ledger together with its opposite.
+ */
+function heldBack(row: Row, { entityId, outlet }: Operation): Refused {
+  const refusal = denied('orders:refund');
+  refusal.remember = (write) => write.put('held_ledger_rows', { id: `${outlet.id}:${entityId}`, store_id: outlet.id, row });
+  return refusal;
+}
+
+function postHeldOpposite(row: Row, { store, write }: Books): void {
+  if (!String(row.notes).startsWith('Compensate rejected return')) return;
+  const opposite = store
+    .ofOutlet('held_ledger_rows', String(row.store_id))
+    .map((held) => asInput(held.row))
+    .filter((held) => !store.get('credit_transactions', String(held.id)))
+    .find((held) => held.customer_id === row.customer_id && held.amount_cents === -Number(row.amount_cents));
+  if (opposite) postCredit(write, store, opposite);
 }
 
 function checkDebt(row: Row, { store }: Books): void {

@@ -20,6 +20,9 @@ const transactions: Entity = {
     const before = currentRow({ table: 'transactions', key: id }, operation, books);
     // A sale is recorded once, however often and under whatever outbox row it comes.
     if (before && operation.kind === 'create') return { idempotent_hit: true };
+    if (!before && CLOSED.includes(String(header.payment_status)) && operation.kind === 'update') {
+      throw new Refused('VOID_ORIGINAL_NOT_READY', 'The sale to void has not arrived yet.', { retriable: true });
+    }
     if (before) changeSale(before, header, operation, books);
     else addSale({ ...header, id }, operation, books);
     return undefined;
@@ -92,7 +95,10 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     requireUndo(operation, before);
     const lifecycle = to.startsWith('void') ? 'voided' : 'cancelled';
     write.put('transactions', { id, payment_status: to });
-    write.put('sales', { id, lifecycle_status: lifecycle, buyer_payment_status: lifecycle });
+    const wasOpen = store.get('sales', id)?.lifecycle_status === 'open';
+    const states = { lifecycle_status: lifecycle, buyer_payment_status: lifecycle };
+    write.put('sales', { id, ...states, ...(wasOpen && { fulfillment_status: 'cancelled' }) });
+    if (!isReturn(before)) countPurchase(write, store, before, -1);
     moveSaleStock(write, store, row, movementsOf(lines, { min: 0 }, operation, books), 'void');
   } else if (to === 'completed' && from === 'pending') {
     if (!may(operation.member, 'payments:process')) throw denied('payments:process');

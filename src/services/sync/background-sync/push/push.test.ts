@@ -76,7 +76,7 @@ async function sell(quantity: number): Promise<{ saleId: string; rowId: string }
     payload: {
       transaction: { id: saleId, store_id: storeId, cashier_id: cashier.id, total_cents: COCOA.price * quantity },
       items: [{ id: newId(), product_id: COCOA.id, quantity, unit_price_cents: COCOA.price }],
-      adjustments: [{ store_id: storeId, product_id: COCOA.id, quantity_change: -quantity }],
+      adjustments: [{ adjustment_id: newId(), store_id: storeId, product_id: COCOA.id, quantity_change: -quantity }],
     },
   });
   return { saleId, rowId };
@@ -129,6 +129,10 @@ describe('a sale made offline', () => {
 });
 
 describe('stock', () => {
+  beforeEach(() => {
+    server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'supervisor' }));
+  });
+
   it('takes the server’s figure with what is still unsent on top', async () => {
     await insert('inventory_locations', { id: floorId, store_id: storeId, code: 'floor' });
     await insert('products', { id: SUGAR.id, store_id: storeId, name: SUGAR.name, stock_quantity: 1 });
