@@ -1,7 +1,7 @@
-import { awaitsJob } from './auth/roles';
 import type { Server as HttpServer } from 'node:http';
 import { Server, type Socket } from 'socket.io';
 import { membershipOf, whoHolds } from './auth/access';
+import { awaitsJob } from './auth/roles';
 import { findDevice, meetDevice } from './books/devices';
 import { cursorText } from './data/cursor';
 import type { Row } from './data/rows';

@@ -53,7 +53,11 @@ export async function signIn(
 }
 
 /** A new account, with neither a passcode nor an outlet. */
-export async function signUp(server: Pick<RunningServer, 'url' | 'messages'>, phone: string, firstName: string): Promise<TestClient> {
+export async function signUp(
+  server: Pick<RunningServer, 'url' | 'messages'>,
+  phone: string,
+  firstName: string,
+): Promise<TestClient> {
   const client = new TestClient(server.url);
   await client.post('/auth/send-otp', { phone, isDemo: false });
   const { code } = server.messages.at(-1) ?? {};
@@ -68,4 +72,3 @@ export async function signUp(server: Pick<RunningServer, 'url' | 'messages'>, ph
   });
   return new TestClient(server.url, { Authorization: `Bearer ${token}` });
 }
-

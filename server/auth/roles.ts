@@ -70,8 +70,7 @@ const hasFullAccess = (member: MemberRow) => member.role === 'owner';
 export const isOrgAdmin = (member: Row) => member.org_role === 'admin';
 
 /** Came in by the outlet's code, which any customer may have overheard, and nobody has given them a job since. */
-export const awaitsJob = (member: Row) =>
-  member.role === 'team_member' && !member.invited_by && !isOrgAdmin(member);
+export const awaitsJob = (member: Row) => member.role === 'team_member' && !member.invited_by && !isOrgAdmin(member);
 
 export function permissionsOf(member: MemberRow): string[] {
   if (hasFullAccess(member)) return ['*'];

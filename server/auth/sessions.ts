@@ -1,9 +1,9 @@
-import { shareOwnPasscode } from './passcode-sharing';
 import { randomUUID } from 'node:crypto';
 import type { Json, MemberRow, SessionRow, StoreRow, UserRow } from '../data/rows';
 import { HttpError } from '../http/errors';
 import type { Services } from '../services';
 import { hasOwnPassword } from './credentials';
+import { shareOwnPasscode } from './passcode-sharing';
 
 /** Opens a session and answers it as every kind of sign-in does. */
 export function openSession(services: Services, user: UserRow, at?: { store: StoreRow; member: MemberRow }) {

@@ -14,7 +14,9 @@ export function appliedTo(store: Store, sale: Row, exceptId?: unknown): number {
       sum(
         store
           .ofOutlet(table, String(sale.store_id))
-          .filter((row) => row.sale_id === sale.id && row.id !== exceptId && row.status === 'applied' && !row.deleted_at),
+          .filter(
+            (row) => row.sale_id === sale.id && row.id !== exceptId && row.status === 'applied' && !row.deleted_at,
+          ),
       ),
     0,
   );

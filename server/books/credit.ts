@@ -9,7 +9,10 @@ export function balanceEffect(row: Row | undefined): number {
   return Math.round(Number(row.amount_cents ?? 0));
 }
 
-export const chequeStatus = (row: Row): string => String(asInput(row.cheque_details).status ?? '').trim().toLowerCase() || 'pending';
+export const chequeStatus = (row: Row): string =>
+  String(asInput(row.cheque_details).status ?? '')
+    .trim()
+    .toLowerCase() || 'pending';
 
 /** A debit that pays a sale from what the customer had on the account, and leaves nothing owed. */
 export const spendsStoreCredit = (row: Row): boolean =>

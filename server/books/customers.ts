@@ -11,7 +11,8 @@ const NAMING_A_CUSTOMER = [
   'use_credit_allocations',
 ];
 
-export const isActiveCustomer = (row: Row): boolean => !row.deleted_at && row.is_active !== false && row.is_active !== 0;
+export const isActiveCustomer = (row: Row): boolean =>
+  !row.deleted_at && row.is_active !== false && row.is_active !== 0;
 
 /** From now on `loserId` means the winner, who gets everything that was booked on it. */
 export function mergeCustomer(write: Writer, store: Store, loserId: string, winner: Row): Row {

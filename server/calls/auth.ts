@@ -1,4 +1,3 @@
-import { shareOwnPasscode } from '../auth/passcode-sharing';
 import { membershipOf, signedIn } from '../auth/access';
 import {
   checkPasscode,
@@ -8,6 +7,7 @@ import {
   setPasscode,
   setPassword,
 } from '../auth/credentials';
+import { shareOwnPasscode } from '../auth/passcode-sharing';
 import { phoneKey, samePhone } from '../auth/phone';
 import { accountOf, endOtherSessions, endSession, openSession, outletCard, renewSession } from '../auth/sessions';
 import type { MemberRow, UserRow } from '../data/rows';

@@ -4,8 +4,8 @@ import { awaitsJob } from '../auth/roles';
 import { cursorText, positionOf } from '../data/cursor';
 import type { MemberRow, Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
-import { asInput, pickColumns } from '../http/input';
 import { conflict } from '../http/errors';
+import { asInput, pickColumns } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
 

@@ -179,7 +179,9 @@ export function deviceCalls(routes: Router, services: Services): void {
       .filter((row) => row.saved_by === user.id || member.role === 'owner')
       .sort((a, b) => String(b.updated_at).localeCompare(String(a.updated_at)));
   };
-  routes.get('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => ({ pack: backupsOf(call)[0]?.pack }));
+  routes.get('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => ({
+    pack: backupsOf(call)[0]?.pack,
+  }));
   routes.put('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
     const { store: outlet, user } = at(call);
     keepBackup('upload_backups', `${outlet.id}:${call.params.deviceId}:${user.id}`, call);

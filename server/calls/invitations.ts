@@ -1,7 +1,7 @@
-import { isStrangerTo } from '../auth/passcode-sharing';
 import { randomUUID } from 'node:crypto';
 import { atOutlet, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
+import { isStrangerTo } from '../auth/passcode-sharing';
 import { may } from '../auth/roles';
 import { joinTeam } from '../books/outlets';
 import { assignVan } from '../books/vans';

@@ -1,7 +1,7 @@
-import { isStrangerTo } from '../auth/passcode-sharing';
 import { randomUUID } from 'node:crypto';
 import { asMember, atNamedOutlet, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
+import { isStrangerTo } from '../auth/passcode-sharing';
 import { outletCard } from '../auth/sessions';
 import { freeStoreCode, joinTeam, openOutlet } from '../books/outlets';
 import { moveStock } from '../books/stock';

@@ -1,7 +1,7 @@
-import { isStrangerTo, passcodeFor } from '../auth/passcode-sharing';
 import { randomUUID } from 'node:crypto';
 import { type AtOutlet, asMember, atNamedOutlet, atOutlet, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
+import { isStrangerTo, passcodeFor } from '../auth/passcode-sharing';
 import { samePhone } from '../auth/phone';
 import { grantOf, isOrgAdmin, JOB_KEYS } from '../auth/roles';
 import { endOtherSessions } from '../auth/sessions';

@@ -1,6 +1,6 @@
-import { isActiveCustomer } from '../books/customers';
 import { asMember, atNamedOutlet, atOutlet, callingDevice, openOutletId, signedIn } from '../auth/access';
 import { phoneKey } from '../auth/phone';
+import { isActiveCustomer } from '../books/customers';
 import type { StoreRow } from '../data/rows';
 import { conflict, forbidden } from '../http/errors';
 import { optionalText, requiredText } from '../http/input';

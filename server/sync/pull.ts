@@ -1,8 +1,8 @@
 import { asMember, callingDevice, openOutletId } from '../auth/access';
+import { awaitsJob } from '../auth/roles';
 import { cursorText, positionOf } from '../data/cursor';
 import type { Json, Row, StoreRow } from '../data/rows';
 import type { FeedEntry, Store } from '../data/store';
-import { awaitsJob } from '../auth/roles';
 import { conflict } from '../http/errors';
 import { pickColumns } from '../http/input';
 import type { Call } from '../http/router';
@@ -17,7 +17,8 @@ export function pull(services: Services, call: Call) {
   const { store: outlet, user, member } = asMember(services, call, openOutletId(services, call));
   callingDevice(services, call, outlet.id, user.id);
   // The device stays where it is: it may be a till on which somebody with a job signs in next.
-  if (awaitsJob(member)) return { ...pickColumns(body, ['protocol', 'cursor', 'last_sync']), changes: [], hasMore: false };
+  if (awaitsJob(member))
+    return { ...pickColumns(body, ['protocol', 'cursor', 'last_sync']), changes: [], hasMore: false };
   if (body.hydrate_customer_profiles === true) return profilePage(services.store, outlet, body.profile_snapshot_after);
   if (body.protocol !== 'oplog') return pullSince(services, outlet, String(body.last_sync ?? ''));
 

@@ -1,6 +1,3 @@
-import { LEDGER } from './entities/ledger';
-import { SALE_RECORDS } from './entities/sale-records';
-import { denied } from './rights';
 import { createHash } from 'node:crypto';
 import { callingDevice, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
@@ -14,11 +11,14 @@ import type { Call } from '../http/router';
 import type { Services } from '../services';
 import { CATALOG } from './entities/catalog';
 import { CUSTOMERS } from './entities/customers';
+import { LEDGER } from './entities/ledger';
 import { MONEY } from './entities/money';
 import { OTHERS } from './entities/others';
+import { SALE_RECORDS } from './entities/sale-records';
 import { SALES } from './entities/sales';
 import { STOCK } from './entities/stock';
 import { type Entity, type Operation, type Outcome, Refused } from './operation';
+import { denied } from './rights';
 
 const ENTITIES = new Map<string, Entity>(
   [SALES, SALE_RECORDS, LEDGER, MONEY, CUSTOMERS, STOCK, CATALOG, OTHERS].flatMap(Object.entries),

@@ -1,7 +1,7 @@
-import type { Json, Row } from '../data/rows';
 import { findOwnRow } from '../auth/access';
 import { floorOf } from '../books/stock';
 import { notYours } from '../data/row-checks';
+import type { Json, Row } from '../data/rows';
 import { keyOf } from '../data/tables';
 import { defuse, type Input } from '../http/input';
 import { type Books, type Operation, Refused } from './operation';

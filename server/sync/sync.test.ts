@@ -252,7 +252,10 @@ describe('the customer ledger', () => {
       buyer_payment_status: 'partially_paid',
     });
 
-    cheque.payload = { ...cheque.payload, cheque_details: { status: 'cleared', status_history: [{ status: 'deposited' }] } } as never;
+    cheque.payload = {
+      ...cheque.payload,
+      cheque_details: { status: 'cleared', status_history: [{ status: 'deposited' }] },
+    } as never;
     await (await signIn(server, TINY.owner)).push({ ...cheque, id: randomUUID(), operation: 'update' });
     expect(balance()).toBe(3000);
   });

@@ -106,7 +106,11 @@ const productPart = (table: string, permission = 'products:update'): Entity => (
       return undefined;
     }
     const keep = payload.keep_tier_ids;
-    const row = putPayload(table, operation, books, { ...columnsOf(payload, ['keep_tier_ids']), id: entityId, product_id: productId });
+    const row = putPayload(table, operation, books, {
+      ...columnsOf(payload, ['keep_tier_ids']),
+      id: entityId,
+      product_id: productId,
+    });
     if (table === 'product_price_tiers' && Array.isArray(keep)) dropOtherTiers(row, keep, operation, books);
     return { row };
   },

@@ -1,7 +1,7 @@
-import { checkColumns } from '../../data/row-checks';
 import { may } from '../../auth/roles';
 import { owedAtCheckout, setSharesAside, settleSale } from '../../books/allocations';
 import { chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
+import { checkColumns } from '../../data/row-checks';
 import type { Row } from '../../data/rows';
 import { asInput, pickColumns, requiredCents, requiredText } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -39,7 +39,8 @@ const creditTransactions: Entity = {
 
     const row = postCredit(write, store, { ...changes, id });
     if (!before && row.type !== 'cheque') postHeldOpposite(row, books);
-    if (row.type === 'cheque' && ['bounced', 'cancelled'].includes(chequeStatus(row))) setSharesAside(write, store, row);
+    if (row.type === 'cheque' && ['bounced', 'cancelled'].includes(chequeStatus(row)))
+      setSharesAside(write, store, row);
     if (typeof row.transaction_id === 'string') settleSale(write, store, row.transaction_id);
     return { row };
   },
@@ -101,7 +102,8 @@ function checkRelief(row: Row, operation: Operation, books: Books): void {
  */
 function heldBack(row: Row, { entityId, outlet }: Operation): Refused {
   const refusal = denied('orders:refund');
-  refusal.remember = (write) => write.put('held_ledger_rows', { id: `${outlet.id}:${entityId}`, store_id: outlet.id, row });
+  refusal.remember = (write) =>
+    write.put('held_ledger_rows', { id: `${outlet.id}:${entityId}`, store_id: outlet.id, row });
   return refusal;
 }
 

@@ -7,7 +7,12 @@ import { denied, mayUndo } from '../rights';
 import { columnsOf, currentRow, requireRealId, rowOf } from '../rules';
 import { withKnownCustomer } from './customers';
 
-export const LINE_PROGRESS = ['fulfilled_selected_quantity', 'unavailable_selected_quantity', 'short_reason', 'metadata'];
+export const LINE_PROGRESS = [
+  'fulfilled_selected_quantity',
+  'unavailable_selected_quantity',
+  'short_reason',
+  'metadata',
+];
 
 /** What whoever works at the till may say of a sale or an order. */
 const PROGRESS = [

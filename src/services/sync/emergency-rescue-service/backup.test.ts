@@ -25,7 +25,8 @@ const proofsOf = (pack: RescuePack | null) => pack?.queue.map((row) => row.outbo
 const parse = (text: string | null): RescuePack | null => JSON.parse(text ?? 'null');
 const inFile = async () => parse(await textFile('documents', 'pending-uploads-backup.json').read());
 const inCloud = async () =>
-  server().store.get('upload_backups', `${TINY.storeId}:${await getOrCreateDeviceId()}:${TINY.cashier.id}`)?.pack ?? null;
+  server().store.get('upload_backups', `${TINY.storeId}:${await getOrCreateDeviceId()}:${TINY.cashier.id}`)?.pack ??
+  null;
 
 function standInShell() {
   const shell: { text: string | null } = { text: null };

@@ -1,0 +1,287 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { Row } from '../data/rows';
+import { signIn, type TestClient } from '../test-client';
+import { startTestServer, type TestServer, TINY } from '../testing';
+
+const { storeId, customerId, walkInId } = TINY;
+const [COCOA, SUGAR] = TINY.products;
+const OK = { success: true };
+const DENIED = { success: false, code: 'PERMISSION_DENIED' };
+let server: TestServer;
+let cashier: TestClient;
+let rep: TestClient;
+let owner: TestClient;
+beforeEach(async () => {
+  server = await startTestServer();
+  cashier = await signIn(server, TINY.cashier, { deviceId: 'till' });
+  rep = await signIn(server, TINY.rep, { deviceId: 'van' });
+  owner = await signIn(server, TINY.owner, { deviceId: 'office' });
+});
+afterEach(() => server.stop());
+
+const row = (entity_type: string, operation: string, entity_id: string, payload: object) => ({
+  id: randomUUID(),
+  entity_type,
+  operation,
+  entity_id,
+  payload,
+});
+const stored = (table: string, id: string) => server.store.get(table, id);
+const put = (table: string, columns: Row) => server.store.change({}, (write) => write.put(table, columns));
+const balance = (id: string = customerId) => stored('customers', id)?.credit_balance_cents;
+const stock = () => stored('inventory', `${storeId}:${COCOA.id}`)?.quantity;
+const movement = (quantity_change: unknown, product_id: string = COCOA.id) => ({
+  adjustment_id: randomUUID(),
+  product_id,
+  quantity_change,
+});
+
+/** Two tins of cocoa. */
+function sale(header: object = {}, more: object = {}) {
+  const id = randomUUID();
+  const money = { total_cents: 9000, payment_method: 'cash', payment_status: 'completed' };
+  return row('transactions', 'create', id, {
+    transaction: { id, cashier_id: TINY.cashier.id, ...money, ...header },
+    items: [{ id: randomUUID(), product_id: COCOA.id, quantity: 2 }],
+    adjustments: [movement(-2)],
+    ...more,
+  });
+}
+const changed = (id: string, header: object, more: object = {}) =>
+  row('transactions', 'update', id, { transaction: { id, ...header }, ...more });
+const ledger = (type: string, amount_cents: unknown, more: object = {}) =>
+  row('credit_transactions', 'create', randomUUID(), { customer_id: customerId, type, amount_cents, ...more });
+const share = (credit_transaction_id: string, sale_id: string, amount_cents: unknown) =>
+  row('payment_allocations', 'create', randomUUID(), { credit_transaction_id, sale_id, amount_cents });
+
+async function pushAll(client: TestClient, ...rows: object[]): Promise<void> {
+  for (const one of rows) expect(await client.push(one)).toMatchObject(OK);
+}
+
+async function sellOnAccount(payment_method = 'on_account') {
+  const sold = sale({ customer_id: customerId, payment_method, payment_status: 'pending' });
+  const debt = ledger('debit', 9000, { transaction_id: sold.entity_id });
+  await pushAll(cashier, sold, debt);
+  return { saleId: sold.entity_id, debtId: debt.entity_id };
+}
+
+it('refuses what is no number, and a kind of record that only an object has', async () => {
+  const { saleId } = await sellOnAccount();
+  const payment = ledger('payment', -100);
+  await pushAll(cashier, payment);
+  for (const spoiled of ['abc', {}, null, 1e300]) {
+    for (const one of [
+      ledger('payment', spoiled),
+      share(payment.entity_id, saleId, spoiled),
+      sale({ total_cents: spoiled }),
+      sale({}, { adjustments: [movement(spoiled)] }),
+      row('inventory', 'create', `${storeId}:${COCOA.id}`, movement(spoiled)),
+      ...(spoiled ? [row('products', 'update', COCOA.id, { price_cents: spoiled })] : []),
+    ]) {
+      expect(await owner.push(one)).toMatchObject({ success: false, retryable: false });
+    }
+  }
+  expect([balance(), stock()]).toEqual([8900, 22]);
+  expect(await owner.push(row('constructor', 'create', 'x', {}))).toMatchObject({ code: 'UNKNOWN_ENTITY' });
+});
+
+it('lets no id inside a change reach another merchant', async () => {
+  const their = { store: randomUUID(), row: randomUUID() };
+  const { row: id } = their;
+  put('stores', { id: their.store, merchant_id: 'others' });
+  for (const table of ['customers', 'transactions', 'sales', 'transaction_items'])
+    put(table, { id, store_id: their.store });
+  for (const table of ['products', 'customer_profiles', 'inventory_locations'])
+    put(table, { id, merchant_id: 'others' });
+  const { saleId } = await sellOnAccount();
+  const { head } = server.store;
+  for (const one of [
+    sale({ customer_id: id }),
+    sale({}, { items: [{ id, product_id: COCOA.id, quantity: 2 }] }),
+    sale({}, { items: [{ product_id: id, quantity: 2 }], adjustments: [] }),
+    sale({}, { adjustments: [{ ...movement(-2), location_id: id }] }),
+    changed(saleId, {}, { items: [{ id, metadata: {} }] }),
+    ledger('debit', 100, { transaction_id: id }),
+    ledger('debit', 100, { customer_id: id }),
+    row('use_credit_allocations', 'create', randomUUID(), { sale_id: id, amount_cents: 1, status: 'reversed' }),
+    row('customers', 'create', randomUUID(), { name: 'Yaw', profile_id: id, credit_limit_cents: 1 }),
+    row('store_products', 'update', `${storeId}:${id}`, { product_id: id, is_active: true }),
+    row('product_categories', 'create', `${storeId}:x`, { store_id: their.store, name: 'Ours' }),
+    row('sale_items', 'update', randomUUID(), { sale_id: id }),
+  ]) {
+    expect(await owner.push(one), JSON.stringify(one)).toMatchObject({ success: false });
+  }
+  expect(server.store.head).toBe(head);
+});
+
+describe('a cashier', () => {
+  it('does all that the till offers', async () => {
+    const { saleId } = await sellOnAccount();
+    const cash = sale({ customer_id: customerId });
+    const payment = ledger('payment', -9000, { transaction_id: cash.entity_id });
+    const wholeCustomer = { ...stored('customers', customerId), deleted_at: null, is_active: 1, town: 'Tema' };
+    await pushAll(cashier, cash, payment, share(payment.entity_id, saleId, 9000));
+    await pushAll(cashier, row('customers', 'update', customerId, wholeCustomer));
+    expect(stored('sales', saleId)).toMatchObject({ buyer_payment_status: 'paid' });
+
+    const { saleId: delivery } = await sellOnAccount('cod');
+    const forDelivery = { transaction_id: delivery };
+    await pushAll(
+      cashier,
+      row('inventory', 'create', 'x', { ...movement(-1), adjustment_type: 'sale', reference_id: delivery }),
+      ledger('adjustment', -4500, { ...forDelivery, notes: 'CoD short supply: not delivered' }),
+      ledger('payment', -4500, forDelivery),
+      changed(delivery, { payment_status: 'completed' }),
+      row('customers', 'create', randomUUID(), { name: 'Yaw', credit_limit_cents: null }),
+    );
+    expect(stored('sales', delivery)).toMatchObject({ buyer_payment_status: 'paid', amount_paid_cents: 9000 });
+    expect(balance()).toBe(0);
+  });
+
+  it('does nothing else', async () => {
+    const { saleId, debtId } = await sellOnAccount();
+    for (const one of [
+      changed(saleId, { payment_status: 'voided' }),
+      row('transactions', 'delete', saleId, {}),
+      row('sales', 'update', saleId, { lifecycle_status: 'voided' }),
+      row('sales', 'delete', saleId, {}),
+      row('credit_transactions', 'delete', debtId, {}),
+      row('credit_transactions', 'update', debtId, { amount_cents: 1 }),
+      ledger('adjustment', -9000, { transaction_id: saleId }),
+      ledger('debit', -9000),
+      ledger('adjustment', -9000, { transaction_id: saleId, notes: 'CoD short supply: not delivered' }),
+      row('customers', 'delete', customerId, {}),
+      row('customers', 'update', customerId, { deleted_at: new Date().toISOString() }),
+      row('customers', 'update', customerId, { credit_limit_cents: 9_000_000 }),
+      row('customers', 'update', customerId, { name: 'Walk-in Customer' }),
+      row('inventory', 'create', 'x', { ...movement(-5), adjustment_type: 'sale' }),
+      row('inventory', 'create', 'x', { ...movement(5), adjustment_type: 'void', reference_id: saleId }),
+      sale({}, { adjustments: [movement(-5, SUGAR.id)] }),
+    ]) {
+      expect(await cashier.push(one), JSON.stringify(one)).toMatchObject(DENIED);
+    }
+    const cheaper = { total_cents: 1, customer_id: walkInId, buyer_payment_status: 'paid', notes: 'Gate 2' };
+    await pushAll(cashier, changed(saleId, { ...cheaper, payment_status: 'completed' }));
+    await pushAll(cashier, row('sales', 'update', saleId, cheaper));
+    const kept = { total_cents: 9000, customer_id: customerId, notes: 'Gate 2' };
+    expect(stored('transactions', saleId)).toMatchObject({ ...kept, payment_status: 'pending' });
+    expect(stored('sales', saleId)).toMatchObject({ ...kept, buyer_payment_status: 'unpaid' });
+    expect([balance(), stock()]).toEqual([9000, 22]);
+  });
+
+  it('who is suspended hands in nothing without a readable time', async () => {
+    await owner.post(`/stores/${storeId}/staff/${TINY.cashier.memberId}/suspend`);
+    for (const queued_at of [undefined, 'earlier']) {
+      expect(await cashier.push({ ...sale(), queued_at })).toMatchObject({ reason: 'after_suspend' });
+    }
+  });
+});
+
+it('lets a sales rep void their own sale, once, and nobody else’s', async () => {
+  const [own, other] = [sale({ cashier_id: TINY.rep.id }), sale()];
+  await pushAll(rep, own, other);
+  const voiding = (id: string) => changed(id, { payment_status: 'voided' }, { adjustments: [movement(2)] });
+  expect(await rep.push(voiding(other.entity_id))).toMatchObject(DENIED);
+  await pushAll(
+    rep,
+    voiding(own.entity_id),
+    voiding(own.entity_id),
+    changed(own.entity_id, { payment_status: 'completed' }),
+  );
+  expect(stored('sales', own.entity_id)).toMatchObject({ lifecycle_status: 'voided' });
+  expect(stock()).toBe(22);
+});
+
+describe('a cheque', () => {
+  const identity = { bank_code: 'gcb', cheque_number: '000123' };
+  const taken = (details: object = identity) =>
+    ledger('cheque', -9000, { cheque_details: { ...details, status: 'pending' } });
+  const step = (id: string, ...statuses: string[]) => {
+    const status_history = statuses.map((status) =>
+      status === 'again' ? { status: 'deposited', represent_attempt_id: 'second' } : { status },
+    );
+    const cheque_details = { ...identity, status: status_history.at(-1)?.status, status_history };
+    return row('credit_transactions', 'update', id, { amount_cents: -1, cheque_details });
+  };
+
+  it('moves only forward, is cleared by no cashier, and pays only once it has cleared', async () => {
+    const { saleId } = await sellOnAccount();
+    const cheque = taken();
+    const id = cheque.entity_id;
+    const CONFLICT = { code: 'CHEQUE_ATTEMPT_CONFLICT', row: { id } };
+    await pushAll(cashier, cheque);
+    expect(await owner.push(step(id, 'cleared'))).toMatchObject(CONFLICT);
+    await pushAll(cashier, step(id, 'deposited'));
+    expect(await cashier.push(step(id, 'deposited', 'cleared'))).toMatchObject(DENIED);
+    expect(await cashier.push(share(id, saleId, 9000))).toMatchObject({ success: false });
+
+    await pushAll(owner, step(id, 'deposited', 'bounced'), share(id, saleId, 9000));
+    expect(stored('sales', saleId)).toMatchObject({ buyer_payment_status: 'unpaid' });
+    expect(await owner.push(step(id, 'deposited', 'cleared'))).toMatchObject(CONFLICT);
+    await pushAll(owner, step(id, 'bounced', 'again'));
+    expect(await owner.push(step(id, 'deposited', 'bounced'))).toMatchObject(CONFLICT);
+    await pushAll(owner, step(id, 'bounced', 'again', 'cleared'), share(id, saleId, 9000));
+    expect(await cashier.push(step(id, 'bounced', 'again'))).toMatchObject(CONFLICT);
+    expect(balance()).toBe(0);
+    expect(stored('sales', saleId)).toMatchObject({ buyer_payment_status: 'paid' });
+  });
+
+  it('is taken once, and cancelled by the cashier who took it', async () => {
+    const cheque = taken();
+    await pushAll(cashier, cheque, taken({ ...identity, bank_code: 'absa' }));
+    expect(await rep.push(taken({ bank_code: 'GCB', cheque_number: ' 000123' }))).toMatchObject({
+      code: 'DUPLICATE_CHEQUE',
+    });
+    expect(await rep.push(step(cheque.entity_id, 'cancelled'))).toMatchObject(DENIED);
+    await pushAll(cashier, step(cheque.entity_id, 'cancelled'));
+  });
+});
+
+describe('customers', () => {
+  it('keeps the credit limit of a new person', async () => {
+    const person = { name: 'Yaw', phone: '+233241112222', profile_id: null, credit_limit_cents: 50_000 };
+    const { row: saved } = await owner.push(row('customers', 'create', randomUUID(), person));
+    expect(stored('customer_profiles', saved.profile_id)).toMatchObject({
+      credit_limit_cents: 50_000,
+      phone_key: 'GH:241112222',
+    });
+  });
+
+  it('folds a second walk-in into the first, and nobody else', async () => {
+    const second = randomUUID();
+    const sold = sale({ customer_id: second });
+    const merge = (id: string) => row('customers', 'delete', id, { merge_into_customer_id: walkInId });
+    await pushAll(cashier, row('customers', 'create', second, { name: 'Walk-in Customer' }), sold);
+    await pushAll(cashier, ledger('debit', 500, { customer_id: second }), merge(second), merge(second));
+    expect(stored('sales', sold.entity_id)?.customer_id).toBe(walkInId);
+    expect([balance(walkInId), balance(second)]).toEqual([500, 0]);
+    expect(stored('customers', second)?.deleted_at).toBeTruthy();
+    expect(await cashier.push(merge(customerId))).toMatchObject({ code: 'CUSTOMER_MERGE_INVALID' });
+  });
+
+  it('frees the number of one who is switched off', async () => {
+    const asked = { store_id: storeId, phone: '0240000099' };
+    await expect(cashier.post('/sync/customers/check-phone', asked)).rejects.toMatchObject({ status: 409 });
+    await pushAll(owner, row('customers', 'update', customerId, { is_active: 0 }));
+    await cashier.post('/sync/customers/check-phone', asked);
+    const next = await cashier.push(row('customers', 'create', randomUUID(), { name: 'Next', phone: asked.phone }));
+    expect(next.row.name).toBe('Next');
+  });
+});
+
+describe('the catalogue', () => {
+  it('keeps a price book’s tiers when its own are saved', async () => {
+    put('product_price_tiers', { id: 'own', product_id: COCOA.id });
+    put('product_price_tiers', { id: 'book', product_id: COCOA.id, price_book_id: 'b' });
+    await pushAll(owner, row('product_price_tiers', 'create', 'new', { product_id: COCOA.id, keep_tier_ids: ['new'] }));
+    const live = server.store.all('product_price_tiers').filter((tier) => !tier.deleted_at);
+    expect(live.map((tier) => tier.id)).toEqual(['book', 'new']);
+  });
+
+  it('lists a product only where it is asked to', async () => {
+    const id = randomUUID();
+    await pushAll(owner, row('products', 'create', id, { name: 'Unlisted', list_at_store: false }));
+    expect(stored('store_products', `${storeId}:${id}`)).toBeUndefined();
+  });
+});
