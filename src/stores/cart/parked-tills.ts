@@ -4,7 +4,7 @@ import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { PARKED_TILL_CAP, type ParkedTillSession, parseParkedTillSessions } from '@/lib/cart/parked-till';
 import { readRecord } from '@/lib/values/server-row';
 import { keyValueStore } from '@/platform/key-value';
-import { withWebLock } from '@/platform/web-lock';
+import { withSharedKeys } from '@/platform/shared-keys';
 
 export const PARKED_TILLS_STORAGE_KEY = 'pos-parked-tills-v1';
 
@@ -72,7 +72,7 @@ export function withStoredParkedTills(work: (sessions: Sessions) => Sessions | P
     unstored.splice(0, taken);
     show(sessions);
   };
-  return inTurn(PARKED_TILLS_STORAGE_KEY, () => withWebLock(PARKED_TILLS_STORAGE_KEY, inLock));
+  return inTurn(PARKED_TILLS_STORAGE_KEY, () => withSharedKeys(PARKED_TILLS_STORAGE_KEY, inLock));
 }
 
 export const flushParkedTills = (): Promise<void> => withStoredParkedTills((sessions) => sessions);
