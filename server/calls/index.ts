@@ -7,9 +7,11 @@ import type { Services } from '../services';
 import { Refusals } from '../sync/refusals';
 import { authCalls } from './auth';
 import { bootstrapCalls } from './bootstrap';
+import { couponCalls } from './coupons';
 import { deviceCalls } from './devices';
 import { invitationCalls } from './invitations';
 import { outletCalls } from './outlets';
+import { paymentCalls } from './payments';
 import { productCalls } from './products';
 import { ownRelease, releaseCalls } from './releases';
 import { serviceCalls } from './service';
@@ -27,6 +29,8 @@ const CALLS = [
   staffCalls,
   invitationCalls,
   deviceCalls,
+  couponCalls,
+  paymentCalls,
   productCalls,
   syncCalls,
 ];

@@ -69,6 +69,8 @@ const TABLES = {
   audit_events: rule('server'),
   diagnostic_reports: rule('server'),
   held_ledger_rows: rule('server'),
+  partner_coupons: rule('server'),
+  provider_payments: rule('server'),
   reset_archives: rule('server'),
   sessions: rule('server'),
   store_invitations: rule('server'),

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { answerCardPage } from '../payments/card-page';
 import { answerApi, sendJson } from './api';
 import { HttpError } from './errors';
 import type { Faults } from './faults';
@@ -27,6 +28,7 @@ export function answerRequest(request: IncomingMessage, response: ServerResponse
 
 async function answer(request: IncomingMessage, response: ServerResponse, site: Site): Promise<void> {
   const path = (request.url ?? '/').split('?')[0] ?? '/';
+  if (answerCardPage(path, response)) return;
   const opensPage = request.headers.accept?.includes('text/html') ?? false;
   if ((opensPage || !site.routes.hasFamily(path)) && site.web?.answer(request, response, path)) return;
   await answerApi(request, response, site);

@@ -1,0 +1,169 @@
+import { randomUUID } from 'node:crypto';
+import { appliedTo, owedAtCheckout, settleSale } from '../books/allocations';
+import { postCredit, spendsStoreCredit } from '../books/credit';
+import { countPurchase, recordSale } from '../books/sales';
+import type { Row } from '../data/rows';
+import type { Store, Writer } from '../data/store';
+import { asInput } from '../http/input';
+import { WALLET_ANSWERS_AFTER_MS, walletAnswer } from './wallets';
+
+export const PAYMENTS = 'provider_payments';
+
+export const endPayment = (write: Writer, payment: Row, status: string, message: string): Row =>
+  write.put(PAYMENTS, { id: payment.id, status, message });
+
+const flagPayment = (write: Writer, payment: Row): Row =>
+  endPayment(
+    write,
+    payment,
+    'double_payment_flagged',
+    'This payment was received but not applied. It is flagged for a refund by hand. Do not charge again.',
+  );
+
+/** The payment as it stands now: a wallet's answer is taken when somebody asks after it is due. */
+export function withWalletAnswer(store: Store, payment: Row): Row {
+  const isDue = store.now().getTime() - Date.parse(String(payment.created_at)) >= WALLET_ANSWERS_AFTER_MS;
+  if (payment.method !== 'mobile_money' || payment.status !== 'pending' || !isDue) return payment;
+  return store.change({}, (write) => {
+    switch (walletAnswer(String(payment.phone))) {
+      case 'approves':
+        return takeMoney(write, store, payment);
+      case 'declines':
+        return endPayment(write, payment, 'failed', 'The customer did not approve the prompt');
+      case 'pays-twice':
+        return flagPayment(write, payment);
+      case 'hangs':
+        return payment;
+    }
+  });
+}
+
+export const stillOwed = (store: Store, sale: Row): number =>
+  sale.buyer_payment_status === 'paid' || ['voided', 'cancelled'].includes(String(sale.lifecycle_status))
+    ? 0
+    : owedAtCheckout(store, sale) - appliedTo(store, sale);
+
+/** The provider has the money: it pays a new sale, one that exists, or a customer's account. */
+export function takeMoney(write: Writer, store: Store, payment: Row): Row {
+  const amountCents = Number(payment.amount_cents);
+  if (payment.order) {
+    makeSale(write, store, payment);
+  } else if (payment.sale_id) {
+    const sale = store.get('sales', String(payment.sale_id));
+    if (!sale || stillOwed(store, sale) < amountCents) return flagPayment(write, payment);
+    paySale(write, store, sale, { amountCents, type: 'mobile_money', by: payment.cashier_id, notes: payment.notes });
+  } else if (payment.pays_account) {
+    postPayment(write, store, payment, {
+      amountCents,
+      type: 'mobile_money',
+      by: payment.cashier_id,
+      notes: payment.notes,
+    });
+  }
+  const isHeld = payment.method === 'mobile_money';
+  if (isHeld && payment.sale_id) {
+    const funds = { store_funds_status: 'in_escrow', escrow_status: 'held_in_escrow' };
+    write.put('sales', { id: payment.sale_id, payment_ref: payment.id, ...funds });
+  }
+  return endPayment(write, payment, 'paid', isHeld ? 'Payment received and held in escrow.' : 'Payment received.');
+}
+
+function makeSale(write: Writer, store: Store, payment: Row): void {
+  const { lines, delivers_later, location_id, coupon_code, ...figures } = asInput(payment.order);
+  const id = String(payment.sale_id);
+  const storeId = String(payment.store_id);
+  const customer = store.get('customers', String(payment.customer_id));
+  const items = (Array.isArray(lines) ? lines : []).map((line): Row => ({ ...asInput(line), id: randomUUID() }));
+  const creditApplied = Number(figures.total_cents) - Number(payment.amount_cents);
+  const handedOver = !customer || customer.is_default ? 'delivered' : 'not_required';
+  const sale = recordSale(write, store, {
+    header: {
+      ...figures,
+      id,
+      store_id: storeId,
+      cashier_id: payment.cashier_id,
+      customer_id: payment.customer_id,
+      payment_method: payment.method,
+      payment_status: 'completed',
+      payment_ref: payment.id,
+      created_at: store.now().toISOString(),
+      metadata: {
+        amountReceivedCents: payment.amount_cents,
+        creditApplied,
+        coupon_code,
+        fulfillment_mode: delivers_later ? 'deliver_later' : 'take_now',
+        fulfillment_status: delivers_later ? 'placed' : handedOver,
+        source: { type: 'pos', platform: 'pos', channel: figures.visit_id ? 'field' : 'in_store' },
+      },
+    },
+    lines: items,
+    movements: (delivers_later ? [] : items).map((line) => ({
+      adjustment_id: randomUUID(),
+      product_id: line.product_id,
+      location_id,
+      quantity_change: -Number(line.base_quantity),
+    })),
+    idempotencyKey: String(payment.id),
+  });
+  countPurchase(write, store, sale);
+  if (creditApplied <= 0) return;
+  postCredit(write, store, {
+    id: randomUUID(),
+    store_id: storeId,
+    customer_id: payment.customer_id,
+    transaction_id: id,
+    type: 'debit',
+    amount_cents: creditApplied,
+    notes: `Store credit applied to sale ${id}`,
+    recorded_by: payment.cashier_id,
+  });
+}
+
+interface Money {
+  amountCents: number;
+  type: 'payment' | 'mobile_money';
+  by: Row[string];
+  notes: Row[string];
+}
+
+const postPayment = (write: Writer, store: Store, payer: Row, money: Money): Row =>
+  postCredit(write, store, {
+    id: randomUUID(),
+    store_id: payer.store_id,
+    customer_id: payer.customer_id,
+    type: money.type,
+    amount_cents: -money.amountCents,
+    notes: money.notes ?? null,
+    recorded_by: money.by,
+  });
+
+/** A sale that stands on somebody's account is paid through the ledger, or the account would go on owing it. */
+export function paySale(write: Writer, store: Store, sale: Row, money: Money): void {
+  const isOnAccount = store
+    .ofOutlet('credit_transactions', String(sale.store_id))
+    .some(
+      (row) => row.transaction_id === sale.id && row.type === 'debit' && !row.deleted_at && !spendsStoreCredit(row),
+    );
+  if (isOnAccount) {
+    write.put('payment_allocations', {
+      id: randomUUID(),
+      store_id: sale.store_id,
+      customer_id: sale.customer_id,
+      credit_transaction_id: postPayment(write, store, sale, money).id,
+      sale_id: sale.id,
+      amount_cents: money.amountCents,
+      status: 'applied',
+      recorded_by: money.by,
+    });
+  } else {
+    write.put('sales', {
+      id: sale.id,
+      paid_at_checkout_cents: Number(sale.paid_at_checkout_cents ?? 0) + money.amountCents,
+    });
+  }
+  settleSale(write, store, String(sale.id));
+  const isPaid = store.get('sales', String(sale.id))?.buyer_payment_status === 'paid';
+  if (isPaid && store.get('transactions', String(sale.id))) {
+    write.put('transactions', { id: sale.id, payment_status: 'completed' });
+  }
+}

@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { momoStatusMessageTone } from '@/lib/payments/momo-status';
+import { withSignedInCashier } from '@/services/session/testing';
+import { TINY } from '../../../../server/testing';
+import { WalletPrompt } from './wallet-prompt';
+
+const server = withSignedInCashier();
+const PROMPT = /direct-receive$/;
+const [COCOA] = TINY.products;
+const sale = {
+  storeId: TINY.storeId,
+  amountCents: 9000,
+  items: [{ product_id: COCOA.id, quantity: 2, unit_price_cents: 4500, subtotal_cents: 9000 }],
+};
+
+const shown: (() => void)[] = [];
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+afterEach(() => {
+  for (const hide of shown.splice(0)) hide();
+  vi.useRealTimers();
+});
+
+async function promptOn(phone = '024 412 3456') {
+  const host = { sale, onPaid: vi.fn(), onCancel: vi.fn() };
+  const prompt = new WalletPrompt(host, phone);
+  shown.push(prompt.show());
+  await prompt.checkWallet();
+  await Promise.all([prompt.promptCustomer(), prompt.promptCustomer()]);
+  return { prompt, ...host, state: prompt.state.getState };
+}
+
+async function customerAnswers(prompt: WalletPrompt): Promise<void> {
+  vi.setSystemTime(Date.now() + 5000);
+  await vi.waitFor(async () => {
+    await prompt.check();
+    expect(prompt.state.getState().stage).not.toBe('waiting');
+  });
+}
+
+const charges = () => server().store.all('provider_payments');
+const sales = () => server().store.all('sales');
+
+it('charges once when the answer is lost, also from a screen that was opened anew', async () => {
+  server().faults.next(PROMPT, { kind: 'answer-lost' });
+  const first = await promptOn();
+  expect(first.state()).toMatchObject({ stage: 'failed', isInterrupted: true });
+
+  const second = await promptOn();
+  await customerAnswers(second.prompt);
+
+  expect(charges()).toHaveLength(1);
+  expect(sales()).toMatchObject([{ total_cents: 9000, buyer_payment_status: 'paid', store_funds_status: 'in_escrow' }]);
+  expect(second.onPaid.mock.calls).toMatchObject([[{ saleId: sales()[0]?.id, storeFundsStatus: 'in_escrow' }]]);
+});
+
+it.each([403, 408, 409, 425, 503])('keeps an interrupted attempt through a %i', async (status) => {
+  server().faults.next(PROMPT, { kind: 'answer-lost' });
+  const { prompt, state } = await promptOn();
+  server().faults.next(PROMPT, { kind: 'status', status });
+  await prompt.promptCustomer();
+  await prompt.promptCustomer();
+
+  expect(state().stage).toBe('waiting');
+  expect(charges()).toHaveLength(1);
+});
+
+it('begins a new attempt after the customer declined', async () => {
+  const declined = await promptOn('0244129991');
+  await customerAnswers(declined.prompt);
+  expect(declined.state()).toMatchObject({ stage: 'failed', message: 'The customer did not approve the prompt' });
+  await vi.waitFor(async () => expect((await promptOn()).state().stage).toBe('waiting'));
+  expect(charges().map(({ status }) => status)).toEqual(['failed', 'pending']);
+});
+
+it('stops in review at a double payment', async () => {
+  const { prompt, state, onPaid } = await promptOn('0244129993');
+  await customerAnswers(prompt);
+  expect(state().stage).toBe('review');
+  expect(momoStatusMessageTone(state().message)).not.toBe('success');
+  expect(onPaid).not.toHaveBeenCalled();
+});
+
+it.each([
+  ['takes back a prompt that nobody answers', '0244129992', 'cancelled', 0],
+  ['finds it paid when the customer was quicker', '0244123456', 'paid', 1],
+])('leaving %s', async (_, phone, status, saleCount) => {
+  server().faults.always(/\/payments\/verify\//, { kind: 'status', status: 500 });
+  const { prompt, onPaid, onCancel } = await promptOn(phone);
+  vi.setSystemTime(Date.now() + 5000);
+  await prompt.leave();
+  expect(charges()).toMatchObject([{ status }]);
+  expect([sales().length, onPaid.mock.calls.length, onCancel.mock.calls.length]).toEqual([
+    saleCount,
+    saleCount,
+    1 - saleCount,
+  ]);
+});
+
+it('wants a new check of the name after the network was changed', async () => {
+  const prompt = new WalletPrompt({ sale, onPaid: vi.fn(), onCancel: vi.fn() }, '0244123456');
+  await prompt.checkWallet();
+  prompt.enter({ channel: 'vodafone' });
+  await prompt.promptCustomer();
+  expect(prompt.state.getState().stage).toBe('form');
+  expect(charges()).toEqual([]);
+});
