@@ -1,12 +1,15 @@
 import { seedDemo } from './demo';
+import { seedLarge } from './fixtures/large';
 import { seedTiny } from './fixtures/tiny';
 import { type RunningServer, startServer } from './start-server';
 
 export { TINY } from './fixtures/tiny';
 
+const MERCHANTS = { tiny: seedTiny, demo: seedDemo, large: seedLarge };
+
 export interface TestServerOptions {
-  /** `tiny` (the default) starts at once; `demo` has three months of trade and takes about a second. */
-  merchant?: 'tiny' | 'demo';
+  /** `tiny` (the default) starts at once; `demo` has three months of trade and takes about a second; `large` is for benchmarks. */
+  merchant?: keyof typeof MERCHANTS;
   /** How long an access token lives. The application counts one as expired a minute before its end. */
   accessTokenSeconds?: number;
   now?: () => Date;
@@ -25,7 +28,7 @@ export async function startTestServer(options: TestServerOptions = {}): Promise<
   const server = await startServer({
     port: 0,
     ...rest,
-    seed: merchant === 'demo' ? seedDemo : seedTiny,
+    seed: MERCHANTS[merchant],
   });
   const { store, refusals, release } = server.services;
   return { ...server, store, refusals, release };

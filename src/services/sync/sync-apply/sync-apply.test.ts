@@ -62,6 +62,8 @@ describe('sales of the server', () => {
       version: 3,
       synced: 1,
     });
+    await upsertSaleFromSync(db, { id: 's', fulfillmentStatus: 'shipped' }, 4, AT);
+    expect(await rowOf('sales', 's')).toMatchObject({ fulfillment_status: 'shipped' });
   });
 
   test('two changes of one sale in a page apply in their order, and text that is no JSON costs only itself', async () => {
