@@ -21,6 +21,7 @@ const EVENTS: Record<string, string> = {
   customers: 'customer:update',
   credit_transactions: 'credit:update',
   store_settings: 'settings:update',
+  fiscal_events: 'fiscal:update',
 };
 
 /** Above this a pull is quicker than its events. */
@@ -134,6 +135,10 @@ function eventOf({ store }: Services, storeId: string, entry: FeedEntry): [name:
   };
   if (table === 'products' && row.deleted_at) {
     return ['product:delete', { ...about, retired: true, unlisted: false, deleted_at: row.deleted_at }];
+  }
+  if (table === 'fiscal_events') {
+    const { sale_id, status, doc_type, mode, reprint_needed } = row;
+    return ['fiscal:update', { ...about, sale_id, status, doc_type, mode, reprint_needed }];
   }
   if (table === 'inventory_balances') {
     const changes = { location_quantity: row.quantity_base };

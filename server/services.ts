@@ -3,6 +3,7 @@ import type { OneTimeCodes, SentMessage } from './auth/one-time-codes';
 import type { Tokens } from './auth/tokens';
 import type { Release } from './calls/releases';
 import type { Store } from './data/store';
+import type { FiscalAuthority } from './fiscal/authority';
 import type { Refusals } from './sync/refusals';
 
 /** What the calls work with. */
@@ -14,6 +15,7 @@ export interface Services {
   /** What would go out by SMS or email. */
   deliver: (message: SentMessage) => void;
   refusals: Refusals;
+  fiscal: FiscalAuthority;
   release: Release;
   now: () => Date;
 }

@@ -79,6 +79,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       const closed = realtime.close();
       http.closeAllConnections();
       await closed;
+      services.fiscal.stop();
       store.close();
       release();
     },

@@ -2,6 +2,7 @@ import { AttemptLimit } from '../auth/attempt-limit';
 import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
 import { Tokens } from '../auth/tokens';
 import type { Store } from '../data/store';
+import { FiscalAuthority } from '../fiscal/authority';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
 import { Refusals } from '../sync/refusals';
@@ -9,6 +10,7 @@ import { authCalls } from './auth';
 import { bootstrapCalls } from './bootstrap';
 import { couponCalls } from './coupons';
 import { deviceCalls } from './devices';
+import { fiscalCalls } from './fiscal';
 import { invitationCalls } from './invitations';
 import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
@@ -29,6 +31,7 @@ const CALLS = [
   staffCalls,
   invitationCalls,
   deviceCalls,
+  fiscalCalls,
   couponCalls,
   paymentCalls,
   productCalls,
@@ -54,6 +57,7 @@ export function openCalls(routes: Router, store: Store, options: CallOptions): S
     codes: new OneTimeCodes(now, attempts, deliver),
     deliver,
     refusals: new Refusals(),
+    fiscal: new FiscalAuthority(store),
     release: ownRelease(),
   };
   routes.around = (handle) => store.answering(handle);

@@ -4,6 +4,7 @@ import { assignVan } from '../books/vans';
 import type { MerchantRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { addCatalog, listProducts, type Stocked } from './catalog';
+import { tryEvat } from './fiscal';
 import { addCustomers, addUser, CASHIER, hireTeam, OWNER, SALES_REP } from './people';
 import { Random } from './random';
 import { type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
@@ -44,6 +45,7 @@ export function seedDemo(store: Store): void {
     }
     setClock(now);
     loadVan(trade, shops[0]);
+    tryEvat(trade, corner, now);
   });
 }
 

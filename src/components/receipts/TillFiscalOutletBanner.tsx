@@ -13,8 +13,7 @@ import { loadTillFiscalBadge } from '@/services/printing/fiscal/local-events';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-
-const loadReceiptPrinting = () => import('@/services/printing/receipts');
+import { loadReceiptPrinting } from './load-receipt-printing';
 
 function showReprinted(count: number | null): void {
   if (count === null) showInfoToast('No stamped slips waiting to reprint.');

@@ -25,3 +25,12 @@ export const noteCarriesPaymentKey = (notes: Text, key: string): boolean =>
 export const isUseCreditSettlementNote = (notes: Text): boolean => wordOf(notes).startsWith(USE_CREDIT_NOTE_PREFIX);
 
 export const isAddedToCreditNote = (notes: Text): boolean => wordOf(notes).startsWith(ADDED_TO_CREDIT_NOTE);
+
+const MARKS = new RegExp(
+  `^(${ADDED_TO_CREDIT_NOTE}|(${PAYMENT_IDEMPOTENCY_NOTE_PREFIX}|${USE_CREDIT_NOTE_PREFIX})\\S*)`,
+  'i',
+);
+
+/** What the person wrote, for receipts and statements. */
+export const ownNoteOf = (notes: Text): string =>
+  joined(...(notes ?? '').split('·').map((part) => part.trim().replace(MARKS, '').trim()));

@@ -7,6 +7,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
 import { withInFront } from '@/components/navigation/InFront';
 import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
+import { useFiscalInboxOffered } from '@/components/receipts/use-fiscal-inbox-offered';
 import { DrawerContext } from '@/components/workspace/drawer';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
 import { useAuthStore } from '@/stores/auth-store';
@@ -51,6 +52,7 @@ function Workspace({ storeId }: { storeId: string }) {
   const [isDrawerOpen, setIsDrawerOpen] = useState(false);
   const { utilityOptions, select } = useWorkspaceActions();
   const viewer = useViewer();
+  const hasFiscalInbox = useFiscalInboxOffered();
 
   useEffect(() => succeedOutletLaunch(), []);
   useEffect(() => startPeripherals(), []);
@@ -60,7 +62,7 @@ function Workspace({ storeId }: { storeId: string }) {
     else useAppSettingsStore.getState().toggleSidebarCollapsed();
   };
   const navigation = {
-    sections: buildDrawerSections({ role: viewer.memberRole, isField }),
+    sections: buildDrawerSections({ role: viewer.memberRole, isField, hasFiscalInbox }),
     utilityOptions,
     currentRoute: pathname,
     account: viewer.account,

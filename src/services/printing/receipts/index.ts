@@ -1,7 +1,9 @@
 import { enhancedPrinterService } from '../printers';
 
+export { printCustomerAccountReceipt } from './account-receipt';
 export { type LabelPrintResult, printPriceLabel, printPriceLabels } from './labels';
 export { type ReceiptPrintOptions, receiptLayoutOf } from './layout';
+export { reprintSaleReceipt } from './reprint-sale';
 export { reprintStampedSlips } from './reprint-stamped';
 export { findStorePrinter, prepareStorePrinter } from './store-printer';
 export { saleToReceiptData } from './stored-sale';

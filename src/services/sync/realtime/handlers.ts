@@ -5,6 +5,7 @@ import { invalidateBootstrapFreshness } from '@/services/sync/store-protocol';
 import { registerSocketPullCanceller } from './channel';
 import type { Listener } from './event-emitter';
 import { shouldIgnoreSocketEvent } from './event-filter';
+import { onFiscalUpdate } from './fiscal';
 import { cancelPendingSocketPull, schedulePullFromSocket } from './pull-wake';
 import { socketService } from './socket-service';
 
@@ -28,6 +29,7 @@ export function initializeRealtimeSyncHandlers(): () => void {
   return listen([
     ...DATA_EVENTS.map((event) => [event, () => schedulePullFromSocket(event)] as const),
     ['settings:update', onSettingsUpdate],
+    ['fiscal:update', onFiscalUpdate],
     ['sync:catchup', onCatchUp],
   ]);
 }

@@ -1,0 +1,1 @@
+export { FiscalInboxScreen as default } from '@/features/fiscal/FiscalInboxScreen';

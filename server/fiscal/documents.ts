@@ -1,0 +1,89 @@
+import { readFiscalEvent } from '../../src/lib/fiscal/event';
+import { synthesizeSimulatorEvatFields } from '../../src/lib/fiscal/simulator';
+import { stableUuidFromSeed } from '../../src/lib/ids/stable-ids';
+import { isCustomerPaymentRecord } from '../../src/lib/sales/transaction-metadata';
+import { isVoidStatus } from '../../src/lib/sales/void-rules';
+import type { Row } from '../data/rows';
+import type { Store, Writer } from '../data/store';
+import { asInput } from '../http/input';
+
+// What is sent to the revenue authority: one event for each sale, refund and credit note.
+
+/** A stamp that comes later than this finds the customer gone, with a slip that says "pending". */
+const AT_THE_COUNTER_MS = 2 * 60_000;
+
+type DocumentFacts = Row & { id: string; store_id: string; doc_type: 'sale' | 'refund' | 'credit_note' };
+
+export const isInFlight = ({ status }: Row) => status === 'queued' || status === 'sent';
+
+export const documentsOfSale = (store: Store, storeId: string, saleId: unknown): Row[] =>
+  store.ofOutlet('fiscal_events', storeId).filter((event) => event.sale_id === saleId);
+
+export const invoiceOf = (store: Store, saleId: unknown) => store.get('fiscal_events', documentId('sale', saleId));
+
+const documentId = (kind: string, id: unknown) => stableUuidFromSeed(`fiscal:${kind}:${id}`);
+
+/** What refunds and credit notes have left of an invoice. */
+export function centsLeftOf(store: Store, invoice: Row): number {
+  return documentsOfSale(store, String(invoice.store_id), invoice.sale_id).reduce(
+    (left, { doc_type, amount_cents }) => left + Number(amount_cents) * (doc_type === 'sale' ? 1 : -1),
+    0,
+  );
+}
+
+export function queueDocument(write: Writer, store: Store, facts: DocumentFacts): Row {
+  const setUp = store.get('fiscal_credentials', facts.store_id);
+  const number = Number(setUp?.last_invoice ?? 0) + 1;
+  write.derive('fiscal_credentials', { store_id: facts.store_id, last_invoice: number });
+  return write.put('fiscal_events', {
+    ...readFiscalEvent({ mode: setUp?.mode }),
+    invoice_number: `INV-${String(number).padStart(6, '0')}`,
+    ...facts,
+  });
+}
+
+/** The facts that a refund or a credit note takes over from its invoice. */
+export const against = (invoice: Row) => ({
+  store_id: String(invoice.store_id),
+  sale_id: invoice.sale_id,
+  original_invoice_number: invoice.invoice_number,
+  channel: invoice.channel,
+});
+
+/** The document that a written sale, return or void calls for, unless it has it already. */
+export function documentFor(store: Store, record: Row): DocumentFacts | undefined {
+  const storeId = String(record.store_id);
+  if (!store.get('fiscal_credentials', storeId)?.enabled || isCustomerPaymentRecord(record)) return undefined;
+  const facts = factsOf(store, record, storeId);
+  return facts && !store.get('fiscal_events', facts.id) ? facts : undefined;
+}
+
+function factsOf(store: Store, record: Row, store_id: string): DocumentFacts | undefined {
+  const { type, originalTransactionId } = asInput(record.metadata);
+  const amount_cents = Math.abs(Number(record.total_cents ?? 0));
+  const isVoid = isVoidStatus(record.payment_status);
+  const isNew = record.version === 1 && !isVoid;
+  if (type !== 'return' && isNew) {
+    const lines = store.ofOutlet('transaction_items', store_id).filter((line) => line.transaction_id === record.id);
+    const { channel } = store.get('sales', String(record.id)) ?? {};
+    const sale = { sale_id: record.id, sold_at: record.created_at, line_item_count: lines.length, channel };
+    return { id: documentId('sale', record.id), doc_type: 'sale', store_id, amount_cents, ...sale };
+  }
+  const invoice = invoiceOf(store, type === 'return' ? (originalTransactionId ?? record.payment_ref) : record.id);
+  if (invoice?.store_id !== store_id || !(type === 'return' ? isNew : isVoid)) return undefined;
+  const left = centsLeftOf(store, invoice);
+  const refund = isVoid ? { amount_cents: left } : { amount_cents: Math.min(amount_cents, left), return_id: record.id };
+  return { id: documentId('refund', record.id), doc_type: 'refund', ...against(invoice), ...refund };
+}
+
+export function stampDocument(write: Writer, store: Store, event: Row): Row {
+  const now = store.now();
+  const { line_item_count: _count, ...stamp } = synthesizeSimulatorEvatFields(String(event.id), {
+    stampedAt: now.toISOString(),
+  });
+  const isLate = event.last_error !== null || now.getTime() - Date.parse(String(event.sold_at)) > AT_THE_COUNTER_MS;
+  const lastStamp = { last_stamped_at: stamp.stamped_at, last_stamped_mode: event.mode };
+  write.derive('fiscal_credentials', { store_id: event.store_id, ...lastStamp });
+  const outcome = { status: 'stamped', last_error: null, reprint_needed: event.doc_type === 'sale' && isLate };
+  return write.put('fiscal_events', { id: event.id, ...stamp, ...outcome });
+}

@@ -1,0 +1,18 @@
+import type { Row } from '../data/rows';
+import type { Store, Writer } from '../data/store';
+import { asInput } from '../http/input';
+
+/** Keeps the set-up, and tells the outlet's devices through their settings what a receipt needs of it. */
+export function saveFiscalSetUp(write: Writer, store: Store, changes: Row & { store_id: string }): Row {
+  const setUp = write.put('fiscal_credentials', changes);
+  const { fiscal_mode: _before, ...taxes } = asInput(store.get('store_settings', changes.store_id)?.tax_configuration);
+  const fiscal_seller = { tin: setUp.tin ?? null, legal_name: setUp.legal_name ?? null };
+  const tax_configuration = { ...taxes, fiscal_seller, ...(setUp.enabled === true && { fiscal_mode: setUp.mode }) };
+  write.put('store_settings', { store_id: changes.store_id, tax_configuration });
+  return setUp;
+}
+
+/** The key never leaves the server. */
+export function credentialsRecord({ security_key, last_invoice: _counter, ...shown }: Row): Row {
+  return { ...shown, has_key: Boolean(security_key) };
+}
