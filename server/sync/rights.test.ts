@@ -95,6 +95,7 @@ it('lets no id inside a change reach another merchant', async () => {
   for (const table of ['products', 'customer_profiles', 'inventory_locations'])
     put(table, { id, merchant_id: 'others' });
   const { saleId } = await sellOnAccount();
+  await owner.post('/sync/push', { operations: [] });
   const { head } = server.store;
   for (const one of [
     sale({ customer_id: id }),
