@@ -1,0 +1,78 @@
+import { expect, it } from 'vitest';
+import { buildCustomerAccountReceiptData, ledgerBalanceThroughRow } from './account-receipt';
+import { type TenderRow, withLedgerTenders } from './ledger-tenders';
+import { returnSheetTender } from './payment-labels';
+import type { ReceiptTransaction } from './receipt-data';
+import { describeReceiptMoney } from './receipt-rows';
+import { describeSaleOutcome } from './sale-outcome';
+import { CASH_SALE } from './testing';
+
+const cheque = (amount_cents: number, cheque_number: string, status = 'pending') => ({
+  type: 'cheque',
+  amount_cents,
+  cheque_details: JSON.stringify({ cheque_number, status }),
+});
+
+it.each<[string, TenderRow[], string[]]>([
+  ['cash', [], ['Payment Cash', 'Received GH₵150.00', 'Change GH₵18.00']],
+  ['on-account', [{ type: 'debit', amount_cents: 13_200 }], ['Payment On account']],
+  ['bank_transfer', [], ['Payment Bank Transfer']],
+  [
+    'cash',
+    [
+      { type: 'payment', amount_cents: -2000 },
+      cheque(-4000, '$&1', 'deposited'),
+      cheque(-1000, '2'),
+      { type: 'debit', amount_cents: 3000, notes: 'Store credit applied to sale' },
+    ],
+    [
+      'Payment Store credit + Cheque $&1 + Cash',
+      'Store credit GH₵30.00',
+      'Cheque $&1 GH₵50.00',
+      'Cash GH₵20.00',
+      'Cheque status Deposited · awaiting clearance',
+    ],
+  ],
+])('names the tenders of a %s sale from the ledger', (payment_method, rows, lines) => {
+  const { payment } = describeReceiptMoney(withLedgerTenders({ ...CASH_SALE, payment_method }, { rows }));
+  expect(payment.map((row) => row.join(' '))).toEqual(lines);
+});
+
+it.each<[Partial<ReceiptTransaction>, string]>([
+  [{}, 'Change due GH₵18.00'],
+  [{ metadata: { amountReceived: 13_200, change: 0 } }, 'Paid GH₵132.00'],
+  [{ metadata: { amountReceived: 10_000, debtAmount: 3200 } }, 'Still owed GH₵32.00'],
+  [{ payment_method: 'card' }, 'Paid GH₵132.00'],
+  [{ payment_method: 'on_account', metadata: { debtAmount: 12_000 } }, 'Charged to account GH₵120.00'],
+  [{ payment_method: 'cod' }, 'To pay on delivery GH₵132.00'],
+])('tells the cashier of %j: %s', (changes, words) => {
+  const { label, amount } = describeSaleOutcome({ ...CASH_SALE, ...changes });
+  expect(`${label} ${amount}`).toBe(words);
+});
+
+it.each([
+  ['cheque', 'deposited', 0, 'not cleared'],
+  ['cheque', 'cleared', 0, null],
+  ['cheque', 'bounced', 500, null],
+  ['cash', 'bounced', 0, 'bounced'],
+])('a return of a %s sale with a %s cheque and %i in cash warns: %s', (paymentMethod, status, amountReceived, note) => {
+  const metadata = { amountReceived, cheque_details: { status, amount_cents: 2000 - amountReceived } };
+  expect(returnSheetTender({ paymentMethod, totalCents: 2000, metadata }).statusNote).toBe(note);
+});
+
+it.each([
+  ['added_to_credit · pay_key:k-1 · For March · rent', -1250, 'Notes: For March · rent\nStore credit: ₵12.50\n'],
+  ['pay_key:k-1', 300, 'Due: ₵3.00\n'],
+  ['use_credit:sale-1', 0, 'Account balance: ₵0.00\n'],
+  [null, null, ''],
+])('an account receipt shows of %j only what the person wrote', (notes, balanceAfterCents, footer) => {
+  const creditTx = { id: 'row', amount_cents: -5000, type: 'payment', notes };
+  const built = buildCustomerAccountReceiptData({ customer: { id: 'ama' }, creditTx, balanceAfterCents });
+  expect([built.receiptData.total, built.customFooter]).toEqual([5000, `${footer}Thank you for your business!\n`]);
+});
+
+it('walks a balance past a cheque that has not cleared', () => {
+  const rows = [{ type: 'debit', amount_cents: 10_000 }, cheque(-4000, '1'), { type: 'payment', amount_cents: -3000 }];
+  const ledger = rows.map((row, at) => ({ ...row, id: String(at) }));
+  expect(['0', '1', '2', '3'].map((id) => ledgerBalanceThroughRow(ledger, id))).toEqual([10_000, 10_000, 7000, null]);
+});

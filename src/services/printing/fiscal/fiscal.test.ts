@@ -1,0 +1,93 @@
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { networkFind } from '@/lib/printing/finds';
+import { withSignedInCashier } from '@/services/session/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { onFiscalUpdate } from '@/services/sync/realtime/fiscal';
+import { storeService } from '@/services/sync/store';
+import { localDataEvents } from '@/stores/local-data-events';
+import { allAnswered, sell, switchEvatOn } from '../../../../server/fiscal/testing';
+import { TINY } from '../../../../server/testing';
+import { startLoopbackPrinter } from '../../../../test/printers/loopback-printer';
+import { enhancedPrinterService } from '../printers';
+import { reprintStampedSlips } from '../receipts';
+import {
+  isGhanaEvatOn,
+  loadFiscalArtifactForReceipt,
+  loadLocalFiscalEventForSale,
+  loadTillFiscalBadge,
+  markFiscalReprintDone,
+  upsertLocalFiscalEvent,
+} from '.';
+
+vi.mock('@/platform/printers/tcp', async () => ({
+  localNetwork: (await import('../../../../test/printers/loopback-printer')).nodeNetwork,
+}));
+
+const { storeId } = TINY;
+const server = withSignedInCashier();
+const SALE_CALL = /\/fiscal\/sales\//;
+const AN_HOUR_AGO = new Date(Date.now() - 3_600_000).toISOString();
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  switchEvatOn(server());
+  await storeService.downloadAndBootstrapStore(storeId);
+});
+
+it('has e-VAT on by the synced settings, and only in Ghana', async () => {
+  expect([await isGhanaEvatOn(storeId), await isGhanaEvatOn(storeId, 'NG')]).toEqual([true, false]);
+});
+
+it('asks for a stamp until it has it, keeps it for when the server is gone, and wakes no screen', async () => {
+  const heard = vi.fn();
+  onTestFinished(localDataEvents.subscribe(({ tables }) => tables.includes('fiscal_events') && heard()));
+  server().services.fiscal.next({ kind: 'delay', ms: 300 });
+  const request = { storeId, saleId: sell(server()) };
+  const pending = await loadFiscalArtifactForReceipt(request);
+  expect(pending).toMatchObject({ qr_payload: null });
+  await allAnswered(server());
+
+  server().faults.next(SALE_CALL, { kind: 'status', status: 500 });
+  expect(await loadFiscalArtifactForReceipt(request)).toEqual(pending);
+  const stamped = await loadFiscalArtifactForReceipt(request);
+  expect(stamped).toMatchObject({ status: 'stamped', line_item_count: 1 });
+  server().faults.always(SALE_CALL, { kind: 'no-answer' });
+  expect(await loadFiscalArtifactForReceipt(request)).toEqual(stamped);
+  expect(heard).not.toHaveBeenCalled();
+});
+
+it('takes from a realtime event only what it carried', async () => {
+  const saleId = sell(server());
+  await allAnswered(server());
+  await onFiscalUpdate({ store_id: storeId, sale_id: saleId });
+  const stamped = await loadLocalFiscalEventForSale(storeId, saleId);
+  expect(stamped?.qr_payload).toBeTruthy();
+  await onFiscalUpdate({ id: stamped?.id, status: 'stamped', sale_id: null, reprint_needed: true });
+  expect(await loadLocalFiscalEventForSale(storeId, saleId)).toEqual({ ...stamped, reprint_needed: true });
+});
+
+it('reprints late stamps on a printer only, and never the stamp of a refund', async () => {
+  const saleId = sell(server(), { created_at: AN_HOUR_AGO });
+  await allAnswered(server());
+  await runSyncCycle('manual');
+  const refund = { id: 'refund', doc_type: 'refund', status: 'stamped', reprint_needed: true };
+  await upsertLocalFiscalEvent({ ...refund, store_id: storeId, sale_id: saleId });
+  const waiting = async () => (await loadTillFiscalBadge(storeId)).reprintNeeded;
+  const reprint = () => reprintStampedSlips({ id: storeId }, { timezone: 'Africa/Accra', mayReport: true });
+
+  // A cashier may not report it, and isn't troubled with that.
+  await markFiscalReprintDone(storeId, (await loadLocalFiscalEventForSale(storeId, saleId))?.id ?? '');
+  const { store } = server();
+  const member = store.ofOutlet('store_members', storeId).find(({ user_id }) => user_id === TINY.cashier.id);
+  store.change({}, (write) => write.put('store_members', { id: member?.id, role: 'manager' }));
+  await expect(reprint()).rejects.toThrow('No printer configured');
+  expect(await waiting()).toBe(2);
+
+  const printer = await startLoopbackPrinter();
+  onTestFinished(printer.turnOff);
+  const saved = { paperSize: '80mm', enabled: true, isDefault: true, metadata: {} } as const;
+  await enhancedPrinterService.addPrinterManual({ ...networkFind(printer.address, printer.port), ...saved });
+  expect(await reprint()).toBe(1);
+  expect(await waiting()).toBe(1);
+  await vi.waitFor(() => expect(printer.received()).toMatch(/Cocoa drink.*SELLER TIN: +C123.*INV-000001/s));
+});
