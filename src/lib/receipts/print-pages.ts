@@ -36,9 +36,10 @@ body { width: 80mm; margin: 0 auto; color: #000; font: 12px/1.4 "Courier New", C
 const LABEL_STYLES = `
 @page { size: 58mm 40mm; margin: 2mm }
 body { margin: 0; color: #000; font-family: Arial, Helvetica, sans-serif }
-.price-label { display: flex; flex-direction: column; justify-content: center; gap: 2px; width: 54mm; min-height: 34mm; margin: 0 auto 8px; padding: 3mm; border: 1px dashed #ccc; background: #fff; text-align: center; overflow-wrap: anywhere }
+.price-label { display: flex; flex-direction: column; justify-content: center; width: 54mm; min-height: 34mm; max-height: 35.5mm; overflow: hidden; margin: 0 auto 8px; padding: 3mm; border: 1px dashed #ccc; background: #fff; text-align: center; overflow-wrap: anywhere }
 .store, .sku { color: #555; font-size: 10px }
-.name { font-size: 13px; font-weight: 700; line-height: 1.2 }
+.store, .sku, .price, .barcode-text { flex: none }
+.name { overflow: hidden; font-size: 13px; font-weight: 700; line-height: 1.2 }
 .price { font-size: 22px; font-weight: 800; letter-spacing: 0.3px }
 .barcode-text { font: 11px "Courier New", Courier, monospace; letter-spacing: 1px }
 .label-break { break-after: page }

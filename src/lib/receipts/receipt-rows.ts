@@ -46,7 +46,7 @@ export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCo
     ]),
     total: money(totalCents),
     payment: present([
-      ['Payment', receiptPaymentMethodDisplay(transaction)],
+      ['Payment method', receiptPaymentMethodDisplay(transaction)],
       ...receiptTenderAmounts(transaction).map(({ label, cents }) => amountRow(label, cents)),
       clearance !== null && ['Cheque status', clearance],
       receivedCents !== null && amountRow('Received', receivedCents),

@@ -14,9 +14,9 @@ const cheque = (amount_cents: number, cheque_number: string, status = 'pending')
 });
 
 it.each<[string, TenderRow[], string[]]>([
-  ['cash', [], ['Payment Cash', 'Received GH₵150.00', 'Change GH₵18.00']],
-  ['on-account', [{ type: 'debit', amount_cents: 13_200 }], ['Payment On account']],
-  ['bank_transfer', [], ['Payment Bank Transfer']],
+  ['cash', [], ['Payment method Cash', 'Received GH₵150.00', 'Change GH₵18.00']],
+  ['on-account', [{ type: 'debit', amount_cents: 13_200 }], ['Payment method On account']],
+  ['bank_transfer', [], ['Payment method Bank Transfer']],
   [
     'cash',
     [
@@ -26,7 +26,7 @@ it.each<[string, TenderRow[], string[]]>([
       { type: 'debit', amount_cents: 3000, notes: 'Store credit applied to sale' },
     ],
     [
-      'Payment Store credit + Cheque $&1 + Cash',
+      'Payment method Store credit + Cheque $&1 + Cash',
       'Store credit GH₵30.00',
       'Cheque $&1 GH₵50.00',
       'Cash GH₵20.00',

@@ -1,7 +1,7 @@
 import { ESCPOS } from '@/constants/printing';
 import type { FiscalEvent } from '@/lib/fiscal/event';
 import type { FiscalMode, FiscalSeller } from '@/lib/fiscal/mode';
-import { type EvatReceiptView, formatEvatPlainText } from '@/lib/fiscal/receipt-view';
+import { type EvatReceiptView, formatEvatPlainText, splitEvatLine } from '@/lib/fiscal/receipt-view';
 import { sumCents } from '@/lib/sales/cents';
 import { receiptCash, receiptTenderAmounts, taxBreakdownOf } from '../figures';
 import { receiptPaymentMethodDisplay } from '../ledger-tenders';
@@ -88,7 +88,7 @@ export function formatTaxLines({ paper, data }: Slip, singleName = 'Tax'): strin
 }
 
 export const formatAccountNoteLines = (paper: Paper, transaction: ReceiptTransaction): string =>
-  paper.lines(...buildReceiptAccountNoteLines(transaction, paper.money));
+  paper.wrapped(...buildReceiptAccountNoteLines(transaction, paper.money));
 
 export function formatPaymentInfo(paper: Paper, transaction: ReceiptTransaction): string {
   const clearance = formatChequeClearanceStatus(transaction);
@@ -106,14 +106,24 @@ export function formatPaymentInfo(paper: Paper, transaction: ReceiptTransaction)
 }
 
 export const formatThanks = ({ paper, options }: Slip, thanks: string): string =>
-  paper.lines(...(options.customFooter || thanks).split('\n'));
+  paper.wrapped(...(options.customFooter || thanks).split('\n'));
 
 export function formatEvatSection(
   { paper, evat }: Slip,
   commands: { center: string; left: string; qrCode(payload: string): string } = FIXED_COMMANDS,
 ): string {
-  const text = paper.lines(...formatEvatPlainText(evat).split('\n'));
-  if (!text) return '';
-  const code = evat.qrPayload ? commands.qrCode(evat.qrPayload) + paper.lineEnd : '';
-  return paper.lineEnd + commands.center + text + code + commands.left;
+  const lines = formatEvatPlainText(evat).split('\n').filter(Boolean);
+  if (lines.length === 0) return '';
+  const facts = evat.blockLines.slice(1);
+  const headings = lines.slice(0, lines.length - facts.length);
+  // Left to itself, the printer would break a value anywhere and centre the rest of it.
+  const fitted = (line: string) => {
+    const [label, value] = splitEvatLine(line);
+    return line.length > paper.width ? [label, `  ${value}`] : [line];
+  };
+  return [
+    paper.lineEnd + commands.center + paper.wrapped(...headings),
+    commands.left + paper.wrapped(...facts.flatMap(fitted)),
+    evat.qrPayload ? commands.center + commands.qrCode(evat.qrPayload) + paper.lineEnd + commands.left : '',
+  ].join('');
 }

@@ -12,6 +12,14 @@ export const truncate = (text: string, length: number): string =>
 export const getPrintableWidth = (width: number): number =>
   width <= 32 ? Math.max(24, width - 2) : Math.max(32, width - 1);
 
+/** Breaks after the last blank or hyphen that fits. What follows keeps the indent. */
+function wrap(text: string, width: number): string[] {
+  const indent = text.startsWith('  ') ? '  ' : '';
+  const end = Math.max(text.lastIndexOf(' ', width), text.lastIndexOf('-', width - 1)) + 1;
+  if (text.length <= width || end <= indent.length) return [text];
+  return [text.slice(0, end).trimEnd(), ...wrap(indent + text.slice(end).trimStart(), width)];
+}
+
 /** Lines of text for one width and currency. Every text reaches the printer through here. */
 export function createPaper(width: number, currencyCode?: string | null) {
   const lineEnd = '\n';
@@ -29,6 +37,7 @@ export function createPaper(width: number, currencyCode?: string | null) {
     lineEnd,
     money,
     lines,
+    wrapped: (...texts: string[]) => lines(...texts.flatMap((text) => wrap(printable(text), width))),
     totalLine,
     amountLine: (label: string, cents: number) => totalLine(label, money(cents)),
     rule: lines('-'.repeat(width)),

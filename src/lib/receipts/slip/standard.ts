@@ -28,7 +28,8 @@ export function formatStandardReceipt(slip: Slip): string {
   return [
     commands.init + applyScaling(options.scaleFactor),
     formatAppInfoSection(slip, commands.center),
-    commands.center + commands.boldOn + commands.doubleHeight,
+    // The size first: its command also switches bold off.
+    commands.center + commands.doubleHeight + commands.boldOn,
     paper.lines(store.name),
     commands.normalSize + commands.boldOff,
     paper.lines(store.location, labelled('Tel:', pickReceiptPhone(store.phone)), store.email),
