@@ -1,3 +1,4 @@
+import type { Media } from './http/media';
 import type { AttemptLimit } from './auth/attempt-limit';
 import type { OneTimeCodes, SentMessage } from './auth/one-time-codes';
 import type { Tokens } from './auth/tokens';
@@ -14,6 +15,7 @@ export interface Services {
   codes: OneTimeCodes;
   /** What would go out by SMS or email. */
   deliver: (message: SentMessage) => void;
+  media: Media;
   refusals: Refusals;
   fiscal: FiscalAuthority;
   release: Release;

@@ -1,3 +1,4 @@
+import { Media } from './http/media';
 import { rmSync } from 'node:fs';
 import { createServer, type Server as HttpServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -46,7 +47,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const web = webFolder ? new WebFiles(webFolder) : undefined;
   const routes = new Router();
   const faults = new Faults();
-  const http = createServer((request, response) => answerRequest(request, response, { routes, faults, web }));
+  const media = new Media(dataFolder && join(dataFolder, 'uploads'));
+  const http = createServer((request, response) => answerRequest(request, response, { routes, faults, media, web }));
   // The port comes first: a second server must not touch the data of the first.
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject);
@@ -65,6 +67,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     accessTokenSeconds,
     now,
     deliver,
+    media,
   });
   const realtime = openRealtime(http, services);
 
@@ -92,6 +95,7 @@ function openStore({ dataFolder, fresh, seed }: ServerOptions, now: () => Date, 
     if (dataFolder) release = lockFolder(dataFolder);
     const path = dataFolder && join(dataFolder, 'merchant.log');
     if (path && fresh) rmSync(path, { force: true });
+    if (dataFolder && fresh) rmSync(join(dataFolder, 'uploads'), { recursive: true, force: true });
     const store = new Store({ path, now });
     if (store.isEmpty) seed(store);
     return { store, release };

@@ -71,7 +71,9 @@ worker.addEventListener('message', (event) => {
 worker.addEventListener('fetch', (event) => {
   const { request } = event;
   const { origin, hostname, pathname } = new URL(request.url);
-  if (request.destination === 'image' && isImageKitHost(hostname)) return event.respondWith(answerWithPicture(event));
+  // The local server is its own image host.
+  const isOfImageHost = isImageKitHost(hostname) || pathname.startsWith('/media/');
+  if (request.destination === 'image' && isOfImageHost) return event.respondWith(answerWithPicture(event));
   if (request.method !== 'GET' || origin !== location.origin) return;
   // As the server does: an address without an ending is a screen of the application.
   if (request.mode === 'navigate' && !/\.[^/]*$/.test(pathname)) event.respondWith(answer(request, PAGE));

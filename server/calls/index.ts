@@ -1,3 +1,4 @@
+import { Media } from '../http/media';
 import { AttemptLimit } from '../auth/attempt-limit';
 import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
 import { Tokens } from '../auth/tokens';
@@ -42,12 +43,13 @@ export interface CallOptions {
   signingKey: Buffer;
   accessTokenSeconds?: number;
   now: () => Date;
+  media?: Media;
   deliver: (message: SentMessage) => void;
 }
 
 /** Puts every call on the routes, with what they work with around the store. */
 export function openCalls(routes: Router, store: Store, options: CallOptions): Services {
-  const { signingKey, accessTokenSeconds = 3600, now, deliver } = options;
+  const { signingKey, accessTokenSeconds = 3600, now, deliver, media = new Media() } = options;
   const attempts = new AttemptLimit(now);
   const services: Services = {
     store,
@@ -56,6 +58,7 @@ export function openCalls(routes: Router, store: Store, options: CallOptions): S
     attempts,
     codes: new OneTimeCodes(now, attempts, deliver),
     deliver,
+    media,
     refusals: new Refusals(),
     fiscal: new FiscalAuthority(store),
     release: ownRelease(),

@@ -1,6 +1,7 @@
+import { addImage } from '../books/images';
 import type { StoreRow } from '../data/rows';
-import type { Writer } from '../data/store';
-import { type DemoProduct, demoProducts } from './products';
+import type { Store, Writer } from '../data/store';
+import { type DemoProduct, demoProducts, pictureFileOf } from './products';
 import type { Random } from './random';
 
 /** A product with the ids that its sales need. */
@@ -14,22 +15,26 @@ export interface Stocked extends DemoProduct {
   packPrice?: number;
 }
 
-export function addCatalog(write: Writer, random: Random, home: StoreRow): Stocked[] {
+export function addCatalog(write: Writer, store: Store, random: Random, home: StoreRow): Stocked[] {
   const products = demoProducts();
-  const units = addUnits(write, random, ['Piece', ...products.flatMap((product) => product.pack?.unit ?? [])]);
+  const units = addUnits(write, random, ['Piece', 'Kilogram', ...products.flatMap((product) => product.pack?.unit ?? [])]);
   const shelves = new Map<string, string>();
   return products.map((product, index) => {
     const shelfId = shelves.get(product.shelf) ?? random.id();
     if (!shelves.has(product.shelf)) addShelf(write, shelfId, product.shelf, shelves.size, home);
     shelves.set(product.shelf, shelfId);
-    return addProduct(write, random, product, index, { shelfId, units, home });
+    return addProduct(write, random, product, index, { shelfId, units, home, store });
   });
 }
+
+export const abbreviationOf = (unit: string) => ({ Piece: 'pc', Kilogram: 'kg' })[unit] ?? unit.toLowerCase();
+export const baseUnitOf = (product: DemoProduct) => (product.isWeighed ? 'Kilogram' : 'Piece');
 
 function addUnits(write: Writer, random: Random, names: readonly string[]): Map<string, string> {
   const units = new Map<string, string>();
   for (const name of new Set(names)) {
-    const unit = { id: random.id(), name, abbreviation: name === 'Piece' ? 'pc' : name.toLowerCase(), type: 'count' };
+    const type = name === 'Kilogram' ? 'weight' : 'count';
+    const unit = { id: random.id(), name, abbreviation: abbreviationOf(name), type };
     write.put('global_units', { ...unit, is_active: true, conversion_factor: 1, parent_id: null });
     units.set(name, unit.id);
   }
@@ -45,10 +50,10 @@ function addProduct(
   random: Random,
   product: DemoProduct,
   index: number,
-  { shelfId, units, home }: { shelfId: string; units: Map<string, string>; home: StoreRow },
+  { shelfId, units, home, store }: { shelfId: string; units: Map<string, string>; home: StoreRow; store: Store },
 ): Stocked {
   const id = random.id();
-  const pieceId = units.get('Piece') ?? '';
+  const pieceId = units.get(baseUnitOf(product)) ?? '';
   const cost = Math.round(product.price * (0.78 + random.next() * 0.1));
   const letters = product.shelf
     .replace(/[^A-Za-z]/g, '')
@@ -71,10 +76,13 @@ function addProduct(
     low_stock_threshold: 10,
     base_uom_id: pieceId,
     tracking_type: 'none',
-    tax_exempt: false,
+    tax_exempt: product.isTaxExempt,
     classification_status: 'pending',
     is_active: true,
   });
+  // Without a host, as the server can't know by which name a device reaches it.
+  const address = `/media/demo/${pictureFileOf(product.family)}`;
+  addImage(write, store, { id: random.id(), product_id: id, image_url: address, image_thumbnail_url: address });
   const stacked = { ...product, id, sku, barcode, cost, pieceId };
   addUnit(write, random, stacked, { unitId: pieceId, size: 1, price: product.price });
   if (!product.pack) return stacked;
@@ -122,7 +130,8 @@ function addUnit(
     marketplace_enabled: true,
     pos_enabled: true,
     warehouse_enabled: true,
-    is_fractional: false,
+    is_fractional: product.isWeighed,
+    min_sell_quantity: (isBase && product.least) || null,
   });
 }
 

@@ -1,5 +1,7 @@
+import { existsSync } from 'node:fs';
+import { DEMO_PICTURES } from '../http/media';
 import { expect, it } from 'vitest';
-import { balanceEffect } from '../books/credit';
+import { balanceEffect, chequeStatus } from '../books/credit';
 import type { Row } from '../data/rows';
 import { Store } from '../data/store';
 import { seedDemo } from '.';
@@ -37,7 +39,12 @@ it('gives the demo merchant books that add up', () => {
   expect(sales.filter((row) => row.total_cents !== lines.get(String(row.id)))).toEqual([]);
   const unpaid = sales.filter((row) => row.buyer_payment_status !== 'paid');
   const debt = unpaid.reduce((sum, row) => sum + Number(row.total_cents) - Number(row.amount_paid_cents), 0);
-  expect(debt).toBe([...owed.values()].reduce((sum, cents) => sum + cents, 0));
+  const [earlierBalances, storeCredit] = [60_500, 18_500];
+  expect(debt + earlierBalances - storeCredit).toBe([...owed.values()].reduce((sum, cents) => sum + cents, 0));
+  const onAccount = store.all('transactions').filter((row) => row.payment_method === 'on_account');
+  expect(new Set(onAccount.map((row) => row.payment_status))).toEqual(new Set(['pending']));
+  const cheques = store.all('credit_transactions').filter((row) => row.type === 'cheque');
+  expect(new Set(cheques.map(chequeStatus)).size).toBe(5);
 
   const times = sales.map((row) => String(row.placed_at)).sort();
   expect(times[0]?.slice(0, 10)).toBe('2025-12-04');
@@ -48,5 +55,8 @@ it('gives the demo merchant books that add up', () => {
   const isValid = (code: string) =>
     /^\d{13}$/.test(code) &&
     [...code].reduce((sum, digit, index) => sum + Number(digit) * (index % 2 ? 3 : 1), 0) % 10 === 0;
-  expect(new Set(barcodes.filter(isValid)).size).toBe(300);
+  expect(new Set(barcodes.filter(isValid)).size).toBe(barcodes.length);
+
+  const pictures = store.all('products').map((row) => String(row.image_url).replace('/media/demo', DEMO_PICTURES));
+  expect(pictures.filter((file) => !existsSync(file))).toEqual([]);
 });

@@ -5,19 +5,23 @@ import type { MerchantRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { addCatalog, listProducts, type Stocked } from './catalog';
 import { tryEvat } from './fiscal';
-import { addCustomers, addUser, CASHIER, hireTeam, OWNER, SALES_REP } from './people';
+import { addCustomers, addUser, CASHIER, hireTeam, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
 import { Random } from './random';
-import { type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
+import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';
+import { addPartner, countShelves, setOutletPrices, startOffers } from './specials';
+import { DAY, type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
 
 /** The people whose phones and passcodes the server prints when it starts. */
 export const DEMO_SIGN_INS = [
   { who: 'Owner', ...OWNER },
+  { who: 'Manager', ...MANAGER },
   { who: 'Cashier', ...CASHIER },
   { who: 'Sales rep', ...SALES_REP },
+  { who: 'Storekeeper', ...STOREKEEPER },
 ];
 
 const DAYS = 90;
-const DAY = 24 * 60 * 60_000;
+const CLOSING_TIME = 19.25 * 60 * 60_000;
 
 /** A wholesale shop, a corner shop and a warehouse in Accra, with three months of trade behind them. */
 export function seedDemo(store: Store): void {
@@ -32,19 +36,27 @@ export function seedDemo(store: Store): void {
       openOutlet(write, { columns, merchantId: merchant.id, catalogId, owner }, random.id).store;
     const wholesale = open({ name: 'Adom Wholesale, Makola', store_code: '314-159-GH', target: ['b2b', 'b2c'] });
     const corner = open({ name: 'Adom Corner Shop, Osu', store_code: '271-828-GH', target: ['b2c'] });
-    const products = addCatalog(write, random, wholesale);
+    const products = addCatalog(write, store, random, wholesale);
 
-    const shops: Shop[] = [
+    const shops: [Shop, Shop] = [
       { ...staffed(trade, wholesale, 'wholesale'), products, busy: 15 },
-      { ...staffed(trade, corner, 'corner'), products: products.filter((_, index) => index % 3 !== 2), busy: 9 },
+      { ...staffed(trade, corner, 'corner'), products: products.filter(({ name }, index) => index % 3 !== 2 || /^(Aburi|Kola|Butter)/.test(name)), busy: 9 },
     ];
     for (const shop of shops) listProducts(write, shop.outlet, shop.products);
+    const [main, small] = shops;
     fillWarehouse(trade, wholesale, products);
+    carryOverBalances(trade, main);
     for (let day = DAYS; day >= 0; day--) {
       for (const shop of shops) tradeDay(trade, shop, new Date(today.getTime() - day * DAY), now);
+      takeCheques(trade, main, day, new Date(today.getTime() - day * DAY + CLOSING_TIME));
+      if (day === 3) grantStoreCredit(trade, main);
     }
     setClock(now);
-    loadVan(trade, shops[0]);
+    loadVan(trade, main);
+    startOffers(trade, main);
+    addPartner(trade, main);
+    setOutletPrices(trade, small);
+    for (const shop of shops) countShelves(trade, shop);
     tryEvat(trade, corner, now);
   });
 }

@@ -19,14 +19,16 @@ const person = (name: string, line: number, passcode: string): Person => ({
 export const OWNER = person('Ama Owusu', 1, '135790');
 export const CASHIER = person('Kofi Boateng', 2, '246801');
 export const SALES_REP = person('Esi Quaye', 3, '975310');
+export const MANAGER = person('Yaw Asante', 4, '314159');
+export const STOREKEEPER = person('Kwame Tetteh', 6, '161803');
 
 /** Who works where, in which job. */
 const TEAMS: readonly [outlet: 'wholesale' | 'corner', role: string, who: Person][] = [
   ['wholesale', 'cashier', CASHIER],
   ['wholesale', 'agent', SALES_REP],
-  ['wholesale', 'manager', person('Yaw Asante', 4, '314159')],
+  ['wholesale', 'manager', MANAGER],
   ['wholesale', 'supervisor', person('Abena Darko', 5, '271828')],
-  ['wholesale', 'storekeeper', person('Kwame Tetteh', 6, '161803')],
+  ['wholesale', 'storekeeper', STOREKEEPER],
   ['wholesale', 'team_member', person('Akua Mensah', 7, '577215')],
   ['corner', 'manager', person('Efua Addo', 8, '662607')],
   ['corner', 'cashier', person('Kojo Lamptey', 9, '299792')],

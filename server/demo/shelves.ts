@@ -227,4 +227,9 @@ Rat trap: 1 piece 15 x12 dozen
 Jerrycan 25 l: 1 piece 40 x12 dozen
 Garden hoe: 1 piece 48 x12 dozen
 Paint brush 3 inch: 1 piece 13 x12 dozen`,
+  'Sold by weight': `
+Fresh tomatoes: 1 kg 22
+Red onions: 1 kg 18.5
+Sweet oranges: 1 kg 9
+Fresh pepper: 1 kg 34`,
 };

@@ -1,10 +1,10 @@
 import { settleSale } from '../books/allocations';
 import { postCredit } from '../books/credit';
-import { recordSale } from '../books/sales';
+import { countPurchase, recordSale } from '../books/sales';
 import { balanceAt, floorOf, moveStock } from '../books/stock';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
-import type { Stocked } from './catalog';
+import { abbreviationOf, baseUnitOf, type Stocked } from './catalog';
 import type { Team } from './people';
 import type { Random } from './random';
 
@@ -26,7 +26,7 @@ export interface Shop {
 }
 
 const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
+export const DAY = 24 * 60 * MINUTE;
 const OPENS_AT = 7.5 * 60 * MINUTE;
 const MINUTES_OPEN = 690;
 const TAXES = [
@@ -82,20 +82,36 @@ function restock({ store, write, random, setClock }: Trade, { outlet, team, prod
   }
 }
 
-function sell(trade: Trade, shop: Shop, time: Date): void {
+interface Deal {
+  customer: Row | undefined;
+  method: string;
+}
+
+/** What the ledger says of a sale that isn't paid at the till. */
+const CHARGE_NOTES = new Map([
+  ['on_account', 'On account sale'],
+  ['cheque', 'Cheque sale'],
+]);
+
+function anyDeal({ random }: Trade, { customers }: Shop): Deal {
+  const customer = random.chance(0.45) ? random.pick(customers) : undefined;
+  if (customer?.party_type === 'business' && random.chance(0.5)) return { customer, method: 'on_account' };
+  return { customer, method: random.pick(['cash', 'cash', 'cash', 'mobile_money', 'mobile_money', 'card']) };
+}
+
+export function sell(trade: Trade, shop: Shop, time: Date, { customer, method } = anyDeal(trade, shop)): Row | undefined {
   const { store, write, random, setClock } = trade;
-  const { outlet, team, customers } = shop;
+  const { outlet, team } = shop;
   setClock(time);
   const at = time.toISOString();
   const id = random.id();
   const lines = basket(trade, shop);
-  if (lines.length === 0) return;
+  if (lines.length === 0) return undefined;
   const total = lines.reduce((sum, line) => sum + line.subtotal_cents, 0);
-  const customer = random.chance(0.45) ? random.pick(customers) : undefined;
-  const isOnAccount = customer?.party_type === 'business' && random.chance(0.5);
-  const subtotal = Math.round(total / 1.2);
+  const subtotal = total - lines.reduce((sum, line) => sum + line.tax_cents, 0);
+  const charge = CHARGE_NOTES.get(method);
   const cashierId = random.pick(team.cashiers);
-  recordSale(write, store, {
+  const sale = recordSale(write, store, {
     header: {
       id,
       store_id: outlet.id,
@@ -105,12 +121,10 @@ function sell(trade: Trade, shop: Shop, time: Date): void {
       tax_cents: total - subtotal,
       total_cents: total,
       total_amount_cents: total,
-      payment_method: isOnAccount
-        ? 'on_account'
-        : random.pick(['cash', 'cash', 'cash', 'mobile_money', 'mobile_money', 'card']),
-      payment_status: 'completed',
+      payment_method: method,
+      payment_status: method === 'on_account' ? 'pending' : 'completed',
       notes: null,
-      metadata: { fulfillment_status: 'not_required', source: { type: 'pos', platform: 'pos', channel: 'in_store' } },
+      metadata: { amountReceivedCents: charge ? 0 : total, fulfillment_status: 'not_required', source: { type: 'pos', platform: 'pos', channel: 'in_store' } },
       tax_breakdown: { pricing_mode: 'inclusive_flat', components: shareTax(total - subtotal) },
       created_at: at,
     },
@@ -122,30 +136,21 @@ function sell(trade: Trade, shop: Shop, time: Date): void {
     })),
     idempotencyKey: random.id(),
   });
-  if (!customer) return;
-  const known = store.get('customers', String(customer.id)) ?? customer;
-  write.derive('customers', {
-    id: customer.id,
-    total_purchases_cents: Number(known.total_purchases_cents) + total,
-    total_visits: Number(known.total_visits) + 1,
-    last_purchase_at: at,
-  });
-  if (isOnAccount) {
-    const debt = {
+  countPurchase(write, store, sale);
+  if (charge) {
+    postCredit(write, store, {
       id: random.id(),
-      customer_id: customer.id,
+      customer_id: customer?.id,
       store_id: outlet.id,
       transaction_id: id,
       amount_cents: total,
-    };
-    postCredit(write, store, {
-      ...debt,
       type: 'debit',
-      notes: `On account sale ${id}`,
+      notes: `${charge} ${id}`,
       recorded_by: cashierId,
       created_at: at,
     });
   }
+  return sale;
 }
 
 function basket({ store, random }: Trade, { outlet, products }: Shop) {
@@ -154,11 +159,12 @@ function basket({ store, random }: Trade, { outlet, products }: Shop) {
   return [...chosen].flatMap((product) => {
     const takesPack = product.pack && product.packId && random.chance(0.25);
     const factor = takesPack ? (product.pack?.size ?? 1) : 1;
-    const quantity = takesPack ? 1 : random.between(1, 4);
+    const quantity = takesPack ? 1 : random.between(1, product.isWeighed ? 12 : 4) * (product.least ?? 1);
+    const unit = (takesPack && product.pack?.unit) || baseUnitOf(product);
     // Nobody sells what isn't there.
     if (balanceAt(store, outlet.id, product.id, floor) < quantity * factor) return [];
     const price = takesPack ? (product.packPrice ?? product.price) : product.price;
-    const total = price * quantity;
+    const total = Math.round(price * quantity);
     return [
       {
         id: random.id(),
@@ -169,11 +175,11 @@ function basket({ store, random }: Trade, { outlet, products }: Shop) {
         base_quantity: quantity * factor,
         conversion_factor: factor,
         selected_uom_id: (takesPack ? product.packId : product.pieceId) ?? null,
-        selected_uom_name: takesPack ? (product.pack?.unit ?? null) : 'Piece',
-        selected_uom_abbreviation: takesPack ? (product.pack?.unit.toLowerCase() ?? null) : 'pc',
+        selected_uom_name: unit,
+        selected_uom_abbreviation: abbreviationOf(unit),
         unit_price_cents: price,
         subtotal_cents: total,
-        tax_cents: total - Math.round(total / 1.2),
+        tax_cents: product.isTaxExempt ? 0 : total - Math.round(total / 1.2),
         price_source: 'public',
         metadata: { sku: product.sku, barcode: product.barcode },
       },
@@ -198,7 +204,7 @@ function collectDebt({ store, write, random, setClock }: Trade, { outlet, team }
     .ofOutlet('credit_transactions', outlet.id)
     .find(
       (row) =>
-        row.type === 'debit' &&
+        String(row.notes).startsWith('On account sale') &&
         !paid.has(row.transaction_id) &&
         time.getTime() - Date.parse(String(row.created_at)) > 9 * DAY,
     );

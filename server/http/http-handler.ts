@@ -1,3 +1,4 @@
+import type { Media } from './media';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { answerCardPage } from '../payments/card-page';
 import { answerApi, sendJson } from './api';
@@ -9,6 +10,7 @@ import type { WebFiles } from './web-files';
 export interface Site {
   routes: Router;
   faults: Faults;
+  media?: Media;
   web?: WebFiles;
 }
 
@@ -29,6 +31,7 @@ export function answerRequest(request: IncomingMessage, response: ServerResponse
 async function answer(request: IncomingMessage, response: ServerResponse, site: Site): Promise<void> {
   const path = (request.url ?? '/').split('?')[0] ?? '/';
   if (answerCardPage(path, response)) return;
+  if (site.media?.answer(request, response, path)) return;
   const opensPage = request.headers.accept?.includes('text/html') ?? false;
   if ((opensPage || !site.routes.hasFamily(path)) && site.web?.answer(request, response, path)) return;
   await answerApi(request, response, site);

@@ -1,3 +1,4 @@
+import { showFirstImage } from '../../books/images';
 import type { Row } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
@@ -103,15 +104,20 @@ const productPart = (table: string, permission = 'products:update'): Entity => (
     if (!rowOf('products', productId, operation, books)) throw waitFor('products', productId);
     if (dropsAll) {
       dropImages(productId, operation, books);
+      showFirstImage(books.write, books.store, productId);
       return undefined;
     }
+    // A picture whose id is the image host's is queued under its product's.
+    const id = entityId === productId ? (payload.id ?? entityId) : entityId;
     const keep = payload.keep_tier_ids;
     const row = putPayload(table, operation, books, {
+      ...(payload.thumbnail_url && { image_thumbnail_url: payload.thumbnail_url }),
       ...columnsOf(payload, ['keep_tier_ids']),
-      id: entityId,
+      id,
       product_id: productId,
     });
     if (table === 'product_price_tiers' && Array.isArray(keep)) dropOtherTiers(row, keep, operation, books);
+    if (table === 'product_images') showFirstImage(books.write, books.store, productId);
     return { row };
   },
 });

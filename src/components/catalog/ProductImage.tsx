@@ -1,7 +1,8 @@
+import { API_BASE_URL } from '@/constants/api';
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Image, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { isImageKitUrl } from '@/lib/catalog/cdn-cache';
-import { appendImageKitGridThumbTransform, pendingLocalImagePath } from '@/lib/catalog/product-images';
+import { appendImageKitGridThumbTransform, pendingLocalImagePath, withServerHost } from '@/lib/catalog/product-images';
 import { imageFolder } from '@/platform/image-folder';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
@@ -53,7 +54,7 @@ const isText = (value: string | null | undefined): value is string => Boolean(va
 function addressesOf({ thumbnailUrl, imageUrl }: ProductImageSources, size: ProductImageSize): string[] {
   const isSmall = size === 'thumbnail' || size === 'small';
   const addresses = isSmall ? [thumbnailUrl || tileAddress(imageUrl), imageUrl] : [imageUrl, thumbnailUrl];
-  return [...new Set(addresses.filter(isText))];
+  return [...new Set(addresses.filter(isText).map((address) => withServerHost(address, API_BASE_URL)))];
 }
 
 /** Spares a browser the full picture. A device has fetched that one ahead, and finds it only by its own address. */

@@ -25,6 +25,29 @@ export function pendingLocalImagePath(path?: string | null): string | null {
 
 export const isRemoteImageAddress = (address: string): boolean => /^https?:\/\//i.test(address.trim());
 
+/** Of a whole address its path and query; always with a leading "/". */
+export function normalizeImagePath(value: unknown): string | null {
+  const text = typeof value === 'string' ? value.trim() : '';
+  if (!text) return null;
+  try {
+    const url = isRemoteImageAddress(text) ? new URL(text) : null;
+    if (url) return url.pathname + url.search;
+  } catch {
+    // Then it is a path like any other.
+  }
+  return text.startsWith('/') ? text : `/${text}`;
+}
+
+export function buildImageUrl(path: string | null | undefined, base = ''): string | null {
+  if (path && /^https?:\/\//i.test(path)) return path;
+  const normalized = normalizeImagePath(path);
+  return normalized && base.replace(/\/$/, '') + normalized;
+}
+
+/** A server that keeps pictures itself names them without a host: it can't know by which name a device reaches it. */
+export const withServerHost = (address: string, serverUrl: string): string =>
+  /^\/(?!\/)/.test(address) ? (buildImageUrl(address, serverUrl) ?? address) : address;
+
 /** Asks the image server for a picture of the size of a tile, unless the address asks for a size already. */
 export function appendImageKitGridThumbTransform(address?: string | null): string | null {
   const trimmed = address?.trim() ?? '';

@@ -1,6 +1,7 @@
+import { API_BASE_URL } from '@/constants/api';
 import { withLocalDb } from '@/db';
 import { isCatalogListingMode, LEGACY_SELLABLE_SQL, SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
-import { isRemoteImageAddress } from '@/lib/catalog/product-images';
+import { isRemoteImageAddress, withServerHost } from '@/lib/catalog/product-images';
 import { imageFolder } from '@/platform/image-folder';
 import { ensureCachedImage, resolveCachedImageUri } from './cache';
 import { listVisibleImages } from './download-queue';
@@ -51,7 +52,7 @@ async function listOutletListingImageUrls(storeId: string): Promise<string[]> {
       [storeId],
     );
   });
-  return rows.map(({ address }) => address).filter(isRemoteImageAddress);
+  return rows.map(({ address }) => withServerHost(address, API_BASE_URL)).filter(isRemoteImageAddress);
 }
 
 /** What is on the screen comes first, and of that what isn't listed, the last shown foremost. */
