@@ -15,9 +15,12 @@ const browser = await chromium.launch({ executablePath: findChromium() ?? undefi
 const page = await browser.newPage();
 // The compiler wraps the functions that it sends to the page in this.
 await page.evaluate('globalThis.__name = (named) => named');
-await page.evaluate(async (address) => {
-  document.fonts.add(await new FontFace('Label', `url(${address})`, { weight: '800' }).load());
-}, `data:font/woff2;base64,${font.toString('base64')}`);
+await page.evaluate(
+  async (address) => {
+    document.fonts.add(await new FontFace('Label', `url(${address})`, { weight: '800' }).load());
+  },
+  `data:font/woff2;base64,${font.toString('base64')}`,
+);
 
 rmSync(DEMO_PICTURES, { recursive: true, force: true });
 mkdirSync(DEMO_PICTURES);

@@ -1,10 +1,10 @@
-import type { Media } from './http/media';
 import type { AttemptLimit } from './auth/attempt-limit';
 import type { OneTimeCodes, SentMessage } from './auth/one-time-codes';
 import type { Tokens } from './auth/tokens';
 import type { Release } from './calls/releases';
 import type { Store } from './data/store';
 import type { FiscalAuthority } from './fiscal/authority';
+import type { Media } from './http/media';
 import type { Refusals } from './sync/refusals';
 
 /** What the calls work with. */

@@ -1,4 +1,3 @@
-import { Media } from './http/media';
 import { rmSync } from 'node:fs';
 import { createServer, type Server as HttpServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -10,6 +9,7 @@ import { signingKey } from './data/signing-key';
 import { Store } from './data/store';
 import { Faults } from './http/faults';
 import { answerRequest } from './http/http-handler';
+import { Media } from './http/media';
 import { Router } from './http/router';
 import { WebFiles } from './http/web-files';
 import { openRealtime } from './realtime';

@@ -55,7 +55,14 @@ export function drawPackShot({ name, shape, colours: [body, trim, accent] }: Pac
     fill(path, paint);
     print?.();
     const light = c.createLinearGradient(x - width / 2, 0, x + width / 2, 0);
-    const stops = { 0: '#00000026', 0.1: '#ffffff14', 0.19: '#ffffff52', 0.32: '#ffffff00', 0.72: '#00000000', 1: '#00000045' };
+    const stops = {
+      0: '#00000026',
+      0.1: '#ffffff14',
+      0.19: '#ffffff52',
+      0.32: '#ffffff00',
+      0.72: '#00000000',
+      1: '#00000045',
+    };
     for (const [at, colour] of Object.entries(stops)) light.addColorStop(Number(at), colour);
     fill(path, light);
     c.restore();

@@ -14,7 +14,8 @@ export const imagesOf = (store: Store, productId: unknown): Row[] =>
 /** Behind the product's other pictures, or before them. */
 export function addImage(write: Writer, store: Store, image: Row, isPrimary = false): Row {
   const others = imagesOf(store, image.product_id);
-  if (isPrimary) for (const other of others) write.put('product_images', { id: other.id, display_order: orderOf(other) + 1 });
+  if (isPrimary)
+    for (const other of others) write.put('product_images', { id: other.id, display_order: orderOf(other) + 1 });
   const place = isPrimary ? 0 : Math.max(-1, ...others.map(orderOf)) + 1;
   const row = write.put('product_images', { ...image, display_order: place, uploaded_at: store.now().toISOString() });
   showFirstImage(write, store, image.product_id);

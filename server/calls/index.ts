@@ -1,9 +1,9 @@
-import { Media } from '../http/media';
 import { AttemptLimit } from '../auth/attempt-limit';
 import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
 import { Tokens } from '../auth/tokens';
 import type { Store } from '../data/store';
 import { FiscalAuthority } from '../fiscal/authority';
+import { Media } from '../http/media';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
 import { Refusals } from '../sync/refusals';

@@ -22,8 +22,15 @@ function entryOf({ store, random }: Trade, { outlet, team }: Shop, customer: Row
 
 /** Debts from the paper book, which no sale explains. */
 export function carryOverBalances(trade: Trade, shop: Shop): void {
-  for (const [name, amount_cents] of Object.entries({ 'Madina Provisions': 42_000, 'Ashaiman Retail Stores': 18_500 })) {
-    const entry = entryOf(trade, shop, shop.customers.find((row) => row.name === name));
+  for (const [name, amount_cents] of Object.entries({
+    'Madina Provisions': 42_000,
+    'Ashaiman Retail Stores': 18_500,
+  })) {
+    const entry = entryOf(
+      trade,
+      shop,
+      shop.customers.find((row) => row.name === name),
+    );
     postCredit(trade.write, trade.store, { ...entry, type: 'debit', amount_cents, notes: 'Opening balance' });
   }
 }

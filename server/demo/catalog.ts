@@ -17,7 +17,11 @@ export interface Stocked extends DemoProduct {
 
 export function addCatalog(write: Writer, store: Store, random: Random, home: StoreRow): Stocked[] {
   const products = demoProducts();
-  const units = addUnits(write, random, ['Piece', 'Kilogram', ...products.flatMap((product) => product.pack?.unit ?? [])]);
+  const units = addUnits(write, random, [
+    'Piece',
+    'Kilogram',
+    ...products.flatMap((product) => product.pack?.unit ?? []),
+  ]);
   const shelves = new Map<string, string>();
   return products.map((product, index) => {
     const shelfId = shelves.get(product.shelf) ?? random.id();

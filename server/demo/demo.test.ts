@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
-import { DEMO_PICTURES } from '../http/media';
 import { expect, it } from 'vitest';
 import { balanceEffect, chequeStatus } from '../books/credit';
 import type { Row } from '../data/rows';
 import { Store } from '../data/store';
+import { DEMO_PICTURES } from '../http/media';
 import { seedDemo } from '.';
 
 const sumBy = (rows: readonly Row[], key: (row: Row) => string, amount: (row: Row) => number) => {

@@ -3,11 +3,11 @@ import { balanceAt, floorOf, moveStock } from '../books/stock';
 import { assignVan } from '../books/vans';
 import type { MerchantRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
+import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';
 import { addCatalog, listProducts, type Stocked } from './catalog';
 import { tryEvat } from './fiscal';
 import { addCustomers, addUser, CASHIER, hireTeam, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
 import { Random } from './random';
-import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';
 import { addPartner, countShelves, setOutletPrices, startOffers } from './specials';
 import { DAY, type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
 
@@ -40,7 +40,11 @@ export function seedDemo(store: Store): void {
 
     const shops: [Shop, Shop] = [
       { ...staffed(trade, wholesale, 'wholesale'), products, busy: 15 },
-      { ...staffed(trade, corner, 'corner'), products: products.filter(({ name }, index) => index % 3 !== 2 || /^(Aburi|Kola|Butter)/.test(name)), busy: 9 },
+      {
+        ...staffed(trade, corner, 'corner'),
+        products: products.filter(({ name }, index) => index % 3 !== 2 || /^(Aburi|Kola|Butter)/.test(name)),
+        busy: 9,
+      },
     ];
     for (const shop of shops) listProducts(write, shop.outlet, shop.products);
     const [main, small] = shops;

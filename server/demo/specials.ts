@@ -48,7 +48,15 @@ export function countShelves({ store, write, random }: Trade, shop: Shop): void 
   for (const [{ id: productId }, left] of named(shop, LEFT_ON_THE_SHELF)) {
     const change = left - balanceAt(store, storeId, productId, floorOf(store, storeId) ?? '');
     const { storekeeper } = shop.team;
-    moveStock(write, store, { ...count, id: random.id(), storeId, productId, change, by: storekeeper, countedBy: storekeeper });
+    moveStock(write, store, {
+      ...count,
+      id: random.id(),
+      storeId,
+      productId,
+      change,
+      by: storekeeper,
+      countedBy: storekeeper,
+    });
   }
 }
 

@@ -99,7 +99,12 @@ function anyDeal({ random }: Trade, { customers }: Shop): Deal {
   return { customer, method: random.pick(['cash', 'cash', 'cash', 'mobile_money', 'mobile_money', 'card']) };
 }
 
-export function sell(trade: Trade, shop: Shop, time: Date, { customer, method } = anyDeal(trade, shop)): Row | undefined {
+export function sell(
+  trade: Trade,
+  shop: Shop,
+  time: Date,
+  { customer, method } = anyDeal(trade, shop),
+): Row | undefined {
   const { store, write, random, setClock } = trade;
   const { outlet, team } = shop;
   setClock(time);
@@ -124,7 +129,11 @@ export function sell(trade: Trade, shop: Shop, time: Date, { customer, method } 
       payment_method: method,
       payment_status: method === 'on_account' ? 'pending' : 'completed',
       notes: null,
-      metadata: { amountReceivedCents: charge ? 0 : total, fulfillment_status: 'not_required', source: { type: 'pos', platform: 'pos', channel: 'in_store' } },
+      metadata: {
+        amountReceivedCents: charge ? 0 : total,
+        fulfillment_status: 'not_required',
+        source: { type: 'pos', platform: 'pos', channel: 'in_store' },
+      },
       tax_breakdown: { pricing_mode: 'inclusive_flat', components: shareTax(total - subtotal) },
       created_at: at,
     },

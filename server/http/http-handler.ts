@@ -1,9 +1,9 @@
-import type { Media } from './media';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { answerCardPage } from '../payments/card-page';
 import { answerApi, sendJson } from './api';
 import { HttpError } from './errors';
 import type { Faults } from './faults';
+import type { Media } from './media';
 import type { Router } from './router';
 import type { WebFiles } from './web-files';
 

@@ -1,6 +1,6 @@
-import { API_BASE_URL } from '@/constants/api';
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Image, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { API_BASE_URL } from '@/constants/api';
 import { isImageKitUrl } from '@/lib/catalog/cdn-cache';
 import { appendImageKitGridThumbTransform, pendingLocalImagePath, withServerHost } from '@/lib/catalog/product-images';
 import { imageFolder } from '@/platform/image-folder';
