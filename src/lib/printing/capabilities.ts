@@ -1,3 +1,4 @@
+import { terminal } from '@/platform/printers/terminal';
 import { webSerial } from '@/platform/printers/web-serial';
 import { getRuntimeTarget } from '@/platform/runtime';
 
@@ -57,7 +58,8 @@ function offer(
 export function getPlatformPrintCapabilities(): PlatformPrintCapabilities {
   const target = getRuntimeTarget();
   if (target === 'native') {
-    return offer('android', { bluetooth_ble: true, bluetooth_spp: true, wifi_tcp: true, device_builtin: true });
+    const device_builtin = terminal.printer !== null || __DEV__;
+    return offer('android', { bluetooth_ble: true, bluetooth_spp: true, wifi_tcp: true, device_builtin });
   }
   const hasSerial = webSerial() !== null;
   if (target === 'web-electron') {

@@ -1,3 +1,5 @@
+import { lineTotalCents } from '@/lib/money/line-total';
+
 /** What the customer's screen reads of a cart line. */
 export interface DisplayedLine {
   name: string;
@@ -33,7 +35,7 @@ export function buildCustomerDisplayState(
     return {
       name: line.name,
       quantity,
-      lineTotalCents: Math.round(quantity * (line.selected_unit_price_cents ?? line.price_cents ?? 0)),
+      lineTotalCents: lineTotalCents(line.selected_unit_price_cents ?? line.price_cents ?? 0, quantity),
       unitLabel: line.selected_uom_abbreviation || line.selected_uom_label || null,
     };
   });
