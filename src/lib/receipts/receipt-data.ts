@@ -62,7 +62,7 @@ export interface ReceiptTransaction {
   customer_phone?: MaybeText;
   customer_email?: MaybeText;
   notes?: MaybeText;
-  calc_version?: number;
+  calc_version?: string;
   synced?: boolean;
   metadata?: Readonly<Record<string, unknown>> | null;
 }
