@@ -16,6 +16,7 @@ import { applyReceiptTenderFromLedger } from '@/services/printing/receipts/tende
 import { useAuthStore } from '@/stores/auth-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
+import { useResolvedTopSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { CreditNoteForm } from './CreditNoteForm';
@@ -28,6 +29,8 @@ import { useReceiptPhone } from './use-receipt-phone';
 
 const COLUMN_WIDTH = 440;
 const SLIDE = 24;
+/** Side by side, both halves reach the top and keep clear of it themselves. */
+const WIDE_EDGES = ['left', 'right', 'bottom'] as const;
 
 export interface ReceiptModalProps extends PrintActionProps {
   visible: boolean;
@@ -91,6 +94,7 @@ function ReceiptScreen(props: ScreenProps) {
   const colors = useThemeColor();
   const isWide = !useResponsive().isMobile;
   const slide = useSlideIn();
+  const half = [styles.half, { paddingTop: useResolvedTopSafeInset() + 24 }];
   const { receipt, timezone, evat, fiscal } = useShownReceipt(transaction);
   const isHistory = props.mode === 'history';
   const a4 = {
@@ -132,16 +136,19 @@ function ReceiptScreen(props: ScreenProps) {
 
   const panel = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };
   return (
-    <AppSafeAreaView style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
+    <AppSafeAreaView
+      edges={isWide ? WIDE_EDGES : undefined}
+      style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}
+    >
       {isWide ? (
         <View style={styles.halves}>
-          <ScrollView style={[styles.fill, styles.firstHalf, panel]} contentContainerStyle={styles.half}>
+          <ScrollView style={[styles.fill, styles.firstHalf, panel]} contentContainerStyle={[half, styles.middle]}>
             <View style={styles.column}>
               {lead}
               {actions}
             </View>
           </ScrollView>
-          <ScrollView style={styles.fill} contentContainerStyle={styles.half} keyboardShouldPersistTaps="handled">
+          <ScrollView style={styles.fill} contentContainerStyle={half} keyboardShouldPersistTaps="handled">
             <Animated.View style={[styles.column, slide]}>{paper}</Animated.View>
           </ScrollView>
         </View>
@@ -164,7 +171,8 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   halves: { flex: 1, flexDirection: 'row' },
   firstHalf: { borderRightWidth: 1 },
-  half: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
+  half: { flexGrow: 1, alignItems: 'center', padding: 24 },
+  middle: { justifyContent: 'center' },
   column: { width: '100%', maxWidth: COLUMN_WIDTH, gap: 24 },
   page: { padding: 16 },
   phoneColumn: { gap: 16 },

@@ -157,7 +157,7 @@ const styles = StyleSheet.create({
   page: { alignSelf: 'center', width: '100%', maxWidth: PAGE_WIDTH },
   columns: { flex: 1, flexDirection: 'row', gap: 24 },
   list: { flex: 1 },
-  stack: { gap: 12, paddingBottom: 32 },
+  stack: { gap: 12, paddingTop: 8, paddingBottom: 32 },
   side: { width: SIDE_WIDTH },
   entry: { gap: 12 },
   queue: { fontSize: FONT_SIZE.md, fontWeight: '700' },
