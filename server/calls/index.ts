@@ -21,6 +21,8 @@ import { serviceCalls } from './service';
 import { signUpCalls } from './sign-up';
 import { staffCalls } from './staff';
 import { syncCalls } from './sync';
+import { unitCalls } from './units';
+import { warehouseCalls } from './warehouse';
 
 const CALLS = [
   releaseCalls,
@@ -36,6 +38,8 @@ const CALLS = [
   couponCalls,
   paymentCalls,
   productCalls,
+  unitCalls,
+  warehouseCalls,
   syncCalls,
 ];
 

@@ -1,25 +1,83 @@
-import { atOutlet } from '../auth/access';
+import { randomUUID } from 'node:crypto';
+import { atNamedOutlet, ownRow } from '../auth/access';
+import { productsAtOutlet, receiveOpeningStock } from '../books/products';
+import type { Row } from '../data/rows';
+import type { Store } from '../data/store';
 import { badRequest } from '../http/errors';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
+
+const SAMPLES = [
+  { name: 'Sample rice 5 kg', sku: 'SAMPLE-RICE', price_cents: 12000, quantity: 20 },
+  { name: 'Sample cooking oil 1 L', sku: 'SAMPLE-OIL', price_cents: 3800, quantity: 24 },
+  { name: 'Sample drinking water 1.5 L', sku: 'SAMPLE-WATER', price_cents: 600, quantity: 60 },
+];
 
 /** What an outlet sells. */
 export function productCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
   routes.get('/products', (call) => {
-    const storeId = call.query.get('store_id');
-    if (!storeId || call.query.get('envelope') !== '1') throw badRequest('Ask with store_id and envelope=1.');
-    const { store: outlet } = atOutlet(services, call, storeId);
-    const ofOutlet = (table: string) => store.ofOutlet(table, outlet.id).filter((row) => !row.deleted_at);
-    return {
-      listings: ofOutlet('store_products').map((listing) => ({
-        ...listing,
-        product_is_active: store.get('products', String(listing.product_id))?.is_active ?? true,
-      })),
-      sell_options: ofOutlet('store_product_sell_options'),
-      complete: true,
-      as_of: now().toISOString(),
-    };
+    if (!call.query.get('store_id')) throw badRequest('Ask with store_id.');
+    const { store: outlet } = atNamedOutlet(services, call);
+    if (call.query.get('envelope') === '1')
+      return { ...listingsOf(store, outlet.id), complete: true, as_of: now().toISOString() };
+    const listed = store
+      .ofOutlet('store_products', outlet.id)
+      .map((listing) => store.get('products', String(listing.product_id)))
+      .filter((product) => product !== undefined)
+      .filter((product) => !product.deleted_at && product.catalog_id === outlet.catalog_id)
+      .sort((a, b) => String(a.name).localeCompare(String(b.name)));
+    return productsAtOutlet(store, outlet.id, listed);
   });
+
+  routes.get('/products/:productId', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, 'products:read');
+    return productsAtOutlet(store, outlet.id, [ownRow(store, outlet, 'products', call.params.productId, 'product')])[0];
+  });
+
+  // Only takes it off the outlet's list, as a pushed listing does.
+  routes.delete('/products/:productId', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, ['products:delete', 'products:update']);
+    const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
+    store.change({}, (write) =>
+      write.put('store_products', { store_id: outlet.id, product_id: product.id, is_active: false }),
+    );
+    return { success: true };
+  });
+
+  routes.post('/stores/:storeId/seed-products', (call) => {
+    const { store: outlet, user } = atNamedOutlet(services, call, 'products:create');
+    const own = store.all('products').filter((row) => row.merchant_id === outlet.merchant_id && !row.deleted_at);
+    const piece = store.all('global_units').find((unit) => unit.name === 'Piece');
+    const missing = SAMPLES.filter(({ sku }) => !own.some((row) => String(row.sku).trim().toUpperCase() === sku));
+    const products = store.change({}, (write) =>
+      missing.map(({ quantity, ...sample }): Row => {
+        const productId = randomUUID();
+        const owners = { store_id: outlet.id, merchant_id: outlet.merchant_id, catalog_id: outlet.catalog_id };
+        const product = write.put('products', {
+          id: productId,
+          ...owners,
+          ...sample,
+          base_uom_id: piece?.id ?? null,
+          is_active: true,
+        });
+        write.put('store_products', { store_id: outlet.id, product_id: productId, is_active: true });
+        receiveOpeningStock(write, store, { storeId: outlet.id, productId, quantity, by: user.id });
+        return { ...product, stock_quantity: quantity };
+      }),
+    );
+    return { message: `${products.length} sample products added.`, count: products.length, products };
+  });
+}
+
+function listingsOf(store: Store, storeId: string) {
+  const ofOutlet = (table: string) => store.ofOutlet(table, storeId).filter((row) => !row.deleted_at);
+  return {
+    listings: ofOutlet('store_products').map((listing) => ({
+      ...listing,
+      product_is_active: store.get('products', String(listing.product_id))?.is_active ?? true,
+    })),
+    sell_options: ofOutlet('store_product_sell_options'),
+  };
 }

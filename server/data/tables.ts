@@ -76,6 +76,7 @@ const TABLES = {
   reset_archives: rule('server'),
   sessions: rule('server'),
   store_invitations: rule('server'),
+  suppliers: rule('server'),
   sync_operations: rule('server'),
   upload_backups: rule('server'),
   user_secrets: rule('server'),

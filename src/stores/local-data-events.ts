@@ -7,7 +7,7 @@ export type LocalDataSource = (typeof SOURCES)[number];
 /** Says that rows of these local tables changed, so that whatever shows them reads them again. */
 export interface LocalDataEvent {
   source: LocalDataSource;
-  /** A short text naming the change, such as "shelf-label-renamed". */
+  /** A short text naming the change, such as "shelf-label-updated". */
   reason: string;
   tables: readonly string[];
   /** The products touched, where the writer knows them. */

@@ -8,7 +8,7 @@ import { findFloorLocationId } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
-import { renameShelfLabel } from '@/services/catalog/shelf-labels';
+import { updateCategory } from '@/services/catalog/shelf-labels';
 import { requestSync } from '@/services/local-write/sync-calls';
 import { appendLedgerEntry } from '@/services/receivables/ledger';
 import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-paid-state';
@@ -135,8 +135,9 @@ async function priceLines(db: LocalDb, lines: readonly Line[]) {
   return items;
 }
 
-export const renameShelf = (id: string, name: string): Promise<void> =>
-  renameShelfLabel(openSession().storeId, id, name);
+export async function renameShelf(id: string, name: string): Promise<void> {
+  await updateCategory({ id, name });
+}
 
 /** The device's own count, ahead of the server's. */
 async function countPurchase(customerId: string, saleId: string): Promise<void> {

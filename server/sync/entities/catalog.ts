@@ -1,5 +1,6 @@
 import { showFirstImage } from '../../books/images';
-import type { Row } from '../../data/rows';
+import { receiveOpeningStock } from '../../books/products';
+import { isFigure, type Row } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
 
@@ -32,6 +33,16 @@ const products: Entity = {
     });
     const home = (payload.list_at_store ?? payload.listAtStore) === false ? [] : [outlet.id];
     if (!before) listAt([...home, ...textList(payload.also_list_at_store_ids)], row, books);
+    // Where the opening stock travels as a movement of its own, the record says 0.
+    const quantity = payload.stock_quantity;
+    if (!before && isFigure(quantity) && quantity > 0) {
+      receiveOpeningStock(books.write, books.store, {
+        storeId: outlet.id,
+        productId: entityId,
+        quantity,
+        by: operation.author.id,
+      });
+    }
     return { row };
   },
 };

@@ -1,26 +1,28 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useLocalData } from '@/components/data/use-local-data';
 import { Button, EmptyState, TextField } from '@/components/kit';
 import { showErrorToast } from '@/components/overlays/toast';
-import { listShelfLabels, renameShelfLabel, type ShelfLabel } from '@/services/catalog/shelf-labels';
+import { getCategories, type ShelfLabel, updateCategory } from '@/services/catalog/shelf-labels';
 import { SectionCard } from './SectionCard';
 
 export function ShelfLabelsCard({ storeId }: { storeId: string }) {
   const { data: labels } = useLocalData(`shelf-labels:${storeId}`, ['product_categories'], () =>
-    listShelfLabels(storeId),
+    getCategories(storeId),
   );
   return (
     <SectionCard title="Shelf labels">
       {labels?.length === 0 ? <EmptyState title="No shelf labels yet" icon="pricetags-outline" /> : null}
       {labels?.map((label) => (
-        <ShelfLabelField key={`${label.id}:${label.name}`} storeId={storeId} label={label} />
+        <ShelfLabelField key={`${label.id}:${label.name}`} label={label} />
       ))}
+      <Button title="Set up shelves" variant="secondary" onPress={() => router.push('/categories')} />
     </SectionCard>
   );
 }
 
-function ShelfLabelField({ storeId, label }: { storeId: string; label: ShelfLabel }) {
+function ShelfLabelField({ label }: { label: ShelfLabel }) {
   const [name, setName] = useState(label.name);
   const [isSaving, setIsSaving] = useState(false);
   const trimmed = name.trim();
@@ -30,7 +32,7 @@ function ShelfLabelField({ storeId, label }: { storeId: string; label: ShelfLabe
     if (!isChanged || isSaving) return;
     setIsSaving(true);
     try {
-      await renameShelfLabel(storeId, label.id, trimmed);
+      await updateCategory({ id: label.id, name: trimmed });
     } catch (error) {
       showErrorToast(error instanceof Error ? error.message : 'The name could not be saved.');
     } finally {

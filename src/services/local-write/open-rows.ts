@@ -1,6 +1,7 @@
-import { withLocalDb } from '@/db';
+import { type LocalDb, withLocalDb } from '@/db';
 import { onTurn } from '@/db/on-turn';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
+import { nowIso } from '@/lib/dates/time';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 
 export const OPEN_ROW_SQL = `sync_status IN ('pending', 'processing', 'failed')`;
@@ -41,4 +42,14 @@ export async function cancelPending(entityType: string, entityId: string): Promi
     ),
   );
   return changes;
+}
+
+/** Closes outbox rows without sending them: the server got the change another way, or it was given up. */
+export async function settleOutboxRows(db: LocalDb, ids: readonly string[]): Promise<void> {
+  await db.runAsync(
+    `UPDATE sync_queue SET sync_status = 'synced', server_timestamp = ?1, synced_at = ?1, retry_count = 0,
+       last_error = NULL, retry_policy_reason = NULL, processing_started_at = NULL
+     WHERE id IN (SELECT value FROM json_each(?2))`,
+    [nowIso(), JSON.stringify(ids)],
+  );
 }

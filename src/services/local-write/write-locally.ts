@@ -6,7 +6,7 @@ import { announceQueuedRows, enqueue, type OutboxItem } from './enqueue';
 import { requestSync } from './sync-calls';
 
 export interface LocalChange {
-  /** Names the change to the screens, such as "shelf-label-renamed". */
+  /** Names the change to the screens, such as "shelf-label-updated". */
   reason: string;
   /** The tables that the work writes. Steps add theirs with `touch`. */
   tables: readonly string[];

@@ -1,17 +1,20 @@
+import { withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
+import { usableMerchantName } from '@/lib/access/merchant-identity';
 import { nowIso } from '@/lib/dates/time';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { localDataEvents } from '@/stores/local-data-events';
 
-/** Names that a merchant has before anybody gave it one. They count as no name. */
-const PLACEHOLDER_NAMES = ['merchant', 'my business'];
-
-export function isPlaceholderMerchantName(name: unknown): boolean {
-  return typeof name === 'string' && PLACEHOLDER_NAMES.includes(name.trim().toLowerCase());
-}
-
 const trimmed = (value: unknown): string | null => (typeof value === 'string' && value.trim()) || null;
-const usableName = (value: unknown) => (isPlaceholderMerchantName(value) ? null : trimmed(value));
+
+export function readLocalMerchantIdentity(merchantId: string) {
+  return withLocalDb((db) =>
+    db.getFirstAsync<{ name: string | null; legal_name: string | null }>(
+      'SELECT name, legal_name FROM merchants WHERE id = ? LIMIT 1',
+      [merchantId],
+    ),
+  );
+}
 
 /**
  * Takes over what a server record knows of a merchant, so that its name is there offline. A record that leaves
@@ -19,8 +22,8 @@ const usableName = (value: unknown) => (isPlaceholderMerchantName(value) ? null 
  */
 export async function persistMerchantIdentityLocally(merchant: ServerRow): Promise<void> {
   const id = filledText(merchant.id);
-  const name = usableName(merchant.name);
-  const legalName = usableName(merchant.legal_name);
+  const name = usableMerchantName(merchant.name);
+  const legalName = usableMerchantName(merchant.legal_name);
   const ownerId = trimmed(merchant.owner_user_id);
   if (!id || (!name && !legalName && !ownerId)) return;
   const now = nowIso();

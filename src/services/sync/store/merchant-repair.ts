@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
+import { isPlaceholderMerchantName } from '@/lib/access/merchant-identity';
 import { isOnline } from '@/lib/network';
-import { isPlaceholderMerchantName, persistMerchantIdentityLocally } from '@/services/access/merchants/local-identity';
+import { persistMerchantIdentityLocally } from '@/services/access/merchants/local-identity';
 import { listMyMerchants } from '@/services/access/merchants/my-merchants';
 import { getBootstrapData } from './envelope';
 

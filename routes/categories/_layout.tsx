@@ -1,0 +1,1 @@
+export { CategoriesLayout as default } from '@/features/categories/CategoriesLayout';

@@ -1,0 +1,1 @@
+export { GenerateCategoriesScreen as default } from '@/features/categories/GenerateCategoriesScreen';

@@ -1,0 +1,95 @@
+import { randomUUID } from 'node:crypto';
+import { atNamedOutlet, atOutlet, ownRow, signedIn } from '../auth/access';
+import { may } from '../auth/roles';
+import { balanceAt, floorOf, moveStock } from '../books/stock';
+import type { StoreRow } from '../data/rows';
+import type { Store } from '../data/store';
+import { conflict, forbidden, notFound } from '../http/errors';
+import { type Input, oneOf, optionalNumber, optionalText, requiredNumber, requiredText } from '../http/input';
+import type { Router } from '../http/router';
+import type { Services } from '../services';
+
+/** Sales, transfers and consignments move stock with documents of their own. */
+const ADJUSTMENT_TYPES = ['received', 'restock', 'manual', 'correction', 'recount', 'damage', 'loss', 'return'];
+const SUPPLIER_TEXTS = ['contact_email', 'contact_name', 'contact_phone', 'address', 'description'];
+
+/** Stock that is adjusted on the server itself, and the merchant's suppliers. */
+export function warehouseCalls(routes: Router, services: Services): void {
+  const { store } = services;
+
+  routes.post('/inventory/adjust', (call) => {
+    const { body } = call;
+    const rights = [
+      'inventory:adjust',
+      'inventory:update',
+      ...(body.adjustment_type === 'recount' ? ['inventory:count'] : []),
+    ];
+    const { store: outlet, user } = atNamedOutlet(services, call, rights);
+    const type = oneOf(body, 'adjustment_type', ADJUSTMENT_TYPES);
+    const change = requiredNumber(body, 'quantity_change');
+    const productId = String(ownRow(store, outlet, 'products', requiredText(body, 'product_id'), 'product').id);
+    const { storeId, locationId, isFloor } = placeOf(store, outlet, body);
+
+    const held = balanceAt(store, storeId, productId, locationId);
+    const base = optionalNumber(body, 'count_base_quantity');
+    if (base !== undefined && Math.abs(base - held) > 1e-6) {
+      throw conflict(`The stock is now ${held}, not ${base}. Count it again.`, {
+        code: 'COUNT_BASE_STALE',
+        reason: 'count_base_stale',
+      });
+    }
+    if (!isFloor && change < 0 && held + change < -1e-6)
+      throw conflict('Insufficient stock at location', { code: 'INSUFFICIENT_STOCK' });
+
+    const id = randomUUID();
+    const people = {
+      by: memberNamed(store, outlet, body, 'adjusted_by') ?? user.id,
+      countedBy: memberNamed(store, outlet, body, 'counted_by'),
+    };
+    const movement = {
+      id,
+      storeId,
+      productId,
+      locationId,
+      change,
+      type: type === 'recount' ? 'correction' : type,
+      reason: optionalText(body, 'reason'),
+    };
+    const location_balance = store.change({}, (write) => moveStock(write, store, { ...movement, ...people }));
+    return { adjustment: store.get('inventory_adjustments', id), location_balance };
+  });
+
+  routes.post('/merchants/:merchantId/suppliers', (call) => {
+    const { user } = signedIn(services, call);
+    const right = 'warehouse:update';
+    const member = store
+      .all('store_members')
+      .filter((row) => row.user_id === user.id && row.is_active && row.status === 'active' && may(row, right))
+      .find((row) => store.get('stores', row.store_id)?.merchant_id === call.params.merchantId);
+    if (!member) throw forbidden('Your role does not allow this.', { permission: right });
+    const { store: outlet } = atOutlet(services, call, member.store_id, right);
+    const texts = Object.fromEntries(SUPPLIER_TEXTS.map((key) => [key, optionalText(call.body, key) ?? null]));
+    const supplier = {
+      ...texts,
+      id: randomUUID(),
+      merchant_id: outlet.merchant_id,
+      name: requiredText(call.body, 'name'),
+      is_active: true,
+    };
+    return store.change({}, (write) => write.put('suppliers', supplier));
+  });
+}
+
+/** A place of the outlet, its floor when none is named, or a warehouse of its merchant. */
+function placeOf(store: Store, outlet: StoreRow, body: Input) {
+  const floorId = floorOf(store, outlet.id);
+  const place = ownRow(store, outlet, 'inventory_locations', optionalText(body, 'location_id') ?? floorId, 'place');
+  if (place.store_id !== outlet.id && place.location_type !== 'warehouse') throw notFound('There is no such place.');
+  if (place.is_active === false) throw conflict('This place is switched off.', { code: 'LOCATION_INACTIVE' });
+  return { storeId: outlet.id, locationId: String(place.id), isFloor: place.id === floorId };
+}
+
+function memberNamed(store: Store, outlet: StoreRow, body: Input, key: string): string | undefined {
+  const id = optionalText(body, key);
+  return store.ofOutlet('store_members', outlet.id).some((member) => member.user_id === id) ? id : undefined;
+}

@@ -1,0 +1,5 @@
+import { ScreenStack } from '@/components/navigation/ScreenStack';
+
+export function CategoriesLayout() {
+  return <ScreenStack />;
+}

@@ -1,0 +1,138 @@
+import { jsonText } from '@/lib/values/server-row';
+import { normalizeExpiresOn, normalizeExpiryKind } from './expiry';
+import { flagsOf, STACK_CHANNEL_FLAGS, STACK_USE_FLAGS, type StackFlag } from './unit-stack';
+
+/** What a person can change of a product. Null clears a field; for the two codes it asks for a made-up one. */
+export interface ProductFields {
+  description?: string | null;
+  sku?: string | null;
+  barcode?: string | null;
+  costCents?: number | null;
+  /** In base units. */
+  lowStockThreshold?: number | null;
+  shelfLabelId?: string | null;
+  baseUomId?: string | null;
+  discountPriceCents?: number | null;
+  discountPercentage?: number | null;
+  discountStartDate?: Date | string | null;
+  discountEndDate?: Date | string | null;
+  imageUrl?: string | null;
+  imageThumbnailUrl?: string | null;
+  imagePath?: string | null;
+  imagekitFileId?: string | null;
+}
+
+/** A switch that isn't mentioned is on. */
+export interface NewStackInput
+  extends Partial<Record<Exclude<StackFlag, 'is_fractional'>, boolean | number | string | null>> {
+  id?: string | null;
+  uom_id?: string | null;
+  uomId?: string | null;
+  conversion_factor?: number | string | null;
+  sell_price_cents?: number | null;
+  display_order?: number | null;
+}
+
+export interface CreateProductInput extends ProductFields {
+  /** The product's home outlet. */
+  storeId: string;
+  name: string;
+  priceCents: number;
+  id?: string | null;
+  merchantId?: string | null;
+  catalogId?: string | null;
+  /** The taxonomy leaf that the person chose. */
+  subcategoryId?: string | null;
+  specSchemaVersion?: number | null;
+  specValues?: object | null;
+  /** On the floor at the start, in base units. */
+  stockQuantity?: number | null;
+  trackingType?: string | null;
+  metadata?: object | string | null;
+  taxExempt?: boolean;
+  expiresOn?: string | null;
+  expiryKind?: string | null;
+  uomStacks?: readonly NewStackInput[] | null;
+  listAtStore?: boolean;
+  alsoListAtStoreIds?: readonly string[] | null;
+  /** Writes on this device only. */
+  skipSyncEnqueue?: boolean;
+}
+
+export function resolveCreateCatalogId(explicitId?: string | null, storeCatalogId?: string | null): string | null {
+  return explicitId?.trim() || storeCatalogId?.trim() || null;
+}
+
+export function discountTime(date: Date | string | null | undefined): string | null {
+  if (!date) return null;
+  const time = new Date(date);
+  if (Number.isNaN(time.getTime())) throw new Error('A date of the discount is not a valid date.');
+  return time.toISOString();
+}
+
+/** The product's row, but for its merchant and catalog. */
+export function newProductRecord(
+  input: CreateProductInput,
+  settled: { id: string; sku: string; barcode: string; base_uom_id: string },
+  now: string,
+) {
+  const isClassified = Boolean(input.subcategoryId);
+  return {
+    ...settled,
+    store_id: input.storeId,
+    name: input.name,
+    description: input.description ?? null,
+    shelf_label_id: input.shelfLabelId ?? null,
+    taxonomy_leaf_id: input.subcategoryId || null,
+    spec_schema_version: input.specSchemaVersion ?? 1,
+    spec_values: JSON.stringify(input.specValues ?? {}),
+    classification_status: isClassified ? 'manual' : 'pending',
+    classification_source: isClassified ? 'manual' : null,
+    classification_confidence: isClassified ? 1 : null,
+    classified_at: isClassified ? now : null,
+    classification_manual_override: isClassified,
+    classification_error: null,
+    price_cents: input.priceCents,
+    cost_cents: input.costCents ?? null,
+    stock_quantity: input.stockQuantity ?? 0,
+    low_stock_threshold: input.lowStockThreshold ?? 10,
+    is_active: 1,
+    image_url: input.imageUrl ?? null,
+    image_thumbnail_url: input.imageThumbnailUrl ?? null,
+    image_path: input.imagePath ?? null,
+    imagekit_file_id: input.imagekitFileId ?? null,
+    tracking_type: input.trackingType || 'none',
+    metadata: jsonText(input.metadata),
+    discount_price_cents: input.discountPriceCents ?? null,
+    discount_percentage: input.discountPercentage ?? null,
+    discount_start_date: discountTime(input.discountStartDate),
+    discount_end_date: discountTime(input.discountEndDate),
+    tax_exempt: input.taxExempt === true ? 1 : 0,
+    expires_on: normalizeExpiresOn(input.expiresOn),
+    expiry_kind: normalizeExpiryKind(input.expiryKind),
+    created_at: now,
+    updated_at: now,
+  };
+}
+
+export type NewProduct = ReturnType<typeof newProductRecord> & { merchant_id: string | null; catalog_id: string };
+
+/** The units of a new product; the base unit alone when none is named. Null for an id leaves it to the writer. */
+export function newProductStacks(input: CreateProductInput, baseUomId: string) {
+  const named = (input.uomStacks ?? []).flatMap((entry) => {
+    const uom_id = entry.uom_id || entry.uomId;
+    return uom_id ? [{ ...entry, uom_id }] : [];
+  });
+  const entries: typeof named = named.length > 0 || input.skipSyncEnqueue ? named : [{ uom_id: baseUomId }];
+  return entries.map((entry) => ({
+    id: entry.id?.trim() || null,
+    uom_id: entry.uom_id,
+    conversion_factor: Number(entry.conversion_factor) || 1,
+    display_order: entry.display_order ?? 0,
+    sell_price_cents: entry.sell_price_cents ?? input.priceCents,
+    ...flagsOf(
+      [...STACK_USE_FLAGS, ...STACK_CHANNEL_FLAGS],
+      (flag) => ![false, 0, '0'].some((off) => off === entry[flag]),
+    ),
+  }));
+}

@@ -1,0 +1,48 @@
+import { type LocalDb, type ReadDb, type SqlValue, withLocalDb } from '@/db';
+import type { ProductRow } from '@/db/schema/rows';
+import {
+  buildProductSyncPayload,
+  layOverProduct,
+  type ProductPayload,
+  withChangedFields,
+} from '@/lib/catalog/product-payload';
+
+export function readProductRow(db: ReadDb, productId: string): Promise<ProductRow | null> {
+  return db.getFirstAsync<ProductRow>('SELECT * FROM products WHERE id = ?', [productId]);
+}
+
+/** Sets the columns that have a value, null included. The version stays the one last seen: the server compares it. */
+export async function setProductColumns(
+  db: LocalDb,
+  productId: string,
+  columns: Partial<Record<keyof ProductRow, SqlValue | undefined>> & { updated_at: string },
+): Promise<void> {
+  const given = Object.entries(columns).filter(([, value]) => value !== undefined);
+  await db.runAsync(`UPDATE products SET ${given.map(([name]) => `${name} = ?`).join(', ')} WHERE id = ?`, [
+    ...given.map(([, value]) => value ?? null),
+    productId,
+  ]);
+}
+
+async function readProductPayload(productId: string): Promise<ProductPayload | null> {
+  const row = await withLocalDb((db) => readProductRow(db, productId));
+  return row && buildProductSyncPayload(row);
+}
+
+/** A queued change with every field that the server asks for. */
+export async function hydrateProductSyncQueuePayload(
+  productId: string,
+  queued: ProductPayload,
+): Promise<ProductPayload> {
+  const base = await readProductPayload(productId);
+  return base ? layOverProduct(base, queued) : queued;
+}
+
+/** The same for an update, which must also name what it changes. Null when there is nothing to send. */
+export async function repairProductPushPayload(
+  productId: string,
+  queued: ProductPayload,
+): Promise<ProductPayload | null> {
+  const base = await readProductPayload(productId);
+  return withChangedFields(base ?? {}, base ? layOverProduct(base, queued) : queued);
+}

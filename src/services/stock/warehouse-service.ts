@@ -1,0 +1,24 @@
+import { createGlobalUnit, getGlobalUnits } from '@/services/catalog/units/global-units';
+import { getProductPriceTiers, saveProductPriceTiers } from '@/services/catalog/units/price-tiers';
+import {
+  getProductUomStack,
+  getProductUomStacksLocal,
+  mirrorUnitFraction,
+  saveProductUomStack,
+} from '@/services/catalog/units/unit-stacks';
+import { adjustStock } from './server-adjustments';
+import { createSupplier } from './suppliers';
+
+/** What the product and warehouse screens do with units, volume prices, warehouse stock and suppliers. */
+export const warehouseService = {
+  getGlobalUnits,
+  createGlobalUnit,
+  getProductUomStack,
+  getProductUomStacksLocal,
+  saveProductUomStack,
+  mirrorUnitFraction,
+  getProductPriceTiers,
+  saveProductPriceTiers,
+  adjustStock,
+  createSupplier,
+};
