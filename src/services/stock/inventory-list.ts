@@ -138,6 +138,11 @@ export async function getInventoryStats(storeId: string): Promise<InventoryStats
   return stats ?? { totalProducts: 0, inStock: 0, lowStock: 0, outOfStock: 0, totalValue: 0 };
 }
 
+export async function loadInventoryAlertCounts(storeId: string) {
+  const { lowStock, outOfStock } = await getInventoryStats(storeId);
+  return { lowStockCount: lowStock, outOfStockCount: outOfStock };
+}
+
 /** Null for a product whose stock the outlet may not adjust. */
 export function getInventoryProductById(storeId: string, productId: string): Promise<InventoryProduct | null> {
   const outlet = outletFloorStockBinds(storeId);

@@ -1,12 +1,14 @@
 import { useRouter } from 'expo-router';
 import type { BottomTabBarProps } from 'expo-router/js-tabs';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { FIELD_SELL_HUB_HREF, resolveFieldCustomersTabHref } from '@/lib/field/field-selling';
+import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
-import { getTill } from '@/stores/till';
+import { getTill, subscribeToTill } from '@/stores/till';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { ELEVATION } from '@/theme/elevation';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';
@@ -16,11 +18,25 @@ import { TabButton } from './TabButton';
 import { shownTabs, tabBarFrostFill } from './tab-screens';
 
 interface CustomTabBarProps extends BottomTabBarProps {
+  /** What the drawer's entries count together. */
+  drawerBadge: number;
+  hidesTill: boolean;
   onOpenDrawer: () => void;
 }
 
+const CART_HREF = '/cart';
+
+const countCartLines = () => getTill()?.lines?.().length ?? 0;
+
 /** A pill that floats over the outlet's screens. It glows while a sync runs. */
-export function CustomTabBar({ state, descriptors, navigation, onOpenDrawer }: CustomTabBarProps) {
+export function CustomTabBar({
+  state,
+  descriptors,
+  navigation,
+  drawerBadge,
+  hidesTill,
+  onOpenDrawer,
+}: CustomTabBarProps) {
   const colors = useThemeColor();
   const router = useRouter();
   const insets = useSafeAreaInsets();
@@ -30,6 +46,19 @@ export function CustomTabBar({ state, descriptors, navigation, onOpenDrawer }: C
   const glow = useGlow(isSyncing);
   const fill = tabBarFrostFill({ isDark: colors.mode === 'dark', isOnline, solid: true });
   const focusedKey = state.routes[state.index]?.key;
+  const screenExists = useScreenExists();
+  const cartLines = useSyncExternalStore(subscribeToTill, countCartLines);
+  // On the register itself the cart's own bar says it.
+  const badges: Record<string, number> = {
+    store: state.routes[state.index]?.name === 'store' ? 0 : cartLines,
+    drawer: drawerBadge,
+  };
+  const routes = state.routes.filter(({ name }) => !(hidesTill && bareTeamMemberMustLeavePath(`/${name}`)));
+
+  const longPress = ({ name, key }: (typeof state.routes)[number]) => {
+    if (name !== 'store') navigation.emit({ type: 'tabLongPress', target: key });
+    else if (screenExists(CART_HREF)) router.navigate(CART_HREF);
+  };
 
   const press = (route: (typeof state.routes)[number]) => {
     const event = navigation.emit({ type: 'tabPress', target: route.key, canPreventDefault: true });
@@ -48,7 +77,7 @@ export function CustomTabBar({ state, descriptors, navigation, onOpenDrawer }: C
         <Animated.View
           style={[styles.glow, { borderColor: colors.primary, boxShadow: `0 0 21px ${colors.primary}`, opacity: glow }]}
         />
-        {shownTabs(state.routes, mode).map(({ route, isProminent, hideLabel }) => {
+        {shownTabs(routes, mode).map(({ route, isProminent, hideLabel }) => {
           const options = descriptors[route.key]?.options ?? {};
           return (
             <TabButton
@@ -59,9 +88,9 @@ export function CustomTabBar({ state, descriptors, navigation, onOpenDrawer }: C
               isProminent={isProminent}
               hideLabel={hideLabel}
               focusUsesPrimary={mode === 'till'}
-              badgeCount={typeof options.tabBarBadge === 'number' ? options.tabBarBadge : 0}
+              badgeCount={typeof options.tabBarBadge === 'number' ? options.tabBarBadge : (badges[route.name] ?? 0)}
               onPress={() => press(route)}
-              onLongPress={() => navigation.emit({ type: 'tabLongPress', target: route.key })}
+              onLongPress={() => longPress(route)}
             />
           );
         })}

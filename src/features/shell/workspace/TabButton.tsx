@@ -4,6 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
+import { CountBadge } from './drawer/CountBadge';
 
 interface TabButtonProps {
   name: string;
@@ -61,13 +62,7 @@ export function TabButton({
           color: isHighlighted ? colors.primaryOnSurface : plain,
           size,
         })}
-        {badgeCount > 0 ? (
-          <View style={[styles.badge, { backgroundColor: colors.badgeBackground }]}>
-            <Text allowFontScaling={false} style={styles.badgeText}>
-              {badgeCount > 9 ? '9+' : badgeCount}
-            </Text>
-          </View>
-        ) : null}
+        <CountBadge count={badgeCount} most={9} style={styles.badge} />
       </View>
       {hideLabel ? null : (
         <Text
@@ -89,16 +84,5 @@ const styles = StyleSheet.create({
   circle: { width: 32, height: 32, borderRadius: 16, alignItems: 'center', justifyContent: 'center' },
   prominentCircle: { width: 52, height: 52, borderRadius: 26, alignItems: 'center', justifyContent: 'center' },
   label: { fontSize: LABEL_SIZE, lineHeight: LABEL_SIZE + 2, fontWeight: '600' },
-  badge: {
-    position: 'absolute',
-    top: -3,
-    right: -6,
-    minWidth: 18,
-    height: 18,
-    borderRadius: 9,
-    paddingHorizontal: 4,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  badgeText: { color: '#FFFFFF', fontSize: 11, lineHeight: 14, fontWeight: '700' },
+  badge: { position: 'absolute', top: -3, right: -6 },
 });

@@ -1,26 +1,26 @@
-import { usePathname, useRoute } from 'expo-router';
+import { usePathname, useRoute, useRouter } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
 import { useNavigationState } from 'expo-router/react-navigation';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
 import { withInFront } from '@/components/navigation/InFront';
 import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
-import { useFiscalInboxOffered } from '@/components/receipts/use-fiscal-inbox-offered';
 import { DrawerContext } from '@/components/workspace/drawer';
+import { TILL_HOME_HREF } from '@/lib/landing/routes';
+import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
-import { useAuthStore } from '@/stores/auth-store';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { CustomTabBar } from './CustomTabBar';
-import { sideMenuFooterLabel } from './chrome-rules';
-import { buildDrawerSections } from './drawer-sections';
+import { badgeTotal } from './drawer/drawer-sections';
+import { SIDE_NAVIGATION_WIDTH } from './drawer/Flyout';
+import { SideNavigation } from './drawer/SideNavigation';
+import { SlidingDrawer } from './drawer/SlidingDrawer';
+import { useDrawerContent } from './drawer/use-drawer-content';
 import { startPeripherals } from './peripherals';
-import { SIDE_NAVIGATION_WIDTH, SideNavigation } from './SideNavigation';
-import { SlidingDrawer } from './SlidingDrawer';
 import { tabScreenOf } from './tab-screens';
 import { useOpenWorkspace } from './use-open-workspace';
 import { useWorkspaceActions } from './use-workspace-actions';
@@ -47,37 +47,41 @@ function Workspace({ storeId }: { storeId: string }) {
   const colors = useThemeColor();
   const pathname = usePathname();
   const showsFloatingBar = useShowsFloatingTabBar();
-  const isField = useWorkspaceModeStore((state) => state.mode === 'field');
+  const router = useRouter();
+  const showDescriptions = useAppSettingsStore((state) => state.showNavSubtitles);
   const isCollapsed = useAppSettingsStore((state) => state.sidebarCollapsed);
   const [isDrawerOpen, setIsDrawerOpen] = useState(false);
-  const { utilityOptions, select } = useWorkspaceActions();
-  const viewer = useViewer();
-  const hasFiscalInbox = useFiscalInboxOffered();
+  const { utilityOptions, appUpdate, select } = useWorkspaceActions(storeId);
+  const { sections, account, isBareTeamMember } = useDrawerContent(storeId);
 
   useEffect(() => succeedOutletLaunch(), []);
   useEffect(() => startPeripherals(), []);
+  useEffect(() => {
+    if (isBareTeamMember && bareTeamMemberMustLeavePath(pathname)) router.replace(TILL_HOME_HREF);
+  }, [isBareTeamMember, pathname, router]);
 
   const openDrawer = () => {
     if (showsFloatingBar) setIsDrawerOpen(true);
     else useAppSettingsStore.getState().toggleSidebarCollapsed();
   };
-  const navigation = {
-    sections: buildDrawerSections({ role: viewer.memberRole, isField, hasFiscalInbox }),
-    utilityOptions,
-    currentRoute: pathname,
-    account: viewer.account,
-  };
+  const navigation = { sections, utilityOptions, appUpdate, account, showDescriptions, currentRoute: pathname };
 
   return (
     <DrawerContext value={{ openDrawer }}>
       <View style={[styles.frame, { backgroundColor: colors.backgroundSoft }]}>
         {showsFloatingBar ? null : (
-          <View style={{ width: SIDE_NAVIGATION_WIDTH[isCollapsed ? 'compact' : 'full'] }}>
-            <SideNavigation {...navigation} compact={isCollapsed} onSelect={select} />
+          <View style={[styles.side, { width: SIDE_NAVIGATION_WIDTH[isCollapsed ? 'compact' : 'full'] }]}>
+            <SideNavigation {...navigation} compact={isCollapsed} onToggleCollapse={openDrawer} onSelect={select} />
           </View>
         )}
         <View style={styles.screens}>
-          <WorkspaceTabs storeId={storeId} showsBar={showsFloatingBar} onOpenDrawer={openDrawer} />
+          <WorkspaceTabs
+            storeId={storeId}
+            showsBar={showsFloatingBar}
+            drawerBadge={badgeTotal(sections.flatMap(({ options }) => options))}
+            hidesTill={isBareTeamMember}
+            onOpenDrawer={openDrawer}
+          />
         </View>
       </View>
       <SlidingDrawer visible={showsFloatingBar && isDrawerOpen} onDismiss={() => setIsDrawerOpen(false)}>
@@ -94,21 +98,15 @@ function Workspace({ storeId }: { storeId: string }) {
   );
 }
 
-function useViewer() {
-  const user = useAuthStore((state) => state.user);
-  const outletName = useAuthStore((state) => state.selectedStore?.name);
-  const memberRole = usePermission().role;
-  const account = sideMenuFooterLabel({ workspaceName: outletName, sessionUser: user, membershipRole: memberRole });
-  return { memberRole: memberRole ?? user?.role, account };
-}
-
 interface WorkspaceTabsProps {
   storeId: string;
   showsBar: boolean;
+  drawerBadge: number;
+  hidesTill: boolean;
   onOpenDrawer: () => void;
 }
 
-function WorkspaceTabs({ storeId, showsBar, onOpenDrawer }: WorkspaceTabsProps) {
+function WorkspaceTabs({ storeId, showsBar, ...bar }: WorkspaceTabsProps) {
   const colors = useThemeColor();
   const [initialRouteName] = useState(() => {
     const { mode, hydrated } = useWorkspaceModeStore.getState();
@@ -119,7 +117,7 @@ function WorkspaceTabs({ storeId, showsBar, onOpenDrawer }: WorkspaceTabsProps) 
       initialRouteName={initialRouteName ?? undefined}
       backBehavior="history"
       screenLayout={withInFront}
-      tabBar={(props) => (showsBar ? <CustomTabBar {...props} onOpenDrawer={onOpenDrawer} /> : null)}
+      tabBar={(props) => (showsBar ? <CustomTabBar {...props} {...bar} /> : null)}
       screenOptions={({ route }) => {
         const screen = tabScreenOf(route.name);
         return {
@@ -134,4 +132,9 @@ function WorkspaceTabs({ storeId, showsBar, onOpenDrawer }: WorkspaceTabsProps) 
   );
 }
 
-const styles = StyleSheet.create({ frame: { flex: 1, flexDirection: 'row' }, screens: { flex: 1 } });
+const styles = StyleSheet.create({
+  frame: { flex: 1, flexDirection: 'row' },
+  // The rail's tooltips reach over the screen beside it.
+  side: { zIndex: 1 },
+  screens: { flex: 1 },
+});

@@ -65,6 +65,11 @@ export function sideMenuFooterHint({ jobTitle, username }: SideMenuFooterLabel):
   return facts.length > 0 ? `• ${facts.join(' · ')}` : null;
 }
 
+export function footerInitials(name: string): string {
+  const words = name.split(/\s+/).filter(Boolean).slice(0, 2);
+  return words.map(([first = '']) => first.toUpperCase()).join('') || 'WS';
+}
+
 const TEAM_LEADS: readonly string[] = ['owner', 'manager', 'supervisor'];
 
 export function isOutletOwnerOrManagerRole(role: unknown): boolean {

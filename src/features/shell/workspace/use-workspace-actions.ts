@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { signOut } from '@/components/account/sign-out';
+import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showErrorToast } from '@/components/overlays/toast';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { useAppUpdateStatus } from '@/components/status/use-app-update-status';
@@ -9,14 +10,15 @@ import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { useThemeStore } from '@/theme/theme-store';
-import type { UtilityOption } from './drawer-option';
-import { resolveDrawerHref } from './drawer-sections';
-import { buildWorkspaceUtilityOptions } from './utility-options';
+import type { AppUpdateChip } from './drawer/BrandBand';
+import { isRetailDrawerCashUpSelectKey, resolveRetailDrawerHref } from './drawer/drawer-sections';
+import { buildWorkspaceUtilityOptions } from './drawer/utility-options';
 
 const SYNC_HREF = '/sync';
 
 /** What the drawer offers, and what each choice does. */
-export function useWorkspaceActions(): { utilityOptions: UtilityOption[]; select: (key: string) => void } {
+export function useWorkspaceActions(storeId: string) {
+  const screenExists = useScreenExists();
   const router = useRouter();
   const { isSyncing, hasPendingPull, lastSyncAt } = useSyncAttentionStore();
   const [isManualSyncRunning, setIsManualSyncRunning] = useState(false);
@@ -47,10 +49,21 @@ export function useWorkspaceActions(): { utilityOptions: UtilityOption[]; select
     'sign-out': signOut,
   };
   const select = (key: string) => {
-    const href = resolveDrawerHref(key);
-    if (href) router.navigate(href);
-    else actions[key]?.();
+    const href = resolveRetailDrawerHref(key);
+    if (!href) actions[key]?.();
+    else router.navigate(isRetailDrawerCashUpSelectKey(key) ? { pathname: href, params: { storeId } } : href);
   };
-  // A help page comes with the screens that it explains.
-  return { utilityOptions: utilityOptions.filter(({ key }) => key !== 'help'), select };
+  const isOffered = ({ key }: { key: string }) => {
+    const href = resolveRetailDrawerHref(key);
+    return !href || screenExists(href);
+  };
+  const install = utilityOptions.find(({ key }) => key === 'install-update');
+  const appUpdate: AppUpdateChip | undefined = install && {
+    label: update.isReady ? 'Restart to update' : 'App update',
+    detail: install.description,
+    loading: update.isDownloading,
+    ready: update.isReady,
+    onPress: () => select(install.key),
+  };
+  return { utilityOptions: utilityOptions.filter(isOffered), appUpdate, select };
 }

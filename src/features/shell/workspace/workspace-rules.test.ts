@@ -6,12 +6,12 @@ import {
 } from '@/lib/navigation/tab-bar-clearance';
 import type { UpdateCheckResult } from '@/services/device/app-updates';
 import { isOutletOwnerOrManagerRole, jobMayAutoFetch, sideMenuFooterHint, sideMenuFooterLabel } from './chrome-rules';
-import { isWorkspaceOptionActive } from './drawer-option';
+import { isDrawerOptionActive } from './drawer/drawer-option';
+import { buildWorkspaceUtilityOptions } from './drawer/utility-options';
 import { shownTabs, tabBarFrostFill } from './tab-screens';
-import { buildWorkspaceUtilityOptions } from './utility-options';
 
 const isActive = (key: string, path: string, more = {}) =>
-  isWorkspaceOptionActive({ key, label: '', icon: 'home', ...more }, path);
+  isDrawerOptionActive({ key, label: '', icon: 'home', ...more }, path);
 
 it('marks the place where somebody is, and its parents', () => {
   expect(isActive('store', '/(tabs)')).toBe(true);

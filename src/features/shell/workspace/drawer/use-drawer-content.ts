@@ -1,0 +1,65 @@
+import { usePermission } from '@/components/access/use-permission';
+import { useEndShiftVisible, useOutletSomeoneEndsShift } from '@/components/cash-up/use-end-shift';
+import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { useFiscalInboxOffered } from '@/components/receipts/use-fiscal-inbox-offered';
+import { useInventoryAlerts } from '@/components/stock/use-inventory-alerts';
+import { isBareTeamMemberRole } from '@/lib/access/job-roles';
+import { isMerchantHomeRole } from '@/lib/landing/post-login';
+import { resolveFulfilmentMode } from '@/lib/navigation/fulfilment-menu';
+import { useAuthStore } from '@/stores/auth-store';
+import { useFulfilmentModeStore } from '@/stores/fulfilment-mode-store';
+import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
+import { isOutletOwnerOrManagerRole, isSlimNavAccountRole, teamOpsGroupVisibility } from '../chrome-rules';
+import type { Account } from './AccountArea';
+import { findRetailDrawerOption } from './drawer-option';
+import { buildRetailDrawerSections, withBadges } from './drawer-sections';
+
+/** What the drawer shows to the signed-in person at this outlet. */
+export function useDrawerContent(storeId: string) {
+  const user = useAuthStore((state) => state.user);
+  const outlet = useAuthStore((state) => state.selectedStore);
+  const isField = useWorkspaceModeStore((state) => state.mode === 'field');
+  const override = useFulfilmentModeStore((state) => state.overridesByStoreId[storeId]);
+  const { can, role, orgRole, gateRole } = usePermission();
+  const screenExists = useScreenExists();
+  const endsShift = useEndShiftVisible({ storeId, userId: user?.id, role });
+  const outletHasEndShift = useOutletSomeoneEndsShift(storeId);
+  const hasFiscalInbox = useFiscalInboxOffered();
+  const canAccessMerchantHome = isMerchantHomeRole(orgRole ?? role ?? user?.role);
+
+  const places = buildRetailDrawerSections({
+    outletName: outlet?.name,
+    outletStoreCode: outlet?.store_code,
+    canAccessMerchantHome,
+    // Invitations to other outlets wait there too, so it serves somebody who has only this one.
+    canSwitchStore: true,
+    can,
+    isField,
+    endsShift,
+    hasFiscalInbox,
+    screenExists,
+    fulfilmentMode: resolveFulfilmentMode({ override }),
+    teamOps: teamOpsGroupVisibility({
+      isOutletOwnerOrManager: isOutletOwnerOrManagerRole(gateRole),
+      canViewStaffReports: can('reports', 'view_staff'),
+      outletHasEndShift,
+      canManageAgents: can('agents', 'manage'),
+      canSettleAgents: can('agents', 'settle'),
+    }),
+  });
+  const { totalAlerts } = useInventoryAlerts({ enabled: Boolean(findRetailDrawerOption(places, 'inventory')) });
+
+  const account: Account = {
+    user,
+    membershipRole: role,
+    workspaceIdentity: { name: outlet?.name, logoUrl: outlet?.logo_url },
+    accountMenu: isSlimNavAccountRole(role) ? 'slim' : 'full',
+    showAccountSettings: Boolean(findRetailDrawerOption(places, 'device-settings')),
+    canAccessMerchantHome,
+  };
+  return {
+    sections: withBadges(places, { inventory: totalAlerts, 'stockloom-low-stock': totalAlerts }),
+    account,
+    isBareTeamMember: isBareTeamMemberRole(role) && !orgRole,
+  };
+}

@@ -1,0 +1,31 @@
+export interface ShiftMember {
+  role?: string | null;
+  /** The kind of place that the member sells from. */
+  sellsFromLocationType?: string | null;
+  status?: string | null;
+  isActive?: number | boolean | null;
+}
+
+interface OutletSetting {
+  cashUpEnabledForCashiers: unknown;
+}
+
+/** On, unless the outlet has switched it off. */
+export const cashierCashUpEnabled = (flag: unknown): boolean => flag !== 0 && flag !== '0' && flag !== false;
+
+/** Whether this member ends their shift with a count of the cash. */
+export function showEndShiftHomeCard(member: ShiftMember & OutletSetting): boolean {
+  const role = member.role?.toLowerCase();
+  if (role === 'team_member' || role === 'agent') return false;
+  if (member.sellsFromLocationType === 'warehouse') return true;
+  return role === 'cashier' && cashierCashUpEnabled(member.cashUpEnabledForCashiers);
+}
+
+const isAtWork = ({ isActive, status }: ShiftMember) =>
+  isActive !== 0 && isActive !== false && (!status || status === 'active');
+
+export const outletSomeoneEndsShift = ({
+  cashUpEnabledForCashiers,
+  members,
+}: OutletSetting & { members: readonly ShiftMember[] }): boolean =>
+  members.some((member) => isAtWork(member) && showEndShiftHomeCard({ ...member, cashUpEnabledForCashiers }));

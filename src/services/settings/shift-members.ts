@@ -1,0 +1,21 @@
+import { withLocalDb } from '@/db';
+import type { ShiftMember } from '@/lib/cash-up/end-shift';
+
+export const SHIFT_TABLES = ['store_settings', 'store_members', 'inventory_locations'];
+
+/** What decides who ends a shift at the outlet: its setting, and its members, or only the one named. */
+export function loadShiftMembers(storeId: string, userId?: string) {
+  return withLocalDb(async (db) => {
+    const settings = await db.getFirstAsync<{ flag: unknown }>(
+      'SELECT cash_up_enabled_for_cashiers AS flag FROM store_settings WHERE store_id = ?',
+      [storeId],
+    );
+    const members = await db.getAllAsync<ShiftMember>(
+      `SELECT sm.role, sm.status, sm.is_active AS isActive, il.location_type AS sellsFromLocationType
+       FROM store_members sm LEFT JOIN inventory_locations il ON il.id = sm.sells_from_location_id
+       WHERE sm.store_id = ? AND sm.deleted_at IS NULL ${userId === undefined ? '' : 'AND sm.user_id = ?'}`,
+      userId === undefined ? [storeId] : [storeId, userId],
+    );
+    return { cashUpEnabledForCashiers: settings?.flag, members };
+  });
+}
