@@ -71,6 +71,9 @@ export function CustomTabBar({
     if (route.key !== focusedKey) navigation.navigate(route.name, route.params);
   };
 
+  // The register sets its cart in the bar's place.
+  if (focusedKey && descriptors[focusedKey]?.options.tabBarStyle) return null;
+
   return (
     <View style={[styles.place, { paddingBottom: bottomSafePadding(insets.bottom, 12) }]}>
       <View role="tablist" style={[styles.pill, { backgroundColor: fill, borderColor: colors.surfaceBorderStrong }]}>

@@ -1,0 +1,169 @@
+import { lazy, Suspense, useDeferredValue, useLayoutEffect, useRef, useState } from 'react';
+import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useStore } from 'zustand';
+import { AppText } from '@/components/base/Text';
+import { EmptyState } from '@/components/kit';
+import { TAB_SCREEN_LIST_PADDING_BOTTOM, useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
+import { showWarningToast } from '@/components/overlays/toast';
+import { TillFiscalOutletBanner } from '@/components/receipts/TillFiscalOutletBanner';
+import { tillProductColumns } from '@/lib/cart/till-layout';
+import { FIELD_STOCK_EMPTY_CATALOG_TITLE, FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
+import { useThemeColor } from '@/theme/theme-store';
+import type { RegisterScope } from './catalog/read-catalog';
+import { ALL_CATEGORIES, filterProducts } from './catalog/register-product';
+import { useLiveCatalog } from './catalog/use-live-catalog';
+import { CategoryChips } from './chrome/CategoryChips';
+import { ModeBanner } from './chrome/ModeBanner';
+import { PrinterAttentionBanner } from './chrome/PrinterAttentionBanner';
+import { RegisterHeader } from './chrome/RegisterHeader';
+import { StorefrontSellingFromLine } from './chrome/StorefrontSellingFromLine';
+import type { ScanOutcome } from './scanner/BarcodeScannerModal';
+import { SellDialogs } from './selling/SellDialogs';
+import { createSellActions, type SellDialog } from './selling/sell-actions';
+import { ProductGrid } from './tiles/ProductGrid';
+
+const loadScanner = async () => ({ default: (await import('./scanner/BarcodeScannerModal')).BarcodeScannerModal });
+const BarcodeScannerModal = lazy(loadScanner);
+
+interface ProductPaneProps extends RegisterScope {
+  currencyCode: string;
+  /** Set while nothing may be sold. */
+  blockMessage: string | null;
+  /** A sheet of the sale stands over the register. */
+  isCovered: boolean;
+}
+
+/** Finding products and ringing them up. It doesn't follow the cart: a tap draws its tile and nothing else here. */
+export function ProductPane({ storeId, userId, isVan, currencyCode, blockMessage, isCovered }: ProductPaneProps) {
+  const { height } = useWindowDimensions();
+  const hasFloatingBar = useShowsFloatingTabBar();
+  const catalog = useLiveCatalog({ storeId, userId, isVan });
+  const { status, products, categories } = useStore(catalog.state);
+  const [columns, setColumns] = useState(0);
+  const [search, setSearch] = useState('');
+  const [chosenCategory, setCategory] = useState(ALL_CATEGORIES);
+  const [dialog, setDialog] = useState<SellDialog | null>(null);
+  const [isScanning, setIsScanning] = useState(false);
+
+  // A counter's scanner types a dozen digits in a moment: the field keeps up, and the grid follows when it can.
+  const query = useDeferredValue(search);
+  const category = categories.includes(chosenCategory) ? chosenCategory : ALL_CATEGORIES;
+  const shown = filterProducts(products, query, category);
+
+  const actions = createSellActions(blockMessage, setDialog);
+  const actionsRef = useRef(actions);
+  useLayoutEffect(() => {
+    actionsRef.current = actions;
+  });
+
+  function scan(code: string): ScanOutcome {
+    const product = catalog.byCode(code);
+    if (!product) return { isAdded: false, message: `No product has the code ${code.trim()}.` };
+    const isAdded = actions.scan(product);
+    return { isAdded, message: isAdded ? `Added ${product.name}` : `${product.name} was not added.` };
+  }
+
+  /** A code that finds nothing leaves the field too, or the next scan would be typed on to its end. */
+  function submitSearch(text: string) {
+    if (!text.trim() || status !== 'ready') return;
+    const isCode = catalog.byCode(text) !== undefined;
+    if (!isCode && filterProducts(products, text, ALL_CATEGORIES).length > 0) return;
+    const { message } = scan(text);
+    if (!isCode) showWarningToast(message);
+    setSearch('');
+  }
+
+  return (
+    <View
+      style={styles.pane}
+      onLayout={({ nativeEvent: { layout } }) => {
+        // A screen behind another has no width, and its grid is to stay as it is.
+        if (layout.width > 0) setColumns(tillProductColumns(layout.width));
+      }}
+    >
+      <RegisterHeader
+        search={search}
+        onSearch={setSearch}
+        onSubmit={submitSearch}
+        onScan={() => setIsScanning(true)}
+        takesKeys={!isCovered && !dialog && !isScanning}
+        currencyCode={currencyCode}
+      />
+      <ModeBanner />
+      <PrinterAttentionBanner />
+      <TillFiscalOutletBanner />
+      <StorefrontSellingFromLine storeId={storeId} userId={userId} />
+      <CategoryChips categories={categories} selected={category} onSelect={setCategory} />
+      {status === 'failed' ? (
+        <EmptyState
+          icon="alert-circle-outline"
+          title="Failed to load products"
+          actionLabel="Try again"
+          onAction={() => catalog.retry()}
+        />
+      ) : status === 'loading' || columns === 0 ? (
+        <LoadingProducts />
+      ) : (
+        <ProductGrid
+          products={shown}
+          query={`${category}\n${query}`}
+          columns={columns}
+          height={height}
+          currencyCode={currencyCode}
+          isVan={isVan}
+          endRoom={hasFloatingBar ? TAB_SCREEN_LIST_PADDING_BOTTOM : 96}
+          actionsRef={actionsRef}
+          empty={
+            <NoProducts
+              isVan={isVan}
+              isSearching={query.trim() !== ''}
+              onWiden={category === ALL_CATEGORIES ? undefined : () => setCategory(ALL_CATEGORIES)}
+            />
+          }
+        />
+      )}
+      {dialog ? (
+        <SellDialogs dialog={dialog} actions={actions} currencyCode={currencyCode} onChange={setDialog} />
+      ) : null}
+      {isScanning ? (
+        <Suspense>
+          <BarcodeScannerModal currencyCode={currencyCode} onScan={scan} onClose={() => setIsScanning(false)} />
+        </Suspense>
+      ) : null}
+    </View>
+  );
+}
+
+function LoadingProducts() {
+  const colors = useThemeColor();
+  return (
+    <View style={styles.loading}>
+      <ActivityIndicator aria-hidden size="large" color={colors.primary} />
+      <AppText style={{ color: colors.neutral }}>Loading products...</AppText>
+    </View>
+  );
+}
+
+function NoProducts({ isVan, isSearching, onWiden }: { isVan: boolean; isSearching: boolean; onWiden?: () => void }) {
+  if (isVan && !isSearching) {
+    return (
+      <EmptyState icon="cube-outline" title={FIELD_STOCK_EMPTY_CATALOG_TITLE} description={FIELD_STOCK_EMPTY_MESSAGE} />
+    );
+  }
+  return (
+    <EmptyState
+      icon="cube-outline"
+      title="No Products Found"
+      description={
+        isSearching ? 'Try adjusting your search query or scan a barcode' : 'Add products to your store to get started'
+      }
+      actionLabel="Search all categories"
+      onAction={onWiden}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  pane: { flex: 1, minWidth: 0 },
+  loading: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 },
+});

@@ -1,0 +1,65 @@
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { productService } from '@/services/catalog/product-service';
+import { writeLocally } from '@/services/local-write';
+import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
+import { writeStockMovements } from '@/services/stock';
+import { useCartStore } from '@/stores/cart';
+import { localDataEvents } from '@/stores/local-data-events';
+import { TINY } from '../../../../server/testing';
+import { LiveCatalog } from './live-catalog';
+
+const { storeId, owner, products } = TINY;
+const [cocoa, sugar] = products;
+withNewTill();
+beforeEach(async () => {
+  await signInAt(storeId, owner);
+  useCartStore.getState().clearLiveSale();
+});
+
+async function open(isVan = false) {
+  const catalog = new LiveCatalog({ storeId, userId: owner.id, isVan });
+  onTestFinished(catalog.follow());
+  catalog.setInFront(true);
+  await vi.waitFor(() => expect(catalog.state.getState().status).toBe('ready'));
+  return { catalog, loads: vi.spyOn(productService, 'loadRegisterCatalog').mockClear() };
+}
+
+async function pullPrice(cents: number) {
+  await (await getLocalDb()).runAsync('UPDATE products SET price_cents = ? WHERE id = ?', [cents, cocoa.id]);
+  localDataEvents.emit({ source: 'background-sync', reason: 'pull:applied', tables: ['products'] });
+}
+
+it('after a sale changes the product sold, and no other, without a load', async () => {
+  const { catalog, loads } = await open();
+  const untouched = catalog.byId(sugar.id);
+  await writeLocally({ reason: 'sale', tables: ['transactions', 'sales'] }, (write) =>
+    writeStockMovements(write, [{ storeId, productId: cocoa.id, delta: -2, adjustmentType: 'sale' }]),
+  );
+  await vi.waitFor(() => expect(catalog.byCode(cocoa.barcode)?.stock_quantity).toBe(cocoa.stock - 2));
+  expect(catalog.byId(sugar.id)).toBe(untouched);
+  expect(loads).not.toHaveBeenCalled();
+});
+
+it('loads once for a burst of pulls, and reprices the cart', async () => {
+  const { catalog, loads } = await open();
+  const product = catalog.byId(cocoa.id);
+  if (product) useCartStore.getState().addToCart({ product, sellOption: product.default_sell_option });
+  for (let page = 1; page <= 20; page++) await pullPrice(5000 + page);
+  await vi.waitFor(() => expect(useCartStore.getState().items[0]?.price_cents).toBe(5020));
+  expect(loads).toHaveBeenCalledOnce();
+});
+
+it('behind another screen reads nothing until it is back', async () => {
+  const { catalog, loads } = await open();
+  catalog.setInFront(false);
+  await pullPrice(100);
+  localDataEvents.emit({ source: 'local-write', reason: 'price', tables: ['products'] });
+  expect(loads).not.toHaveBeenCalled();
+  catalog.setInFront(true);
+  await vi.waitFor(() => expect(catalog.byId(cocoa.id)?.price_cents).toBe(100));
+});
+
+it('never shows the floor’s goods to somebody who sells from a van they don’t have', async () => {
+  expect((await open(true)).catalog.state.getState().products).toEqual([]);
+});

@@ -1,0 +1,172 @@
+import { createStore, type StoreApi } from 'zustand';
+import { showAlert } from '@/components/overlays/alerts';
+import { getLocalTillStockByProductIds } from '@/services/stock';
+import { cartRestored, useCartStore } from '@/stores/cart';
+import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
+import { syncEvents } from '@/stores/sync-events';
+import { buildProductBarcodeIndex, lookupProductByScan } from './barcode-index';
+import { type RegisterScope, readRegisterProducts, readVanStock } from './read-catalog';
+import { isRegisterStockPatchOnly, shouldRefreshRegisterCatalog } from './refresh-rules';
+import { listCategories, patchProductStockInCatalog, type RegisterProduct } from './register-product';
+
+/** What a sync brings is read once it has ended and been quiet this long, or after the longest wait. */
+const QUIET_MS = 300;
+const LONGEST_WAIT_MS = 10_000;
+
+interface CatalogState {
+  /** Only the first load shows as loading or failed: later ones leave what is there until they have more. */
+  status: 'loading' | 'ready' | 'failed';
+  products: readonly RegisterProduct[];
+  categories: readonly string[];
+}
+
+/**
+ * The register's catalogue, kept in step with the database. One read runs at a time, so an older one never replaces a
+ * newer one, and however many changes arrive meanwhile, one more follows.
+ */
+export class LiveCatalog {
+  readonly state: StoreApi<CatalogState> = createStore<CatalogState>(() => ({
+    status: 'loading',
+    products: [],
+    categories: [],
+  }));
+
+  readonly scope: RegisterScope;
+  #codes = buildProductBarcodeIndex<RegisterProduct>([]);
+  #places = new Map<string, number>();
+
+  #owesLoad = true;
+  #owedStock: Set<string> | 'all' = new Set();
+  #isInFront = false;
+  #isFollowing = false;
+  #isReading = false;
+  #wait: { timer: ReturnType<typeof setTimeout>; since: number } | null = null;
+
+  constructor(scope: RegisterScope) {
+    this.scope = scope;
+  }
+
+  /** Begins to listen. After the function given back, nothing reaches the screen or the cart any more. */
+  follow(): () => void {
+    this.#isFollowing = true;
+    const unsubscribe = localDataEvents.subscribe((event) => this.#hear(event));
+    void this.#catchUp();
+    return () => {
+      this.#isFollowing = false;
+      this.#endWait();
+      unsubscribe();
+    };
+  }
+
+  /** Behind another screen it only notes what it owes. */
+  setInFront(isInFront: boolean): void {
+    this.#isInFront = isInFront;
+    void this.#catchUp();
+  }
+
+  retry(): void {
+    this.state.setState({ status: 'loading' });
+    this.#owesLoad = true;
+    void this.#catchUp();
+  }
+
+  /** With the stock of this moment. */
+  byId(productId: string): RegisterProduct | undefined {
+    return this.state.getState().products[this.#places.get(productId) ?? -1];
+  }
+
+  byCode(code: string): RegisterProduct | undefined {
+    const found = lookupProductByScan(this.#codes, code);
+    return found && this.byId(found.id);
+  }
+
+  #hear({ source, tables, productIds }: LocalDataEvent): void {
+    // The member's row names the place that they sell from.
+    const mayHaveMoved = tables.includes('store_members');
+    const touchesCatalog = shouldRefreshRegisterCatalog(tables);
+    if (!touchesCatalog && !mayHaveMoved) return;
+
+    if (touchesCatalog && !isRegisterStockPatchOnly(tables)) this.#owesLoad = true;
+    else if (mayHaveMoved || !productIds?.length) this.#owedStock = 'all';
+    else if (this.#owedStock !== 'all') for (const id of productIds) this.#owedStock.add(id);
+
+    if (source === 'local-write') void this.#catchUp();
+    else this.#waitForQuiet(this.#wait?.since ?? Date.now());
+  }
+
+  #waitForQuiet(since: number): void {
+    this.#endWait();
+    const isOverdue = () => Date.now() - since >= LONGEST_WAIT_MS;
+    const timer = setTimeout(
+      () => {
+        if (syncEvents.getState().isSyncing && !isOverdue()) return this.#waitForQuiet(since);
+        void this.#catchUp();
+        this.#endWait();
+      },
+      isOverdue() ? 0 : QUIET_MS,
+    );
+    this.#wait = { timer, since };
+  }
+
+  #endWait(): void {
+    clearTimeout(this.#wait?.timer);
+    this.#wait = null;
+  }
+
+  async #catchUp(): Promise<void> {
+    if (this.#isReading) return;
+    this.#isReading = true;
+    while (this.#isFollowing && this.#isInFront) {
+      const stock = this.#owedStock;
+      const owesLoad = this.#owesLoad;
+      if (!owesLoad && stock !== 'all' && stock.size === 0) break;
+      this.#owesLoad = false;
+      this.#owedStock = new Set();
+      try {
+        await (owesLoad ? this.#load() : this.#patchStock(stock));
+      } catch (error) {
+        this.#fail(error);
+        break;
+      }
+      // More of a sync is on its way, and the wait's end brings the next read.
+      if (this.#wait) break;
+    }
+    this.#isReading = false;
+  }
+
+  async #load(): Promise<void> {
+    const [products] = await Promise.all([readRegisterProducts(this.scope), cartRestored]);
+    if (!this.#isFollowing) return;
+    console.log('[POSScreen] Products loaded successfully:', products.length);
+    this.#codes = buildProductBarcodeIndex(products);
+    this.#places = new Map(products.map(({ id }, at) => [id, at]));
+    this.state.setState({ status: 'ready', products, categories: listCategories(products) });
+
+    const cart = useCartStore.getState();
+    const inCart = cart.items.flatMap((line) => this.byId(line.product_id) ?? []);
+    cart.applyLiveStock(new Map(inCart.map(({ id, stock_quantity }) => [id, stock_quantity])));
+    cart.applyCatalogPrices(products);
+  }
+
+  async #patchStock(owed: ReadonlySet<string> | 'all'): Promise<void> {
+    const { storeId, userId, isVan } = this.scope;
+    const stock = isVan
+      ? await readVanStock(this.scope)
+      : await getLocalTillStockByProductIds(storeId, userId, [...(owed === 'all' ? this.#places.keys() : owed)]);
+    if (!this.#isFollowing) return;
+    // Loading a van changes which products there are.
+    if (isVan && (stock.size < this.#places.size || [...stock.keys()].some((id) => !this.#places.has(id))))
+      return this.#load();
+    this.state.setState(({ products }) => ({ products: patchProductStockInCatalog(products, stock) }));
+    useCartStore.getState().applyLiveStock(stock);
+  }
+
+  /** What is shown stays, and the next change or return to the register loads anew. */
+  #fail(error: unknown): void {
+    console.error('[POSScreen] loadProducts() FAILED ✗', error);
+    this.#owesLoad = true;
+    if (!this.#isFollowing || this.state.getState().status !== 'loading') return;
+    this.state.setState({ status: 'failed' });
+    showAlert('Error', 'Failed to load products. Please try again.');
+  }
+}

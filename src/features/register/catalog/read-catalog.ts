@@ -1,0 +1,64 @@
+import type { CatalogProduct } from '@/lib/catalog/product';
+import { overlayCatalogWithFieldStock } from '@/lib/field/field-selling';
+import { stackRowsToPackagingUnits } from '@/lib/quantities';
+import { productService } from '@/services/catalog/product-service';
+import { getProductUomStacksLocal } from '@/services/catalog/units/unit-stacks';
+import {
+  getLocalAgentBagLocationId,
+  getLocalSellsFromWarehouseStock,
+  getWarehouseStockByLocation,
+  type StockByProduct,
+} from '@/services/stock';
+import { patchProductStockInCatalog, type RegisterProduct, searchTextOf } from './register-product';
+
+/** Whose register it is, and so whose stock it shows. */
+export interface RegisterScope {
+  storeId: string;
+  userId: string | null;
+  /** Only what the sales rep's van holds. */
+  isVan: boolean;
+}
+
+export async function readRegisterProducts(scope: RegisterScope): Promise<RegisterProduct[]> {
+  const catalog = await productService.loadRegisterCatalog(scope.storeId);
+  const products = await (scope.isVan ? inVan(catalog, scope) : withSellsFromStock(catalog, scope));
+  const stacks = await getProductUomStacksLocal(products.map(({ id }) => id));
+  return products.map((product) => ({
+    ...product,
+    packaging: stackRowsToPackagingUnits(stacks.get(product.id) ?? []),
+    searchText: searchTextOf(product),
+  }));
+}
+
+export async function readVanStock({ storeId, userId }: RegisterScope): Promise<StockByProduct> {
+  const vanId = userId && (await getLocalAgentBagLocationId(storeId, userId));
+  return vanId ? getWarehouseStockByLocation(vanId) : new Map();
+}
+
+/** A van that can't be read is an empty one: a rep never sells the floor's stock. */
+async function inVan(catalog: CatalogProduct[], scope: RegisterScope): Promise<readonly CatalogProduct[]> {
+  try {
+    const rows = [...(await readVanStock(scope))].map(([product_id, quantity_base]) => ({ product_id, quantity_base }));
+    return overlayCatalogWithFieldStock(catalog, rows);
+  } catch (error) {
+    console.warn('[POSScreen] Van Inventory scope failed', error);
+    return [];
+  }
+}
+
+async function withSellsFromStock(
+  catalog: CatalogProduct[],
+  { storeId, userId }: RegisterScope,
+): Promise<readonly CatalogProduct[]> {
+  try {
+    const stock = await getLocalSellsFromWarehouseStock(
+      storeId,
+      userId,
+      catalog.map(({ id }) => id),
+    );
+    return stock ? patchProductStockInCatalog(catalog, stock) : catalog;
+  } catch (error) {
+    console.warn('[POSScreen] Sells-from warehouse stock failed', error);
+    return catalog;
+  }
+}

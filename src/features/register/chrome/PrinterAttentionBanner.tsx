@@ -1,0 +1,67 @@
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { Button } from '@/components/kit';
+import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { IconButton } from '../IconButton';
+import { NoticeStrip } from './NoticeStrip';
+import { LONG_AT_TOP, receiptCount, reconnectAndPrint, useTillPrinter } from './printer-state';
+
+/** Receipts don't pile up unseen. A dismissal holds until the situation changes. */
+export function PrinterAttentionBanner() {
+  const { printer, connected, waiting } = useTillPrinter();
+  const [dismissed, setDismissed] = useState<string | null>(null);
+  const [isReconnecting, setIsReconnecting] = useState(false);
+  if (!printer || (connected && waiting === 0)) return null;
+
+  const { name } = printer;
+  const situation = waiting > 0 ? `queued:${waiting}` : `offline:${name}`;
+  if (situation === dismissed) return null;
+
+  function reconnect() {
+    setIsReconnecting(true);
+    reconnectAndPrint()
+      .then((isBack) => {
+        if (isBack) showSuccessToast('Printer connected — printing queued receipts…');
+        else showWarningToast('Could not connect. Check the printer is on, then try again.', LONG_AT_TOP);
+      })
+      .catch((error) => {
+        console.error('[PrinterAttentionBanner] reconnect failed:', error);
+        showWarningToast('Connection failed. Open Printer Settings for help.', LONG_AT_TOP);
+      })
+      .finally(() => setIsReconnecting(false));
+  }
+
+  const words =
+    waiting > 0
+      ? ({
+          icon: 'documents-outline',
+          title: `${receiptCount(waiting)} waiting to print`,
+          subtitle: `Turn on ${name || 'your printer'} or tap Reconnect — queued receipts print automatically.`,
+        } as const)
+      : ({
+          icon: 'print-outline',
+          title: 'Printer not connected',
+          subtitle: name
+            ? `${name} is offline. Turn it on, then reconnect before the next sale.`
+            : 'Your default printer is offline. Turn it on, then reconnect.',
+        } as const);
+  return (
+    <NoticeStrip tone="warning" {...words}>
+      <Button
+        size="sm"
+        variant="secondary"
+        title="Reconnect"
+        accessibilityLabel="Reconnect printer"
+        loading={isReconnecting}
+        onPress={reconnect}
+      />
+      <IconButton
+        label="Open printer settings"
+        icon="settings-outline"
+        side={36}
+        onPress={() => router.push('/printer-settings')}
+      />
+      <IconButton label="Dismiss printer alert" icon="close" side={36} onPress={() => setDismissed(situation)} />
+    </NoticeStrip>
+  );
+}

@@ -1,0 +1,153 @@
+import { StatusBar } from 'expo-status-bar';
+import { useEffect, useRef, useState } from 'react';
+import { Platform, StyleSheet, TextInput, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
+import { useIsInFront } from '@/components/data';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { useDrawer } from '@/components/workspace/drawer';
+import { watchKeyPresses } from '@/platform/key-presses';
+import { FONT_WEIGHT } from '@/theme/font-presets';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useResponsive } from '@/theme/responsive';
+import { useResolvedTopSafeInset } from '@/theme/safe-area';
+import { useThemeColor } from '@/theme/theme-store';
+import { useTypeScale } from '@/theme/use-type-scale';
+import { IconButton } from '../IconButton';
+import { useHeaderLook } from './header-look';
+import { ParkedTillPopover } from './ParkedTillPopover';
+import { PrinterStatusIndicator } from './PrinterStatusIndicator';
+
+interface SearchProps {
+  search: string;
+  onSearch: (text: string) => void;
+  /** Enter, with which a counter's scanner ends its code. */
+  onSubmit: (text: string) => void;
+  onScan: () => void;
+  /** What is typed anywhere on the register goes into the field. */
+  takesKeys: boolean;
+}
+
+export function RegisterHeader({ currencyCode, ...search }: SearchProps & { currencyCode: string }) {
+  const look = useHeaderLook();
+  const { openDrawer } = useDrawer();
+  const paddingTop = Math.max(12, useResolvedTopSafeInset());
+  const isInFront = useIsInFront();
+  return (
+    <View style={[styles.header, { paddingTop, backgroundColor: look.background }]}>
+      {isInFront ? <StatusBar style="light" /> : null}
+      <IconButton label="Open app drawer" icon="menu" onPress={openDrawer} {...look.button} />
+      <ProductSearch {...search} takesKeys={search.takesKeys && isInFront} />
+      <PrinterStatusIndicator />
+      <ParkedTillPopover currencyCode={currencyCode} />
+      <OfflinePill />
+    </View>
+  );
+}
+
+function ProductSearch({ search, onSearch, onSubmit, onScan, takesKeys }: SearchProps) {
+  const colors = useThemeColor();
+  const fontSize = useTypeScale().md;
+  const field = useRef<TextInput>(null);
+  const [isFocused, setIsFocused] = useState(false);
+
+  // After a tap the focus is on a tile, and a scanner's Enter would press that again.
+  useEffect(() => {
+    if (!takesKeys) return;
+    const onDown = (key: string) => {
+      if (/^[\p{L}\d]$/u.test(key)) field.current?.focus();
+      return false;
+    };
+    return watchKeyPresses({ place: field.current, onDown, onUp: () => {} });
+  }, [takesKeys]);
+
+  return (
+    <View
+      style={[
+        styles.search,
+        { backgroundColor: colors.surface, borderColor: isFocused ? colors.brandSky : 'transparent' },
+      ]}
+    >
+      <Icon name="search" size={18} color={colors.neutral} />
+      <TextInput
+        ref={field}
+        role="searchbox"
+        accessibilityLabel="Search products"
+        placeholder="search"
+        placeholderTextColor={colors.neutral}
+        inputMode="search"
+        autoCapitalize="none"
+        autoCorrect={false}
+        selectTextOnFocus={Platform.OS !== 'web'}
+        blurOnSubmit={false}
+        value={search}
+        onChangeText={onSearch}
+        onSubmitEditing={({ nativeEvent }) => onSubmit(nativeEvent.text)}
+        onFocus={(event) => {
+          setIsFocused(true);
+          // What comes next replaces the last search. The browser's own option selects too late for a scanner.
+          if (Platform.OS === 'web' && event.target instanceof HTMLInputElement) event.target.select();
+        }}
+        onBlur={() => setIsFocused(false)}
+        style={[styles.input, { color: colors.neutralStrong, fontSize }]}
+      />
+      {search ? (
+        <IconButton
+          label="Clear search"
+          icon="close-circle"
+          side={40}
+          color={colors.neutral}
+          onPress={() => onSearch('')}
+        />
+      ) : (
+        <IconButton label="Scan barcode" icon="barcode-outline" side={40} color={colors.primary} onPress={onScan} />
+      )}
+    </View>
+  );
+}
+
+/** On a phone it hangs from the header's edge, and takes nothing from the field. */
+function OfflinePill() {
+  const colors = useThemeColor();
+  const { isMobile } = useResponsive();
+  const { isOnline } = useNetworkStatus();
+  if (isOnline) return null;
+  const isOnBrand = colors.mode === 'light' && !isMobile;
+  const look = isOnBrand
+    ? { backgroundColor: 'rgba(255,255,255,0.2)', borderColor: 'transparent' }
+    : { backgroundColor: colors.warningSurface, borderColor: colors.warning };
+  return (
+    <View role="status" style={[styles.pill, look, isMobile && styles.hanging]}>
+      <Text style={[styles.offline, { color: isOnBrand ? colors.primaryOnSurface : colors.warningStrong }]}>
+        OFFLINE
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 16, paddingBottom: 12, zIndex: 1 },
+  search: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: TOUCH_TARGET,
+    paddingLeft: 10,
+    borderWidth: 2,
+    borderRadius: KIT_RADIUS.control,
+  },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    alignSelf: 'stretch',
+    paddingLeft: 8,
+    paddingVertical: 0,
+    fontFamily: FONT_WEIGHT.regular,
+    outlineWidth: 0,
+  },
+  pill: { paddingHorizontal: 8, paddingVertical: 2, borderWidth: 1, borderRadius: KIT_RADIUS.pill },
+  hanging: { position: 'absolute', right: 16, top: '100%', marginTop: 4 },
+  offline: { fontSize: 11, fontWeight: '700', letterSpacing: 0.4 },
+});

@@ -1,0 +1,119 @@
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { AppText } from '@/components/base/Text';
+import { SellRuleLine } from '@/components/cart/SellRuleLine';
+import { Stepper } from '@/components/cart/Stepper';
+import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
+import { eligibleRegisterSellOptions } from '@/lib/cart/sell-options';
+import { getPosSellOptionUnsupportedReason } from '@/lib/cart/sell-quantity';
+import { formatQuantity } from '@/lib/cart/unit-quantity';
+import type { SellOption } from '@/lib/catalog/product';
+import { formatCurrency } from '@/lib/money';
+import { useCartStore } from '@/stores/cart';
+import { rowHighlight } from '@/theme/interaction';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useThemeColor } from '@/theme/theme-store';
+import type { RegisterProduct } from '../catalog/register-product';
+import { getAvailableBaseQuantity, resolveBaseUnitLabel } from '../tiles/stock-rules';
+import { type Direction, lineOfUnit, lineStockMaximum } from './sell-actions';
+import { useUnitPrice } from './use-unit-price';
+
+interface PosSellUnitCardsProps {
+  product: RegisterProduct;
+  currencyCode: string;
+  /** The card itself was tapped. */
+  onChoose: (option: SellOption) => void;
+  onChangeQuantity: (option: SellOption, step: Direction) => void;
+  onEditQuantity: (option: SellOption) => void;
+}
+
+export function PosSellUnitCards(props: PosSellUnitCardsProps) {
+  return (
+    <View style={styles.list}>
+      {eligibleRegisterSellOptions(props.product).map((option) => (
+        <UnitCard key={option.uom_id} option={option} {...props} />
+      ))}
+    </View>
+  );
+}
+
+function UnitCard({
+  product,
+  option,
+  currencyCode,
+  onChoose,
+  onChangeQuantity,
+  onEditQuantity,
+}: PosSellUnitCardsProps & { option: SellOption }) {
+  const colors = useThemeColor();
+  const lines = useCartStore((cart) => cart.items);
+  const ignoreStockCap = useIgnoresStockCap();
+  const { unitPriceCents } = useUnitPrice(product, option);
+  const line = lineOfUnit(lines, product, option);
+  const quantity = line?.quantity ?? 0;
+  const title = option.display_name || option.uom_name || 'Unit';
+  const limit = lineStockMaximum(lines, product, option);
+  const isFull = limit !== null && quantity >= limit;
+  const available = ignoreStockCap
+    ? null
+    : getAvailableBaseQuantity(product.stock_quantity, lines, product.id, line?.id);
+  const baseUnits = (count: number | null) => resolveBaseUnitLabel(product, product.packaging, count);
+  const notice = isFull
+    ? getPosSellOptionUnsupportedReason(option, {
+        availableBaseQuantity: available,
+        baseUnitLabel: baseUnits(available),
+        unitDisplayName: title,
+      })
+    : null;
+  const holds =
+    option.conversion_factor === 1 ? '' : ` · ${option.conversion_factor} ${baseUnits(option.conversion_factor)}`;
+
+  return (
+    <View style={[styles.card, { borderColor: quantity > 0 ? colors.primary : colors.surfaceBorderStrong }]}>
+      <Pressable
+        role="button"
+        accessibilityLabel={`Add ${title}`}
+        disabled={isFull}
+        onPress={() => onChoose(option)}
+        style={({ pressed, hovered }) => [styles.target, (pressed || hovered) && rowHighlight(colors)]}
+      />
+      <View style={styles.words}>
+        <AppText weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
+          {title}
+        </AppText>
+        <AppText variant="sm" style={{ color: colors.neutral }}>
+          {`${formatCurrency(line?.price_cents ?? unitPriceCents, currencyCode)}${holds}`}
+        </AppText>
+        <SellRuleLine source={option} />
+        {notice ? (
+          <AppText variant="sm" style={{ color: colors.danger }}>
+            <Icon name="alert-circle-outline" size={14} color={colors.danger} /> {notice}
+          </AppText>
+        ) : null}
+      </View>
+      <Stepper
+        name={title}
+        quantity={quantity}
+        quantityLabel={`${formatQuantity(quantity)} in cart`}
+        onDecrease={quantity > 0 ? () => onChangeQuantity(option, -1) : undefined}
+        onIncrease={isFull ? undefined : () => onChangeQuantity(option, 1)}
+        onEdit={() => onEditQuantity(option)}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { gap: 8 },
+  card: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 12,
+    borderWidth: 1,
+    borderRadius: KIT_RADIUS.card,
+  },
+  target: { ...StyleSheet.absoluteFill, borderRadius: KIT_RADIUS.card - 1 },
+  words: { flex: 1, gap: 2, pointerEvents: 'none' },
+});

@@ -1,0 +1,194 @@
+import { useState } from 'react';
+import { StyleSheet, TextInput, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { AppText } from '@/components/base/Text';
+import { SellRuleLine } from '@/components/cart/SellRuleLine';
+import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
+import { showAlert } from '@/components/overlays/alerts';
+import {
+  formatSellQuantityValue,
+  getMaxSellQuantity,
+  parseSellQuantityInput,
+  sanitizeQuantityInput,
+  stepSellQuantity,
+} from '@/lib/cart/sell-quantity';
+import { formatQuantity, quickAddAmounts, type SellUnit, unitNoun } from '@/lib/cart/unit-quantity';
+import { formatCurrency } from '@/lib/money';
+import { FONT_WEIGHT } from '@/theme/font-presets';
+import { useThemeColor } from '@/theme/theme-store';
+import { useTypeScale } from '@/theme/use-type-scale';
+import { IconButton } from '../IconButton';
+import { applyQuickAdd, judgeTypedQuantity, quickAddLabel } from './quantity-rules';
+
+interface QuantityEditorProps {
+  name: string;
+  unit: SellUnit | null;
+  /** In the cart now. */
+  quantity: number;
+  stockMax: number | null;
+  unitPriceCents: number;
+  currencyCode: string;
+  /** 0 takes the line away. False keeps the editor open. */
+  onUpdate: (quantity: number) => boolean;
+  onClose: () => void;
+}
+
+export function QuantityEditor({
+  name,
+  unit,
+  quantity,
+  stockMax,
+  unitPriceCents,
+  currencyCode,
+  onUpdate,
+  onClose,
+}: QuantityEditorProps) {
+  const colors = useThemeColor();
+  const fontSize = useTypeScale().xl;
+  const first = quantity > 0 ? formatSellQuantityValue(quantity) : '';
+  const [field, setField] = useState<{ value: string; lastValidValue: string; notice?: string | null }>({
+    value: first,
+    lastValidValue: first,
+  });
+  const parsed = parseSellQuantityInput(field.value, unit);
+  const isZero = Number(field.value) === 0;
+  const current = parsed.ok ? parsed.quantity : isZero ? 0 : Number(field.lastValidValue);
+  const limits = [stockMax, getMaxSellQuantity(unit)].filter((limit) => limit !== null);
+
+  const show = (value: string, notice?: string | null) => setField({ value, lastValidValue: value, notice });
+  const stepper = (direction: number) => {
+    const next = stepSellQuantity(current, direction, unit, limits.length > 0 ? Math.min(...limits) : null);
+    return { disabled: next === null, onPress: () => show(formatSellQuantityValue(next ?? current)) };
+  };
+
+  function type(text: string) {
+    // Some keypads have a comma where the point is: "0,75" must not become 75.
+    const value = sanitizeQuantityInput(text.replace(',', '.'), unit?.is_fractional === true);
+    const read = parseSellQuantityInput(value, unit);
+    setField({ value, lastValidValue: read.ok ? formatSellQuantityValue(read.quantity) : field.lastValidValue });
+  }
+
+  function update() {
+    const verdict = judgeTypedQuantity(field.value, { name, unit, stockMax });
+    if (typeof verdict === 'number') return onUpdate(verdict) && onClose();
+    if (verdict.reverts) show(field.lastValidValue);
+    showAlert(verdict.title, verdict.message);
+  }
+
+  return (
+    <Sheet visible scroll title="Update Quantity" onClose={onClose}>
+      <View style={styles.body}>
+        <View style={styles.about}>
+          <AppText weight="semiBold" numberOfLines={2} style={{ color: colors.neutralStrong }}>
+            {name}
+          </AppText>
+          <View style={styles.row}>
+            <AppText variant="sm" style={{ color: colors.neutral }}>
+              {`${formatCurrency(unitPriceCents, currencyCode)} per ${unitNoun(unit, 1)}`}
+            </AppText>
+            <SellRuleLine source={unit} />
+          </View>
+        </View>
+        <View style={styles.row}>
+          <Button
+            size="lg"
+            variant="secondary"
+            accessibilityLabel={`Decrease quantity for ${name}`}
+            icon={<Icon name="remove" size={24} color={colors.primary} />}
+            {...stepper(-1)}
+          />
+          <TextInput
+            autoFocus
+            selectTextOnFocus
+            accessibilityLabel={`Quantity ${formatQuantity(current)}`}
+            inputMode={unit?.is_fractional ? 'decimal' : 'numeric'}
+            maxLength={9}
+            placeholder="0"
+            placeholderTextColor={colors.neutralSubtle}
+            value={field.value}
+            onChangeText={type}
+            onSubmitEditing={update}
+            style={[styles.field, { fontSize, color: colors.neutralStrong, borderColor: colors.primary }]}
+          />
+          <Button
+            size="lg"
+            variant="secondary"
+            accessibilityLabel={`Increase quantity for ${name}`}
+            icon={<Icon name="add" size={24} color={colors.primary} />}
+            {...stepper(1)}
+          />
+        </View>
+        {field.notice ? (
+          <AppText role="alert" weight="bold" style={[styles.notice, { color: colors.danger }]}>
+            {field.notice}
+          </AppText>
+        ) : null}
+        <QuickAddChips
+          unit={unit}
+          showClear={current > 0}
+          onClear={() => show('0')}
+          onAdd={(amount) => {
+            const { value, notice } = applyQuickAdd(unit, current, amount, stockMax);
+            show(value, notice);
+          }}
+        />
+        <View style={styles.row}>
+          <Button size="lg" variant="secondary" title="Cancel" onPress={onClose} style={styles.half} />
+          <Button size="lg" title="Update" onPress={update} style={styles.half} />
+        </View>
+      </View>
+    </Sheet>
+  );
+}
+
+interface QuickAddChipsProps {
+  unit: SellUnit | null;
+  onAdd: (amount: number) => void;
+  onClear: () => void;
+  showClear: boolean;
+}
+
+function QuickAddChips({ unit, onAdd, onClear, showClear }: QuickAddChipsProps) {
+  const colors = useThemeColor();
+  return (
+    <View role="group" aria-label="Quick add quantity" style={[styles.row, styles.chips]}>
+      <AppText variant="sm" style={{ color: colors.neutral }}>
+        Quick add
+      </AppText>
+      {quickAddAmounts(unit).map((amount) => (
+        <Button
+          key={amount}
+          size="sm"
+          variant="outline"
+          title={quickAddLabel(amount)}
+          accessibilityLabel={`Add ${formatQuantity(amount)} ${unitNoun(unit, amount)}`}
+          onPress={() => onAdd(amount)}
+          style={styles.chip}
+        />
+      ))}
+      {showClear ? (
+        <IconButton label="Clear quantity" icon="trash-outline" side={36} color={colors.danger} onPress={onClear} />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { gap: 16 },
+  about: { gap: 4 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  field: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 52,
+    borderWidth: 2,
+    borderRadius: KIT_RADIUS.control,
+    textAlign: 'center',
+    fontFamily: FONT_WEIGHT.semiBold,
+    outlineWidth: 0,
+  },
+  notice: { textAlign: 'center' },
+  chips: { flexWrap: 'wrap' },
+  chip: { minWidth: 52, borderRadius: KIT_RADIUS.pill },
+  half: { flex: 1 },
+});

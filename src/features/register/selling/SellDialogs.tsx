@@ -1,0 +1,91 @@
+import { StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { Button, Sheet } from '@/components/kit';
+import type { SellOption } from '@/lib/catalog/product';
+import { useCartStore } from '@/stores/cart';
+import { useThemeColor } from '@/theme/theme-store';
+import type { RegisterProduct } from '../catalog/register-product';
+import { PosSellUnitCards } from './PosSellUnitCards';
+import { QuantityEditor } from './QuantityEditor';
+import { lineOfUnit, lineStockMaximum, type SellActions, type SellDialog } from './sell-actions';
+import { useUnitPrice } from './use-unit-price';
+
+interface SellDialogsProps {
+  dialog: SellDialog;
+  actions: SellActions;
+  currencyCode: string;
+  onChange: (dialog: SellDialog | null) => void;
+}
+
+export function SellDialogs({ dialog, actions, currencyCode, onChange }: SellDialogsProps) {
+  const colors = useThemeColor();
+  const close = () => onChange(null);
+  if (dialog.kind === 'quantity') {
+    return (
+      <UnitQuantityEditor
+        product={dialog.product}
+        unit={dialog.unit}
+        actions={actions}
+        currencyCode={currencyCode}
+        onClose={close}
+      />
+    );
+  }
+  if (dialog.kind === 'stock') {
+    return (
+      <Sheet visible title={dialog.productName} onClose={close}>
+        <View style={styles.body}>
+          <AppText style={{ color: colors.neutralStrong }}>{dialog.detail}</AppText>
+          <Button variant="secondary" title="Close" accessibilityLabel="Close stock breakdown" onPress={close} />
+        </View>
+      </Sheet>
+    );
+  }
+  const { product } = dialog;
+  return (
+    <Sheet visible scroll title="Choose Unit" onClose={close}>
+      <View style={styles.body}>
+        <AppText weight="medium" numberOfLines={2} style={{ color: colors.neutral }}>
+          {product.name}
+        </AppText>
+        <PosSellUnitCards
+          product={product}
+          currencyCode={currencyCode}
+          onChoose={(unit) => {
+            close();
+            actions.sellUnit(product, unit);
+          }}
+          onChangeQuantity={(unit, step) => actions.stepUnit(product, unit, step)}
+          onEditQuantity={(unit) => onChange({ kind: 'quantity', product, unit })}
+        />
+        <Button size="lg" title="Done" onPress={close} />
+      </View>
+    </Sheet>
+  );
+}
+
+interface UnitQuantityEditorProps extends Pick<SellDialogsProps, 'actions' | 'currencyCode'> {
+  product: RegisterProduct;
+  unit: SellOption | null;
+  onClose: () => void;
+}
+
+function UnitQuantityEditor({ product, unit, actions, currencyCode, onClose }: UnitQuantityEditorProps) {
+  const lines = useCartStore((cart) => cart.items);
+  const line = lineOfUnit(lines, product, unit);
+  const { unitPriceCents } = useUnitPrice(product, unit);
+  return (
+    <QuantityEditor
+      name={product.name}
+      unit={unit}
+      quantity={line?.quantity ?? 0}
+      stockMax={lineStockMaximum(lines, product, unit)}
+      unitPriceCents={line?.price_cents ?? unitPriceCents}
+      currencyCode={currencyCode}
+      onUpdate={(quantity) => actions.setQuantity(product, unit, quantity)}
+      onClose={onClose}
+    />
+  );
+}
+
+const styles = StyleSheet.create({ body: { gap: 12 } });

@@ -1,0 +1,58 @@
+import {
+  formatSellQuantityValue,
+  getMaxSellQuantity,
+  getMinSellQuantity,
+  parseSellQuantityInput,
+  sellQuantityErrorMessage,
+} from '@/lib/cart/sell-quantity';
+import { formatQuantity, type SellUnit } from '@/lib/cart/unit-quantity';
+
+export const quickAddLabel = (amount: number): string => `+${formatQuantity(amount)}`;
+
+/** Adds a chip's amount within the unit's rules and the stock; the notice says what held it back. */
+export function applyQuickAdd(unit: SellUnit | null, current: number, amount: number, limit: number | null) {
+  const min = getMinSellQuantity(unit);
+  const max = getMaxSellQuantity(unit) ?? Number.POSITIVE_INFINITY;
+  const cap = Math.min(max, limit ?? max);
+  const target = Math.max(min, Math.round((current + amount) * 100) / 100);
+  const quantity = cap < min ? current : Math.min(target, cap);
+  const capText = formatSellQuantityValue(cap);
+  const held = cap === max ? `At most ${capText}.` : `Only ${capText} in stock.`;
+  return { value: formatSellQuantityValue(quantity), quantity, notice: target <= cap ? null : held };
+}
+
+export interface QuantityRefusal {
+  title: string;
+  message: string;
+  /** The field goes back to the last text that could be read. */
+  reverts?: boolean;
+}
+
+/** The quantity that a typed text asks for, where 0 takes the line away; or why it can't be had. */
+export function judgeTypedQuantity(
+  text: string,
+  line: { name: string; unit: SellUnit | null; stockMax: number | null },
+): number | QuantityRefusal {
+  const { name, unit, stockMax } = line;
+  if (Number(text) === 0) return 0;
+  const parsed = parseSellQuantityInput(text, unit);
+  if (!parsed.ok) {
+    const reverts = parsed.error === 'whole_only';
+    return {
+      title: reverts ? 'Whole units only' : 'Invalid quantity',
+      message: sellQuantityErrorMessage(parsed.error),
+      reverts,
+    };
+  }
+  const { quantity } = parsed;
+  const min = getMinSellQuantity(unit);
+  const max = getMaxSellQuantity(unit);
+  if (quantity < min)
+    return { title: 'Quantity too low', message: `Minimum quantity is ${formatSellQuantityValue(min)}.` };
+  if (max !== null && quantity > max)
+    return { title: 'Quantity too high', message: `Maximum quantity is ${formatSellQuantityValue(max)}.` };
+  if (stockMax === null || quantity <= stockMax) return quantity;
+  return stockMax <= 0
+    ? { title: 'Out of stock', message: `${name} is out of stock.` }
+    : { title: 'Quantity too high', message: `Only ${formatSellQuantityValue(stockMax)} available.` };
+}

@@ -1,0 +1,169 @@
+import { memo, type RefObject } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useShallow } from 'zustand/react/shallow';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { Stepper } from '@/components/cart/Stepper';
+import { ProductImage } from '@/components/catalog/ProductImage';
+import { Initials } from '@/components/kit/Initials';
+import { resolveRegisterSellOption } from '@/lib/cart/sell-options';
+import { compactUnitLabel, formatQuantity, isMeasureUnit } from '@/lib/cart/unit-quantity';
+import { fieldRegisterStockLabel } from '@/lib/field/field-selling';
+import { formatCurrency } from '@/lib/money';
+import { addBaseQuantities } from '@/lib/quantities';
+import { useCartStore } from '@/stores/cart';
+import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
+import { OPACITY, rowHighlight } from '@/theme/interaction';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import type { Palette } from '@/theme/palettes';
+import type { RegisterProduct } from '../catalog/register-product';
+import type { SellActions } from '../selling/sell-actions';
+import { useUnitPrice } from '../selling/use-unit-price';
+import { formatProductTillStockLabel, getAvailableBaseQuantity, productStockStressState } from './stock-rules';
+import type { TileStyles } from './tile-styles';
+import { ProductCardName, ProductCardStockLine } from './tile-texts';
+
+/** Each keeps its identity until it really changes. */
+interface ProductTileProps {
+  product: RegisterProduct;
+  currencyCode: string;
+  ignoreStockCap: boolean;
+  bagScopedRegister: boolean;
+  colors: Palette;
+  styles: TileStyles;
+  actionsRef: RefObject<SellActions>;
+}
+
+/** Follows its own lines of the cart and no others, so that a tap draws one tile. */
+export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
+  const { product, currencyCode, ignoreStockCap, bagScopedRegister, colors, styles, actionsRef } = props;
+  const lines = useCartStore(useShallow((cart) => cart.items.filter((line) => line.product_id === product.id)));
+  const quantity = addBaseQuantities(lines.map((line) => line.quantity));
+  const stock = product.stock_quantity;
+  const stress = productStockStressState(
+    stock,
+    product,
+    getAvailableBaseQuantity(stock, lines, product.id),
+    ignoreStockCap,
+  );
+  const stockLabel = stress.isOutOfStock
+    ? 'Out of stock'
+    : formatProductTillStockLabel(stock, product, product.packaging);
+  const tap = () => actionsRef.current.tap(product);
+  const edit = () => actionsRef.current.editQuantity(product);
+
+  return (
+    <View style={styles.slot}>
+      <View style={[styles.tile, lines.length > 0 && styles.inCart]}>
+        {/* Under the rest and not around it: a button can't hold the stepper's buttons. */}
+        <Pressable
+          role="button"
+          accessibilityLabel={`Add ${product.name}`}
+          onPress={tap}
+          onLongPress={edit}
+          style={({ pressed, hovered }) => [styles.target, (pressed || hovered) && rowHighlight(colors)]}
+        />
+        <TilePicture product={product} isDark={colors.mode === 'dark'} isFaded={stress.isOutOfStock} styles={styles} />
+        <View style={styles.words}>
+          <ProductCardName name={product.name} styles={styles} onPress={tap} />
+          <View style={styles.figures}>
+            <TilePrice product={product} currencyCode={currencyCode} styles={styles} />
+            {stockLabel === null || (styles.isRow && lines.length > 0) ? null : (
+              <ProductCardStockLine
+                prefix={stress.isOutOfStock ? null : fieldRegisterStockLabel({ bagScoped: bagScopedRegister })}
+                label={stockLabel}
+                showLowStockStyle={stress.showLowStockStyle}
+                textStyle={styles.stock}
+                lowStockStyle={styles.lowStock}
+                onOpenDetail={(detail) => actionsRef.current.showStockBreakdown(product.name, detail)}
+              />
+            )}
+          </View>
+        </View>
+        <View style={styles.controls}>
+          {lines.length > 0 ? (
+            <Stepper
+              name={product.name}
+              quantity={quantity}
+              quantityLabel={`${formatQuantity(quantity)} ${product.name} in cart`}
+              onDecrease={() => actionsRef.current.stepProduct(product, -1)}
+              onIncrease={() => actionsRef.current.stepProduct(product, 1)}
+              onEdit={edit}
+            />
+          ) : (
+            <View style={[own.plus, { backgroundColor: styles.isRow ? colors.primarySoft : colors.backgroundStrong }]}>
+              <Icon name="add" size={20} color={colors.primary} />
+            </View>
+          )}
+        </View>
+      </View>
+    </View>
+  );
+});
+
+interface TilePictureProps {
+  product: RegisterProduct;
+  isDark: boolean;
+  isFaded: boolean;
+  styles: TileStyles;
+}
+
+/** Without a photo, initials on the colour of the product's shelf. */
+function TilePicture({ product, isDark, isFaded, styles }: TilePictureProps) {
+  const { background, foreground } = getThemeAvatarPalette(product.shelf_label_name || product.name, isDark);
+  const initials = (
+    <Initials name={product.name} color={foreground} within={styles.pictureSize} fontSize={styles.isRow ? 20 : 28} />
+  );
+  const hasPhoto = Boolean(product.image_thumbnail_url || product.image_url || product.image_path);
+  return (
+    <View aria-hidden style={[styles.picture, { backgroundColor: background }, isFaded && own.faded]}>
+      {hasPhoto ? (
+        <ProductImage
+          imageUrl={product.image_url}
+          thumbnailUrl={product.image_thumbnail_url}
+          localPath={product.image_path}
+          size="thumbnail"
+          showLoading={false}
+          style={StyleSheet.absoluteFill}
+          fallback={initials}
+        />
+      ) : (
+        initials
+      )}
+    </View>
+  );
+}
+
+/** Of the unit that a scan sells, for this customer. */
+function TilePrice({ product, currencyCode, styles }: Pick<ProductTileProps, 'product' | 'currencyCode' | 'styles'>) {
+  const resolution = resolveRegisterSellOption(product);
+  const unit = resolution.kind === 'option' ? resolution.option : null;
+  const { unitPriceCents, originalPriceCents } = useUnitPrice(product, unit);
+  const isReduced = unitPriceCents < originalPriceCents;
+  const namesUnit = unit !== null && (unit.conversion_factor !== 1 || isMeasureUnit(unit));
+  return (
+    <Text numberOfLines={1} style={[styles.price, isReduced && styles.reduced]}>
+      {formatCurrency(unitPriceCents, currencyCode)}
+      {namesUnit ? <Text style={styles.aside}>{` / ${compactUnitLabel(unit)}`}</Text> : null}
+      {isReduced ? ' ' : null}
+      {isReduced ? (
+        <Text style={[styles.aside, styles.struck]}>{formatCurrency(originalPriceCents, currencyCode)}</Text>
+      ) : null}
+    </Text>
+  );
+}
+
+const own = StyleSheet.create({
+  // Where the stepper's plus will be, so that a second tap adds a second one.
+  plus: {
+    width: 32,
+    height: 32,
+    margin: 3,
+    borderRadius: KIT_RADIUS.pill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  faded: { opacity: OPACITY.disabled },
+});

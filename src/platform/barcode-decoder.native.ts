@@ -1,0 +1,2 @@
+/** A device's camera module decodes by itself. */
+export function prepareBarcodeDecoder(): void {}
