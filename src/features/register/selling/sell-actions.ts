@@ -100,7 +100,10 @@ function stepDown(line: CartLine | undefined): void {
 
 /** Runs at once for a product that came with its units, as all do unless those could not be read. */
 function withUnits(product: RegisterProduct, action: (product: RegisterProduct) => void): void {
-  if (hasLoadedSellOptions(product)) return action(product);
+  if (hasLoadedSellOptions(product)) {
+    action(product);
+    return;
+  }
   ensureProductSellOptions(product, product.store_id, productService.getSellOptions).then(
     (loaded) => action({ ...product, ...loaded }),
     (error) => console.warn('[POSScreen] Sell options could not be loaded', error),
