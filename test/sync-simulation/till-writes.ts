@@ -9,8 +9,9 @@ import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { updateCategory } from '@/services/catalog/shelf-labels';
+import { joinAsWrite } from '@/services/local-write';
 import { requestSync } from '@/services/local-write/sync-calls';
-import { appendLedgerEntry } from '@/services/receivables/ledger';
+import { type LedgerRowType, recordCreditTransaction } from '@/services/receivables/ledger';
 import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-paid-state';
 import { syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
@@ -40,7 +41,7 @@ export interface Sale {
 export async function sell({ id, lines, customerId, isOnAccount }: Sale): Promise<void> {
   const { storeId, userId } = openSession();
   const now = nowIso();
-  await write(`recordLocalSale:${id}`, SALE_TABLES, async (db) => {
+  await write(`recordLocalSale:${id}`, SALE_TABLES, async (db, tx) => {
     const items = await priceLines(db, lines);
     const total = items.reduce((sum, item) => sum + item.subtotal_cents, 0);
     const header = {
@@ -103,7 +104,7 @@ export async function sell({ id, lines, customerId, isOnAccount }: Sale): Promis
     });
     if (customerId && isOnAccount) {
       const notes = `Credit sale ${id}`;
-      await postCredit(db, { id: newId(), customerId, cents: total, type: 'debit', saleId: id, notes });
+      await postCredit(db, tx, { id: newId(), customerId, cents: total, type: 'debit', saleId: id, notes });
     }
   });
   if (customerId) await countPurchase(customerId, id);
@@ -292,8 +293,8 @@ export interface CreditEntry {
 
 export async function enterCredit({ id, customerId, cents }: CreditEntry): Promise<void> {
   const type = cents < 0 ? 'payment' : 'debit';
-  await write(`recordCreditTransaction:${customerId}`, ['customers', 'credit_transactions'], async (db) => {
-    await postCredit(db, { id, customerId, cents, type });
+  await write(`recordCreditTransaction:${customerId}`, ['customers', 'credit_transactions'], async (db, tx) => {
+    await postCredit(db, tx, { id, customerId, cents, type });
     await sendCustomer(db, customerId);
   });
 }
@@ -316,7 +317,7 @@ export async function takePayment({ id, customerId, cents, shares }: Payment): P
   const { storeId, userId } = openSession();
   const now = nowIso();
   await write(`recordPayment:${id}`, PAYMENT_TABLES, async (db, tx) => {
-    await postCredit(db, { id, customerId, cents: -cents, type: 'payment' });
+    await postCredit(db, tx, { id, customerId, cents: -cents, type: 'payment' });
     for (const share of shares) {
       const table = share.saleId ? 'payment_allocations' : 'payment_balance_allocations';
       const row = {
@@ -349,24 +350,19 @@ const PAYMENT_TABLES = [
 ];
 
 interface LedgerRow extends CreditEntry {
-  type: string;
+  type: LedgerRowType;
   saleId?: string;
   notes?: string;
 }
 
-async function postCredit(db: LocalDb, { id, customerId, cents, type, saleId, notes }: LedgerRow): Promise<void> {
+async function postCredit(
+  db: LocalDb,
+  tx: QueueToken,
+  { id, customerId, cents, type, saleId, notes }: LedgerRow,
+): Promise<void> {
   const { storeId, userId } = openSession();
-  await appendLedgerEntry(db, {
-    id,
-    customer_id: customerId,
-    store_id: storeId,
-    transaction_id: saleId ?? null,
-    amount_cents: cents,
-    type,
-    notes: notes ?? null,
-    recorded_by: userId,
-    visit_id: null,
-  });
+  const options = { id, transactionId: saleId, notes, recordedBy: userId, skipCustomerSync: true };
+  await recordCreditTransaction(joinAsWrite(db, tx), customerId, storeId, cents, type, options);
 }
 
 /** The whole record as it is now, less what every device counts for itself. */

@@ -141,6 +141,7 @@ CREATE TABLE IF NOT EXISTS credit_transactions (
 CREATE INDEX IF NOT EXISTS idx_credit_transactions_customer ON credit_transactions(customer_id, created_at, id);
 CREATE INDEX IF NOT EXISTS idx_credit_transactions_sale ON credit_transactions(transaction_id) WHERE transaction_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_credit_transactions_store_type ON credit_transactions(store_id, type, created_at);
+CREATE INDEX IF NOT EXISTS idx_credit_transactions_cheques ON credit_transactions(LOWER(store_id)) WHERE type = 'cheque';
 CREATE INDEX IF NOT EXISTS idx_credit_transactions_visit ON credit_transactions(visit_id) WHERE visit_id IS NOT NULL;
 
 CREATE TABLE IF NOT EXISTS payment_allocations (
@@ -193,5 +194,6 @@ CREATE TABLE IF NOT EXISTS use_credit_allocations (
   deleted_at TEXT
 );
 CREATE INDEX IF NOT EXISTS idx_use_credit_allocations_sale ON use_credit_allocations(sale_id);
+CREATE INDEX IF NOT EXISTS idx_use_credit_allocations_customer ON use_credit_allocations(customer_id);
 CREATE INDEX IF NOT EXISTS idx_use_credit_allocations_key ON use_credit_allocations(idempotency_key, sale_id);
 `;

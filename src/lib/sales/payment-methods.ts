@@ -3,7 +3,7 @@ import { wordOf } from '@/lib/values/words';
 // Sales of the marketplace and of older versions spell a payment method in several ways.
 
 const COD_NAMES = ['cod', 'cash_on_delivery', 'cash-on-delivery', 'cash on delivery'];
-const ON_ACCOUNT_NAMES = ['on_account', 'on-account', 'account'];
+export const ON_ACCOUNT_NAMES = ['on_account', 'on-account', 'account'];
 const PROVIDER_NAMES = ['card', 'mobile_money', 'mobile-money', 'momo'];
 
 export const isCodPaymentMethodName = (name: unknown): boolean => COD_NAMES.includes(wordOf(name));

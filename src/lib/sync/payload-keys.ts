@@ -13,8 +13,11 @@ export const OUTBOX_STORE_KEY = 'local_outbox_store_id';
 export const CATALOG_PERMISSION_RECHECK_KEY = 'local_catalog_permission_recheck';
 /** Why the server lets the row wait, and what releases it. */
 export const GATE_B_WAITING_KEY = 'local_gate_b_waiting';
+/** The customer was queued by a ledger write, and carries nobody's edit. */
+export const BALANCE_ONLY_KEY = 'local_balance_only';
 
 const LOCAL_QUEUE_KEYS = [
+  BALANCE_ONLY_KEY,
   ALLOCATION_PARENT_MISSING_SINCE_KEY,
   STORE_MISMATCH_REFUSED_BY_KEY,
   OUTBOX_STORE_KEY,

@@ -1,6 +1,6 @@
 import { parseStage, stageRank } from '@/lib/orders/fulfillment-stages';
 import { compareText } from '@/lib/text/compare-text';
-import { withoutLocalQueueKeys } from './payload-keys';
+import { BALANCE_ONLY_KEY, withoutLocalQueueKeys } from './payload-keys';
 import { unionChangedFieldsForSupersede } from './product-rebase';
 import { parseQueuePayload, type QueuePayload } from './queue-payload';
 
@@ -102,6 +102,8 @@ function takeOver(keeper: CompactRow, superseded: readonly CompactRow[]): Compac
   if (payloadStageRank(keeper.payload) >= 0) for (const key of STATUS_KEYS) delete inherited[key];
 
   const payload: QueuePayload = { ...inherited, ...keeper.payload };
+  // A payment that follows an edit now carries that edit.
+  if (superseded.some((row) => !row.payload?.[BALANCE_ONLY_KEY])) delete payload[BALANCE_ONLY_KEY];
   // Where a list says which fields count, it has to name the inherited ones too; without one they all do.
   const changedFields = unionChangedFieldsForSupersede(
     keeper.payload.changed_fields,

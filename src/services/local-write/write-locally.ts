@@ -64,3 +64,11 @@ export async function writeLocally<T>(change: LocalChange, work: (write: LocalWr
   if (hasQueued && askForSync) requestSync();
   return result;
 }
+
+/** For a repair inside a transaction of sync's own, which asks no policy and tells the screens itself. */
+export const joinAsWrite = (db: LocalDb, tx: QueueToken): LocalWrite => ({
+  db,
+  tx,
+  enqueue: (item) => enqueue(item, { db, assertPolicy: false }),
+  touch() {},
+});

@@ -1,6 +1,6 @@
 import { beforeEach, onTestFinished, vi } from 'vitest';
-import { withDbTransaction } from '@/db/db-queue';
 import { newId } from '@/lib/ids';
+import { writeLocally } from '@/services/local-write';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
@@ -9,7 +9,7 @@ import { localDataEvents } from '@/stores/local-data-events';
 import { postCredit } from '../../../server/books/credit';
 import { recordSale } from '../../../server/books/sales';
 import { type TestServer, TINY } from '../../../server/testing';
-import { appendLedgerEntry } from './ledger';
+import { type LedgerRowType, recordCreditTransaction } from './ledger';
 
 const { storeId, customerId, cashier } = TINY;
 
@@ -51,19 +51,18 @@ export const readBalance = async () => (await readRow('customers', `id = '${cust
 export const readOwedSale = () => readRow('sales', `id = '${OWED_SALE.id}'`);
 
 /** Lowers what the customer owes, on this till. Gives the id of the ledger row. */
-export async function credit(cents: number, fields: { id?: string; transaction_id?: string; type?: string } = {}) {
-  const entry = {
-    id: newId(),
-    store_id: storeId,
-    customer_id: customerId,
-    transaction_id: null,
-    amount_cents: -cents,
-    type: 'payment',
-    notes: null,
-    recorded_by: cashier.id,
-    visit_id: null,
-    ...fields,
+export async function credit(
+  cents: number,
+  fields: { id?: string; transaction_id?: string; type?: LedgerRowType } = {},
+) {
+  const options = {
+    id: fields.id,
+    transactionId: fields.transaction_id,
+    recordedBy: cashier.id,
+    skipCustomerSync: true,
   };
-  await withDbTransaction((db) => appendLedgerEntry(db, entry));
-  return entry.id;
+  const row = await writeLocally({ reason: 'credit-transaction', tables: [], askForSync: false }, (write) =>
+    recordCreditTransaction(write, customerId, storeId, -cents, fields.type ?? 'payment', options),
+  );
+  return row.id;
 }

@@ -8,7 +8,8 @@ import { nowIso } from '@/lib/dates/time';
 import { returnDebtReductionIdForReturn, stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
 import { filledText, readRecord } from '@/lib/values/server-row';
-import { appendLedgerEntry } from '@/services/receivables/ledger';
+import { joinAsWrite, type LocalWrite } from '@/services/local-write';
+import { recordCreditTransaction } from '@/services/receivables/ledger';
 import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-paid-state';
 import { localDataEvents } from '@/stores/local-data-events';
 import { updateLocalOriginalRefundStatus } from './refund-status';
@@ -50,7 +51,7 @@ export async function compensateRejectedReturn(
     if (!refused || refused.notes?.includes(REJECTED_RETURN_MARKER)) return false;
     await cancelReturn(db, refused, reason);
     await takeBackStock(db, refused);
-    await takeBackCredit(db, returnId);
+    await takeBackCredit(joinAsWrite(db, tx), returnId);
     await restoreSale(db, refused, tx);
     // The return came off what the customer has bought in all. By how much can't be told any more; the server knows.
     if (refused.store_id && refused.customer_id) await markCreditReloadOwed(db, refused.store_id);
@@ -103,25 +104,22 @@ async function takeBackStock(db: LocalDb, { id, store_id: storeId }: Transaction
 }
 
 /** Ledger rows travel by themselves, and the server may have taken them: each is answered by its opposite. */
-async function takeBackCredit(db: LocalDb, returnId: string): Promise<void> {
-  const rows = await db.getAllAsync<CreditTransactionRow>(
+async function takeBackCredit(write: LocalWrite, returnId: string): Promise<void> {
+  const rows = await write.db.getAllAsync<CreditTransactionRow>(
     'SELECT * FROM credit_transactions WHERE (id = ? OR transaction_id = ?) AND deleted_at IS NULL',
     [returnDebtReductionIdForReturn(returnId), returnId],
   );
   for (const row of rows) {
     const cents = creditRowBalanceAmount(row);
-    if (cents === 0) continue;
-    await appendLedgerEntry(db, {
+    if (cents === 0 || !row.customer_id || !row.store_id) continue;
+    await recordCreditTransaction(write, row.customer_id, row.store_id, -cents, 'adjustment', {
       id: stableUuidFromSeed(`vesk:rejected-return:${row.id}`),
-      customer_id: row.customer_id,
-      store_id: row.store_id,
       // What came off a sale's debt is owed on that sale again. The return itself is nothing that the server knows.
-      transaction_id: row.transaction_id === returnId ? null : row.transaction_id,
-      amount_cents: -cents,
-      type: 'adjustment',
+      transactionId: row.transaction_id === returnId ? null : row.transaction_id,
       notes: `${COMPENSATION_NOTE_PREFIX} ${returnId}`,
-      recorded_by: row.recorded_by,
-      visit_id: row.visit_id,
+      recordedBy: row.recorded_by,
+      visitId: row.visit_id,
+      skipCustomerSync: true,
     });
   }
 }

@@ -2,22 +2,8 @@ import type { LocalDb } from '@/db';
 import { bindMappedRow, mapRows } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
+import { moveCustomerRows } from '@/services/customers/move-rows';
 import { getTill } from '@/stores/till';
-
-/** Tables whose rows follow a customer that was merged into another. */
-const CUSTOMER_TABLES = [
-  'sales',
-  'transactions',
-  'credit_transactions',
-  'orders',
-  'agent_visits',
-  'customer_service_covers',
-  'agent_route_stops',
-  'sale_price_adjustments',
-  'payment_allocations',
-  'payment_balance_allocations',
-  'use_credit_allocations',
-];
 
 export interface CustomerMerge {
   loserId: string | null | undefined;
@@ -51,14 +37,7 @@ export async function adoptMergedCustomerInDb(
   if (!loserId || !winnerId || loserId === winnerId) return;
   const storeId = winner.store_id || winner.tenant_id;
   if (storeId) await db.runAsync(SURVIVOR.upsertSql, bindMappedRow(SURVIVOR, survivorRow(winner, storeId), nowIso()));
-  for (const table of CUSTOMER_TABLES) {
-    try {
-      await db.runAsync(`UPDATE ${table} SET customer_id = ? WHERE customer_id = ?`, [winnerId, loserId]);
-    } catch (error) {
-      if (!/no such table/i.test(String(error))) throw error;
-    }
-  }
-  await db.runAsync('DELETE FROM customers WHERE id = ?', [loserId]);
+  await moveCustomerRows(db, loserId, winnerId);
 }
 
 /** Empty texts say nothing, and the server spells its flags in several ways. */

@@ -2,12 +2,13 @@ import type { LocalDb } from '@/db';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import type { CreditTransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
+import { CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE } from '@/lib/receivables/cheque-details';
 import { chequeAffectsBalance, chequeBalanceDelta } from '@/lib/receivables/credit-balance';
 import { numberOr, readRecord, type ServerRow } from '@/lib/values/server-row';
-import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-paid-state';
+import { joinAsWrite } from '@/services/local-write';
+import { moveBalance } from '@/services/receivables/ledger';
+import { setAllocationsStatusForCreditTransaction } from '@/services/receivables/shares/write';
 import { localDataEvents } from '@/stores/local-data-events';
-
-export const CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE = 'The server declined clearance for this cheque attempt.';
 
 /** The cheque as it stood in the refused outbox row. */
 export interface ChequeAttempt {
@@ -75,18 +76,10 @@ async function adoptCheque(
   );
   if (changes === 0) return false;
 
-  const moved = chequeBalanceDelta(stored, next);
-  if (moved !== 0 && stored.customer_id) {
-    await db.runAsync(
-      'UPDATE customers SET credit_balance_cents = COALESCE(credit_balance_cents, 0) + ?, updated_at = ? WHERE id = ?',
-      [moved, now, stored.customer_id],
-    );
-  }
+  await moveBalance(db, stored.customer_id, chequeBalanceDelta(stored, next), now);
   const isClearanceRefused =
     attempt && chequeAffectsBalance(stored.cheque_details) && !chequeAffectsBalance(next.cheque_details);
-  if (isClearanceRefused) {
-    await refreshSalePaidStateForAllocations(stored.store_id ?? '', await setSharesAside(db, id, now), { tx });
-  }
+  if (isClearanceRefused) await setSharesAside(db, tx, stored);
   return true;
 }
 
@@ -101,19 +94,19 @@ function isOfSomebodyElse(stored: CreditTransactionRow, server: ServerRow): bool
 /** One form for details that were stored, queued or parsed. */
 const textOf = (details: unknown): string => JSON.stringify(readRecord(details));
 
-/** What the cheque paid is owed again. Only here: the server never took these shares as paid. Gives their sales. */
-async function setSharesAside(db: LocalDb, id: string, now: string): Promise<string[]> {
-  const shares = await db.getAllAsync<{ sale_id: string }>(
-    "SELECT sale_id FROM payment_allocations WHERE credit_transaction_id = ? AND status = 'applied' AND deleted_at IS NULL",
-    [id],
-  );
+/** What the cheque paid is owed again. The server never took these shares as paid, and must not get them now. */
+async function setSharesAside(db: LocalDb, tx: QueueToken, { id, store_id }: CreditTransactionRow): Promise<void> {
+  await setAllocationsStatusForCreditTransaction(joinAsWrite(db, tx), id, 'reversed', store_id ?? '', {
+    onlyFromStatus: 'applied',
+    note: CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE,
+    localOnly: true,
+  });
   for (const table of ['payment_allocations', 'payment_balance_allocations']) {
     await db.runAsync(
-      `UPDATE ${table} SET status = 'reversed', updated_at = ?,
-         server_note = CASE WHEN COALESCE(server_note, '') = '' THEN ? ELSE server_note || char(10) || ? END
-       WHERE credit_transaction_id = ? AND status = 'applied' AND deleted_at IS NULL`,
-      [now, CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE, CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE, id],
+      `DELETE FROM sync_queue WHERE entity_type = ? AND sync_status IN ('pending', 'failed')
+         AND entity_id IN (SELECT id FROM ${table} WHERE credit_transaction_id = ?)
+         AND json_extract(payload, '$.status') = 'applied'`,
+      [table, id],
     );
   }
-  return shares.map(({ sale_id }) => sale_id);
 }

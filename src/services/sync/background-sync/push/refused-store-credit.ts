@@ -8,7 +8,8 @@ import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
 import { debtNoteOfSale, isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { buyerPaymentStatus, type SaleSource, stampedCredit, wholeCents } from '@/lib/sales/sale-paid-state';
 import { readRecord } from '@/lib/values/server-row';
-import { appendLedgerEntry } from '@/services/receivables/ledger';
+import { joinAsWrite, type LocalWrite } from '@/services/local-write';
+import { recordCreditTransaction } from '@/services/receivables/ledger';
 import { syncService } from '@/services/sync/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 
@@ -149,7 +150,7 @@ export async function reopenRefusedStoreCreditSpend(
   if (!isUsable(refusal)) return null;
   const earlier = await recoverAlreadyReopenedStoreCredit(refusal);
   if (earlier) return earlier;
-  const result = await withDbTransaction(async (db) => {
+  const result = await withDbTransaction(async (db, tx) => {
     const spend = await readLedgerRow(db, refusal.creditTransactionId);
     const sale = await readCreditedSale(db, refusal);
     if (!spend || !sale) return null;
@@ -157,7 +158,7 @@ export async function reopenRefusedStoreCreditSpend(
     const now = nowIso();
     await db.runAsync('DELETE FROM credit_transactions WHERE id = ?', [spend.id]);
     await takeCreditOffSale(db, sale, owedCents, now);
-    const debtId = sale.walkIn ? null : await writeDebt(db, sale, spend, owedCents);
+    const debtId = sale.walkIn ? null : await writeDebt(joinAsWrite(db, tx), sale, spend, owedCents);
     await db.runAsync(
       'UPDATE customers SET credit_balance_cents = COALESCE(credit_balance_cents, 0) + ?, updated_at = ? WHERE id = ?',
       [-creditRowBalanceAmount(spend), now, sale.customerId],
@@ -191,22 +192,18 @@ async function takeCreditOffSale(db: LocalDb, sale: CreditedSale, refusedCents: 
 }
 
 async function writeDebt(
-  db: LocalDb,
+  write: LocalWrite,
   sale: CreditedSale,
   spend: CreditTransactionRow,
   owedCents: number,
 ): Promise<string> {
-  const debt = {
+  const debt = await recordCreditTransaction(write, sale.customerId, sale.storeId, owedCents, 'debit', {
     id: stableUuidFromSeed(`vesk:refused-store-credit:${spend.id}`),
-    customer_id: sale.customerId,
-    store_id: sale.storeId,
-    transaction_id: sale.id,
-    amount_cents: owedCents,
-    type: 'debit',
+    transactionId: sale.id,
     notes: debtNoteOfSale(sale.paymentMethod, sale.id),
-    recorded_by: spend.recorded_by,
-    visit_id: spend.visit_id,
-  };
-  await appendLedgerEntry(db, debt);
+    recordedBy: spend.recorded_by,
+    visitId: spend.visit_id,
+    skipCustomerSync: true,
+  });
   return debt.id;
 }

@@ -1,0 +1,164 @@
+import type { OldestFirstDebt } from '@/lib/sales/allocation/oldest-first';
+import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
+import { compareText } from '@/lib/text/compare-text';
+import { trimmedText } from '@/lib/values/words';
+import { EARLIER_BALANCE_LINE_ID } from './earlier-balance';
+
+// What a customer's due is made of: unpaid sales, and an earlier balance for whatever no sale explains.
+
+export const EARLIER_BALANCE_LINE_LABEL = 'Earlier balance (not on an order)';
+export const AWAITING_CHEQUE_LINE_LABEL = 'Waiting on cheque';
+
+export interface BreakdownEntry {
+  label: string;
+  cents: number;
+}
+
+export interface CustomerDebtLine {
+  /** Or the earlier balance's line id. */
+  saleId: string;
+  orderNumber: string | null;
+  createdAt: string | null;
+  totalCents: number;
+  paidCents: number;
+  /** What this line asks to be paid. */
+  remainingCents: number;
+  paymentMethod: string | null;
+  kind: 'order' | 'awaiting_cheque' | 'earlier_balance';
+  lineKey: string;
+  pickable: boolean;
+  /** What payments that were never split have paid of this sale. */
+  coveredCents: number;
+  breakdown?: BreakdownEntry[];
+}
+
+export interface CustomerDebtLines {
+  dueCents: number;
+  /** Oldest first. */
+  lines: CustomerDebtLine[];
+  pickable: CustomerDebtLine[];
+  awaitingCents: number;
+  coveredByEarlierPaymentsCents: number;
+}
+
+export interface OpenAmounts {
+  pickableCents: number;
+  /** Set aside for money that hasn't been applied yet. */
+  awaitingCents: number;
+}
+
+export const openCentsOf = (debts: readonly OpenAmounts[]): number =>
+  sumCents(debts, (debt) => wholeCents(debt.pickableCents) + wholeCents(debt.awaitingCents));
+
+/** The due is the authority. What the sales claim beyond it was paid without saying for what: the first ones were. */
+export function applyCustomerDueCover<Debt extends OpenAmounts>(
+  debts: readonly Debt[],
+  capCents: number,
+): (Debt & { coveredCents: number })[] {
+  let excess = Math.max(0, openCentsOf(debts) - Math.max(0, Math.round(capCents)));
+  return debts.map((debt) => {
+    const [pickable, awaiting] = [wholeCents(debt.pickableCents), wholeCents(debt.awaitingCents)];
+    const coveredCents = Math.min(excess, pickable + awaiting);
+    const ofAwaiting = Math.min(coveredCents, awaiting);
+    excess -= coveredCents;
+    const pickableCents = pickable - (coveredCents - ofAwaiting);
+    return { ...debt, pickableCents, awaitingCents: awaiting - ofAwaiting, coveredCents };
+  });
+}
+
+export interface DebtSale {
+  id: string;
+  payment_ref: string | null;
+  payment_method: string | null;
+  total_cents: number | null;
+  placed_at: string | null;
+  created_at: string | null;
+}
+
+export function saleDebtLines(debt: OpenAmounts & { sale: DebtSale; coveredCents: number }): CustomerDebtLine[] {
+  const { sale, pickableCents, awaitingCents, coveredCents } = debt;
+  const totalCents = signedCents(sale.total_cents);
+  const order: CustomerDebtLine = {
+    saleId: sale.id,
+    orderNumber: trimmedText(sale.payment_ref),
+    createdAt: sale.placed_at ?? sale.created_at,
+    totalCents,
+    paidCents: wholeCents(totalCents - pickableCents - awaitingCents),
+    remainingCents: pickableCents,
+    paymentMethod: sale.payment_method,
+    kind: 'order',
+    lineKey: `sale:${sale.id}`,
+    pickable: true,
+    coveredCents,
+  };
+  return [order, waitingLine(order, sale.id, awaitingCents, wholeCents(totalCents - awaitingCents))].filter(isOpen);
+}
+
+const isOpen = (line: CustomerDebtLine) => line.remainingCents > 0;
+
+const waitingLine = (of: CustomerDebtLine, key: string, cents: number, paidCents: number): CustomerDebtLine => ({
+  ...of,
+  paidCents,
+  remainingCents: cents,
+  kind: 'awaiting_cheque',
+  lineKey: `awaiting:${key}`,
+  pickable: false,
+  coveredCents: 0,
+});
+
+/** A ledger row that raised the due, and that no sale of this outlet carries. */
+export interface EarlierBalanceRow {
+  notes: string | null;
+  other_outlet: number | null;
+  amount_cents: number | null;
+  created_at: string | null;
+}
+
+export function earlierBalanceLines(
+  totalCents: number,
+  rows: readonly EarlierBalanceRow[],
+  pendingCents: number,
+): CustomerDebtLine[] {
+  const waitingCents = Math.min(totalCents, wholeCents(pendingCents));
+  const balance: CustomerDebtLine = {
+    saleId: EARLIER_BALANCE_LINE_ID,
+    orderNumber: null,
+    createdAt: rows[0]?.created_at ?? null,
+    totalCents,
+    paidCents: waitingCents,
+    remainingCents: totalCents - waitingCents,
+    paymentMethod: null,
+    kind: 'earlier_balance',
+    lineKey: 'balance',
+    pickable: true,
+    coveredCents: 0,
+  };
+  const explained = { ...balance, breakdown: breakdownOf(totalCents, rows) };
+  return [explained, waitingLine(balance, 'balance', waitingCents, 0)].filter(isOpen);
+}
+
+function originOf({ notes, other_outlet }: EarlierBalanceRow): string {
+  if (/^\s*compensate rejected return/i.test(notes ?? '')) return 'Return reversed';
+  if (other_outlet === 1) return 'Other outlet';
+  return /opening/i.test(notes ?? '') ? 'Opening balance' : 'Adjustment';
+}
+
+/** Always adds up to the total. */
+function breakdownOf(totalCents: number, rows: readonly EarlierBalanceRow[]): BreakdownEntry[] {
+  const sums = new Map<string, number>();
+  for (const row of rows) sums.set(originOf(row), (sums.get(originOf(row)) ?? 0) + wholeCents(row.amount_cents));
+  const rest = totalCents - sumCents([...sums.values()], (cents) => cents);
+  if (rest !== 0) sums.set(rest < 0 ? 'Less earlier payments' : 'From before tracking', rest);
+  return [...sums].map(([label, cents]) => ({ label, cents }));
+}
+
+export function compareDebtLines(a: CustomerDebtLine, b: CustomerDebtLine): number {
+  const time = (line: CustomerDebtLine) => Date.parse(line.createdAt ?? '') || 0;
+  const rank = (line: CustomerDebtLine) => Number(line.kind !== 'earlier_balance');
+  return time(a) - time(b) || rank(a) - rank(b) || compareText(a.saleId, b.saleId);
+}
+
+export const asOldestFirstDebt = (line: CustomerDebtLine): OldestFirstDebt => ({
+  ...line,
+  earlierBalance: line.kind === 'earlier_balance',
+});

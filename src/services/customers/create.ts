@@ -1,0 +1,94 @@
+import { withLocalDb } from '@/db';
+import { insertOneRow } from '@/db/one-row';
+import type { CustomerRow } from '@/db/schema/rows';
+import { type CreateCustomerInput, organisationOf, pinOf } from '@/lib/customers/customer';
+import { customerPhoneKey, DUPLICATE_PHONE_MESSAGE, formatPhoneForStorage, phoneKindOf } from '@/lib/customers/phone';
+import { nowIso } from '@/lib/dates/time';
+import { newId } from '@/lib/ids';
+import { isOnline } from '@/lib/network';
+import { trimmedText } from '@/lib/values/words';
+import { assertCanMutateOffline } from '@/services/access/offline-policy';
+import { type LocalWrite, writeLocally } from '@/services/local-write';
+import { assertPhoneUniqueOnline, findDuplicateCustomer } from './duplicates';
+import { isProfileAtOutlet, readProfileByPhoneKey } from './profiles';
+import { type Customer, readCustomer, storeCountryCode } from './read';
+
+export async function createCustomer(input: CreateCustomerInput): Promise<Customer> {
+  if (!input.name.trim()) throw new Error('Customer name is required');
+  await assertCanMutateOffline();
+
+  const { store_id: storeId } = input;
+  const phone = formatPhoneForStorage(input.phone, await storeCountryCode(storeId)) || null;
+  const partyType = input.kind === 'business' ? 'business' : (input.party_type ?? 'person');
+  const row = newCustomerRow({ ...input, phone }, partyType, await profileIdFor(input, partyType, phone));
+  if (phone && (await isOnline())) await assertPhoneUniqueOnline(storeId, phone, null, phoneKindOf(partyType));
+
+  const change = { reason: 'customer-created', tables: ['customers'], label: `createCustomer:${row.id}` };
+  return writeLocally(change, async (write) => {
+    // Inside the transaction, so that a second tap finds the customer of the first.
+    const duplicate = await findDuplicateCustomer(write.db, storeId, row);
+    if (duplicate) throw new Error(duplicate);
+    if (row.profile_id && (await isProfileAtOutlet(write.db, storeId, row.profile_id))) {
+      throw new Error(DUPLICATE_PHONE_MESSAGE);
+    }
+    await insertOneRow(write.db, 'customers', row);
+    if (partyType === 'business') await keepNewBusinessProfile(write, row, input);
+
+    const { credit_limit_cents, payment_terms_days, business_type, owner_profile_id, owner_name } = input;
+    const forProfile = { credit_limit_cents, payment_terms_days, business_type, owner_profile_id, owner_name };
+    const payload = { ...row, kind: phoneKindOf(partyType), ...forProfile };
+    await write.enqueue({ entityType: 'customers', entityId: row.id, operation: 'create', payload });
+    return (await readCustomer(write.db, row.id)) ?? row;
+  });
+}
+
+export function newCustomerRow(input: CreateCustomerInput, partyType = 'person', profileId?: string | null) {
+  const now = nowIso();
+  return {
+    id: newId(),
+    store_id: input.store_id,
+    name: input.name,
+    phone: input.phone || null,
+    email: input.email || null,
+    address: input.address || null,
+    town: input.town || null,
+    notes: input.notes || null,
+    ...organisationOf(partyType, input),
+    ...pinOf(input),
+    profile_id: profileId ?? null,
+    created_by: input.created_by ?? null,
+    primary_owner_id: input.primary_owner_id ?? null,
+    credit_balance_cents: 0,
+    total_purchases_cents: 0,
+    total_visits: 0,
+    last_purchase_at: null,
+    is_default: input.is_default ? 1 : 0,
+    is_active: 1,
+    is_demo: 0,
+    version: 1,
+    created_at: now,
+    updated_at: now,
+    deleted_at: null,
+  } satisfies CustomerRow;
+}
+
+/** A business always has a profile: the one that the merchant keeps under its number, or a new one. */
+async function profileIdFor(input: CreateCustomerInput, partyType: string, phone: string | null) {
+  if (partyType === 'institution') return null;
+  const chosen = trimmedText(input.profile_id);
+  if (chosen || partyType !== 'business') return chosen;
+  const key = customerPhoneKey(phone);
+  const known = key && (await withLocalDb((db) => readProfileByPhoneKey(db, input.store_id, key, 'business')));
+  return known ? known.id : newId();
+}
+
+/** So that the limit holds before the first sync. The server's copy takes this one's place, and brings the phone key. */
+async function keepNewBusinessProfile({ db, touch }: LocalWrite, row: CustomerRow, input: CreateCustomerInput) {
+  const { business_type = null, credit_limit_cents = null, payment_terms_days = null } = input;
+  await db.runAsync(
+    `INSERT OR IGNORE INTO customer_profiles (id, merchant_id, kind, display_name, business_type, credit_limit_cents,
+       payment_terms_days, created_at) VALUES (?, (SELECT merchant_id FROM stores WHERE id = ?), 'business', ?, ?, ?, ?, ?)`,
+    [row.profile_id, row.store_id, row.name, business_type, credit_limit_cents, payment_terms_days, row.created_at],
+  );
+  touch(['customer_profiles']);
+}

@@ -1,0 +1,28 @@
+import type { LocalDb } from '@/db';
+
+export const TABLES_NAMING_A_CUSTOMER = [
+  'sales',
+  'transactions',
+  'credit_transactions',
+  'orders',
+  'agent_visits',
+  'customer_service_covers',
+  'agent_route_stops',
+  'sale_price_adjustments',
+  'payment_allocations',
+  'payment_balance_allocations',
+  'use_credit_allocations',
+  'partner_members',
+];
+
+/** Everything that named a customer who was merged into another names the other, and the first one's row goes. */
+export async function moveCustomerRows(db: Pick<LocalDb, 'runAsync'>, loserId: string, winnerId: string) {
+  for (const table of TABLES_NAMING_A_CUSTOMER) {
+    try {
+      await db.runAsync(`UPDATE ${table} SET customer_id = ? WHERE customer_id = ?`, [winnerId, loserId]);
+    } catch (error) {
+      if (!/no such table/i.test(String(error))) throw error;
+    }
+  }
+  await db.runAsync('DELETE FROM customers WHERE id = ?', [loserId]);
+}

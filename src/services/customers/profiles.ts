@@ -1,0 +1,97 @@
+import { type ReadDb, withLocalDb } from '@/db';
+import { customerFacingMerchantName } from '@/lib/access/merchant-identity';
+import { type CreditVerdict, evaluateBusinessCreditLimit } from '@/lib/customers/credit-limit';
+import { type PhoneKind, phoneKindOf } from '@/lib/customers/phone';
+import { readPhoneHolders } from './duplicates';
+
+// A profile is what all outlets of a merchant know of one person or business, the credit limit among it.
+
+export interface CustomerProfile {
+  id: string;
+  merchant_id: string;
+  phone_key: string;
+  kind: PhoneKind;
+  display_name: string | null;
+  deleted_at: string | null;
+}
+
+export const readProfileByPhoneKey = (db: ReadDb, storeId: string, phoneKey: string, kind: PhoneKind) =>
+  db.getFirstAsync<CustomerProfile>(
+    `SELECT p.id, p.merchant_id, p.phone_key, p.kind, p.display_name, p.deleted_at
+     FROM stores s JOIN customer_profiles p ON p.merchant_id = s.merchant_id
+     WHERE s.id = ? AND p.phone_key = ? AND p.kind = ? AND COALESCE(p.deleted_at, '') = ''`,
+    [storeId, phoneKey, kind],
+  );
+
+export async function isProfileAtOutlet(db: ReadDb, storeId: string, profileId: string): Promise<boolean> {
+  const sql = 'SELECT 1 FROM customers WHERE profile_id = ? AND +store_id = ? AND deleted_at IS NULL';
+  return (await db.getFirstAsync(sql, [profileId, storeId])) !== null;
+}
+
+export interface PersonProfileLookup {
+  phoneKey: string | null;
+  merchantId: string | null;
+  merchantName: string | null;
+  sameOutletPhoneDuplicate: boolean;
+  profiles: CustomerProfile[];
+  /** Those of the profiles that a customer of this outlet carries already. */
+  outletProfileIds: string[];
+}
+
+/** Whether another outlet of the merchant knows the person whose number is being typed. */
+export function findPersonProfileForOutlet(storeId: string, phone: string): Promise<PersonProfileLookup> {
+  return withLocalDb(async (db) => {
+    const { key, holders } = await readPhoneHolders(db, storeId, phone);
+    const nothing: PersonProfileLookup = {
+      phoneKey: key,
+      merchantId: null,
+      merchantName: null,
+      sameOutletPhoneDuplicate: holders.some((customer) => phoneKindOf(customer.party_type) === 'person'),
+      profiles: [],
+      outletProfileIds: [],
+    };
+    if (!key || nothing.sameOutletPhoneDuplicate) return nothing;
+    const merchant = await readMerchantOf(db, storeId);
+    if (!merchant?.id) return nothing;
+
+    const profile = await readProfileByPhoneKey(db, storeId, key, 'person');
+    return {
+      ...nothing,
+      merchantId: merchant.id,
+      merchantName: customerFacingMerchantName(merchant),
+      profiles: profile ? [profile] : [],
+      outletProfileIds: profile && (await isProfileAtOutlet(db, storeId, profile.id)) ? [profile.id] : [],
+    };
+  });
+}
+
+const readMerchantOf = (db: ReadDb, storeId: string) =>
+  db.getFirstAsync<Record<'id' | 'name' | 'legalName' | 'entityType' | 'storeName' | 'firstStoreName', string | null>>(
+    `SELECT TRIM(s.merchant_id) AS id, m.name, m.legal_name AS legalName, m.entity_type AS entityType, s.name AS storeName,
+       (SELECT name FROM stores WHERE merchant_id = s.merchant_id ORDER BY created_at, id LIMIT 1) AS firstStoreName
+     FROM stores s LEFT JOIN merchants m ON m.id = s.merchant_id WHERE s.id = ?`,
+    [storeId],
+  );
+
+/** Whether a sale may raise the customer's due by this much. A limit that can't be read stops no sale. */
+export async function businessCreditVerdict(
+  customerId: string,
+  storeId: string,
+  deltaCents: number,
+): Promise<CreditVerdict> {
+  try {
+    const account = await withLocalDb((db) =>
+      db.getFirstAsync<Record<'balanceCents' | 'limitCents' | 'storeDefaultCents' | 'block', number | null>>(
+        `SELECT c.credit_balance_cents AS balanceCents, p.credit_limit_cents AS limitCents,
+           s.default_credit_limit_cents AS storeDefaultCents, s.block_business_credit_limit AS block
+         FROM customers c LEFT JOIN customer_profiles p ON p.id = c.profile_id LEFT JOIN store_settings s ON s.store_id = ?
+         WHERE c.id = ? AND c.is_default IS NOT 1`,
+        [storeId, customerId],
+      ),
+    );
+    return evaluateBusinessCreditLimit({ ...account, isNamed: account !== null, deltaCents });
+  } catch (error) {
+    console.warn('[CustomerService] The credit limit could not be read', error);
+    return { action: 'allow' };
+  }
+}

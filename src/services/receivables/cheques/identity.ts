@@ -1,0 +1,24 @@
+import type { ReadDb } from '@/db';
+import { jsonKeySql } from '@/db/sale-sql';
+import {
+  type ChequeFingerprint,
+  chequeCreditFingerprint,
+  DUPLICATE_CHEQUE_MESSAGE,
+} from '@/lib/receivables/cheque-details';
+import type { LedgerAmount } from '@/lib/receivables/credit-balance';
+
+const detail = (key: string) => `LOWER(TRIM(${jsonKeySql('cheque_details', key)}))`;
+
+/** One number at one bank is one cheque, whatever its amount. */
+export const findLocalChequeByIdentity = (db: ReadDb, cheque: ChequeFingerprint, excludeId?: string) =>
+  db.getFirstAsync<{ id: string }>(
+    `SELECT id FROM credit_transactions WHERE type = 'cheque' AND LOWER(store_id) = ? AND deleted_at IS NULL
+       AND ${detail('bank_code')} = ? AND ${detail('cheque_number')} = ? AND id IS NOT ?`,
+    [cheque.storeId, cheque.bankCode, cheque.chequeNumber, excludeId ?? null],
+  );
+
+/** Any row that is no cheque passes. */
+export async function assertChequeIsNew(db: ReadDb, row: LedgerAmount & { id: string; store_id: string | null }) {
+  const cheque = chequeCreditFingerprint(row);
+  if (cheque && (await findLocalChequeByIdentity(db, cheque, row.id))) throw new Error(DUPLICATE_CHEQUE_MESSAGE);
+}

@@ -1,0 +1,87 @@
+import { type ReadDb, withLocalDb } from '@/db';
+import { balanceAllocationInStoreSql, saleStoreSql } from '@/db/outlet-scope-sql';
+import { customerDueCents } from '@/lib/receivables/customer-due';
+import {
+  applyCustomerDueCover,
+  type CustomerDebtLine,
+  type CustomerDebtLines,
+  compareDebtLines,
+  type EarlierBalanceRow,
+  earlierBalanceLines,
+  openCentsOf,
+  saleDebtLines,
+} from '@/lib/receivables/debt-lines';
+import { ADDED_TO_CREDIT_NOTE } from '@/lib/receivables/payment-notes';
+import { sumCents } from '@/lib/sales/cents';
+import { HAS_LIVE_SHARE_SQL, IS_REAL_MONEY_SQL, readBalanceCents, readOpenSales } from './open-sales';
+
+export interface DebtLineOptions {
+  /** The open transaction, for whoever goes on to pay these lines. */
+  db?: ReadDb;
+  /** Offers again what unsplit payments have covered, so that store credit can be put on those sales. */
+  includeCoveredForCredit?: boolean;
+}
+
+export async function listCustomerDebtLines(
+  storeId: string,
+  customerId: string,
+  options: DebtLineOptions = {},
+): Promise<CustomerDebtLines> {
+  const { db, includeCoveredForCredit } = options;
+  if (!db) return withLocalDb((shared) => listCustomerDebtLines(storeId, customerId, { ...options, db: shared }));
+
+  const dueCents = customerDueCents(await readBalanceCents(db, customerId));
+  const open = await readOpenSales(db, storeId, customerId);
+  const isCapped = openCentsOf(open) > dueCents && (await customersNeedingDueCover(db, [customerId])).size > 0;
+  const debts = applyCustomerDueCover(open, isCapped ? dueCents : Number.POSITIVE_INFINITY).map((debt) =>
+    includeCoveredForCredit ? { ...debt, pickableCents: debt.pickableCents + debt.coveredCents } : debt,
+  );
+  const earlier = await readEarlierBalanceLines(db, storeId, customerId, dueCents - openCentsOf(debts));
+  const lines = [...debts.flatMap(saleDebtLines), ...earlier].sort(compareDebtLines);
+  return {
+    dueCents,
+    lines,
+    pickable: lines.filter((line) => line.pickable),
+    awaitingCents: sumCents(lines, (line) => (line.pickable ? 0 : line.remainingCents)),
+    coveredByEarlierPaymentsCents: sumCents(debts, (debt) => debt.coveredCents),
+  };
+}
+
+export async function listUnpaidCustomerOrders(
+  storeId: string,
+  customerId: string,
+  { includeWaiting, ...options }: DebtLineOptions & { includeWaiting?: boolean } = {},
+): Promise<CustomerDebtLine[]> {
+  const { lines, pickable } = await listCustomerDebtLines(storeId, customerId, options);
+  return includeWaiting ? lines : pickable;
+}
+
+/** Those who have paid money that was never split onto sales: their sales claim more than they owe. */
+export async function customersNeedingDueCover(db: ReadDb, customerIds: readonly string[]): Promise<Set<string>> {
+  const customers = await db.getAllAsync<{ id: string }>(
+    `SELECT wanted.value AS id FROM json_each(?) wanted WHERE EXISTS (
+       SELECT 1 FROM credit_transactions ct WHERE ct.customer_id = wanted.value AND ct.deleted_at IS NULL
+         AND ct.amount_cents < 0 AND ct.transaction_id IS NULL AND ${IS_REAL_MONEY_SQL}
+         AND instr(LOWER(COALESCE(ct.notes, '')), '${ADDED_TO_CREDIT_NOTE}') = 0 AND NOT ${HAS_LIVE_SHARE_SQL})`,
+    [JSON.stringify(customerIds.map((id) => id.trim()))],
+  );
+  return new Set(customers.map(({ id }) => id));
+}
+
+async function readEarlierBalanceLines(db: ReadDb, storeId: string, customerId: string, totalCents: number) {
+  if (totalCents <= 0) return [];
+  const rows = await db.getAllAsync<EarlierBalanceRow>(
+    `SELECT notes, amount_cents, created_at, COALESCE(${saleStoreSql('ct.transaction_id')}, ct.store_id) IS NOT ?2 AS other_outlet
+     FROM credit_transactions ct WHERE ct.customer_id = ?1 AND ct.deleted_at IS NULL AND ct.amount_cents > 0
+       AND ${IS_REAL_MONEY_SQL} AND (ct.transaction_id IS NULL OR other_outlet) ORDER BY ct.created_at, ct.id`,
+    [customerId, storeId],
+  );
+  const pending = await db.getFirstAsync<{ cents: number | null }>(
+    `SELECT SUM(pba.amount_cents) AS cents FROM credit_transactions ct
+     CROSS JOIN payment_balance_allocations pba ON pba.credit_transaction_id = ct.id
+     WHERE ct.customer_id = ?1 AND ct.deleted_at IS NULL AND ${IS_REAL_MONEY_SQL} AND pba.customer_id = ?1
+       AND pba.store_id = ?2 AND pba.status = 'pending' AND pba.deleted_at IS NULL AND ${balanceAllocationInStoreSql('pba')}`,
+    [customerId, storeId],
+  );
+  return earlierBalanceLines(totalCents, rows, pending?.cents ?? 0);
+}
