@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { HttpError } from './errors';
 
-export const DEMO_PICTURES = fileURLToPath(new URL('../demo/pictures', import.meta.url));
+export const DEMO_PICTURES = join(fileURLToPath(import.meta.url), '../../demo/pictures');
 
 /** A file is what its first bytes say. No kind that a browser would run is among them. */
 const KINDS = [
