@@ -56,6 +56,7 @@ export function recordSale(write: Writer, store: Store, { header, lines, movemen
     paid_at_checkout_cents: paid,
     currency: outlet?.currency_code,
     payment_method: header.payment_method,
+    payment_ref: header.payment_ref ?? null,
     buyer_payment_status: isPaid ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
     store_funds_status: isPaid ? 'received' : 'not_received',
     fulfillment_status: fulfillment,

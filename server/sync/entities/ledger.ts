@@ -1,6 +1,7 @@
 import { may } from '../../auth/roles';
 import { owedAtCheckout, setSharesAside, settleSale } from '../../books/allocations';
 import { chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
+import { CLOSED } from '../../books/sales';
 import { checkColumns } from '../../data/row-checks';
 import type { Row } from '../../data/rows';
 import { asInput, pickColumns, requiredCents, requiredText } from '../../http/input';
@@ -12,6 +13,7 @@ import { customerIdOf } from './customers';
 
 const MONEY_TAKEN = ['payment', 'mobile_money', 'cheque'];
 const SHORT_SUPPLY_NOTE = 'CoD short supply: not delivered';
+const VOID_REVERSAL_NOTE = 'Void reversal of ';
 const COLUMNS = [
   'transaction_id',
   'amount_cents',
@@ -62,11 +64,19 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
     customer_id: customerId,
   };
   checkColumns(row);
+  if (String(row.notes).startsWith(VOID_REVERSAL_NOTE)) requireVoidedSale(row, operation, books);
   if (type === 'cheque') checkNewCheque(row, operation, books);
   if (amount >= 0) checkDebt(row, books);
   else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);
   else if (!may(member, 'payments:process')) throw denied('payments:process');
   return row;
+}
+
+/** A void that was refused must not wipe the sale's debt all the same. */
+function requireVoidedSale(row: Row, operation: Operation, books: Books): void {
+  const sale = rowOf('sales', row.transaction_id, operation, books);
+  if (CLOSED.includes(String(sale?.lifecycle_status))) return;
+  throw new Refused('VOID_ORIGINAL_NOT_READY', 'The void of this sale has not arrived yet.', { retriable: true });
 }
 
 function changesOf(before: Row, sent: Row, operation: Operation, books: Books): Row {

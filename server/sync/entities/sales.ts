@@ -94,6 +94,11 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
   if (CLOSED.includes(to)) {
     requireUndo(operation, before);
     const lifecycle = to.startsWith('void') ? 'voided' : 'cancelled';
+    // The till that voids hadn't heard of the return yet: goods and money would come back twice.
+    const hasReturns = returnsOf(id, operation, books).some((back) => !CLOSED.includes(String(back.payment_status)));
+    if (lifecycle === 'voided' && hasReturns) {
+      throw new Refused('INELIGIBLE_SALE', 'Goods of this sale have been returned, so it can no longer be voided.');
+    }
     write.put('transactions', { id, payment_status: to });
     const wasOpen = store.get('sales', id)?.lifecycle_status === 'open';
     const states = { lifecycle_status: lifecycle, buyer_payment_status: lifecycle };
@@ -103,6 +108,9 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
   } else if (to === 'completed' && from === 'pending') {
     if (!may(operation.member, 'payments:process')) throw denied('payments:process');
     markPaid(write, store, id);
+    const { cod_collected_tender } = asInput(asInput(header.metadata).source);
+    const source = asInput(store.get('sales', id)?.source);
+    if (cod_collected_tender) write.put('sales', { id, source: { ...source, cod_collected_tender } });
   } else if (to.endsWith('refunded') && mayUndo(operation, before)) {
     write.put('transactions', { id, payment_status: to });
   }
@@ -110,6 +118,9 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
 
 const linesOf = (id: unknown, { outlet }: Operation, { store }: Books): Row[] =>
   store.ofOutlet('transaction_items', outlet.id).filter((row) => row.transaction_id === id && !row.deleted_at);
+
+const returnsOf = (saleId: string, { outlet }: Operation, { store }: Books): Row[] =>
+  store.ofOutlet('transactions', outlet.id).filter((row) => isReturn(row) && returnedSaleOf(row) === saleId);
 
 /** Nobody gets back more than they bought. */
 function checkReturn(header: Input, lines: readonly Input[], operation: Operation, books: Books): void {
@@ -119,12 +130,8 @@ function checkReturn(header: Input, lines: readonly Input[], operation: Operatio
   if (!sale) throw new Refused('SALE_NOT_FOUND', 'The sale of this return is not known here.');
   if (sale.lifecycle_status === 'voided') throw new Refused('SALE_VOIDED', 'This sale was voided.');
   const sold = quantities(linesOf(saleId, operation, books));
-  const returned = quantities(
-    books.store
-      .ofOutlet('transactions', operation.outlet.id)
-      .filter((row) => isReturn(row) && returnedSaleOf(row) === saleId && row.id !== header.id)
-      .flatMap((row) => linesOf(row.id, operation, books)),
-  );
+  const earlier = returnsOf(saleId, operation, books).filter((row) => row.id !== header.id);
+  const returned = quantities(earlier.flatMap((row) => linesOf(row.id, operation, books)));
   for (const [productId, quantity] of quantities(lines)) {
     const bought = sold.get(productId);
     if (bought === undefined) throw new Refused('MISSING_ORIGINAL_LINE', 'A returned item is not on the sale.');

@@ -7,12 +7,13 @@ import { type SaleLineInput, type SerializedLine, serializeItem } from '@/lib/sa
 import { buildTransactionMetadata } from '@/lib/sales/checkout/sale-metadata';
 import type { CheckoutMetadata } from '@/lib/sales/tenders';
 import { filledText } from '@/lib/values/server-row';
-import { getStoreMembershipRole } from '@/services/access/permissions/membership-role';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { writeStockMovements } from '@/services/stock/movements';
+import { getMemberSellsFrom } from '@/services/stock/places';
 import { useAuthStore } from '@/stores/auth-store';
+import { saleEntityId } from './push-payload';
 import { insertSaleRows, type SaleHeader } from './sale-rows';
-import { resolveStockSource } from './stock-source';
+import { resolveStockSource, type Seller } from './stock-source';
 
 export interface LocalSaleInput {
   transactionId?: string;
@@ -51,63 +52,63 @@ export interface LocalSaleInput {
 
 const SALE_TABLES = ['transactions', 'transaction_items', 'sales', 'sale_items'];
 
+export interface RecordedSale {
+  transactionId: string;
+  createdAt: string;
+}
+
+/** The one write of a sale, for a tender that must read the customer's account in it first. */
+export function inSaleWrite<T>(saleId: string, work: (write: LocalWrite) => Promise<T>): Promise<T> {
+  return writeLocally({ reason: 'sale-recorded', tables: SALE_TABLES, label: `recordLocalSale:${saleId}` }, work);
+}
+
 /** Records a sale on this device: its rows, its stock, its ledger rows and its outbox entry, together or not at all. */
-export async function recordLocalSale(input: LocalSaleInput): Promise<{ transactionId: string; createdAt: string }> {
+export async function recordLocalSale(input: LocalSaleInput, write?: LocalWrite): Promise<RecordedSale> {
   if (input.items.length === 0) throw new Error('[transactionService] Cannot record sale without items');
-  const { storeId, transactionId = newId(), createdAt = nowIso() } = input;
-  const sellerId = input.cashierId ?? useAuthStore.getState().user?.id ?? null;
-  const cashierId = await resolveRecordLocalSaleCashierId(input);
-
-  await writeLocally(
-    { reason: 'sale-recorded', tables: SALE_TABLES, label: `recordLocalSale:${transactionId}` },
-    async (write) => {
-      const outlet = await readOpenOutlet(write.db, storeId);
-      const lines = checkedLines(input.items);
-      const visitId = input.visitId ?? filledText(input.metadata?.visit_id);
-      const source = input.skipInventoryDeduction
-        ? null
-        : await resolveStockSource(write.db, { storeId, sellerId, visitId, metadata: input.metadata ?? {} });
-      const metadata = { ...input.metadata, ...source?.metadataPatch };
-      const header = headerOf({ ...input, transactionId, createdAt, cashierId, metadata });
-      const idempotencyKey = newId();
-
-      await insertSaleRows(write.db, {
-        header,
-        lines,
-        idempotencyKey,
-        outlet,
-        lifecycleStatus: input.lifecycleStatus ?? 'completed',
-      });
-      const adjustments = source
-        ? await takeStock(write, header, lines, { sellerId, locationId: source.locationId })
-        : [];
-      // Queued before its ledger rows, which the server can only take once it has the sale.
-      await write.enqueue({
-        entityType: 'transactions',
-        entityId: `${storeId}:${transactionId}`,
-        operation: 'create',
-        payload: {
-          type: 'transaction',
-          idempotency_key: idempotencyKey,
-          transaction: header,
-          items: lines,
-          adjustments,
-        },
-      });
-      await input.inTransaction?.(write);
-    },
-  );
+  const { transactionId = newId(), createdAt = nowIso() } = input;
+  const sale = { ...input, transactionId, createdAt };
+  await (write ? writeSale(write, sale) : inSaleWrite(transactionId, (own) => writeSale(own, sale)));
   return { transactionId, createdAt };
 }
 
-/** A sale without a named cashier is nobody's yet, but a sales rep's is always their own. */
-export async function resolveRecordLocalSaleCashierId({
-  storeId,
-  cashierId,
-}: Pick<LocalSaleInput, 'storeId' | 'cashierId'>): Promise<string | null> {
-  const actorUserId = cashierId ?? useAuthStore.getState().user?.id;
-  const actorRole = await getStoreMembershipRole(storeId, actorUserId);
-  return resolveOrderAssigneeOnCreate({ actorUserId, actorRole, requestedCashierId: cashierId });
+async function writeSale(write: LocalWrite, sale: LocalSaleInput & RecordedSale): Promise<void> {
+  const { db } = write;
+  const outlet = await readOpenOutlet(db, sale.storeId);
+  const lines = checkedLines(sale.items);
+  const seller = await readSeller(db, sale);
+  const source = sale.skipInventoryDeduction ? null : await resolveStockSource(db, sale, seller);
+  // A sale without a named cashier is nobody's yet, but a sales rep's is always their own.
+  const cashierId = resolveOrderAssigneeOnCreate({
+    actorUserId: seller?.id,
+    actorRole: seller?.role,
+    requestedCashierId: sale.cashierId,
+  });
+  const header = headerOf({ ...sale, cashierId, metadata: { ...sale.metadata, ...source?.metadataPatch } });
+  const idempotencyKey = newId();
+
+  await insertSaleRows(db, {
+    header,
+    lines,
+    idempotencyKey,
+    outlet,
+    lifecycleStatus: sale.lifecycleStatus ?? 'completed',
+  });
+  const adjustments = source
+    ? await takeStock(write, header, lines, { sellerId: seller?.id ?? null, locationId: source.locationId })
+    : [];
+  // Queued before its ledger rows, which the server can only take once it has the sale.
+  await write.enqueue({
+    entityType: 'transactions',
+    entityId: saleEntityId(header),
+    operation: 'create',
+    payload: { type: 'transaction', idempotency_key: idempotencyKey, transaction: header, items: lines, adjustments },
+  });
+  await sale.inTransaction?.(write);
+}
+
+async function readSeller(db: ReadDb, { storeId, cashierId }: LocalSaleInput): Promise<Seller | null> {
+  const id = cashierId ?? useAuthStore.getState().user?.id;
+  return id ? { id, ...(await getMemberSellsFrom(storeId, id, db)) } : null;
 }
 
 /** An outlet that can't be read stops no sale. */
@@ -131,9 +132,7 @@ function checkedLines(items: readonly SaleLineInput[]): SerializedLine[] {
   return items.map((line) => serializeItem({ ...line, id: line.id || newId() }));
 }
 
-function headerOf(
-  sale: LocalSaleInput & { transactionId: string; createdAt: string; metadata: CheckoutMetadata },
-): SaleHeader {
+function headerOf(sale: LocalSaleInput & RecordedSale & { metadata: CheckoutMetadata }): SaleHeader {
   const { paymentStatus = 'completed', agreedPriceApproval } = sale;
   const metadata = buildTransactionMetadata({
     ...sale,

@@ -1,14 +1,17 @@
 import type { ReadDb } from '@/db';
 import type { InventoryAdjustmentRow, SaleRow, TransactionRow } from '@/db/schema/rows';
+import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
+import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { readRecord } from '@/lib/values/server-row';
-import { OPEN_ROW_SQL, writeLocally } from '@/services/local-write';
-import { pushHeaderOf, readPushLines, readTillSale, saleEntityId } from './push-payload';
+import { type LocalWrite, OPEN_ROW_SQL, writeLocally } from '@/services/local-write';
+import { pushHeaderOf, queueSaleUpdate, readPushLines, readTillSale, saleEntityId } from './push-payload';
 
 /** Queues a sale once more whose outbox row was lost. False when there is no such sale here. */
 export function requeueTransaction(saleId: string): Promise<boolean> {
   // The sweep that asks for this is part of a cycle already.
   const change = { reason: 'sale-requeued', tables: [], label: `requeueTransaction:${saleId}`, askForSync: false };
-  return writeLocally(change, async ({ db, enqueue }) => {
+  return writeLocally(change, async (write) => {
+    const { db } = write;
     const sale = await readTillSale(db, saleId);
     if (!sale) {
       console.warn('[transactionService] requeueTransaction: Transaction not found');
@@ -25,31 +28,52 @@ export function requeueTransaction(saleId: string): Promise<boolean> {
       return true;
     }
     console.log('[transactionService] Re-queueing zombie transaction:', saleId);
-    await enqueue({
-      entityType: 'transactions',
-      entityId,
-      operation: 'create',
-      payload: await firstPayloadOf(db, sale),
-    });
+    await queueAnew(write, sale);
     return true;
   });
 }
 
-/** With the key and the ids that it had, so that a server which has the sale takes nothing twice. */
-async function firstPayloadOf(db: ReadDb, till: TransactionRow): Promise<object> {
+/**
+ * As it left the till, with the key and the ids that it had, so that a server which has the sale takes nothing twice. That
+ * it was paid or voided since follows as a change of its own.
+ */
+async function queueAnew(write: LocalWrite, till: TransactionRow): Promise<void> {
+  const { db } = write;
   const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [till.id]);
   const commerce = sale && { discount_cents: sale.discount_cents, tax_breakdown: readRecord(sale.tax_breakdown) };
-  return {
-    type: 'transaction',
-    idempotency_key: sale?.idempotency_key || till.id,
-    transaction: { ...pushHeaderOf(till), ...commerce },
-    items: await readPushLines(db, till.id),
-    adjustments: await readOwnMovements(db, till.id),
-  };
+  const status = statusAtCheckout(till);
+  const movements = await readOwnMovements(db, till.id);
+  await write.enqueue({
+    entityType: 'transactions',
+    entityId: saleEntityId(till),
+    operation: 'create',
+    payload: {
+      type: 'transaction',
+      idempotency_key: sale?.idempotency_key || till.id,
+      transaction: { ...pushHeaderOf(till), ...commerce, payment_status: status },
+      items: await readPushLines(db, till.id),
+      adjustments: movements.filter((movement) => movement.reference_type !== 'void'),
+    },
+  });
+  if (status === till.payment_status) return;
+  await queueSaleUpdate(write, till.id, {
+    adjustments: movements.filter((movement) => movement.reference_type === 'void'),
+  });
+}
+
+function statusAtCheckout({
+  payment_method: method,
+  payment_status: status,
+  total_cents,
+  metadata,
+}: TransactionRow): string | null {
+  const isPaidLater = isOnAccountPaymentMethod(method) || isCodPaymentMethodName(method);
+  if (isPaidLater && creditAppliedCentsFromMetadata(readRecord(metadata)) < (total_cents ?? 0)) return 'pending';
+  return status === 'voided' ? 'completed' : status;
 }
 
 /** What travelled inside the sale. Stock that was taken at packing names its line, and has outbox rows of its own. */
-async function readOwnMovements(db: ReadDb, saleId: string): Promise<object[]> {
+async function readOwnMovements(db: ReadDb, saleId: string) {
   const rows = await db.getAllAsync<InventoryAdjustmentRow>(
     'SELECT * FROM inventory_adjustments WHERE reference_id = ? AND COALESCE(applies_balance, 1) = 1 ORDER BY rowid',
     [saleId],

@@ -3,7 +3,10 @@ import { isBareTeamMemberRole } from '@/lib/access/job-roles';
 import { sourceLocationIdOf } from '@/lib/sales/checkout/sale-metadata';
 import { buildDeliverySourcePatch } from '@/lib/sales/delivery-source';
 import type { CheckoutMetadata } from '@/lib/sales/tenders';
-import { getLocalAgentBagLocationId, getMemberSellsFrom } from '@/services/stock/places';
+import { getLocalAgentBagLocationId, type MemberSellsFrom } from '@/services/stock/places';
+
+/** Who makes the sale, with their membership where this device has it. */
+export type Seller = { id: string } & Partial<MemberSellsFrom>;
 
 export interface SaleStockSource {
   /** Null is the outlet's floor. */
@@ -12,31 +15,25 @@ export interface SaleStockSource {
   metadataPatch?: CheckoutMetadata;
 }
 
-interface Seller {
-  storeId: string;
-  sellerId: string | null;
-  visitId: string | null;
-  metadata: CheckoutMetadata;
-}
-
 /** Where the goods of a sale leave from: the seller's warehouse, on a visit their van, else the floor. */
-export async function resolveStockSource(db: ReadDb, sale: Seller): Promise<SaleStockSource> {
-  const member = sale.sellerId ? await getMemberSellsFrom(sale.storeId, sale.sellerId, db) : null;
-  if (isBareTeamMemberRole(member?.role)) throw new Error('Team members cannot sell. Change their job first.');
+export async function resolveStockSource(
+  db: ReadDb,
+  { storeId, visitId, metadata }: { storeId: string; visitId?: string | null; metadata?: CheckoutMetadata | null },
+  seller: Seller | null,
+): Promise<SaleStockSource> {
+  if (isBareTeamMemberRole(seller?.role)) throw new Error('Team members cannot sell. Change their job first.');
 
-  if (member?.locationType === 'warehouse' && member.locationId) {
-    const { locationId } = member;
+  if (seller?.locationType === 'warehouse' && seller.locationId) {
+    const { locationId } = seller;
     const metadataPatch = buildDeliverySourcePatch({
       fulfillmentSourceType: 'warehouse',
       fulfillmentSourceLocationId: locationId,
     });
     return { locationId, metadataPatch };
   }
-  if (!sale.visitId) return { locationId: null };
-  const assignedVanId = member?.locationType === 'agent_bag' ? member.locationId : null;
-  return { locationId: sourceLocationIdOf(sale.metadata) ?? (await findOwnVan(db, sale)) ?? assignedVanId };
-}
+  if (!visitId && !metadata?.visit_id) return { locationId: null };
 
-async function findOwnVan(db: ReadDb, { storeId, sellerId }: Seller): Promise<string | null> {
-  return sellerId ? getLocalAgentBagLocationId(storeId, sellerId, db).catch(() => null) : null;
+  const ownVan = () => seller && getLocalAgentBagLocationId(storeId, seller.id, db).catch(() => null);
+  const assignedVanId = seller?.locationType === 'agent_bag' ? seller.locationId : null;
+  return { locationId: sourceLocationIdOf(metadata ?? {}) ?? (await ownVan()) ?? assignedVanId ?? null };
 }

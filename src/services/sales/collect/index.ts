@@ -1,0 +1,16 @@
+export {
+  type CodCollectQuote,
+  codCollectCapCentsBySale,
+  codDeliveryRemainingCents,
+  codDeliveryRemainingCentsBySale,
+  loadCodCollectQuote,
+} from './cod-amounts';
+export { confirmPosCodPaymentLocally } from './collect-cod';
+export { applyServerCashSettlementLocally, mirrorMarketplaceCodCollectionLocally } from './server-settled';
+export {
+  getOutstandingSalePaymentCents,
+  type SettlementRequest,
+  type SettlementResult,
+  settleOutstandingSalePayment,
+} from './settle-outstanding';
+export { reconcileCodShortSupplyCredit } from './short-supply';

@@ -1,0 +1,55 @@
+import type { LocalDb } from '@/db';
+import { nowIso } from '@/lib/dates/time';
+import type { CodCollectedTender } from '@/lib/orders/cod-tender';
+import { trimmedText } from '@/lib/values/words';
+import type { LocalWrite } from '@/services/local-write';
+import { queueSaleUpdate } from '../recording/push-payload';
+
+export const PAYMENT_TABLES = ['transactions', 'sales', 'customers', 'credit_transactions'];
+
+interface PaidMark {
+  /** Take the place of the sale's notes. */
+  notes?: string | null;
+  /** With what a cash-on-delivery order was paid: cash-up counts its money there. */
+  codTender?: CodCollectedTender;
+  paymentMethod?: string;
+}
+
+const withTender = (column: string, path: string) =>
+  `CASE WHEN ?3 IS NULL THEN ${column}
+    ELSE json_set(CASE WHEN json_valid(${column}) THEN ${column} ELSE '{}' END, '${path}.cod_collected_tender', ?3) END`;
+
+/** Both records of the sale, on this device only. */
+export async function writePaidMark(db: LocalDb, saleId: string, mark: PaidMark): Promise<void> {
+  const params = [saleId, nowIso(), mark.codTender ?? null, mark.paymentMethod ?? null];
+  await db.runManyAsync([
+    {
+      sql: `UPDATE transactions SET payment_status = 'completed', updated_at = ?2, metadata = ${withTender('metadata', '$.source')},
+              payment_method = COALESCE(?4, payment_method), notes = COALESCE(?5, notes) WHERE id = ?1`,
+      params: [...params, trimmedText(mark.notes)],
+    },
+    {
+      sql: `UPDATE sales SET buyer_payment_status = 'paid', amount_paid_cents = total_cents, store_funds_status = 'received',
+              buyer_paid_at = COALESCE(buyer_paid_at, ?2), store_funds_received_at = COALESCE(store_funds_received_at, ?2),
+              updated_at = ?2, source = ${withTender('source', '$')}, payment_method = COALESCE(?4, payment_method) WHERE id = ?1`,
+      params,
+    },
+  ]);
+}
+
+/** Marks a sale paid and tells the server. An order that has been delivered is complete with that. */
+export async function markSalePaymentReceivedLocally(
+  write: LocalWrite,
+  saleId: string,
+  mark: PaidMark = {},
+): Promise<void> {
+  await writePaidMark(write.db, saleId, mark);
+  await write.db.runAsync(
+    `UPDATE sales SET synced = 0,
+       lifecycle_status = CASE WHEN fulfillment_status IN ('delivered', 'fulfilled') THEN 'completed' ELSE lifecycle_status END
+     WHERE id = ?`,
+    [saleId],
+  );
+  if (!(await queueSaleUpdate(write, saleId))) throw new Error('Sale not found after payment update');
+  write.touch(PAYMENT_TABLES);
+}

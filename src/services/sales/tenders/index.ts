@@ -1,0 +1,61 @@
+import { isOnline } from '@/lib/network';
+import {
+  failedPayment,
+  getCashOnlyMethods,
+  isTenderId,
+  type PaymentRequest,
+  type PaymentResult,
+  type TenderId,
+} from '@/lib/sales/tenders';
+import { getOfflineSalesBlockMessage, isOfflineSalesBlocked } from '@/services/access/offline-policy';
+import { useCartStore } from '@/stores/cart';
+import { recordMeaningfulActivity } from '@/stores/last-activity';
+import { processCardPayment, processMobileMoneyPayment } from '../online-payments';
+import {
+  processCashPayment,
+  processChequePayment,
+  processCodPayment,
+  processOnAccountPayment,
+  processStoreCreditCoveredSale,
+  processTenderRemainderSale,
+} from './local-tenders';
+import { buildOfflineMethods } from './offline-methods';
+
+export { recordChequeTenderForExistingSale } from './cheque';
+
+const TENDERS: Readonly<Record<TenderId, (request: PaymentRequest) => Promise<PaymentResult>>> = {
+  cash: processCashPayment,
+  on_account: processOnAccountPayment,
+  cheque: processChequePayment,
+  cod: processCodPayment,
+  card: processCardPayment,
+  mobile_money: processMobileMoneyPayment,
+};
+
+/** Why no money may be taken now, whatever the tender; null when it may. */
+async function refusalOfAnyTender(): Promise<string | null> {
+  if (await isOfflineSalesBlocked()) return getOfflineSalesBlockMessage(await isOnline());
+  const hasUnsoldLine = useCartStore.getState().items.some((line) => line.unavailable_reason);
+  return hasUnsoldLine ? 'Remove lines that are no longer sold here before taking payment.' : null;
+}
+
+/** Every call makes a sale of its own: the caller sees to it that a cart is paid for once. */
+async function processPayment(request: PaymentRequest): Promise<PaymentResult> {
+  const refusal = await refusalOfAnyTender();
+  if (refusal) return failedPayment(refusal);
+  recordMeaningfulActivity().catch(() => {});
+
+  const { method, metadata } = request;
+  if (metadata?.settleWithStoreCredit === true) return processStoreCreditCoveredSale(request);
+  if (metadata?.recordTenderRemainder === true) return processTenderRemainderSale(request);
+  return isTenderId(method) ? TENDERS[method](request) : failedPayment(`Unsupported payment method: ${method}`);
+}
+
+/** The till's one entry for taking money. What else asks the payment provider is in `online-payments`. */
+export const paymentService = {
+  processPayment,
+  refusalOfAnyTender,
+  buildOfflineMethods,
+  getOfflinePaymentMethods: buildOfflineMethods,
+  getCashOnlyMethods,
+};

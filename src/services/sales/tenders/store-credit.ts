@@ -1,0 +1,41 @@
+import { cashCheckoutLedgerRows } from '@/lib/sales/checkout/ledger-rows';
+import { resolvedTenderCents, type TenderCreditPlan } from '@/lib/sales/checkout/store-credit';
+import { type PaymentRequest, tenderKindForMethod } from '@/lib/sales/tenders';
+import { type Checkout, inCheckout, loadCheckoutCredit, recordTenderedSale } from './checkout-sale';
+
+/** How a sale and the customer's account show the store credit that the sale uses up. */
+export function spentCredit({ saleId }: Checkout, { creditAppliedCents }: TenderCreditPlan) {
+  return {
+    metadata: { creditApplied: creditAppliedCents },
+    ledgerRows: cashCheckoutLedgerRows({ transactionId: saleId, creditAppliedCents }),
+  };
+}
+
+const PAID_AT_THE_TILL = ['cash', 'card', 'mobile_money', 'cheque'];
+
+const storedMethod = (method: string, otherwise: string) => (PAID_AT_THE_TILL.includes(method) ? method : otherwise);
+
+export function persistCreditCoveredSale(saleId: string, request: PaymentRequest): Promise<void> {
+  return inCheckout(saleId, request, async (checkout) => {
+    const plan = await loadCheckoutCredit(checkout, tenderKindForMethod(request.method));
+    if (!plan.paidByCredit) throw new Error('Store credit does not cover this sale.');
+    await recordTenderedSale(checkout, {
+      paymentMethod: storedMethod(request.method, 'cash'),
+      amountReceivedCents: 0,
+      ...spentCredit(checkout, plan),
+    });
+  });
+}
+
+/** Store credit pays a part, and another tender has paid the rest. Gives that rest. */
+export function persistTenderRemainderSale(saleId: string, request: PaymentRequest): Promise<number> {
+  return inCheckout(saleId, request, async (checkout) => {
+    const plan = await loadCheckoutCredit(checkout, tenderKindForMethod(request.method));
+    await recordTenderedSale(checkout, {
+      paymentMethod: storedMethod(request.method, 'card'),
+      amountReceivedCents: resolvedTenderCents(plan.tenderCents, request.amount),
+      ...spentCredit(checkout, plan),
+    });
+    return plan.tenderCents;
+  });
+}

@@ -1,0 +1,158 @@
+import type { ReadDb } from '@/db';
+import { isInPipelineSql } from '@/db/sale-sql';
+import type { SaleRow, TransactionRow } from '@/db/schema/rows';
+import { nowIso } from '@/lib/dates/time';
+import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
+import { readDeliveryFieldsFromSource } from '@/lib/sales/delivery-source';
+import { captureBaseQuantity } from '@/lib/sales/stock-shortfall';
+import { isCustomerPaymentRecord, parseTransactionMetadata } from '@/lib/sales/transaction-metadata';
+import {
+  claimVoid,
+  isVoidStatus,
+  releaseVoid,
+  returnedBaseFromLine,
+  saleCanBeVoided,
+  voidLedgerIdSeed,
+  voidLedgerReversals,
+  voidRestockBase,
+} from '@/lib/sales/void-rules';
+import { groupBy } from '@/lib/values/group-by';
+import { readRecord } from '@/lib/values/server-row';
+import { type LocalWrite, writeLocally } from '@/services/local-write';
+import {
+  recordCreditTransaction,
+  setAllocationsStatusForCreditTransaction,
+  voidCustomerTransaction,
+} from '@/services/receivables';
+import { type InventoryAdjustment, writeStockMovements } from '@/services/stock/movements';
+import { useAuthStore } from '@/stores/auth-store';
+import { readCaptureLines } from './delivery-stock';
+import { queueSaleUpdate, readTillSale } from './recording/push-payload';
+import { readLedgerRowsOfSale, readReturnedLines } from './returns-history';
+
+type TillSale = TransactionRow & { store_id: string };
+
+/**
+ * Undoes a till sale as a whole: its goods go back where they came from, and all that it did to the customer's account is
+ * reversed. Every id derives from the sale, so that two devices which void it undo it once. A refusal's words are for the
+ * person.
+ */
+export async function voidTransaction(saleId: string): Promise<void> {
+  if (!claimVoid(saleId)) throw new Error('This sale is already being voided.');
+  try {
+    await writeLocally(
+      { reason: 'sale-voided', tables: ['transactions', 'sales'], label: `voidTransaction:${saleId}` },
+      async (write) => {
+        const sale = await requireVoidableSale(write.db, saleId);
+        const voidedBy = useAuthStore.getState().user?.id ?? null;
+        const adjustments = await writeStockMovements(write, await planRestock(write.db, sale, voidedBy));
+        await markVoided(write, saleId, voidedBy);
+        await queueSaleUpdate(write, saleId, { adjustments });
+        await reverseAccount(write, sale, voidedBy);
+      },
+    );
+  } finally {
+    releaseVoid(saleId);
+  }
+}
+
+async function requireVoidableSale(db: ReadDb, saleId: string): Promise<TillSale> {
+  const till = await readTillSale(db, saleId);
+  if (!till?.store_id || till.deleted_at) throw new Error('Sale not found');
+  const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [saleId]);
+  const statuses = [till.payment_status, till.lifecycle_status, sale?.buyer_payment_status, sale?.lifecycle_status];
+  if (statuses.some(isVoidStatus)) throw new Error('This sale has already been voided or cancelled.');
+  if (!statuses.every(saleCanBeVoided))
+    throw new Error('Goods of this sale have been returned, so it can no longer be voided.');
+
+  const { raw: metadata, saleChannel } = parseTransactionMetadata(till.metadata);
+  const isReturn = (till.total_cents ?? 0) < 0 || metadata?.type === 'return';
+  if (isReturn || isCustomerPaymentRecord({ metadata })) throw new Error('Only a sale can be voided.');
+  // Its money and its stock are the marketplace's to give back.
+  if (saleChannel.startsWith('marketplace'))
+    throw new Error('A marketplace order can’t be voided. Cancel the order instead.');
+  return { ...till, store_id: till.store_id };
+}
+
+/** Only what really left: nothing of an order that wasn't packed, and of a short pick what was supplied. */
+async function planRestock(db: ReadDb, sale: TillSale, voidedBy: string | null): Promise<InventoryAdjustment[]> {
+  const delivery = readDeliveryFieldsFromSource(readRecord(sale.metadata));
+  const taken = await db.getFirstAsync<{ location_id: string | null }>(
+    "SELECT location_id FROM inventory_adjustments WHERE reference_id = ? AND reference_type = 'sale'",
+    [sale.id],
+  );
+  if (delivery.fulfillment_mode === 'deliver_later' && !delivery.stock_captured_at && !taken) return [];
+
+  const goods = (await readCaptureLines(db, sale.id)).filter((line) => line.product_id !== line.id);
+  const returned = groupBy(await readReturnedLines(db, sale.id), (line) => line.product_id);
+  return [...groupBy(goods, (line) => line.product_id)]
+    .map(([productId, lines]) => {
+      const soldBase = addBaseQuantities(lines.map((line) => captureBaseQuantity(line)));
+      const returnedBase = addBaseQuantities((returned.get(productId) ?? []).map(returnedBaseFromLine));
+      return {
+        id: stableUuidFromSeed(`vesk:void-stock:${sale.id}:${productId}`),
+        storeId: sale.store_id,
+        productId,
+        // The movements of another till's sale may not be on this device.
+        locationId: taken ? taken.location_id : delivery.fulfillment_source_location_id,
+        delta: roundBaseQuantity(voidRestockBase(soldBase, returnedBase)),
+        adjustmentType: 'return',
+        reason: 'Sale voided',
+        adjustedBy: voidedBy,
+        referenceType: 'void',
+        referenceId: sale.id,
+      };
+    })
+    .filter(({ delta }) => delta > 0);
+}
+
+async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string | null): Promise<void> {
+  const now = nowIso();
+  // An open order leaves the queue. A sale that was handed over never was in it, and "cancelled" would put it there.
+  const order = await db.runAsync(
+    `UPDATE sales SET fulfillment_status = 'cancelled' WHERE id = ? AND ${isInPipelineSql()}`,
+    [saleId],
+  );
+  const patch = {
+    voided_at: now,
+    voided_by: voidedBy,
+    ...(order.changes > 0 && { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' }),
+  };
+  await db.runManyAsync([
+    {
+      sql: `UPDATE transactions SET payment_status = 'voided', updated_at = ?,
+              metadata = json_patch(CASE WHEN json_valid(metadata) THEN metadata ELSE '{}' END, ?) WHERE id = ?`,
+      params: [now, JSON.stringify(patch), saleId],
+    },
+    {
+      sql: `UPDATE sales SET lifecycle_status = 'voided', buyer_payment_status = 'voided', cancelled_at = ?1, updated_at = ?1,
+              synced = 0 WHERE id = ?2`,
+      params: [now, saleId],
+    },
+  ]);
+}
+
+/** What the customer paid on the sale later stays on their account, as credit. */
+async function reverseAccount(write: LocalWrite, sale: TillSale, voidedBy: string | null): Promise<void> {
+  const { id: saleId, store_id: storeId, customer_id: customerId } = sale;
+  if (!customerId) return;
+  const rows = await readLedgerRowsOfSale(write.db, saleId);
+  for (const { originalId, amountCents, notes } of voidLedgerReversals(rows)) {
+    const id = stableUuidFromSeed(voidLedgerIdSeed(originalId));
+    if (rows.some((row) => row.id === id)) continue;
+    await recordCreditTransaction(write, customerId, storeId, amountCents, 'adjustment', {
+      id,
+      transactionId: saleId,
+      notes,
+      recordedBy: voidedBy,
+      skipCustomerSync: true,
+    });
+    // Money that is handed back no longer pays the older sales that it went to.
+    if (amountCents > 0)
+      await setAllocationsStatusForCreditTransaction(write, originalId, 'reversed', storeId, {
+        onlyFromStatus: 'applied',
+      });
+  }
+  await voidCustomerTransaction(write, customerId, storeId, sale.total_cents ?? 0);
+}

@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest';
+import { withSignedInCashier } from '@/services/session/testing';
+import { TINY } from '../../../server/testing';
+import {
+  adoptChangedPaymentMethods,
+  refreshPosPaymentPolicyFromApi,
+  resolveStoreLedgerChequeEnabled,
+  resolveStorePosPaymentMethods,
+} from './pos-payment-policy';
+
+const { storeId } = TINY;
+const server = withSignedInCashier();
+
+it('offers cash alone until the server has answered, and asks no sooner after a failure than after a success', async () => {
+  server().faults.always('/payments/methods', { kind: 'status', status: 400 });
+  await refreshPosPaymentPolicyFromApi(storeId);
+  server().faults.clear();
+  await refreshPosPaymentPolicyFromApi(storeId, { maxAgeMs: 60_000 });
+  expect(await resolveStorePosPaymentMethods(storeId)).toEqual(['cash']);
+  await refreshPosPaymentPolicyFromApi(storeId);
+  expect(await resolveStorePosPaymentMethods(storeId)).toContain('mobile_money');
+});
+
+it('follows a changed choice without the server, and switches cheques off only when told to', async () => {
+  server().faults.always('/payments/methods', { kind: 'status', status: 400 });
+  await adoptChangedPaymentMethods(storeId, '["card", "cash"]');
+  expect([await resolveStorePosPaymentMethods(storeId), await resolveStoreLedgerChequeEnabled(storeId)]).toEqual([
+    ['card', 'cash'],
+    true,
+  ]);
+  await adoptChangedPaymentMethods(storeId, { methods: ['cash'], ledger_enabled: [] });
+  await adoptChangedPaymentMethods(storeId, { methods: ['cash', 'cod'] });
+  expect(await resolveStoreLedgerChequeEnabled(storeId)).toBe(false);
+});
