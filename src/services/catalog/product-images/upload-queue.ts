@@ -1,0 +1,146 @@
+import { nowIso } from '@/lib/dates/time';
+import { isOnline, subscribeToNetworkStatus } from '@/lib/network';
+import { letProcessEnd } from '@/platform/let-process-end';
+import { withWebLock } from '@/platform/web-lock';
+import { SavedUploads, UPLOAD_QUEUE_KEY, type UploadItem, type UploadStatus } from './saved-uploads';
+import { afterFailure, registerPhoto, uploadPhoto } from './upload-step';
+
+export interface UploadEvent {
+  id: string;
+  status: UploadStatus;
+  error?: string;
+}
+
+type NewUpload = Pick<UploadItem, 'localUri' | 'productId' | 'storeId' | 'fileName'> &
+  Partial<Pick<UploadItem, 'displayOrder' | 'makePrimary'>>;
+
+const RETRY_DELAY_MS = 5000;
+const COMPLETED_STAYS_MS = 5000;
+const NO_ERROR = { error: undefined, errorCode: undefined, errorStatusCode: undefined };
+
+/** Carries product photos to the server, one after another, over restarts and lost connections. */
+export class ImageUploadQueueService {
+  private readonly saved = new SavedUploads();
+  private readonly listeners = new Set<(event: UploadEvent) => void>();
+  private isRunning = false;
+  private stopFollowingNetwork: (() => void) | null = null;
+
+  /** Takes up what an earlier run left. Every other use of the queue does so too. */
+  start(): void {
+    if (this.stopFollowingNetwork) return;
+    this.stopFollowingNetwork = subscribeToNetworkStatus((status) => {
+      if (status.isOnline) void this.processQueue();
+    });
+    void this.saved.change((items) => items.filter(({ status }) => status !== 'completed')).then(() => this.processQueue());
+  }
+
+  async enqueue({ displayOrder = 0, makePrimary = false, ...upload }: NewUpload): Promise<string> {
+    this.start();
+    const id = `upload-${Date.now()}-${Math.random().toString(36).slice(2, 11)}`;
+    const item: UploadItem = { ...upload, id, displayOrder, makePrimary, status: 'pending', retryCount: 0, createdAt: nowIso() };
+    await this.saved.change((items) => [...items, item]);
+    this.tell({ id, status: 'pending' });
+    void this.processQueue();
+    return id;
+  }
+
+  getUploadStatus(id: string): UploadItem | undefined {
+    return this.saved.items.find((item) => item.id === id);
+  }
+
+  getUploadsForProduct(productId: string): UploadItem[] {
+    this.start();
+    return this.saved.items.filter((item) => item.productId === productId && item.status !== 'completed');
+  }
+
+  getPendingForProduct(productId: string): UploadItem[] {
+    return this.getUploadsForProduct(productId).filter(({ status }) => status === 'pending');
+  }
+
+  removeFromQueue(id: string): Promise<void> {
+    return this.saved.change((items) => items.filter((item) => item.id !== id));
+  }
+
+  removeUploadsOf(localUri: string): Promise<void> {
+    return this.saved.change((items) => items.filter((item) => item.localUri !== localUri));
+  }
+
+  async retry(id: string): Promise<void> {
+    if (this.getUploadStatus(id)?.status !== 'failed') return;
+    await this.saved.update(id, { status: 'pending', retryCount: 0, ...NO_ERROR });
+    await this.processQueue();
+  }
+
+  async processQueue(): Promise<void> {
+    if (this.isRunning || !this.saved.items.some(({ status }) => status === 'pending' || status === 'uploading')) return;
+    this.isRunning = true;
+    try {
+      if (await isOnline()) await withWebLock(`${UPLOAD_QUEUE_KEY}:run`, () => this.processPending());
+      else console.info('[ImageUploadQueue] No network, skipping queue processing');
+    } finally {
+      this.isRunning = false;
+    }
+  }
+
+  addListener(listener: (event: UploadEvent) => void): () => void {
+    this.start();
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  }
+
+  destroy(): void {
+    this.stopFollowingNetwork?.();
+    this.stopFollowingNetwork = null;
+    this.listeners.clear();
+  }
+
+  /** One attempt for each, also for those that are added meanwhile. */
+  private async processPending(): Promise<void> {
+    // No other tab is uploading now: such an attempt was cut off.
+    await this.saved.change((items) =>
+      items.map((item) => (item.status === 'uploading' ? { ...item, status: 'pending' } : item)),
+    );
+    const tried = new Set<string>();
+    const next = () => this.saved.items.find(({ id, status }) => status === 'pending' && !tried.has(id));
+    for (let item = next(); item; item = next()) {
+      tried.add(item.id);
+      await this.processItem(item);
+    }
+  }
+
+  private async processItem(item: UploadItem): Promise<void> {
+    const { id } = item;
+    await this.saved.update(id, { status: 'uploading', lastAttemptAt: nowIso(), ...NO_ERROR });
+    this.tell({ id, status: 'uploading' });
+    try {
+      const uploaded = item.uploaded ?? (await uploadPhoto(item));
+      await this.saved.update(id, { uploaded });
+      // The photo was deleted while it went up.
+      if (!this.getUploadStatus(id)) return;
+      await registerPhoto(item, uploaded);
+    } catch (error) {
+      const failure = afterFailure(item, error);
+      await this.saved.update(id, failure);
+      this.tell({ id, status: failure.status, error: failure.error });
+      if (failure.status === 'pending') later(RETRY_DELAY_MS * failure.retryCount, () => this.processQueue());
+      return;
+    }
+    await this.saved.update(id, { status: 'completed' });
+    this.tell({ id, status: 'completed' });
+    later(COMPLETED_STAYS_MS, () => this.removeFromQueue(id));
+  }
+
+  private tell(event: UploadEvent): void {
+    for (const listener of this.listeners) {
+      try {
+        listener(event);
+      } catch (error) {
+        console.warn('[ImageUploadQueue] A listener failed:', error);
+      }
+    }
+  }
+}
+
+const later = (ms: number, work: () => Promise<void>) => letProcessEnd(setTimeout(work, ms));
+
+export const imageUploadQueue = new ImageUploadQueueService();

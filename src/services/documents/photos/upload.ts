@@ -1,0 +1,27 @@
+import { DEFAULT_TARGET_MAX_FILE_SIZE_KB } from '@/lib/catalog/photo-compression';
+import { photoFiles } from '@/platform/photo-files';
+import { apiClient } from '@/services/api';
+import { ensureFileUri, getImageSizeBytes, optimiseImageAsset } from './prepare';
+
+export interface UploadedImage {
+  path: string;
+  fileId: string;
+  url: string;
+  thumbnailUrl?: string;
+}
+
+/** A photo over a slow mobile connection. */
+const UPLOAD_TIMEOUT_MS = 120_000;
+
+/** Brings the photo under the cap and hands it to the image host. Fails with `ImageTooLargeError` or an `ApiError`. */
+export async function uploadProductImage(
+  localUri: string,
+  options: { fileName: string; tags?: readonly string[]; folder?: string; maxSizeKB?: number },
+): Promise<UploadedImage> {
+  const { fileName, tags = [], folder, maxSizeKB = DEFAULT_TARGET_MAX_FILE_SIZE_KB } = options;
+  const plain = await ensureFileUri(localUri);
+  const isTooLarge = ((await getImageSizeBytes(plain)) ?? 0) > maxSizeKB * 1024;
+  const uri = isTooLarge ? (await optimiseImageAsset(plain, { targetSizeKB: maxSizeKB, source: 'upload' })).uri : plain;
+  const body = { file_name: fileName, tags, folder, data_base64: await photoFiles.base64(uri) };
+  return apiClient.post<UploadedImage>('/uploads', body, undefined, { timeoutMs: UPLOAD_TIMEOUT_MS });
+}

@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest';
+import { newId } from '@/lib/ids';
+import '@/services/session';
+import { withSignedInCashier } from '@/services/session/testing';
+import { insertRow } from '@/services/sync/background-sync/pull/testing';
+import { queueRow } from '@/services/sync/sync-service/testing';
+import { assignVan } from '../../../server/books/vans';
+import { TINY } from '../../../server/testing';
+import {
+  fetchAgentBag,
+  fetchMyAgentBag,
+  listFloorProductsForLoadout,
+  listLocalBagStock,
+  loadOutToBag,
+  returnBagStock,
+} from './agent-bag-service';
+
+const { storeId, cashier, rep } = TINY;
+const [COCOA, SUGAR] = TINY.products;
+const server = withSignedInCashier();
+
+const giveVan = (memberId: string) =>
+  server().store.change({}, (write) => {
+    const member = write.put('store_members', { id: memberId, role: 'agent' });
+    return String(assignVan(write, server().store, member, { action: 'create' })?.id);
+  });
+const onFloor = () => server().store.get('inventory', `${storeId}:${COCOA.id}`)?.quantity;
+
+it('loads a van once, doesn’t bring back what was sold from it offline, and empties it', async () => {
+  const vanId = giveVan(cashier.memberId);
+  await insertRow('products', { id: COCOA.id, store_id: storeId, name: COCOA.name });
+  const load = (quantity: number, key = newId()) =>
+    loadOutToBag(storeId, { items: [{ product_id: COCOA.id, quantity }], idempotency_key: key });
+  for (const key of ['same', 'same']) await load(10, key);
+  await expect(load(15)).rejects.toMatchObject({ statusCode: 409 });
+  expect(onFloor()).toBe(14);
+
+  const adjustments = [{ adjustment_id: newId(), product_id: COCOA.id, location_id: vanId, quantity_change: -3 }];
+  await queueRow({ entity_type: 'transactions', entity_id: `${storeId}:${newId()}`, payload: { adjustments } });
+  await fetchMyAgentBag(storeId);
+  expect(await listLocalBagStock(storeId, cashier.id)).toMatchObject([{ product_name: COCOA.name, quantity_base: 7 }]);
+
+  await returnBagStock(storeId);
+  expect(onFloor()).toBe(24);
+});
+
+it('tells a rep that they have no van, and nothing of a colleague’s', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'agent' }));
+  expect(await fetchMyAgentBag(storeId)).toEqual({ bag: null, items: [] });
+  await expect(fetchAgentBag(storeId, giveVan(rep.memberId))).rejects.toMatchObject({ statusCode: 403 });
+});
+
+it('offers for loading what is on the floor', async () => {
+  for (const [{ id, name, sku }, quantity] of [[COCOA, 4], [SUGAR, 0]] as const) {
+    await insertRow('products', { id, store_id: storeId, name, sku });
+    await insertRow('inventory', { product_id: id, store_id: storeId, quantity });
+  }
+  const offered = [{ product_id: COCOA.id, name: COCOA.name, quantity: 4 }];
+  expect(await listFloorProductsForLoadout(storeId)).toEqual(offered);
+  expect(await listFloorProductsForLoadout(storeId, ' COCOA-4 ')).toEqual(offered);
+  expect(await listFloorProductsForLoadout(storeId, '%')).toEqual([]);
+});
