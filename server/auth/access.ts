@@ -67,6 +67,23 @@ export function atNamedOutlet(services: Services, call: Call, right?: Right): At
   return atOutlet(services, call, typeof named === 'string' ? named : openOutletId(services, call), right);
 }
 
+/** For calls below `/merchants/:merchantId`: the same, at an outlet of that merchant where the caller has the right. */
+export function atMerchant(services: Services, call: Call, right: string): AtOutlet {
+  const { user, storeId } = signedIn(services, call);
+  const outlets = outletsAllowing(services.store, user.id, String(call.params.merchantId), right);
+  const outlet = outlets.find(({ id }) => id === storeId) ?? outlets[0];
+  if (!outlet) throw forbidden('Your role does not allow this.', { permission: right });
+  return atOutlet(services, call, outlet.id, right);
+}
+
+export function outletsAllowing(store: Store, userId: string, merchantId: string, right: string): StoreRow[] {
+  return store
+    .all('store_members')
+    .filter((member) => member.user_id === userId && member.status === 'active' && member.is_active && may(member, right))
+    .flatMap((member) => store.get('stores', member.store_id) ?? [])
+    .filter((outlet) => outlet.merchant_id === merchantId);
+}
+
 /** The outlet that the device has open. */
 export function openOutletId(services: Services, call: Call): string {
   const { storeId } = signedIn(services, call);

@@ -1,3 +1,7 @@
+import { businessCalls } from './business';
+import { catalogCalls } from './catalogs';
+import { pictureCalls } from './pictures';
+import { vanCalls } from './vans';
 import { AttemptLimit } from '../auth/attempt-limit';
 import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
 import { Tokens } from '../auth/tokens';
@@ -40,6 +44,10 @@ const CALLS = [
   productCalls,
   unitCalls,
   warehouseCalls,
+  pictureCalls,
+  catalogCalls,
+  businessCalls,
+  vanCalls,
   syncCalls,
 ];
 

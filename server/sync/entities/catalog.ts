@@ -120,6 +120,8 @@ const productPart = (table: string, permission = 'products:update'): Entity => (
     }
     // A picture whose id is the image host's is queued under its product's.
     const id = entityId === productId ? (payload.id ?? entityId) : entityId;
+    // A photo that still waits on its device is moved or deleted there alone.
+    if (table === 'product_images' && !payload.image_url && !books.store.get(table, String(id))) return undefined;
     const keep = payload.keep_tier_ids;
     const row = putPayload(table, operation, books, {
       ...(payload.thumbnail_url && { image_thumbnail_url: payload.thumbnail_url }),

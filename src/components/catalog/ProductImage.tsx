@@ -6,7 +6,7 @@ import { appendImageKitGridThumbTransform, pendingLocalImagePath, withServerHost
 import { imageFolder } from '@/platform/image-folder';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
-import { usePictureSources } from './use-picture-sources';
+import { useLocalPhoto, usePictureSources } from './use-picture-sources';
 
 export type ProductImageSize = 'thumbnail' | 'small' | 'medium' | 'large';
 
@@ -75,7 +75,8 @@ export function ProductImage({
   const [failed, setFailed] = useState<readonly string[]>([]);
   const [loaded, setLoaded] = useState<string | null>(null);
   const pictures = usePictureSources(addressesOf(sources, size));
-  const uri = [pendingLocalImagePath(sources.localPath), ...pictures].find(
+  const photo = useLocalPhoto(pendingLocalImagePath(sources.localPath));
+  const uri = [photo, ...pictures].find(
     (source) => source && !failed.includes(source),
   );
   return (

@@ -1,3 +1,4 @@
+import { photoFiles } from '@/platform/photo-files';
 import { useEffect, useState } from 'react';
 import { imageFolder } from '@/platform/image-folder';
 import { registerVisibleImage, resolveNativeProductImageUri } from '@/services/catalog/product-images';
@@ -27,4 +28,22 @@ export function usePictureSources(addresses: readonly string[]): readonly string
   // A list gives its rows to other products: the file of the last one must not show meanwhile.
   if (!found || found.first !== first || found.second !== second) return [];
   return found.path ? [found.path, ...addresses] : addresses;
+}
+
+/** A photo that waits for its upload. A browser has to read it from where it is kept. */
+export function useLocalPhoto(path: string | null): string | null {
+  const isKept = !imageFolder && path?.startsWith('file:///product-images/');
+  const [read, setRead] = useState<{ path: string; uri: string | null } | null>(null);
+
+  useEffect(() => {
+    if (!isKept || !path) return;
+    let isShown = true;
+    void photoFiles.drawable(path).catch(() => null).then((uri) => isShown && setRead({ path, uri }));
+    return () => {
+      isShown = false;
+    };
+  }, [isKept, path]);
+
+  if (!isKept) return path;
+  return read?.path === path ? read.uri : null;
 }

@@ -10,7 +10,7 @@ import {
 } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
-import { roundQuantity } from '@/lib/quantities';
+import { roundBaseQuantity } from '@/lib/quantities';
 import { ApiError, type ApiRequestOptions, apiClient } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
 
@@ -119,7 +119,7 @@ function mirrorBag(storeId: string, bag: NonNullable<AgentBag['bag']>, items: Ag
       await db.runAsync(
         `INSERT INTO inventory_balances (product_id, store_id, location_id, quantity_base, updated_at) VALUES (?1, ?2, ?3, ?4, ?5)
          ON CONFLICT(product_id, store_id, location_id) DO UPDATE SET quantity_base = ?4, updated_at = ?5`,
-        [productId, storeId, bag.id, roundQuantity((Number(quantity) || 0) + delta), now],
+        [productId, storeId, bag.id, roundBaseQuantity((Number(quantity) || 0) + delta), now],
       );
     }
   });

@@ -7,3 +7,4 @@ export {
   recordInventoryAdjustmentLedger,
   type ServerLocationBalance,
 } from './server-balance';
+export * from './agent-bag-service';

@@ -41,6 +41,7 @@ export function startBackgroundServices(): () => void {
     checkMemberStatusOnce(),
     followDesktopShell(),
     tagErrorReports(),
+    resumePhotoUploads(),
   ];
   ensureDiagnosticFlushListeners();
   if (!isQvStaffEmbedRequest()) void elect();
@@ -63,6 +64,18 @@ async function elect(): Promise<void> {
 async function keepStorage(): Promise<void> {
   const { state } = await ensureStoragePersistence();
   console.info('[RootLayoutNav] Storage persistence:', state);
+}
+
+/** Photos that an earlier run left go on once somebody is signed in. */
+function resumePhotoUploads(): () => void {
+  const resume = () =>
+    import('@/services/catalog/product-images/upload-queue')
+      .then(({ imageUploadQueue }) => imageUploadQueue.start())
+      .catch((error) => console.warn('[ImageUploadQueue] Failed to load queue:', error));
+  if (useAuthStore.getState().currentStoreId) void resume();
+  return useAuthStore.subscribe((now, before) => {
+    if (now.currentStoreId && !before.currentStoreId) void resume();
+  });
 }
 
 function followDesktopShell(): () => void {

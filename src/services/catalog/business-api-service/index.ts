@@ -1,1 +1,7 @@
+// What the server knows of the organisation as a whole. Each call fails with an `ApiError`.
+
+export { listMyMerchants } from '@/services/access/merchants/my-merchants';
+export * from './business-profile';
 export * from './catalog-detail';
+export * from './catalogs';
+export * from './product-units';
