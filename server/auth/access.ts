@@ -79,7 +79,9 @@ export function atMerchant(services: Services, call: Call, right: string): AtOut
 export function outletsAllowing(store: Store, userId: string, merchantId: string, right: string): StoreRow[] {
   return store
     .all('store_members')
-    .filter((member) => member.user_id === userId && member.status === 'active' && member.is_active && may(member, right))
+    .filter(
+      (member) => member.user_id === userId && member.status === 'active' && member.is_active && may(member, right),
+    )
     .flatMap((member) => store.get('stores', member.store_id) ?? [])
     .filter((outlet) => outlet.merchant_id === merchantId);
 }

@@ -19,8 +19,10 @@ export function businessCalls(routes: Router, services: Services): void {
     const merchant: Row = { kyc_status: 'not_started', ...store.get('merchants', outlet.merchant_id) };
     return { outlet, origin: { userId: user.id }, merchant };
   }
-  const documentsOf = ({ id }: Row) => store.all('merchant_documents').filter((row) => row.merchant_id === id && !row.deleted_at);
-  const documentOf = (call: Call) => ownRow(store, managing(call).outlet, 'merchant_documents', call.params.documentId, 'document');
+  const documentsOf = ({ id }: Row) =>
+    store.all('merchant_documents').filter((row) => row.merchant_id === id && !row.deleted_at);
+  const documentOf = (call: Call) =>
+    ownRow(store, managing(call).outlet, 'merchant_documents', call.params.documentId, 'document');
 
   routes.get('/merchants/:merchantId/business', (call) => {
     const { merchant } = managing(call);

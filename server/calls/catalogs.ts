@@ -19,8 +19,11 @@ export function catalogCalls(routes: Router, services: Services): void {
   const live = (table: string, column: string, value: unknown) =>
     store.all(table).filter((row) => row[column] === value && !row.deleted_at);
   const stacksOf = (productId: unknown) =>
-    live('product_uom_stacks', 'product_id', productId).sort((a, b) => Number(a.display_order) - Number(b.display_order));
-  const isListed = (storeId: unknown, product: Row) => Boolean(store.get('store_products', `${storeId}:${product.id}`)?.is_active);
+    live('product_uom_stacks', 'product_id', productId).sort(
+      (a, b) => Number(a.display_order) - Number(b.display_order),
+    );
+  const isListed = (storeId: unknown, product: Row) =>
+    Boolean(store.get('store_products', `${storeId}:${product.id}`)?.is_active);
 
   function inCatalog(call: Call, right: string) {
     const at = atMerchant(services, call, right);
@@ -29,14 +32,16 @@ export function catalogCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/merchants/:merchantId/catalogs', (call) =>
-    live('catalogs', 'merchant_id', atMerchant(services, call, 'products:read').store.merchant_id).map((catalog, index) => ({
-      id: catalog.id,
-      name: catalog.name,
-      code: catalog.code ?? null,
-      is_default: index === 0,
-      is_active: isOn(catalog.is_active),
-      assigned_stores: live('stores', 'catalog_id', catalog.id).map(({ id, name }) => ({ id, name })),
-    })),
+    live('catalogs', 'merchant_id', atMerchant(services, call, 'products:read').store.merchant_id).map(
+      (catalog, index) => ({
+        id: catalog.id,
+        name: catalog.name,
+        code: catalog.code ?? null,
+        is_default: index === 0,
+        is_active: isOn(catalog.is_active),
+        assigned_stores: live('stores', 'catalog_id', catalog.id).map(({ id, name }) => ({ id, name })),
+      }),
+    ),
   );
 
   routes.get('/merchants/:merchantId/catalogs/:catalogId/detail/products', (call) => {
@@ -44,7 +49,8 @@ export function catalogCalls(routes: Router, services: Services): void {
     const { query } = call;
     const outlets = live('stores', 'merchant_id', outlet.merchant_id);
     const filters: Record<string, (product: Row, value: string) => boolean> = {
-      search: ({ name, sku, barcode }, text) => [name, sku, barcode].join('\n').toLowerCase().includes(text.toLowerCase()),
+      search: ({ name, sku, barcode }, text) =>
+        [name, sku, barcode].join('\n').toLowerCase().includes(text.toLowerCase()),
       category_id: (product, id) => product.shelf_label_id === id,
       sold_at_store_id: (product, id) => isListed(id, product),
       not_sold: (product) => !outlets.some(({ id }) => isListed(id, product)),
@@ -57,7 +63,10 @@ export function catalogCalls(routes: Router, services: Services): void {
     const offset = Math.max(0, Number(query.get('offset')) || 0);
     const limit = Math.min(MOST_LISTED, Math.max(1, Number(query.get('limit')) || 50));
     const page = found.slice(offset, offset + limit);
-    return { products: page.map(({ id, name, sku, price_cents }) => ({ id, name, sku, price_cents })), total: found.length };
+    return {
+      products: page.map(({ id, name, sku, price_cents }) => ({ id, name, sku, price_cents })),
+      total: found.length,
+    };
   });
 
   function unitAt(storeId: string, stack: Row) {
@@ -95,7 +104,12 @@ export function catalogCalls(routes: Router, services: Services): void {
       product: { ...product, ...(!mayUpdate && { cost_cents: null }) },
       units: stacks.map((stack) => {
         const unit = store.get('global_units', String(stack.uom_id));
-        return { ...stack, ...(!mayUpdate && { buy_cost_cents: null }), uom_name: unit?.name, uom_abbreviation: unit?.abbreviation };
+        return {
+          ...stack,
+          ...(!mayUpdate && { buy_cost_cents: null }),
+          uom_name: unit?.name,
+          uom_abbreviation: unit?.abbreviation,
+        };
       }),
       listings: outlets('products:read').map(listingAt),
       stock: outlets('inventory:read').map(({ id }) => ({
@@ -112,7 +126,9 @@ export function catalogCalls(routes: Router, services: Services): void {
         can_adjust_inventory: may(member, 'inventory:adjust'),
       },
       pricing: {
-        tiers: live('product_price_tiers', 'product_id', product.id).filter((tier) => !tier.store_id && !tier.price_book_id),
+        tiers: live('product_price_tiers', 'product_id', product.id).filter(
+          (tier) => !tier.store_id && !tier.price_book_id,
+        ),
         book_rates: live('price_book_sell_options', 'product_id', product.id).map((rate) => ({
           ...rate,
           price_book_name: store.get('price_books', String(rate.price_book_id))?.name,
@@ -130,7 +146,8 @@ export function catalogCalls(routes: Router, services: Services): void {
         const stack = stacks.find((row) => row.uom_id === unit.uom_id);
         if (!stack) throw notFound('This product has no such unit.');
         const own = {
-          pos_enabled: 'pos_enabled' in unit ? (optionalFlag(unit, 'pos_enabled') ?? null) : unitAt(outlet.id, stack).pos_override,
+          pos_enabled:
+            'pos_enabled' in unit ? (optionalFlag(unit, 'pos_enabled') ?? null) : unitAt(outlet.id, stack).pos_override,
           marketplace_enabled: optionalFlag(unit, 'marketplace_enabled') ?? null,
           sell_price_cents: optionalCents(unit, 'sell_price_cents') ?? null,
         };
@@ -169,9 +186,15 @@ export function catalogCalls(routes: Router, services: Services): void {
     }
     const flipped = SWITCHES.filter((key) => (optionalFlag(change, key) ?? rule[key]) !== rule[key]);
     if (flipped.length === 0) return { status: 'unchanged' };
-    const hasFractionalLimit = [stack.min_sell_quantity, stack.max_sell_quantity].some((limit) => !Number.isInteger(limit ?? 0));
+    const hasFractionalLimit = [stack.min_sell_quantity, stack.max_sell_quantity].some(
+      (limit) => !Number.isInteger(limit ?? 0),
+    );
     if (flipped.includes('is_fractional') && rule.is_fractional && hasFractionalLimit) {
-      return { status: 'conflict', code: 'LIMIT_CONFLICT', message: 'Its minimum or maximum is a fraction. Change that first.' };
+      return {
+        status: 'conflict',
+        code: 'LIMIT_CONFLICT',
+        message: 'Its minimum or maximum is a fraction. Change that first.',
+      };
     }
     write.put('product_uom_stacks', { id: stack.id, ...Object.fromEntries(flipped.map((key) => [key, !rule[key]])) });
     return { status: 'updated' };

@@ -1,7 +1,3 @@
-import { businessCalls } from './business';
-import { catalogCalls } from './catalogs';
-import { pictureCalls } from './pictures';
-import { vanCalls } from './vans';
 import { AttemptLimit } from '../auth/attempt-limit';
 import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
 import { Tokens } from '../auth/tokens';
@@ -13,12 +9,15 @@ import type { Services } from '../services';
 import { Refusals } from '../sync/refusals';
 import { authCalls } from './auth';
 import { bootstrapCalls } from './bootstrap';
+import { businessCalls } from './business';
+import { catalogCalls } from './catalogs';
 import { couponCalls } from './coupons';
 import { deviceCalls } from './devices';
 import { fiscalCalls } from './fiscal';
 import { invitationCalls } from './invitations';
 import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
+import { pictureCalls } from './pictures';
 import { productCalls } from './products';
 import { ownRelease, releaseCalls } from './releases';
 import { serviceCalls } from './service';
@@ -27,6 +26,7 @@ import { staffCalls } from './staff';
 import { syncCalls } from './sync';
 import { unitCalls } from './units';
 import { warehouseCalls } from './warehouse';
+import { vanCalls } from './vans';
 
 const CALLS = [
   releaseCalls,

@@ -20,7 +20,8 @@ export function pictureCalls(routes: Router, services: Services): void {
     const { store: outlet, user } = atNamedOutlet(services, call);
     const about = { file_name: requiredText(call.body, 'file_name'), tags: textList(call.body, 'tags') };
     const content = Buffer.from(requiredText(call.body, 'data_base64'), 'base64');
-    if (content.length > MOST_BYTES) throw new HttpError(413, { error: 'This file is too large.', code: 'entity_too_large' });
+    if (content.length > MOST_BYTES)
+      throw new HttpError(413, { error: 'This file is too large.', code: 'entity_too_large' });
     const { id, path } = media.keep(content);
     store.change({ userId: user.id }, (write) =>
       write.put('uploads', { ...about, id, path, merchant_id: outlet.merchant_id, uploaded_by: user.id }),
@@ -35,7 +36,8 @@ export function pictureCalls(routes: Router, services: Services): void {
     const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
     const url = requiredText(body, 'image_url');
     const thumbnail = optionalText(body, 'thumbnail_url') ?? url;
-    if (![url, thumbnail].every((address) => /^https?:\/\//i.test(address))) throw badRequest('A picture needs a web address.');
+    if (![url, thumbnail].every((address) => /^https?:\/\//i.test(address)))
+      throw badRequest('A picture needs a web address.');
     const fileId = optionalText(body, 'imagekit_file_id');
     const known = fileId && store.get('product_images', fileId);
     if (known && known.product_id !== product.id) throw conflict('This file is another product’s picture.');

@@ -42,11 +42,20 @@ export function vanCalls(routes: Router, services: Services): void {
     }));
     const isLoading = direction === 'loadout';
     if (isLoading && asked.length === 0) throw badRequest('Name what is to be loaded.');
-    const held = balancesOf(van).map((row) => ({ productId: String(row.product_id), quantity: Number(row.quantity_base) }));
+    const held = balancesOf(van).map((row) => ({
+      productId: String(row.product_id),
+      quantity: Number(row.quantity_base),
+    }));
     const [floor, vanId] = [floorOf(store, outlet.id) ?? '', String(van.id)];
     const [from, to] = isLoading ? [floor, vanId] : [vanId, floor];
     const reference = { type: 'transfer', id: randomUUID() };
-    const what = { storeId: outlet.id, type: 'transfer', reason: isLoading ? 'Van load' : 'Van return', reference, by: user.id };
+    const what = {
+      storeId: outlet.id,
+      type: 'transfer',
+      reason: isLoading ? 'Van load' : 'Van return',
+      reference,
+      by: user.id,
+    };
     store.change({ userId: user.id }, (write) => {
       write.put('van_moves', { id: key, store_id: outlet.id });
       for (const { productId, quantity } of asked.length > 0 ? asked : held.filter((line) => line.quantity > 0)) {

@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { atNamedOutlet, atOutlet, ownRow, signedIn } from '../auth/access';
-import { may } from '../auth/roles';
+import { atMerchant, atNamedOutlet, ownRow } from '../auth/access';
 import { balanceAt, floorOf, moveStock } from '../books/stock';
 import type { StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
-import { conflict, forbidden, notFound } from '../http/errors';
+import { conflict, notFound } from '../http/errors';
 import { type Input, oneOf, optionalNumber, optionalText, requiredNumber, requiredText } from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
@@ -60,14 +59,7 @@ export function warehouseCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/suppliers', (call) => {
-    const { user } = signedIn(services, call);
-    const right = 'warehouse:update';
-    const member = store
-      .all('store_members')
-      .filter((row) => row.user_id === user.id && row.is_active && row.status === 'active' && may(row, right))
-      .find((row) => store.get('stores', row.store_id)?.merchant_id === call.params.merchantId);
-    if (!member) throw forbidden('Your role does not allow this.', { permission: right });
-    const { store: outlet } = atOutlet(services, call, member.store_id, right);
+    const { store: outlet, user } = atMerchant(services, call, 'warehouse:update');
     const texts = Object.fromEntries(SUPPLIER_TEXTS.map((key) => [key, optionalText(call.body, key) ?? null]));
     const supplier = {
       ...texts,

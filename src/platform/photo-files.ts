@@ -45,7 +45,11 @@ async function base64Of(blob: Blob): Promise<string> {
 const dataAddressOf = async (blob: Blob) => `data:${blob.type || 'image/jpeg'};base64,${await base64Of(blob)}`;
 
 export const photoFiles: PhotoFiles = {
-  size: (uri) => readBlob(uri).then(({ size }) => size, () => null),
+  size: (uri) =>
+    readBlob(uri).then(
+      ({ size }) => size,
+      () => null,
+    ),
   base64: async (uri) => base64Of(await readBlob(uri)),
   asPlainFile: async (uri) => uri,
   drawable,

@@ -76,9 +76,7 @@ export function ProductImage({
   const [loaded, setLoaded] = useState<string | null>(null);
   const pictures = usePictureSources(addressesOf(sources, size));
   const photo = useLocalPhoto(pendingLocalImagePath(sources.localPath));
-  const uri = [photo, ...pictures].find(
-    (source) => source && !failed.includes(source),
-  );
+  const uri = [photo, ...pictures].find((source) => source && !failed.includes(source));
   return (
     <View style={[styles.placeholder, { borderRadius, overflow: 'hidden' }, style]}>
       {uri ? (

@@ -1,6 +1,6 @@
-import { photoFiles } from '@/platform/photo-files';
 import { useEffect, useState } from 'react';
 import { imageFolder } from '@/platform/image-folder';
+import { photoFiles } from '@/platform/photo-files';
 import { registerVisibleImage, resolveNativeProductImageUri } from '@/services/catalog/product-images';
 
 /**
@@ -38,7 +38,10 @@ export function useLocalPhoto(path: string | null): string | null {
   useEffect(() => {
     if (!isKept || !path) return;
     let isShown = true;
-    void photoFiles.drawable(path).catch(() => null).then((uri) => isShown && setRead({ path, uri }));
+    void photoFiles
+      .drawable(path)
+      .catch(() => null)
+      .then((uri) => isShown && setRead({ path, uri }));
     return () => {
       isShown = false;
     };

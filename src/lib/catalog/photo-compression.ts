@@ -16,12 +16,32 @@ const steps = (...pairs: [width: number | null, quality: number][]): readonly Co
 
 /** A shelf's labels must stay readable: quality goes before size does. */
 export const MERCHANDISING_COMPRESSION_LADDER = steps(
-  [null, 0.88], [null, 0.8], [null, 0.74], [1600, 0.82], [1600, 0.74], [1280, 0.8], [1280, 0.72], [1024, 0.78],
-  [1024, 0.68], [900, 0.74], [800, 0.72], [720, 0.68], [640, 0.64], [560, 0.58], [480, 0.54],
+  [null, 0.88],
+  [null, 0.8],
+  [null, 0.74],
+  [1600, 0.82],
+  [1600, 0.74],
+  [1280, 0.8],
+  [1280, 0.72],
+  [1024, 0.78],
+  [1024, 0.68],
+  [900, 0.74],
+  [800, 0.72],
+  [720, 0.68],
+  [640, 0.64],
+  [560, 0.58],
+  [480, 0.54],
 );
 
 export const RESIZE_FIRST_COMPRESSION_LADDER = steps(
-  [1600, 0.78], [1600, 0.68], [1400, 0.66], [1280, 0.62], [1152, 0.58], [1024, 0.54], [900, 0.5], [800, 0.48],
+  [1600, 0.78],
+  [1600, 0.68],
+  [1400, 0.66],
+  [1280, 0.62],
+  [1152, 0.58],
+  [1024, 0.54],
+  [900, 0.5],
+  [800, 0.48],
 );
 export const CHEQUE_COMPRESSION_LADDER = RESIZE_FIRST_COMPRESSION_LADDER;
 

@@ -51,7 +51,10 @@ it('tells a rep that they have no van, and nothing of a colleague’s', async ()
 });
 
 it('offers for loading what is on the floor', async () => {
-  for (const [{ id, name, sku }, quantity] of [[COCOA, 4], [SUGAR, 0]] as const) {
+  for (const [{ id, name, sku }, quantity] of [
+    [COCOA, 4],
+    [SUGAR, 0],
+  ] as const) {
     await insertRow('products', { id, store_id: storeId, name, sku });
     await insertRow('inventory', { product_id: id, store_id: storeId, quantity });
   }

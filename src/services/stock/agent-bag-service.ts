@@ -30,7 +30,8 @@ export interface BagLocation {
   code: string | null;
 }
 
-export interface BagStockLine extends Pick<ProductRow, 'sku' | 'barcode' | 'image_url' | 'image_thumbnail_url' | 'image_path'> {
+export interface BagStockLine
+  extends Pick<ProductRow, 'sku' | 'barcode' | 'image_url' | 'image_thumbnail_url' | 'image_path'> {
   product_id: string;
   product_name: string | null;
   quantity_base: number;
@@ -45,17 +46,20 @@ const BAGS_SQL = "FROM inventory_locations WHERE store_id = ? AND location_type 
 
 export const getLocalAgentBagLocation = (storeId: string, userId: string): Promise<BagLocation | null> =>
   withLocalDb((db) =>
-    db.getFirstAsync(`SELECT id, NULLIF(name, '') AS name, NULLIF(code, '') AS code ${BAGS_SQL} AND assigned_user_id = ?`, [
-      storeId,
-      userId,
-    ]),
+    db.getFirstAsync(
+      `SELECT id, NULLIF(name, '') AS name, NULLIF(code, '') AS code ${BAGS_SQL} AND assigned_user_id = ?`,
+      [storeId, userId],
+    ),
   );
 
 export const listLocalAgentBagLocations = (storeId: string | null): Promise<Omit<BagLocation, 'code'>[]> =>
   withLocalDb((db) => db.getAllAsync(`SELECT id, name ${BAGS_SQL} AND id <> '' ORDER BY name`, [storeId]));
 
 /** With the products that have run out. */
-export const listLocalBagStockByLocationId = (storeId: string | null, locationId: string | null): Promise<BagStockLine[]> =>
+export const listLocalBagStockByLocationId = (
+  storeId: string | null,
+  locationId: string | null,
+): Promise<BagStockLine[]> =>
   withLocalDb((db) =>
     db.getAllAsync(
       `SELECT b.product_id, p.name AS product_name, p.sku, p.barcode, COALESCE(b.quantity_base, 0) AS quantity_base,
@@ -101,7 +105,11 @@ export async function fetchMyAgentBag(
 }
 
 function mirrorBag(storeId: string, bag: NonNullable<AgentBag['bag']>, items: AgentBag['items']): Promise<void> {
-  const change = { reason: 'agent-bag-fetched', tables: ['inventory_locations', 'inventory_balances'], assertPolicy: false };
+  const change = {
+    reason: 'agent-bag-fetched',
+    tables: ['inventory_locations', 'inventory_balances'],
+    assertPolicy: false,
+  };
   return writeLocally(change, async ({ db }) => {
     const now = nowIso();
     const [code, name] = [bag.code || `agent-bag-${bag.id.slice(0, 8)}`, bag.name || 'Van Inventory'];

@@ -1,3 +1,4 @@
+export * from './agent-bag-service';
 export * from './inventory-list';
 export * from './levels';
 export * from './movements';
@@ -7,4 +8,3 @@ export {
   recordInventoryAdjustmentLedger,
   type ServerLocationBalance,
 } from './server-balance';
-export * from './agent-bag-service';

@@ -22,7 +22,9 @@ it('shows a cashier a product without its costs, lets them change nothing, and k
   const view = await api.getMerchantProduct(merchantId, productId, catalogId);
   expect(view).toMatchObject({ units: [{ uom_name: 'Box' }], stock: [{ store_id: storeId, quantity: 24 }] });
   expect(JSON.stringify(view)).not.toMatch(/3800|45600/);
-  expect(await api.listMerchantCatalogs(merchantId)).toMatchObject([{ id: catalogId, assigned_stores: [{ id: storeId }] }]);
+  expect(await api.listMerchantCatalogs(merchantId)).toMatchObject([
+    { id: catalogId, assigned_stores: [{ id: storeId }] },
+  ]);
   for (const call of [
     () => api.updateProductStoreSellOptions(merchantId, productId, storeId, [unit]),
     () => api.patchCatalogUnitRules(merchantId, catalogId, []),
@@ -37,7 +39,10 @@ it('changes a unit’s rule only for somebody who saw the latest', async () => {
   workAs('manager');
   const { rows } = await api.getCatalogUnitRules(merchantId, catalogId, [productId]);
   const change = { product_id: productId, uom_id: boxId, expected_token: rows[0]?.snapshot_token ?? '' };
-  const changes = [{ ...change, pos_enabled: false }, { ...change, is_fractional: true }];
+  const changes = [
+    { ...change, pos_enabled: false },
+    { ...change, is_fractional: true },
+  ];
   expect((await api.patchCatalogUnitRules(merchantId, catalogId, changes)).results).toMatchObject([
     { status: 'updated' },
     { status: 'conflict', code: 'STALE' },
@@ -47,8 +52,18 @@ it('changes a unit’s rule only for somebody who saw the latest', async () => {
 it('keeps an outlet’s own price here as the server has it, and drops it with the override', async () => {
   workAs('manager');
   const save = async (sell_price_cents: number | null) => {
-    const { units } = await api.updateProductStoreSellOptions(merchantId, productId, storeId, [{ ...unit, sell_price_cents }]);
-    await api.syncStoreProductSellOptionsLocally(units.map((saved) => ({ ...unit, sell_price_cents: saved.sell_price_cents, has_override: saved.has_override, store_id: storeId, product_id: productId })));
+    const { units } = await api.updateProductStoreSellOptions(merchantId, productId, storeId, [
+      { ...unit, sell_price_cents },
+    ]);
+    await api.syncStoreProductSellOptionsLocally(
+      units.map((saved) => ({
+        ...unit,
+        sell_price_cents: saved.sell_price_cents,
+        has_override: saved.has_override,
+        store_id: storeId,
+        product_id: productId,
+      })),
+    );
     return readRows('SELECT sell_price_cents FROM store_product_sell_options');
   };
   expect(await save(50_000)).toEqual([{ sell_price_cents: 50_000 }]);
@@ -57,7 +72,8 @@ it('keeps an outlet’s own price here as the server has it, and drops it with t
 
 it('puts a business under review with its first document, and takes that back with the last', async () => {
   workAs('owner');
-  const upload = (text: string) => uploadProductImage(URL.createObjectURL(new Blob([text])), { fileName: 'permit.pdf' });
+  const upload = (text: string) =>
+    uploadProductImage(URL.createObjectURL(new Blob([text])), { fileName: 'permit.pdf' });
   await expect(upload('<script>')).rejects.toMatchObject({ statusCode: 415 });
   const { path, url } = await upload('%PDF-1.4');
   const { document } = await api.registerBusinessDocument(merchantId, { doc_type: 'operating_permit', file_key: path });

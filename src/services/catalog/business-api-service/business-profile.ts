@@ -22,13 +22,18 @@ export interface BusinessDetail {
   documents?: BusinessDocument[] | null;
 }
 
-export const getBusinessDetail = (merchantId: string): Promise<BusinessDetail> => apiClient.get(merchantPath(merchantId, 'business'));
+export const getBusinessDetail = (merchantId: string): Promise<BusinessDetail> =>
+  apiClient.get(merchantPath(merchantId, 'business'));
 
-export const updateBusinessProfile = (merchantId: string, profile: { entity_type: string; legal_name?: string; tin?: string }): Promise<BusinessProfile> =>
-  apiClient.put(merchantPath(merchantId, 'business'), profile);
+export const updateBusinessProfile = (
+  merchantId: string,
+  profile: { entity_type: string; legal_name?: string; tin?: string },
+): Promise<BusinessProfile> => apiClient.put(merchantPath(merchantId, 'business'), profile);
 
-export const getBusinessKycSummary = (merchantId: string, options?: Pick<ApiRequestOptions, 'suppressPermissionDenied'>): Promise<{ kyc_status: string }> =>
-  apiClient.get(merchantPath(merchantId, 'kyc'), undefined, options);
+export const getBusinessKycSummary = (
+  merchantId: string,
+  options?: Pick<ApiRequestOptions, 'suppressPermissionDenied'>,
+): Promise<{ kyc_status: string }> => apiClient.get(merchantPath(merchantId, 'kyc'), undefined, options);
 
 /** `file_key` is the path that the file's upload was answered with. */
 export const registerBusinessDocument = (

@@ -1,4 +1,5 @@
 import { apiClient } from '@/services/api';
+import { merchantPath, withKeys } from './paths';
 
 export interface CatalogDetailQuery {
   search?: string | null;
@@ -20,18 +21,14 @@ export function listCatalogDetailProducts(
   catalogId: string,
   query: CatalogDetailQuery = {},
 ): Promise<CatalogDetailPage> {
-  const keys = {
-    search: query.search?.trim(),
-    limit: query.limit?.toString(),
-    offset: query.offset?.toString(),
+  const path = withKeys(merchantPath(merchantId, 'catalogs', catalogId, 'detail', 'products'), {
+    search: query.search,
+    limit: query.limit,
+    offset: query.offset,
     category_id: query.categoryId,
     sold_at_store_id: query.soldAtStoreId,
-    not_sold: query.notSold && '1',
-    placeholder_price: query.placeholderPrice && '1',
-  };
-  const sent = new URLSearchParams(
-    Object.entries(keys).flatMap(([key, value]) => (value ? [[key, value]] : [])),
-  ).toString();
-  const path = `/merchants/${encodeURIComponent(merchantId)}/catalogs/${encodeURIComponent(catalogId)}/detail/products`;
-  return apiClient.get(sent ? `${path}?${sent}` : path);
+    not_sold: query.notSold ? '1' : null,
+    placeholder_price: query.placeholderPrice ? '1' : null,
+  });
+  return apiClient.get(path);
 }

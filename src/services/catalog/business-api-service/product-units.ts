@@ -30,13 +30,23 @@ export interface MerchantProduct {
   product: ServerRow;
   /** Unit stack rows, with `uom_name` and `uom_abbreviation`. */
   units: ServerRow[];
-  listings: { store_id: string; store_name: string; listed: boolean; channel_controls_active: boolean; units: OutletUnit[] }[];
+  listings: {
+    store_id: string;
+    store_name: string;
+    listed: boolean;
+    channel_controls_active: boolean;
+    units: OutletUnit[];
+  }[];
   stock: { store_id: string; quantity: number }[];
   permissions: Record<ProductPermission, boolean>;
   pricing: { tiers: ServerRow[]; book_rates: ServerRow[] };
 }
 
-export const getMerchantProduct = (merchantId: string, productId: string, catalogId?: string | null): Promise<MerchantProduct> =>
+export const getMerchantProduct = (
+  merchantId: string,
+  productId: string,
+  catalogId?: string | null,
+): Promise<MerchantProduct> =>
   apiClient.get(withKeys(merchantPath(merchantId, 'products', productId), { catalog_id: catalogId }));
 
 type UnitSwitches = Record<'pos_enabled' | 'marketplace_enabled' | 'is_fractional', boolean>;
@@ -60,13 +70,21 @@ export interface UnitRuleResult {
   message?: string;
 }
 
-const rulesPath = (merchantId: string, catalogId: string) => merchantPath(merchantId, 'catalogs', catalogId, 'unit-rules');
+const rulesPath = (merchantId: string, catalogId: string) =>
+  merchantPath(merchantId, 'catalogs', catalogId, 'unit-rules');
 
-export const getCatalogUnitRules = (merchantId: string, catalogId: string, productIds: readonly string[]): Promise<{ rows: CatalogUnitRule[] }> =>
+export const getCatalogUnitRules = (
+  merchantId: string,
+  catalogId: string,
+  productIds: readonly string[],
+): Promise<{ rows: CatalogUnitRule[] }> =>
   apiClient.get(withKeys(rulesPath(merchantId, catalogId), { product_ids: productIds.join(',') }));
 
-export const patchCatalogUnitRules = (merchantId: string, catalogId: string, changes: readonly UnitRuleChange[]): Promise<{ results: UnitRuleResult[] }> =>
-  apiClient.patch(rulesPath(merchantId, catalogId), { changes });
+export const patchCatalogUnitRules = (
+  merchantId: string,
+  catalogId: string,
+  changes: readonly UnitRuleChange[],
+): Promise<{ results: UnitRuleResult[] }> => apiClient.patch(rulesPath(merchantId, catalogId), { changes });
 
 /** What an outlet says of a unit; null follows the catalog. */
 export interface SellOptionUnit {
@@ -77,7 +95,12 @@ export interface SellOptionUnit {
   sell_price_cents: number | null;
 }
 
-export const updateProductStoreSellOptions = (merchantId: string, productId: string, storeId: string, units: readonly SellOptionUnit[]): Promise<{ units: OutletUnit[] }> =>
+export const updateProductStoreSellOptions = (
+  merchantId: string,
+  productId: string,
+  storeId: string,
+  units: readonly SellOptionUnit[],
+): Promise<{ units: OutletUnit[] }> =>
   apiClient.put(merchantPath(merchantId, 'products', productId, 'stores', storeId, 'sell-options'), { units });
 
 /** Shows what the server has saved without waiting for the next pull. */

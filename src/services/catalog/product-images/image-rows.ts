@@ -5,12 +5,16 @@ import type { UploadedImage } from '@/services/documents/photos';
 
 export const IMAGE_TABLES = ['product_images', 'products'];
 
-export type ImageAddresses = Pick<ProductImageRow, 'image_path' | 'image_url' | 'image_thumbnail_url' | 'imagekit_file_id'>;
+export type ImageAddresses = Pick<
+  ProductImageRow,
+  'image_path' | 'image_url' | 'image_thumbnail_url' | 'imagekit_file_id'
+>;
 
 export const readProductImages = (db: ReadDb, productId: string | null): Promise<ProductImageRow[]> =>
-  db.getAllAsync('SELECT * FROM product_images WHERE product_id = ? AND deleted_at IS NULL ORDER BY display_order, id', [
-    productId,
-  ]);
+  db.getAllAsync(
+    'SELECT * FROM product_images WHERE product_id = ? AND deleted_at IS NULL ORDER BY display_order, id',
+    [productId],
+  );
 
 export const addressesOf = ({ path, url, thumbnailUrl, fileId }: UploadedImage): ImageAddresses => ({
   image_path: path,
@@ -20,7 +24,9 @@ export const addressesOf = ({ path, url, thumbnailUrl, fileId }: UploadedImage):
 });
 
 export const addressBinds = (image: ImageAddresses | undefined) =>
-  [image?.image_path, image?.image_url, image?.image_thumbnail_url, image?.imagekit_file_id].map((text) => text ?? null);
+  [image?.image_path, image?.image_url, image?.image_thumbnail_url, image?.imagekit_file_id].map(
+    (text) => text ?? null,
+  );
 
 /** The product carries a copy of its primary image's addresses, for lists and tiles. */
 export async function copyOntoProduct(

@@ -7,7 +7,13 @@ import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRow } from '@/services/sync/background-sync/pull/testing';
 import { imagesOf } from '../../../../server/books/images';
 import { TINY } from '../../../../server/testing';
-import { addProductImage, deleteAllProductImages, deleteProductImage, getProductImages, reorderProductImages } from './images';
+import {
+  addProductImage,
+  deleteAllProductImages,
+  deleteProductImage,
+  getProductImages,
+  reorderProductImages,
+} from './images';
 import { UPLOAD_QUEUE_KEY } from './saved-uploads';
 import { ImageUploadQueueService, imageUploadQueue } from './upload-queue';
 
@@ -62,7 +68,10 @@ it('agrees with the server on the first picture, after adding, reordering and de
     return images.map(({ id }) => id);
   };
   const [a = '', b = '', c = ''] = await agreed();
-  await reorderProductImages(productId, [c, a, b].map((id, displayOrder) => ({ id, displayOrder })));
+  await reorderProductImages(
+    productId,
+    [c, a, b].map((id, displayOrder) => ({ id, displayOrder })),
+  );
   expect(await agreed()).toEqual([c, a, b]);
   await deleteProductImage(c);
   expect(await agreed()).toEqual([a, b]);
@@ -85,7 +94,9 @@ it('gives up at once for somebody who may not, and uploads no photo that was del
 it('gives up after the third failure, until it is asked to try again', async () => {
   server().faults.next('/uploads', { kind: 'status', status: 400, body: { error: 'No room.' } }, 3);
   await add();
-  const failed = await vi.waitUntil(() => imageUploadQueue.processQueue().then(() => waiting().find((item) => item.status === 'failed')));
+  const failed = await vi.waitUntil(() =>
+    imageUploadQueue.processQueue().then(() => waiting().find((item) => item.status === 'failed')),
+  );
   expect(failed).toMatchObject({ retryCount: 3, error: 'No room.' });
   await imageUploadQueue.retry(failed.id);
   await uploaded();

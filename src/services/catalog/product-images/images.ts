@@ -5,7 +5,14 @@ import { newId } from '@/lib/ids';
 import { photoFiles } from '@/platform/photo-files';
 import type { UploadedImage } from '@/services/documents/photos';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
-import { addressBinds, addressesOf, copyOntoProduct, discardPhoto, IMAGE_TABLES, readProductImages } from './image-rows';
+import {
+  addressBinds,
+  addressesOf,
+  copyOntoProduct,
+  discardPhoto,
+  IMAGE_TABLES,
+  readProductImages,
+} from './image-rows';
 import { imageUploadQueue } from './upload-queue';
 
 export interface NewProductImage {
@@ -111,7 +118,8 @@ export async function deleteProductImage(imageId: string): Promise<boolean> {
     if (image.display_order === 0) {
       const at = nowIso();
       const [next] = await readProductImages(db, image.product_id);
-      if (next) await db.runAsync('UPDATE product_images SET display_order = 0, updated_at = ? WHERE id = ?', [at, next.id]);
+      if (next)
+        await db.runAsync('UPDATE product_images SET display_order = 0, updated_at = ? WHERE id = ?', [at, next.id]);
       await copyOntoProduct(db, image.product_id, next, { at });
     }
     await queueDelete(write, image);

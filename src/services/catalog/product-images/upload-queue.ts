@@ -31,13 +31,23 @@ export class ImageUploadQueueService {
     this.stopFollowingNetwork = subscribeToNetworkStatus((status) => {
       if (status.isOnline) void this.processQueue();
     });
-    void this.saved.change((items) => items.filter(({ status }) => status !== 'completed')).then(() => this.processQueue());
+    void this.saved
+      .change((items) => items.filter(({ status }) => status !== 'completed'))
+      .then(() => this.processQueue());
   }
 
   async enqueue({ displayOrder = 0, makePrimary = false, ...upload }: NewUpload): Promise<string> {
     this.start();
     const id = `upload-${Date.now()}-${Math.random().toString(36).slice(2, 11)}`;
-    const item: UploadItem = { ...upload, id, displayOrder, makePrimary, status: 'pending', retryCount: 0, createdAt: nowIso() };
+    const item: UploadItem = {
+      ...upload,
+      id,
+      displayOrder,
+      makePrimary,
+      status: 'pending',
+      retryCount: 0,
+      createdAt: nowIso(),
+    };
     await this.saved.change((items) => [...items, item]);
     this.tell({ id, status: 'pending' });
     void this.processQueue();
@@ -72,7 +82,8 @@ export class ImageUploadQueueService {
   }
 
   async processQueue(): Promise<void> {
-    if (this.isRunning || !this.saved.items.some(({ status }) => status === 'pending' || status === 'uploading')) return;
+    if (this.isRunning || !this.saved.items.some(({ status }) => status === 'pending' || status === 'uploading'))
+      return;
     this.isRunning = true;
     try {
       if (await isOnline()) await withWebLock(`${UPLOAD_QUEUE_KEY}:run`, () => this.processPending());

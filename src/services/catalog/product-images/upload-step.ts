@@ -44,7 +44,10 @@ function recordUpload(item: UploadItem, upload: UploadedImage): Promise<void> {
       [...addressBinds(addresses), upload.fileId || item.id, productId, item.displayOrder, at, at, at],
     );
     // The photo may have become the first while it waited.
-    const shown = await db.getFirstAsync('SELECT 1 FROM products WHERE id = ? AND image_path = ?', [productId, item.localUri]);
+    const shown = await db.getFirstAsync('SELECT 1 FROM products WHERE id = ? AND image_path = ?', [
+      productId,
+      item.localUri,
+    ]);
     if (item.makePrimary || shown) await copyOntoProduct(db, productId, addresses, { at, isEdit: false });
     touch([], [productId]);
   });
