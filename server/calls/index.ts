@@ -25,8 +25,8 @@ import { signUpCalls } from './sign-up';
 import { staffCalls } from './staff';
 import { syncCalls } from './sync';
 import { unitCalls } from './units';
-import { warehouseCalls } from './warehouse';
 import { vanCalls } from './vans';
+import { warehouseCalls } from './warehouse';
 
 const CALLS = [
   releaseCalls,
