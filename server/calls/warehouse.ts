@@ -59,7 +59,7 @@ export function warehouseCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/suppliers', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'warehouse:update');
+    const { store: outlet } = atMerchant(services, call, 'warehouse:update');
     const texts = Object.fromEntries(SUPPLIER_TEXTS.map((key) => [key, optionalText(call.body, key) ?? null]));
     const supplier = {
       ...texts,
