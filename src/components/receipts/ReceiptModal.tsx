@@ -26,6 +26,7 @@ import { ReceiptPaper } from './ReceiptPaper';
 import { SaleOutcomeCard } from './SaleOutcomeCard';
 import { useFiscalPrintArtifact } from './use-fiscal-print-artifact';
 import { useReceiptPhone } from './use-receipt-phone';
+import { VoidSaleButton } from './VoidSaleButton';
 
 const COLUMN_WIDTH = 440;
 const SLIDE = 24;
@@ -116,6 +117,7 @@ function ReceiptScreen(props: ScreenProps) {
         {evat ? <EvatReceiptBlock view={evat} /> : null}
       </ReceiptPaper>
       {isFiscalStamped(fiscal.event) ? <CreditNoteForm sale={transaction} onIssued={fiscal.reload} /> : null}
+      {isHistory ? null : <VoidSaleButton saleId={transaction.id} onVoided={onClose} />}
     </View>
   );
   const actions = (

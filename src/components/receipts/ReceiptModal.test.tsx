@@ -1,0 +1,132 @@
+// @vitest-environment jsdom
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
+import { renderOnDevice } from '@/components/testing';
+import { CASH_SALE } from '@/lib/receipts/testing';
+import { withSignedInCashier } from '@/services/session/testing';
+import { storeService } from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { usePermissionDeniedStore } from '@/stores/permission-denied-store';
+import { postCredit } from '../../../server/books/credit';
+import { allAnswered, sell, switchEvatOn } from '../../../server/fiscal/testing';
+import { TINY } from '../../../server/testing';
+import { ChequeSourceReceiptHost } from './ChequeSourceReceiptHost';
+import { ReceiptModal } from './ReceiptModal';
+
+const { storeId } = TINY;
+const server = withSignedInCashier();
+const onClose = vi.fn();
+let sales: [string, string];
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  onClose.mockClear();
+  switchEvatOn(server());
+  sales = [sell(server()), sell(server())];
+  await allAnswered(server());
+});
+
+async function openOutletAs(role: 'cashier' | 'manager') {
+  const { store } = server();
+  const member = store.ofOutlet('store_members', storeId).find(({ user_id }) => user_id === TINY.cashier.id);
+  store.change({}, (write) => write.put('store_members', { id: member?.id, role }));
+  await storeService.downloadAndBootstrapStore(storeId);
+  useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) });
+}
+
+const receipt = (id: string, metadata = {}) => (
+  <ActionSheetProvider>
+    <ReceiptModal
+      visible
+      transaction={{ ...CASH_SALE, id, store_id: storeId, metadata }}
+      onPrint={() => {}}
+      onClose={onClose}
+    />
+  </ActionSheetProvider>
+);
+
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
+const creditNotes = () =>
+  server()
+    .store.all('fiscal_events')
+    .filter(({ doc_type }) => doc_type === 'credit_note');
+
+async function submitCreditNote(amount: string) {
+  fireEvent.change(screen.getByLabelText('Amount', { selector: 'input' }), { target: { value: amount } });
+  const submit = await screen.findByRole('button', { name: 'Submit credit note' });
+  fireEvent.click(submit);
+  fireEvent.click(submit);
+}
+
+it("never shows another sale's stamp, nor any on an account receipt", async () => {
+  await openOutletAs('cashier');
+  const { rerender } = renderOnDevice(receipt(sales[0]));
+  await screen.findByText('INV-000001');
+  rerender(receipt(sales[1]));
+  expect(screen.queryByText('INV-000001')).toBeNull();
+  await screen.findByText('INV-000002');
+  rerender(receipt(sales[1], { accountReceipt: true }));
+  expect(screen.queryByText(/SIMULATOR/)).toBeNull();
+});
+
+it('issues one credit note for two taps, and none for the whole invoice', async () => {
+  await openOutletAs('manager');
+  renderOnDevice(receipt(sales[0]));
+  await press('Issue credit note');
+  await submitCreditNote('1,000');
+  await screen.findByText('Use a goods-back return');
+  await press('OK');
+  await submitCreditNote('12.5');
+  await screen.findByText('Amount adjustment submitted for EVAT stamping.');
+  expect(creditNotes()).toMatchObject([{ sale_id: sales[0], amount_cents: 1250, reason: null }]);
+});
+
+it('voids the sale when a manager confirms it', async () => {
+  await openOutletAs('manager');
+  renderOnDevice(receipt(sales[0]));
+  await screen.findByText('INV-000001');
+  await press('Void this sale');
+  await press('Void Transaction');
+  await screen.findByText('Transaction voided successfully');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('does not even ask a cashier who may not void', async () => {
+  await openOutletAs('cashier');
+  renderOnDevice(receipt(sales[0]));
+  await screen.findByText('INV-000001');
+  const refused = vi.fn();
+  usePermissionDeniedStore.subscribe(refused);
+  await press('Void this sale');
+  await waitFor(() => expect(refused).toHaveBeenCalled());
+  expect(screen.queryByRole('alertdialog')).toBeNull();
+});
+
+it('opens the receipt behind a cheque with the balance of that day, and closes when there is none', async () => {
+  const { store } = server();
+  const { customerId } = TINY;
+  const entries = [
+    { type: 'debit', amount_cents: 9000 },
+    { type: 'cheque', amount_cents: -4000, cheque_details: { cheque_number: '77', status: 'cleared' } },
+    { type: 'payment', amount_cents: -1000 },
+  ];
+  store.change({}, (write) => {
+    for (const [day, entry] of entries.entries()) {
+      const of = { id: `row-${day}`, store_id: storeId, customer_id: customerId, recorded_by: TINY.cashier.id };
+      postCredit(write, store, {
+        ...of,
+        ...entry,
+        created_at: new Date(Date.now() - (3 - day) * 60_000).toISOString(),
+      });
+    }
+  });
+  await openOutletAs('cashier');
+  const host = (creditTransactionId: string) => (
+    <ChequeSourceReceiptHost request={{ kind: 'collection', creditTransactionId, customerId }} onClose={onClose} />
+  );
+  const { rerender } = renderOnDevice(host('row-1'));
+  for (const text of ['Due: ₵50.00', 'Cheque 77', 'Kofi Boateng']) await screen.findByText(text);
+  rerender(host('gone'));
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+});

@@ -1,0 +1,47 @@
+import { useRef, useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { Text } from '@/components/base/Text';
+import { Button } from '@/components/kit';
+import { confirm, showAlert } from '@/components/overlays/alerts';
+import { messageOr } from '@/lib/values/error-message';
+import { voidTransaction } from '@/services/sales/void-sale';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+const TITLE = 'Void Transaction';
+const QUESTION = 'Are you sure you want to void this transaction? This action cannot be undone.';
+
+export function VoidSaleButton({ saleId, onVoided }: { saleId: string; onVoided: () => void }) {
+  const colors = useThemeColor();
+  const { guard } = usePermission();
+  const [isVoiding, setIsVoiding] = useState(false);
+  const isAsked = useRef(false);
+
+  const voided = () => {
+    showAlert('Success', 'Transaction voided successfully');
+    onVoided();
+  };
+  const refused = (error: unknown) => {
+    console.error('Void error:', error);
+    showAlert('Error', messageOr(error, 'Failed to void transaction'));
+  };
+  const ask = async () => {
+    if (isAsked.current || !guard('sales', 'void')) return;
+    isAsked.current = true;
+    if (await confirm(TITLE, QUESTION, { confirmText: TITLE, destructive: true })) {
+      setIsVoiding(true);
+      await voidTransaction(saleId).then(voided, refused);
+      setIsVoiding(false);
+    }
+    isAsked.current = false;
+  };
+
+  return (
+    <Button variant="ghost" accessibilityLabel="Void this sale" loading={isVoiding} onPress={ask}>
+      <Text style={[styles.link, { color: colors.neutral }]}>Void this sale</Text>
+    </Button>
+  );
+}
+
+const styles = StyleSheet.create({ link: { fontSize: FONT_SIZE.sm, fontWeight: '600' } });
