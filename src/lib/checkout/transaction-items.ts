@@ -55,7 +55,7 @@ export const itemsTotalCents = (items: readonly TransactionItem[]): number =>
 /** A coupon lowers each tax in the same proportion as the price, and the tax is what those come to. */
 export function saleTotals(items: readonly TransactionItem[], chargeCents: number) {
   const share = chargeCents / (itemsTotalCents(items) || 1);
-  const components = mergeComponentAmounts(items.map((item) => item.metadata.tax_components)).map((component) => ({
+  const components = mergeComponentAmounts(...items.map((item) => item.metadata.tax_components)).map((component) => ({
     ...component,
     cents: Math.round(component.cents * share),
   }));

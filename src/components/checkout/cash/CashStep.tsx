@@ -1,0 +1,123 @@
+import { useRef, useState } from 'react';
+import { StyleSheet, type TextInput } from 'react-native';
+import { Banner, TextField } from '@/components/kit';
+import { useCompactPaymentScreen } from '@/components/payments';
+import { formatCheckoutCashPreview } from '@/lib/checkout/cash-sentence';
+import { previewCash, quickAmounts } from '@/lib/checkout/cash-tender';
+import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
+import { FONT_WEIGHT } from '@/theme/font-presets';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { StepNote } from '../sheet/ConfirmSteps';
+import { StepFrame } from '../sheet/StepFrame';
+import type { PaymentSheet } from '../sheet/use-payment-sheet';
+import { ChangePanel, SwitchRow } from './ChangePanel';
+import { QuickAmounts } from './QuickAmounts';
+import { useCashSale } from './use-cash-sale';
+
+/** A counter's scanner types a code and Enter into whatever has the focus. Nobody hands over that much. */
+const MOST_CHANGE_CENTS = 100_000_000;
+
+export function CashStep({ sheet, initialText }: { sheet: PaymentSheet; initialText: string }) {
+  const { sale, isProcessing } = sheet;
+  const { isTablet } = useCompactPaymentScreen();
+  const { cashSale, isLoading, note } = useCashSale(sale, isProcessing);
+  const { isNamed, formatMoney } = cashSale;
+  const [text, setText] = useState(initialText);
+  const [keepChange, setKeepChange] = useState(false);
+  const [wantsCheque, setWantsCheque] = useState(false);
+  const field = useRef<TextInput>(null);
+
+  const received = receivedCentsOf(text);
+  const preview = previewCash(cashSale, received, keepChange);
+  const { cashDue, saleUnpaid } = preview;
+  const hasOlderDebt = cashSale.olderDebts.length > 0;
+  const isEntered = text !== '';
+  const offersCheque = isEntered && preview.isPartialPayment && sale.chequesAllowed;
+  const balanceByCheque = offersCheque && wantsCheque;
+  const isTooMuch = received - cashDue > MOST_CHANGE_CENTS;
+  const isShort = isEntered && received < cashDue && (!isNamed || received === 0);
+  const canConfirm = !isLoading && !isShort && !isTooMuch;
+
+  function confirm() {
+    if (!canConfirm) return;
+    // The exact amount won't pay this sale: the cashier sees that before it is taken.
+    if (!isEntered && hasOlderDebt) return setText(amountText(cashDue));
+    sheet.take({ method: 'cash', cash: isEntered ? { ...preview, balanceByCheque } : previewCash(cashSale, cashDue) });
+  }
+
+  function actionTitle() {
+    if (isLoading) return 'Checking balance…';
+    if (!isEntered) return cashDue > 0 ? 'Exact cash' : 'Complete sale';
+    if (balanceByCheque) return 'Enter cheque';
+    return preview.isPartialPayment ? 'Take part payment' : 'Complete sale';
+  }
+
+  const sentence =
+    isNamed &&
+    formatCheckoutCashPreview({
+      receivedCents: received,
+      cashDueCents: cashDue,
+      olderCents: preview.debtCleared,
+      thisSaleCents: cashDue - saleUnpaid,
+      changeCents: preview.changeToCredit ? preview.newCredit : preview.change,
+      dueAfterCents: preview.remainingDebt,
+      chequeCents: balanceByCheque ? saleUnpaid : 0,
+      hasOlderDebt,
+      keepChangeAsCredit: preview.changeToCredit,
+      formatMoney,
+    });
+
+  return (
+    <StepFrame
+      sheet={sheet}
+      title="Cash received"
+      action={{ title: actionTitle(), onPress: confirm, disabled: !canConfirm }}
+    >
+      <TextField
+        ref={field}
+        accessibilityLabel="Amount received"
+        // A phone's keyboard would cover the quick amounts.
+        autoFocus={isTablet || initialText !== ''}
+        clearable
+        inputMode="decimal"
+        autoComplete="off"
+        placeholder={amountText(cashDue)}
+        value={text}
+        editable={!isProcessing}
+        onChangeText={(typed) => setText(cleanReceivedText(typed))}
+        submitBehavior="submit"
+        blurOnSubmit={false}
+        onSubmitEditing={confirm}
+        inputStyle={styles.amount}
+      />
+      <QuickAmounts
+        amounts={quickAmounts(cashSale, sale.currency)}
+        text={text}
+        disabled={isProcessing}
+        formatMoney={formatMoney}
+        onPick={(cents) => {
+          setText(amountText(cents));
+          if (isTablet) field.current?.focus();
+        }}
+      />
+      {isEntered && saleUnpaid === 0 && !isTooMuch && (preview.change > 0 || preview.changeToCredit) ? (
+        <ChangePanel preview={preview} currency={sale.currency} onKeepChange={isNamed ? setKeepChange : undefined} />
+      ) : null}
+      {isShort ? <Banner tone="danger">{`Need ${formatMoney(cashDue - received)} more`}</Banner> : null}
+      {isTooMuch ? <Banner tone="danger" title="That is far more than the sale. Check the amount." /> : null}
+      {sentence ? <Banner tone={isEntered && saleUnpaid > 0 ? 'warning' : 'info'}>{sentence}</Banner> : null}
+      {offersCheque ? <SwitchRow label="Rest by cheque" value={wantsCheque} onChange={setWantsCheque} /> : null}
+      {isEntered && saleUnpaid > 0 && preview.allocationNote ? <StepNote text={preview.allocationNote} /> : null}
+      {note ? <StepNote text={note} /> : null}
+    </StepFrame>
+  );
+}
+
+const styles = StyleSheet.create({
+  amount: {
+    fontSize: FONT_SIZE.xl,
+    fontFamily: FONT_WEIGHT.semiBold,
+    fontVariant: ['tabular-nums'],
+    paddingVertical: 8,
+  },
+});

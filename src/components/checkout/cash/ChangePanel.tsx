@@ -1,0 +1,73 @@
+import { StyleSheet, Switch, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { KIT_RADIUS } from '@/components/kit';
+import type { CashChangePreview } from '@/lib/checkout/cash-tender';
+import { calculateChangeBreakdown } from '@/lib/checkout/change';
+import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
+import { getCurrencySymbol } from '@/lib/money';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+import { FigureRow } from '../FigureRow';
+
+interface ChangePanelProps {
+  preview: CashChangePreview;
+  currency: string;
+  /** Only a named customer can leave change on an account. */
+  onKeepChange?(keep: boolean): void;
+}
+
+export function ChangePanel({ preview, currency, onKeepChange }: ChangePanelProps) {
+  const colors = useThemeColor();
+  const { change, changeToCredit, newCredit } = preview;
+  const pieces = [...calculateChangeBreakdown(change, currency, getCurrencySymbol(currency))];
+  return (
+    <View aria-live="polite" style={[styles.panel, { backgroundColor: colors.successSurface }]}>
+      <FigureRow
+        isMain
+        label={changeToCredit ? 'Store credit' : 'Change'}
+        figure={formatCheckoutMoney(changeToCredit ? newCredit : change, currency)}
+      />
+      {pieces.length > 0 ? (
+        <View role="group" aria-label="Change Breakdown" style={styles.pieces}>
+          {pieces.map(([label, count]) => (
+            <View key={label} style={[styles.piece, { backgroundColor: colors.surface }]}>
+              <AppText variant="sm" weight="medium" style={{ color: colors.neutralStrong }}>
+                {count}× {label}
+              </AppText>
+            </View>
+          ))}
+        </View>
+      ) : null}
+      {onKeepChange ? <SwitchRow label="Keep change as credit" value={changeToCredit} onChange={onKeepChange} /> : null}
+    </View>
+  );
+}
+
+export function SwitchRow({ label, value, onChange }: { label: string; value: boolean; onChange(on: boolean): void }) {
+  const colors = useThemeColor();
+  return (
+    <View style={styles.switchRow}>
+      <AppText
+        weight="medium"
+        onPress={() => onChange(!value)}
+        style={[styles.switchLabel, { color: colors.neutralStrong }]}
+      >
+        {label}
+      </AppText>
+      <Switch
+        accessibilityLabel={label}
+        value={value}
+        onValueChange={onChange}
+        trackColor={{ true: colors.primary, false: colors.neutralSubtle }}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: { gap: 8, padding: 12, borderRadius: KIT_RADIUS.card },
+  pieces: { flexDirection: 'row', flexWrap: 'wrap', gap: 4 },
+  piece: { paddingHorizontal: 8, paddingVertical: 4, borderRadius: KIT_RADIUS.pill },
+  switchRow: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: TOUCH_TARGET },
+  switchLabel: { flex: 1, paddingVertical: 12 },
+});

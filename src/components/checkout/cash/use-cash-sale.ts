@@ -1,0 +1,68 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { CashSale, OlderDebt } from '@/lib/checkout/cash-tender';
+import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
+import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
+import { customerService } from '@/services/customers';
+import { listUnpaidCustomerOrders } from '@/services/receivables/debt-lines';
+import { refreshThenRead, sharedCheckoutPrePaymentRefresh } from '@/services/sync/pre-payment-refresh';
+
+interface Account {
+  olderDebts: OlderDebt[];
+  balanceCents?: number;
+}
+
+export function cashSaleOf(sale: CheckoutSale, account?: Account): CashSale {
+  return {
+    chargeCents: sale.chargeCents,
+    isNamed: namedCustomerOf(sale) !== null,
+    balanceCents: account?.balanceCents ?? sale.customer?.credit_balance_cents ?? 0,
+    olderDebts: account?.olderDebts ?? [],
+    formatMoney: (cents) => formatCheckoutMoney(cents, sale.currency),
+  };
+}
+
+async function readAccount(storeId: string, customerId: string): Promise<Account> {
+  const [debts, customer] = await Promise.all([
+    listUnpaidCustomerOrders(storeId, customerId),
+    customerService.getCustomerById(customerId).catch(() => null),
+  ]);
+  return {
+    olderDebts: debts
+      .filter(({ kind, remainingCents }) => kind !== 'awaiting_cheque' && remainingCents > 0)
+      .map(({ saleId, remainingCents }) => ({ saleId, remainingCents })),
+    balanceCents: customer?.credit_balance_cents ?? undefined,
+  };
+}
+
+/** The sale with what its customer owes, as fresh as a short sync can make it. */
+export function useCashSale(sale: CheckoutSale, isTakingPayment: boolean) {
+  const storeId = sale.register.store_id;
+  const customerId = namedCustomerOf(sale)?.id;
+  const [read, setRead] = useState<{ customerId: string; account: Account } | null>(null);
+  const [note, setNote] = useState<string | null>(null);
+  const isBusy = useEffectEvent(() => isTakingPayment);
+
+  useEffect(() => {
+    setNote(null);
+    if (!customerId) return;
+    let isCancelled = false;
+    const apply = (account: Account) => setRead({ customerId, account });
+    refreshThenRead({
+      refresh: () => sharedCheckoutPrePaymentRefresh(customerId),
+      read: () => readAccount(storeId, customerId),
+      apply,
+      setNote,
+      isCancelled: () => isCancelled,
+      isBusy: () => isBusy(),
+    }).catch((error) => {
+      console.warn('[checkout] Older debts could not be read', error);
+      if (!isCancelled) apply({ olderDebts: [] });
+    });
+    return () => {
+      isCancelled = true;
+    };
+  }, [storeId, customerId]);
+
+  const account = read && read.customerId === customerId ? read.account : undefined;
+  return { cashSale: cashSaleOf(sale, account), isLoading: Boolean(customerId) && !account, note };
+}

@@ -1,0 +1,207 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { AppText } from '@/components/base/Text';
+import { Button, EmptyState, KIT_RADIUS, Sheet, StatusBadge, TextField } from '@/components/kit';
+import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
+import { type Customer, customerService } from '@/services/customers';
+import { usePermission } from '@/components/access/use-permission';
+import { customerDueListScopeForMembership } from '@/lib/customers/owner-book';
+import { useAuthStore } from '@/stores/auth-store';
+import { localDataEvents } from '@/stores/local-data-events';
+import { rowHighlight } from '@/theme/interaction';
+import { useResponsive } from '@/theme/responsive';
+import { useThemeColor } from '@/theme/theme-store';
+
+const BALANCES_SETTLE_MS = 300;
+
+interface CustomerQuickSelectProps {
+  visible: boolean;
+  onClose(): void;
+  onSelect(customer: Customer): void;
+  storeId: string;
+  currencyCode: string;
+  currentCustomer?: { id: string } | null;
+  /** Leaves the walk-in out. */
+  excludeDefault?: boolean;
+  title?: string;
+  closeOnBrowserBack?: boolean;
+  /** Without it nobody can be added from here. */
+  onAddNew?(): void;
+}
+
+export function CustomerQuickSelect(props: CustomerQuickSelectProps) {
+  const { visible, onClose, title = 'Choose a customer', closeOnBrowserBack } = props;
+  return (
+    <Sheet visible={visible} onClose={onClose} title={title} closeOnBrowserBack={closeOnBrowserBack}>
+      <Picker {...props} />
+    </Sheet>
+  );
+}
+
+/** The customers that match, with balances that follow the ledger while the rows stay in their places. */
+function useMatches(storeId: string, query: string) {
+  const userId = useAuthStore((auth) => auth.user?.id);
+  const { role } = usePermission(storeId);
+  const [found, setFound] = useState<{ query: string; rows: Customer[]; hasFailed?: boolean } | null>(null);
+  useEffect(() => {
+    let isCurrent = true;
+    customerService.quickSearch(storeId, query, customerDueListScopeForMembership(userId, role)).then(
+      (rows) => isCurrent && setFound({ query, rows }),
+      () => isCurrent && setFound({ query, rows: [], hasFailed: true }),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [storeId, query, userId, role]);
+
+  useEffect(() => {
+    if (!found?.rows.length) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const redraw = async () => {
+      const fresh = await customerService.getCustomerBalanceSnapshots(found.rows.map(({ id }) => id));
+      const rows = found.rows.map((row) => ({ ...row, ...fresh.find(({ id }) => id === row.id) }));
+      setFound((shown) => (shown === found ? { ...found, rows } : shown));
+    };
+    const stop = localDataEvents.subscribe(({ tables }) => {
+      if (!tables.includes('customers') && !tables.includes('credit_transactions')) return;
+      clearTimeout(timer);
+      timer = setTimeout(
+        () => redraw().catch((error) => console.warn('[CustomerQuickSelect] Silent sync redraw failed', error)),
+        BALANCES_SETTLE_MS,
+      );
+    });
+    return () => {
+      stop();
+      clearTimeout(timer);
+    };
+  }, [found]);
+  return found;
+}
+
+function Picker({
+  storeId,
+  currencyCode,
+  currentCustomer,
+  excludeDefault,
+  onSelect,
+  onClose,
+  onAddNew,
+}: CustomerQuickSelectProps) {
+  const colors = useThemeColor();
+  const { isMobile } = useResponsive();
+  const { height } = useWindowDimensions();
+  const [text, setText] = useState('');
+  const query = text.trim();
+  const found = useMatches(storeId, query);
+  const rows = found?.rows.filter((row) => !(excludeDefault && row.is_default)) ?? [];
+
+  const pick = (customer: Customer) => {
+    onSelect(customer);
+    onClose();
+  };
+  const empty = found?.hasFailed
+    ? { title: 'Customers could not be read', description: 'Close this list and open it again.' }
+    : {
+        title: query ? 'Nobody matches' : 'No customers yet',
+        description: query && 'Try a part of the name, or the phone number.',
+      };
+
+  return (
+    <View style={[styles.picker, { height: Math.min(520, height * 0.8 - 96) }]}>
+      <TextField
+        autoFocus={!isMobile}
+        clearable
+        accessibilityLabel="Search customers"
+        placeholder="Name or phone"
+        autoComplete="off"
+        value={text}
+        onChangeText={setText}
+        blurOnSubmit={false}
+        onSubmitEditing={() => query && found?.query === query && rows[0] && pick(rows[0])}
+      />
+      <FlatList
+        data={rows}
+        keyboardShouldPersistTaps="handled"
+        renderItem={({ item }) => (
+          <CustomerRow
+            customer={item}
+            currencyCode={currencyCode}
+            isCurrent={item.id === currentCustomer?.id}
+            onPress={() => pick(item)}
+          />
+        )}
+        ListEmptyComponent={
+          found ? <EmptyState icon="people-outline" {...empty} /> : <ActivityIndicator color={colors.primary} />
+        }
+      />
+      {onAddNew ? <Button variant="outline" title="Add customer" onPress={onAddNew} /> : null}
+    </View>
+  );
+}
+
+function CustomerRow(props: { customer: Customer; currencyCode: string; isCurrent: boolean; onPress(): void }) {
+  const { customer, currencyCode, isCurrent, onPress } = props;
+  const colors = useThemeColor();
+  const isInstitution = customer.party_type === 'institution';
+  const name = isInstitution
+    ? customer.institution_name || customer.name || 'Institution'
+    : customer.name || 'Customer';
+  const balance = customer.credit_balance_cents ?? 0;
+  const tags = [
+    isInstitution ? 'Institution' : customer.employer_institution_name,
+    customer.is_default ? 'Default' : null,
+    customer.department_name &&
+      `${customer.institution_is_branch ? 'Branch' : 'Department'}: ${customer.department_name}`,
+  ];
+  return (
+    <Pressable
+      role="button"
+      accessibilityState={{ selected: isCurrent }}
+      onPress={onPress}
+      style={({ pressed, hovered }) => [
+        styles.row,
+        (pressed || hovered) && rowHighlight(colors),
+        isCurrent && { backgroundColor: colors.surfaceAccent },
+      ]}
+    >
+      <Icon name={isInstitution ? 'business-outline' : 'person-outline'} size={22} color={colors.neutral} />
+      <View style={styles.words}>
+        <AppText weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
+          {name}
+        </AppText>
+        <View style={styles.details}>
+          {!isInstitution && customer.phone ? (
+            <AppText variant="sm" style={{ color: colors.neutral }}>
+              {customer.phone}
+            </AppText>
+          ) : null}
+          {tags.map((tag) => (tag ? <StatusBadge key={tag} label={tag} /> : null))}
+          {balance === 0 ? null : (
+            <StatusBadge
+              tone={balance > 0 ? 'warning' : 'success'}
+              label={customerBalancePillLabel(balance, currencyCode)}
+            />
+          )}
+        </View>
+      </View>
+      {isCurrent ? <Icon name="checkmark" size={22} color={colors.primary} /> : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  picker: { gap: 12 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    minHeight: 56,
+    padding: 8,
+    borderRadius: KIT_RADIUS.control,
+    outlineOffset: -3,
+  },
+  words: { flex: 1, gap: 2 },
+  details: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 4 },
+});

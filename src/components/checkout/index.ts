@@ -1,0 +1,7 @@
+export { checkoutCustomerLines } from '@/lib/checkout/checkout-customer';
+export { AgreedPriceButton } from './agreed-price/AgreedPriceButton';
+export { CheckoutCustomerCard } from './customer/CheckoutCustomerCard';
+export { CustomerQuickSelect } from './customer/CustomerQuickSelect';
+export { RegisterSaleModals } from './RegisterSaleModals';
+export { SaleFulfilmentSection } from './sale/SaleFulfilmentSection';
+export { type RegisterSale, useRegisterSaleFlow } from './sale/use-register-sale-flow';

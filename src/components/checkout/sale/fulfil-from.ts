@@ -1,0 +1,34 @@
+import { withLocalDb } from '@/db';
+import { getFloorLocationId, getWarehouseLocationsForMerchant } from '@/services/stock';
+import { useCartStore } from '@/stores/cart/cart-store';
+
+export interface FulfilFromOption {
+  id: string;
+  name: string;
+}
+
+/** A source that was chosen earlier stays. */
+export async function defaultToFloor(storeId: string): Promise<string | null> {
+  const floorId = await getFloorLocationId(storeId).catch(() => null);
+  const cart = useCartStore.getState();
+  if (floorId && cart.storeId === storeId && !cart.checkout.fulfillSourceLocationId) {
+    cart.setCheckout({ fulfillSourceType: 'floor', fulfillSourceLocationId: floorId });
+  }
+  return floorId;
+}
+
+/** The organisation's warehouses as this device knows them: a sale never waits for the network. */
+export async function readWarehouses(storeId: string): Promise<FulfilFromOption[]> {
+  try {
+    const outlet = await withLocalDb((db) =>
+      db.getFirstAsync<{ merchant_id: string | null }>('SELECT merchant_id FROM stores WHERE id = ? LIMIT 1', [
+        storeId,
+      ]),
+    );
+    const places = outlet?.merchant_id ? await getWarehouseLocationsForMerchant(outlet.merchant_id) : [];
+    return places.map(({ id, name }) => ({ id, name: name ?? 'Warehouse' }));
+  } catch (error) {
+    console.warn('[SaleFulfilmentSection] Failed to load fulfill-from options', error);
+    return [];
+  }
+}

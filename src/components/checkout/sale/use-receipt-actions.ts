@@ -1,0 +1,69 @@
+import { useState } from 'react';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { showAlert } from '@/components/overlays/alerts';
+import { useFiscalPrintArtifact, useReceiptPhone } from '@/components/receipts';
+import type { CompletedSale } from '@/lib/checkout/checkout-sale';
+import { messageOr } from '@/lib/values/error-message';
+import { useAuthStore } from '@/stores/auth-store';
+import type { ReceiptJob } from './receipt-delivery';
+
+/** The wizard's sheet is gone by then, and the new printer has had a moment. */
+const AFTER_WIZARD_MS = 300;
+
+type Delivery = typeof import('./receipt-delivery');
+
+/** What can be done with the receipt of the sale that was just made. None of it touches the sale. */
+export function useReceiptActions(sale: CompletedSale | null) {
+  const outlet = useAuthStore((auth) => auth.selectedStore);
+  const phone = useReceiptPhone(outlet);
+  const timezone = useStoreTimezone(outlet?.id);
+  const fiscal = useFiscalPrintArtifact(sale?.id, { sale });
+  // Of the sale, so that a slow printer holds up no later receipt.
+  const [printingId, setPrintingId] = useState<string | null>(null);
+  const [showPrinterSetup, setShowPrinterSetup] = useState(false);
+
+  async function deliver(verb: 'print' | 'share', action: (delivery: Delivery, job: ReceiptJob) => Promise<void>) {
+    if (!sale) return showAlert('Error', `No transaction to ${verb}`);
+    const job: ReceiptJob = {
+      sale,
+      outlet,
+      phone,
+      options: {
+        timezone,
+        evatEnabled: fiscal.evatOn,
+        fiscalMode: fiscal.outletMode ?? null,
+        fiscalSeller: fiscal.outletSeller ?? null,
+        fiscal: fiscal.event,
+      },
+      notePrinted: async () => {
+        if (fiscal.view.kind === 'stamped') await fiscal.notePrinted();
+      },
+    };
+    setPrintingId(sale.id);
+    await import('./receipt-delivery')
+      .then((delivery) => action(delivery, job))
+      .catch((error) => {
+        console.error('Print error:', error);
+        showAlert('Print Error', messageOr(error, 'Failed to print receipt. Please try again.'));
+      });
+    setPrintingId((id) => (id === sale.id ? null : id));
+  }
+
+  return {
+    isPrinting: sale !== null && printingId === sale.id,
+    showPrinterSetup,
+    setShowPrinterSetup,
+    handlePrintReceipt: () =>
+      deliver('print', (delivery, job) => delivery.printReceipt(job, () => setShowPrinterSetup(true))),
+    handleShareReceiptPdf: () => deliver('share', (delivery, job) => delivery.shareReceiptPdf(job)),
+    handleAirPrintReceipt: () => deliver('print', (delivery, job) => delivery.printThroughDialog(job)),
+    handleWizardComplete(printerId: string) {
+      setShowPrinterSetup(false);
+      if (!printerId || !sale) return;
+      setTimeout(
+        () => void deliver('print', (delivery, job) => delivery.printOnNewPrinter(job, printerId)),
+        AFTER_WIZARD_MS,
+      );
+    },
+  };
+}

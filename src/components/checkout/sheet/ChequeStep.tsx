@@ -1,0 +1,44 @@
+import { useEffect, useState } from 'react';
+import { ChequeFields, newChequeEntry } from '@/components/payments';
+import { amountText, formatCheckoutMoney } from '@/lib/checkout/checkout-money';
+import { namedCustomerOf, storeCreditPlan } from '@/lib/checkout/checkout-sale';
+import type { ChequeEntry } from '@/lib/payments/collect-input';
+import { banksForStoreCountry } from '@/lib/receivables/cheque-banks';
+import { listCountries, type SettingsCountry } from '@/services/settings/countries';
+import { useAuthStore } from '@/stores/auth-store';
+import { NoCustomerStep, StepNote, StoreCreditStep } from './ConfirmSteps';
+import { StepFrame } from './StepFrame';
+import type { PaymentSheet } from './use-payment-sheet';
+
+function useChequeBanks() {
+  const countryCode = useAuthStore((auth) => auth.selectedStore?.country_code);
+  const [countries, setCountries] = useState<SettingsCountry[]>([]);
+  useEffect(() => {
+    listCountries().then(setCountries, () => setCountries([]));
+  }, []);
+  return banksForStoreCountry(countries, countryCode);
+}
+
+export function ChequeStep({ sheet }: { sheet: PaymentSheet }) {
+  const { sale, cashPart } = sheet;
+  const banks = useChequeBanks();
+  const plan = storeCreditPlan(sale, 'cheque');
+  const [typed, setTyped] = useState<Partial<ChequeEntry>>({});
+  const entry = { ...newChequeEntry(amountText(cashPart?.newCredit ?? plan.tenderCents)), ...typed };
+  const tender = { method: 'cheque', entry, banksCount: banks.length, cash: cashPart } as const;
+
+  if (!namedCustomerOf(sale)) return <NoCustomerStep sheet={sheet} method="cheque" />;
+  if (plan.paidByCredit && !cashPart) return <StoreCreditStep sheet={sheet} tender={tender} />;
+  const inCash = cashPart ? `${formatCheckoutMoney(cashPart.amountReceived, sale.currency)} is taken in cash. ` : '';
+  return (
+    <StepFrame sheet={sheet} title="Cheque" action={{ title: 'Record cheque', onPress: () => sheet.take(tender) }}>
+      <ChequeFields
+        values={entry}
+        banks={banks}
+        disabled={sheet.isProcessing}
+        onChange={(changes) => setTyped({ ...typed, ...changes })}
+      />
+      <StepNote text={`${inCash}The cheque's amount stays due until it clears.`} />
+    </StepFrame>
+  );
+}

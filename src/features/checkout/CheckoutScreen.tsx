@@ -1,0 +1,132 @@
+import { FlatList, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { AppText } from '@/components/base/Text';
+import {
+  AgreedPriceButton,
+  CheckoutCustomerCard,
+  type RegisterSale,
+  RegisterSaleModals,
+  SaleFulfilmentSection,
+  useRegisterSaleFlow,
+} from '@/components/checkout';
+import { FigureRow } from '@/components/checkout/FigureRow';
+import { TenderTile, tenderGrid } from '@/components/checkout/sheet/TenderTile';
+import { checkoutTenderOption } from '@/components/checkout/sheet/tender-looks';
+import { Banner, EmptyState, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { safeGoBack } from '@/components/navigation/safe-back';
+import { ScreenHeader } from '@/components/workspace/ScreenHeader';
+import { blockingStockProductIds, cartIgnoresStockCap } from '@/lib/cart/stock-caps';
+import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
+import { checkoutTenderIds } from '@/lib/checkout/tender-steps';
+import { formatCurrency } from '@/lib/money';
+import { useCartStore } from '@/stores/cart/cart-store';
+import { useThemeColor } from '@/theme/theme-store';
+import { CheckoutLineRow } from './CheckoutLineRow';
+
+export const CHECKOUT_PATTERN_SPLIT_MIN = KIT_WIDE_BREAKPOINT;
+export const CHECKOUT_PATTERN_C_FORM_WEIGHT = 7;
+export const CHECKOUT_PATTERN_C_SUMMARY_WEIGHT = 5;
+
+export const shouldSplitCheckoutPatternC = (width: number): boolean => width >= CHECKOUT_PATTERN_SPLIT_MIN;
+
+const backToRegister = () => safeGoBack({ fallback: '/(tabs)/store' });
+
+/** The whole sale on one page: its lines, its customer, and a tile for each way to pay. */
+export function CheckoutScreen() {
+  const colors = useThemeColor();
+  const isSplit = shouldSplitCheckoutPatternC(useWindowDimensions().width);
+  const sale = useRegisterSaleFlow({ onSaleClosed: backToRegister });
+  const lines = useCartStore((cart) => cart.items);
+  const checkout = useCartStore((cart) => cart.checkout);
+  const { activeVisit } = sale;
+  const short = blockingStockProductIds(lines, { activeVisit, checkout });
+  const ignoreStockLimit = cartIgnoresStockCap({ activeVisit, fieldWorkspace: sale.isFieldWorkspace });
+  const surface = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };
+
+  return (
+    <AppSafeAreaView style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
+      <ScreenHeader title="Checkout" rightButton={<AgreedPriceButton sale={sale} />} />
+      {lines.length === 0 ? (
+        <EmptyState
+          icon="cart-outline"
+          title="Nothing to pay"
+          description="Add items to cart before checkout"
+          actionLabel="Go to the register"
+          onAction={backToRegister}
+        />
+      ) : (
+        <View style={[styles.fill, isSplit && styles.split]}>
+          {isSplit ? (
+            <ScrollView style={styles.form}>
+              <PaymentForm sale={sale} />
+            </ScrollView>
+          ) : null}
+          <View style={isSplit ? [styles.summary, surface] : styles.fill}>
+            <FlatList
+              data={lines}
+              ListFooterComponent={isSplit ? null : <PaymentForm sale={sale} />}
+              renderItem={({ item }) => (
+                <CheckoutLineRow
+                  line={item}
+                  siblingItems={lines}
+                  ignoreStockLimit={ignoreStockLimit}
+                  isShort={short.has(item.product_id)}
+                  currency={sale.currencyCode}
+                />
+              )}
+            />
+            <View style={[styles.total, surface]}>
+              <FigureRow isMain label="Total" figure={formatCurrency(sale.total, sale.currencyCode)} />
+            </View>
+          </View>
+        </View>
+      )}
+      <RegisterSaleModals sale={sale} />
+    </AppSafeAreaView>
+  );
+}
+
+function PaymentForm({ sale }: { sale: RegisterSale }) {
+  const colors = useThemeColor();
+  const tenders = checkoutTenderIds({
+    allowed: sale.allowedTenders,
+    fulfillmentMode: sale.fulfillmentMode,
+    hasCustomer: namedCustomerOf({ customer: sale.selectedCustomer }) !== null,
+    chequeCheckoutEnabled: sale.chequeCheckoutEnabled,
+  });
+  return (
+    <View style={styles.sections}>
+      {sale.salesBlocked ? <Banner tone="warning">{sale.salesBlockMessage}</Banner> : null}
+      <CheckoutCustomerCard sale={sale} />
+      <SaleFulfilmentSection sale={sale} />
+      <AppText
+        role="heading"
+        aria-level={2}
+        variant="lg"
+        weight="semiBold"
+        style={[styles.heading, { color: colors.neutralStrong }]}
+      >
+        How are they paying?
+      </AppText>
+      <View style={tenderGrid}>
+        {tenders.map((id) => (
+          <TenderTile
+            key={id}
+            tender={checkoutTenderOption(id)}
+            onPress={() => sale.startCheckout({ initialMethod: id, isMethodChosen: true })}
+          />
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  split: { flexDirection: 'row' },
+  form: { flex: CHECKOUT_PATTERN_C_FORM_WEIGHT },
+  summary: { flex: CHECKOUT_PATTERN_C_SUMMARY_WEIGHT, borderLeftWidth: 1 },
+  sections: { alignSelf: 'center', width: '100%', maxWidth: 720, gap: 12, padding: 16 },
+  heading: { marginTop: 12 },
+  total: { paddingHorizontal: 16, paddingVertical: 12, borderTopWidth: 1 },
+});

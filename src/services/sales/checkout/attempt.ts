@@ -1,0 +1,100 @@
+import type { CashTenderResult } from '@/lib/checkout/cash-tender';
+import { DELIVERY_CUSTOMER_MESSAGE } from '@/lib/checkout/checkout-customer';
+import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
+import {
+  type CheckoutSale,
+  type CompletedSale,
+  completedSale,
+  namedCustomerOf,
+  saleMetadata,
+  type Tendered,
+} from '@/lib/checkout/checkout-sale';
+import { REP_CREDIT_BLOCK_MESSAGE, salesRepCreditAction } from '@/lib/customers/credit-limit';
+import type { PaymentRequest, PaymentResult, TenderId } from '@/lib/sales/tenders';
+import { customerService } from '@/services/customers';
+import type { PaidFor } from '@/services/sales/online-payments/kept-attempts';
+import { paymentService } from '@/services/sales/tenders';
+
+export interface Question {
+  title: string;
+  message: string;
+  confirmText: string;
+  cancelText: string;
+}
+
+/** Puts a question to the cashier; true when they confirm. */
+export type Ask = (question: Question) => Promise<boolean>;
+
+/** How one press of a tender ends. Only "sold" has recorded anything. */
+export type TenderOutcome =
+  | { kind: 'sold'; sale: CompletedSale; notice?: string }
+  | { kind: 'refused'; message: string; alertTitle?: string }
+  | { kind: 'needs-customer'; message: string }
+  | { kind: 'rest-by-cheque'; cash: CashTenderResult }
+  | { kind: 'stopped' };
+
+export const STOPPED: TenderOutcome = { kind: 'stopped' };
+export const NEEDS_DELIVERY_CUSTOMER: TenderOutcome = { kind: 'needs-customer', message: DELIVERY_CUSTOMER_MESSAGE };
+
+export const refused = (message: string, alertTitle?: string): TenderOutcome => ({
+  kind: 'refused',
+  message,
+  alertTitle,
+});
+
+export const sold = (sale: CheckoutSale, tendered: Tendered, notice?: string): TenderOutcome => ({
+  kind: 'sold',
+  sale: completedSale(sale, tendered, Date.now()),
+  notice,
+});
+
+/** Under which the sale's card and wallet attempts are kept. */
+export const paidFor = (sale: CheckoutSale): PaidFor => ({
+  storeId: sale.register.store_id,
+  customerId: namedCustomerOf(sale)?.id,
+  items: sale.items,
+  totalCents: sale.chargeCents,
+});
+
+type Payment = Omit<PaymentRequest, 'currency'> & { method: TenderId };
+
+export function pay(sale: CheckoutSale, payment: Payment): Promise<PaymentResult> {
+  const metadata = { ...saleMetadata(sale), cartItems: sale.items, ...payment.metadata };
+  return paymentService.processPayment({ ...payment, currency: sale.currency, metadata });
+}
+
+/** Pays with a tender that makes its sale on this device. */
+export async function record(
+  sale: CheckoutSale,
+  payment: Payment,
+  receipt: Omit<Tendered, 'id' | 'method'>,
+  refusal: { otherwise: string; alertTitle?: string },
+): Promise<TenderOutcome> {
+  const { success, transactionId, reference, message } = await pay(sale, payment);
+  if (!success || !transactionId) return refused(message || refusal.otherwise, refusal.alertTitle);
+  return sold(sale, { reference, ...receipt, id: transactionId, method: payment.method });
+}
+
+/** Null when the customer may owe that much more. */
+export async function checkCreditLimit(
+  sale: CheckoutSale,
+  deltaCents: number,
+  ask: Ask,
+): Promise<TenderOutcome | null> {
+  if (!sale.customer || deltaCents <= 0) return null;
+  const verdict = await customerService.businessCreditVerdict(sale.customer.id, sale.register.store_id, deltaCents);
+  if (verdict.action === 'allow') return null;
+  if (salesRepCreditAction(verdict.action, sale.isFieldWorkspace) === 'block') {
+    return refused(
+      sale.isFieldWorkspace ? REP_CREDIT_BLOCK_MESSAGE : 'This sale would put this customer over the credit limit.',
+    );
+  }
+  const limit = formatCheckoutMoney(verdict.limitCents, sale.currency);
+  const goesOn = await ask({
+    title: 'Over the credit limit',
+    message: `This sale would put this customer over the credit limit (${limit}). Continue anyway?`,
+    confirmText: 'Continue',
+    cancelText: 'Cancel',
+  });
+  return goesOn ? null : STOPPED;
+}

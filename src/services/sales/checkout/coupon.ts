@@ -1,0 +1,25 @@
+import { isRecord } from '@/lib/values/guards';
+import { ApiError } from '@/services/api';
+import { postAnswer, textOf } from '@/services/sales/online-payments/answers';
+
+export interface CouponRequest {
+  customer_id: string;
+  coupon_code: string;
+  items: { product_id: string; selected_uom_id: string | null; quantity: number }[];
+}
+
+/** What a partner's coupon takes off a sale. Never fails: then it takes nothing, and says why. */
+export async function previewPosCouponTotals(
+  storeId: string,
+  body: CouponRequest,
+): Promise<{ discountCents: number; validation?: unknown; message?: string }> {
+  try {
+    const path = `/stores/${encodeURIComponent(storeId)}/partners/pos/preview-totals`;
+    const { data } = await postAnswer(path, { ...body });
+    const { coupon, pos_partner_benefit_validation: validation = null } = isRecord(data) ? data : {};
+    return { discountCents: (isRecord(coupon) && Number(coupon.discount_cents)) || 0, validation };
+  } catch (error) {
+    const words = error instanceof ApiError ? textOf(error.payload?.error) : undefined;
+    return { discountCents: 0, message: words ?? 'This coupon cannot be used on this sale.' };
+  }
+}

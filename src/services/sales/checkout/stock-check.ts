@@ -1,0 +1,62 @@
+import {
+  getBlockingStockShortfalls,
+  getProductsExceedingStock,
+  isStockAdvisory,
+  takeNowStockShortMessage,
+} from '@/lib/cart/stock-caps';
+import type { CheckoutStop } from '@/lib/checkout/checkout-gate';
+import { FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
+import {
+  getLocalAgentBagLocationId,
+  getLocalTillStockByProductIds,
+  getWarehouseStockByLocation,
+} from '@/services/stock';
+import { useCartStore } from '@/stores/cart/cart-store';
+
+interface Seller {
+  storeId: string;
+  userId: string;
+  isFieldWorkspace: boolean;
+}
+
+const cart = () => useCartStore.getState();
+const productIds = () => [...new Set(cart().items.map((line) => line.product_id))];
+
+/** The stock on a cart's lines is as old as the tap that added them: it is read anew before money is taken. */
+export async function recheckCartStock(seller: Seller): Promise<CheckoutStop | null> {
+  const { activeVisit } = cart();
+  const isVanSale = (activeVisit !== null || seller.isFieldWorkspace) && !isStockAdvisory(cart());
+  const short = isVanSale ? await recheckVan(seller) : null;
+  return short ?? (activeVisit?.bagLocationId ? null : recheckTill(seller));
+}
+
+async function recheckVan({ storeId, userId }: Seller): Promise<CheckoutStop | null> {
+  try {
+    const vanId = await getLocalAgentBagLocationId(storeId, userId);
+    const inVan = vanId ? await getWarehouseStockByLocation(vanId) : new Map<string, number>();
+    cart().applyLiveStock(new Map(productIds().map((id) => [id, inVan.get(id) ?? 0])));
+    if ([...inVan.values()].reduce((sum, quantity) => sum + quantity, 0) <= 0) {
+      return { title: 'Van Inventory empty', message: FIELD_STOCK_EMPTY_MESSAGE };
+    }
+  } catch (error) {
+    console.warn('[registerSale] Rep Stock refresh failed', error);
+  }
+  const names = getProductsExceedingStock(cart().items).map(({ name }) => name);
+  if (names.length === 0) return null;
+  const message =
+    names.length === 1
+      ? `${names[0]} is not in your Van Inventory. Remove it or reduce the quantity before taking payment.`
+      : `These items are not in your Van Inventory: ${names.join(', ')}. Remove them or reduce quantities before taking payment.`;
+  return { title: 'Out of Van Inventory', message };
+}
+
+async function recheckTill({ storeId, userId }: Seller): Promise<CheckoutStop | null> {
+  try {
+    const stock = await getLocalTillStockByProductIds(storeId, userId, productIds());
+    cart().applyLiveStock(stock);
+  } catch (error) {
+    console.warn('[registerSale] Live floor stock refresh failed', error);
+  }
+  const shortfalls = getBlockingStockShortfalls(cart().items, cart());
+  return shortfalls.length > 0 ? { title: 'Out of stock', message: takeNowStockShortMessage(shortfalls) } : null;
+}

@@ -1,0 +1,151 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { withLocalDb } from '@/db';
+import type { CartLine } from '@/lib/cart/records';
+import { previewCash } from '@/lib/checkout/cash-tender';
+import type { CheckoutSale } from '@/lib/checkout/checkout-sale';
+import { toTransactionItem } from '@/lib/checkout/transaction-items';
+import { newId } from '@/lib/ids';
+import { GHANA_DEFAULT_TAX_COMPONENTS } from '@/lib/tax';
+import { links } from '@/platform/links';
+import { customerService } from '@/services/customers';
+import { withSignedInCashier } from '@/services/session/testing';
+import { downloadAndBootstrapStore } from '@/services/sync/store/download';
+import { postCredit } from '../../../../server/books/credit';
+import { TestClient } from '../../../../server/test-client';
+import { TINY } from '../../../../server/testing';
+import { clearCache } from '../online-payments';
+import { type Ask, type Tender, takeTender } from '.';
+import { approveWithPasscode, listPriceApprovers } from './agreed-prices';
+
+const server = withSignedInCashier();
+afterEach(clearCache);
+
+const { storeId, customerId } = TINY;
+const [COCOA] = TINY.products;
+const LINE: Partial<CartLine> = { product_id: COCOA.id, name: COCOA.name, price_cents: 4500, quantity: 2 };
+const CARD: Tender = { method: 'card', email: 'adwoa@shop.example' };
+
+/** A sale of 90.00 to a customer with that balance. */
+async function saleTo(balanceCents: number, more: Partial<CheckoutSale> = {}, settings = {}): Promise<CheckoutSale> {
+  const { store } = server();
+  store.change({}, (write) => {
+    const type = balanceCents > 0 ? 'debit' : 'payment';
+    postCredit(write, store, {
+      id: newId(),
+      store_id: storeId,
+      customer_id: customerId,
+      type,
+      amount_cents: balanceCents,
+    });
+    write.put('store_settings', { store_id: storeId, ...settings });
+  });
+  await downloadAndBootstrapStore(storeId);
+  return {
+    register: { store_id: storeId, cashier_id: TINY.cashier.id, cashier_name: 'Kofi' },
+    items: [toTransactionItem(LINE as CartLine, { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true }, null)],
+    chargeCents: 9000,
+    currency: 'GHS',
+    customer: await customerService.getCustomerById(customerId),
+    fulfillmentMode: 'take_now',
+    coupon: null,
+    activeVisit: null,
+    partnerPricing: null,
+    salePartnerId: null,
+    isFieldWorkspace: false,
+    chequesAllowed: true,
+    ...more,
+  };
+}
+
+const says = (answer: boolean) => vi.fn<Ask>(async () => answer);
+const balance = async () => (await customerService.getCustomerById(customerId))?.credit_balance_cents;
+const localSales = () =>
+  withLocalDb((db) => db.getAllAsync('SELECT payment_method, total_cents, tax_cents FROM transactions'));
+const charges = () => server().store.all('provider_payments');
+
+function cash(sale: CheckoutSale, cents: number, more = {}): Tender {
+  const account = {
+    isNamed: sale.customer !== null,
+    balanceCents: sale.customer?.credit_balance_cents ?? 0,
+    olderDebts: [],
+  };
+  return { method: 'cash', cash: { ...previewCash({ ...sale, ...account, formatMoney: String }, cents), ...more } };
+}
+
+it.each([
+  ['a card alone is a sale of the server', 0, 9000, 1, 0],
+  ['a card with store credit is one sale of the till', -3000, 6000, 0, 1],
+])('finds a card paid after "Close", and takes no cash: %s', async (_, balanceCents, charged, onServer, onTill) => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const sale = await saleTo(balanceCents);
+  expect(await takeTender(sale, CARD, says(false))).toEqual({ kind: 'stopped' });
+  await takeTender(sale, CARD, says(false));
+  await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+
+  expect(await takeTender(sale, cash(sale, 9000), says(true))).toMatchObject({ sale: { payment_method: 'card' } });
+  expect(charges()).toMatchObject([{ amount_cents: charged }]);
+  expect([server().store.all('sales').length, (await localSales()).length, await balance()]).toEqual([
+    onServer,
+    onTill,
+    0,
+  ]);
+});
+
+it('asks again while a card is not confirmed', async () => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const ask = says(false).mockResolvedValueOnce(true);
+  await takeTender(await saleTo(0), CARD, ask);
+  expect(ask.mock.calls.map(([{ title }]) => title)).toEqual(['Complete Payment', 'Payment not confirmed yet']);
+});
+
+it.each([
+  ['the cashier goes on', true, false, 'sold', 9000],
+  ['the cashier cancels', false, false, 'stopped', 0],
+  ['a sales rep is not asked', true, true, 'refused', 0],
+])('over the credit limit: %s', async (_, answer, isFieldWorkspace, kind, owed) => {
+  const sale = await saleTo(0, { isFieldWorkspace }, { default_credit_limit_cents: 5000 });
+  expect(await takeTender(sale, { method: 'on_account' }, says(answer))).toMatchObject({ kind });
+  expect(await balance()).toBe(owed);
+});
+
+it.each<[string, Partial<CheckoutSale>, number]>([
+  ['too little cash from a walk-in', { customer: null }, 5000],
+  ['a delivery to a walk-in', { customer: null, fulfillmentMode: 'deliver_later' }, 9000],
+  ["another outlet's customer", { customer: { id: customerId, name: 'Adwoa', store_id: newId() } }, 9000],
+])('records nothing for %s', async (_, more, cents) => {
+  const sale = await saleTo(0, more);
+  expect((await takeTender(sale, cash(sale, cents), says(true))).kind).not.toBe('sold');
+  expect(await localSales()).toEqual([]);
+});
+
+it('records cash and the cheque for the rest as one sale', async () => {
+  const sale = await saleTo(0);
+  const first = await takeTender(sale, cash(sale, 4000, { balanceByCheque: true }), says(true));
+  if (first.kind !== 'rest-by-cheque') throw new Error(first.kind);
+  expect(await localSales()).toEqual([]);
+
+  const dates = { chequeDate: '2026-01-05', dueDate: '2026-01-05' };
+  const entry = { amountText: '₵50.00', chequeNumber: '000123', bankCode: 'gcb', photoUrl: null, ...dates };
+  await takeTender(sale, { method: 'cheque', entry, banksCount: 1, cash: first.cash }, says(true));
+  expect(await localSales()).toMatchObject([{ payment_method: 'cheque', total_cents: 9000 }]);
+  expect(await balance()).toBe(5000);
+});
+
+it('takes a coupon off the tax too', async () => {
+  const sale = await saleTo(0, { chargeCents: 7200, coupon: { code: 'term', discountCents: 1800, validation: {} } });
+  await takeTender(sale, cash(sale, 10_000), says(true));
+  expect(await localSales()).toMatchObject([{ total_cents: 7200, tax_cents: 1200 }]);
+});
+
+it('takes as approval only the passcode of the chosen person, who holds the right', async () => {
+  await saleTo(0);
+  const approvers = await listPriceApprovers(storeId);
+  expect(approvers.map(({ userId }) => userId)).toEqual([TINY.owner.id]);
+  const as = (person: typeof TINY.owner) => ({ memberId: person.memberId, userId: person.id, role: '', label: '' });
+
+  await expect(approveWithPasscode(storeId, as(TINY.owner), TINY.cashier.passcode)).rejects.toThrow('Incorrect');
+  await expect(approveWithPasscode(storeId, as(TINY.cashier), TINY.cashier.passcode)).rejects.toThrow('cannot approve');
+  expect(await approveWithPasscode(storeId, as(TINY.owner), TINY.owner.passcode)).toMatchObject({
+    approverUserId: TINY.owner.id,
+  });
+});
