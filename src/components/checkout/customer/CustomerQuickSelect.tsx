@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Button, EmptyState, KIT_RADIUS, Sheet, StatusBadge, TextField } from '@/components/kit';
+import { customerDueListScopeForMembership } from '@/lib/customers/owner-book';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
 import { type Customer, customerService } from '@/services/customers';
-import { usePermission } from '@/components/access/use-permission';
-import { customerDueListScopeForMembership } from '@/lib/customers/owner-book';
 import { useAuthStore } from '@/stores/auth-store';
 import { localDataEvents } from '@/stores/local-data-events';
 import { rowHighlight } from '@/theme/interaction';

@@ -68,9 +68,13 @@ export function AccountStep({ sheet }: { sheet: PaymentSheet }) {
         ) : null}
         <FigureRow isMain label="Will owe" figure={money(owedCents + accountDebtCents)} />
       </Card>
-      <StepNote text={entry.pendingBook
-          ? `The goods go to ${customer.name} later, and leave the stock when they are packed.`
-          : `${customer.name} takes the goods now and pays later.`} />
+      <StepNote
+        text={
+          entry.pendingBook
+            ? `The goods go to ${customer.name} later, and leave the stock when they are packed.`
+            : `${customer.name} takes the goods now and pays later.`
+        }
+      />
     </StepFrame>
   );
 }
