@@ -1,9 +1,10 @@
+import { parseMoneyToNumber } from '@/lib/money';
 import { MOMO_NETWORKS } from './momo-status';
 
 /** An amount as somebody copies it from a cheque, with or without its currency and commas. Null unless above 0. */
 export function parseCollectAmountCents(text: string): number | null {
-  const amount = Number.parseFloat(text.replace(/KSh|TSh|USh|FRw|R(?=\d)|[₵₦$€£CFA,\s]/gi, ''));
-  return Number.isFinite(amount) && amount > 0 ? Math.round(Number((amount * 100).toFixed(4))) : null;
+  const amount = parseMoneyToNumber(text);
+  return amount > 0 ? Math.round(Number((amount * 100).toFixed(4))) : null;
 }
 
 export interface CollectInput {
