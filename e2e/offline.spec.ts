@@ -31,7 +31,7 @@ test('after a reload without the server the passcode opens the till with all it 
   await expect(locked(page)).toContainText(cashier.first);
   await page.keyboard.type(cashier.passcode);
   await expect(locked(page)).toBeHidden();
-  await expect(page.getByText(`Products${TINY.products.length}`)).toBeVisible();
+  await expect(page.getByRole('button', { name: `Add ${TINY.products[0].name}` })).toBeVisible();
 });
 
 test('without a network the passcode signs in, and the third wrong one locks for a minute', async ({ page }) => {
@@ -84,6 +84,7 @@ test('a session that ran out in two tabs is renewed once', async ({ page, contex
     await tab.bringToFront();
     await tab.keyboard.type(cashier.passcode);
     await expect(locked(tab)).toBeHidden();
+    await tab.getByRole('link', { name: 'Home' }).click();
     await expect(tab.getByText('SessionOnline')).toBeVisible();
   }
   expect(renewals).toHaveLength(1);

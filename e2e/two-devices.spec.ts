@@ -25,7 +25,7 @@ test.afterEach(() => server.stop());
 
 async function openDevice(context: BrowserContext): Promise<Page> {
   const page = await context.newPage();
-  await page.goto(server.url);
+  await page.goto(`${server.url}/home`);
   await signIn(page, cashier);
   await expect(label(page, 'Drinks')).toBeVisible();
   return page;

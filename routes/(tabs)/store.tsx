@@ -1,5 +1,1 @@
-import { WorkspaceScreen } from '@/features/workspace/WorkspaceScreen';
-
-export default function StoreRoute() {
-  return <WorkspaceScreen title="Till" />;
-}
+export { POSScreen as default } from '@/features/register/POSScreen';

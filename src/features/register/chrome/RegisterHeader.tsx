@@ -32,7 +32,7 @@ interface SearchProps {
 export function RegisterHeader({ currencyCode, ...search }: SearchProps & { currencyCode: string }) {
   const look = useHeaderLook();
   const { openDrawer } = useDrawer();
-  const paddingTop = Math.max(12, useResolvedTopSafeInset());
+  const paddingTop = useResolvedTopSafeInset(4) + 8;
   const isInFront = useIsInFront();
   return (
     <View style={[styles.header, { paddingTop, backgroundColor: look.background }]}>

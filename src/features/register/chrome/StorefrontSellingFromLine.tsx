@@ -19,4 +19,6 @@ export function StorefrontSellingFromLine({ storeId, userId }: { storeId: string
   );
 }
 
-const styles = StyleSheet.create({ line: { paddingHorizontal: 16, paddingTop: 8, fontSize: 12, fontWeight: '400' } });
+const styles = StyleSheet.create({
+  line: { flexShrink: 0, paddingHorizontal: 16, paddingTop: 8, fontSize: 12, fontWeight: '400' },
+});

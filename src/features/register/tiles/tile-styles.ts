@@ -14,7 +14,7 @@ const BORDER = 1;
  */
 export function createTileStyles(colors: Palette, columns: number, enlargement: number) {
   const isRow = columns === 1;
-  const picture = isRow ? 56 : 84;
+  const picture = isRow ? 56 : 112;
   const margin = isRow ? 4 : PRODUCT_CARD_MARGIN;
   const padding = isRow ? 8 : 10;
   const words = Math.ceil((2 * NAME_LINE + PRICE_LINE + (isRow ? 0 : STOCK_LINE)) * enlargement);

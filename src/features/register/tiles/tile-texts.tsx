@@ -16,6 +16,9 @@ const TOOLTIP_MS = 2000;
 const SHORT_NAME = 24;
 const SHORT_STOCK = 10;
 
+/** "1.5 l" goes to the next line as one. */
+const withSizeUnbroken = (name: string) => name.replace(/(\d) (\w{1,2})$/, '$1\u00a0$2');
+
 interface ProductCardNameProps {
   name: string;
   styles: TileStyles;
@@ -34,7 +37,7 @@ export function ProductCardName({ name, styles, onPress }: ProductCardNameProps)
   const isCut = available > 0 && measured > available * NAME_LINES * LINE_FILL;
   const text = (
     <Text numberOfLines={NAME_LINES} style={[styles.name, own.passes]}>
-      {name}
+      {withSizeUnbroken(name)}
     </Text>
   );
   return (

@@ -1,0 +1,113 @@
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { AppText } from '@/components/base/Text';
+import {
+  CheckoutCustomerCard,
+  RegisterSaleModals,
+  SaleFulfilmentSection,
+  useRegisterSaleFlow,
+} from '@/components/checkout';
+import { EmptyState, KIT_RADIUS } from '@/components/kit';
+import { BackButton } from '@/components/navigation/BackButton';
+import { safeGoBack } from '@/components/navigation/safe-back';
+import { PATTERN_C_FORM_WEIGHT, PATTERN_C_SUMMARY_WEIGHT, shouldSplitCartPatternAC } from '@/lib/cart/till-layout';
+import { REGISTER_HREF } from '@/lib/landing/routes';
+import { bottomSafePadding, useResolvedTopSafeInset } from '@/theme/safe-area';
+import { useThemeColor } from '@/theme/theme-store';
+import { CartLines } from './CartLines';
+import { CartSummary, CartTools } from './CartSummary';
+import { useCartOfOpenOutlet } from './use-cart-of-open-outlet';
+
+const MAX_WIDTH = 1120;
+
+const backToRegister = () => safeGoBack({ fallback: REGISTER_HREF });
+
+/** Where the cart is seen and paid when the register has no room for it. */
+export function CartScreen() {
+  useCartOfOpenOutlet();
+  const colors = useThemeColor();
+  const insets = useSafeAreaInsets();
+  const paddingTop = useResolvedTopSafeInset(4) + 8;
+  const { width } = useWindowDimensions();
+  const isSplit = shouldSplitCartPatternAC(width);
+  const sale = useRegisterSaleFlow({ onSaleClosed: backToRegister });
+  const surface = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };
+  const lines = <CartLines currencyCode={sale.currencyCode} width={isSplit ? width / 2 : width} />;
+
+  const body = isSplit ? (
+    <View style={styles.panes}>
+      <View style={[styles.card, surface, styles.form]}>{lines}</View>
+      <View style={[styles.card, surface, styles.summary]}>
+        <CheckoutCustomerCard sale={sale} />
+        <SaleFulfilmentSection sale={sale} />
+        <CartSummary sale={sale} />
+      </View>
+    </View>
+  ) : (
+    <>
+      <View style={styles.customer}>
+        <CheckoutCustomerCard sale={sale} />
+      </View>
+      {lines}
+      <View style={[styles.foot, surface, { paddingBottom: bottomSafePadding(insets.bottom, 16) }]}>
+        <SaleFulfilmentSection sale={sale} />
+        <CartSummary sale={sale} />
+      </View>
+    </>
+  );
+
+  return (
+    <View style={[styles.grows, !isSplit && surface]}>
+      <View style={[styles.head, { paddingTop }]}>
+        <BackButton onPress={backToRegister} />
+        <AppText role="heading" variant="lg" weight="semiBold" style={[styles.grows, { color: colors.neutralStrong }]}>
+          Cart
+        </AppText>
+        <CartTools sale={sale} />
+      </View>
+      {sale.transactionItems.length > 0 ? (
+        body
+      ) : (
+        <EmptyState
+          icon="cart-outline"
+          title="The cart is empty"
+          actionLabel="Back to the till"
+          onAction={backToRegister}
+          style={styles.grows}
+        />
+      )}
+      <RegisterSaleModals sale={sale} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  grows: { flex: 1 },
+  head: {
+    alignSelf: 'center',
+    width: '100%',
+    maxWidth: MAX_WIDTH,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    minHeight: 64,
+    paddingHorizontal: 12,
+    paddingBottom: 12,
+  },
+  customer: { paddingHorizontal: 16, paddingBottom: 4 },
+  foot: { gap: 12, padding: 16, borderTopWidth: 1 },
+  panes: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'flex-start',
+    alignSelf: 'center',
+    gap: 16,
+    width: '100%',
+    maxWidth: MAX_WIDTH,
+    padding: 16,
+    paddingTop: 0,
+  },
+  card: { borderWidth: 1, borderRadius: KIT_RADIUS.card, overflow: 'hidden' },
+  form: { flex: PATTERN_C_FORM_WEIGHT, maxHeight: '100%' },
+  summary: { flex: PATTERN_C_SUMMARY_WEIGHT, gap: 16, padding: 16 },
+});

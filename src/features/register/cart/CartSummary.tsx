@@ -1,0 +1,96 @@
+import { StyleSheet, View } from 'react-native';
+import { create } from 'zustand';
+import { AppText } from '@/components/base/Text';
+import { PauseTillButton } from '@/components/cart/PauseTillButton';
+import { AgreedPriceButton, type RegisterSale } from '@/components/checkout';
+import { Banner, Button } from '@/components/kit';
+import { FittedFigure } from '@/components/money/FittedFigure';
+import { cartItemCountLabel } from '@/lib/cart/groups';
+import { formatCurrency } from '@/lib/money';
+import { useCartStore } from '@/stores/cart';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { ClearCartButton } from './ClearCartButton';
+
+/** The last price notice that was dismissed, or whose sale has ended. */
+const useSeenNotice = create(() => ({ seq: 0 }));
+const markNoticeSeen = () => useSeenNotice.setState({ seq: useCartStore.getState().priceUpdateNotice?.seq ?? 0 });
+useCartStore.subscribe((cart) => cart.items.length === 0 && markNoticeSeen());
+
+/** Stands by the total, which it explains. */
+function PriceUpdateNotice() {
+  const notice = useCartStore((cart) => cart.priceUpdateNotice);
+  const seen = useSeenNotice(({ seq }) => seq);
+  if (!notice || notice.seq === seen) return null;
+  return (
+    <View role="status">
+      <Banner onDismiss={markNoticeSeen}>
+        {notice.count === 1 ? 'The price of 1 item was updated.' : `The prices of ${notice.count} items were updated.`}
+      </Banner>
+    </View>
+  );
+}
+
+/** What can be done with the whole sale; nothing while it is empty. */
+export function CartTools({ sale }: { sale: RegisterSale }) {
+  if (sale.transactionItems.length === 0) return null;
+  return (
+    <>
+      <AgreedPriceButton sale={sale} />
+      <PauseTillButton />
+      <ClearCartButton />
+    </>
+  );
+}
+
+/** The total, and the way to pay it. */
+export function CartSummary({ sale }: { sale: RegisterSale }) {
+  const colors = useThemeColor();
+  const count = useCartStore((cart) => cartItemCountLabel(cart.items));
+  return (
+    <View style={styles.summary}>
+      <PriceUpdateNotice />
+      {sale.salesBlocked ? (
+        <Banner tone="warning" title="Read-only">
+          {sale.salesBlockMessage}
+        </Banner>
+      ) : null}
+      <View style={styles.row}>
+        <View>
+          <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
+            Total
+          </AppText>
+          <AppText variant="sm" style={{ color: colors.neutral }}>
+            {count}
+          </AppText>
+        </View>
+        <View testID="cart-total" style={styles.figure}>
+          <FittedFigure
+            text={formatCurrency(sale.total, sale.currencyCode)}
+            smallest={0.5}
+            style={[styles.total, { color: colors.neutralStrong }]}
+          />
+        </View>
+      </View>
+      <Button
+        size="lg"
+        title="Checkout"
+        disabled={sale.transactionItems.length === 0}
+        onPress={() => sale.startCheckout()}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  summary: { gap: 12 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  figure: { flex: 1 },
+  total: {
+    fontSize: FONT_SIZE.xl,
+    fontWeight: '700',
+    textAlign: 'right',
+    letterSpacing: -0.5,
+    fontVariant: ['tabular-nums'],
+  },
+});
