@@ -12,6 +12,7 @@ import { bootstrapCalls } from './bootstrap';
 import { businessCalls } from './business';
 import { catalogCalls } from './catalogs';
 import { couponCalls } from './coupons';
+import { customerBookCalls } from './customer-books';
 import { deviceCalls } from './devices';
 import { fiscalCalls } from './fiscal';
 import { invitationCalls } from './invitations';
@@ -40,6 +41,7 @@ const CALLS = [
   deviceCalls,
   fiscalCalls,
   couponCalls,
+  customerBookCalls,
   paymentCalls,
   productCalls,
   unitCalls,

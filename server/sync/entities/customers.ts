@@ -60,9 +60,21 @@ const customers: Entity = {
 
     const columns = before ? changesOf(before, operation, store) : newCustomer(payload);
     const profileId = saveProfile({ ...before, ...columns }, !before, operation, books);
+    // Every payment sends the customer along. A new version for that would put another till's real edit up for review.
+    if (before && saysNothingNew({ ...columns, ...profileId }, before)) return { row: before };
     return { row: write.put('customers', { ...columns, ...profileId, id, store_id: outlet.id }) };
   },
 };
+
+/** A device keeps its flags as 0 and 1, and calls a customer without a type a person. */
+function saysNothingNew(columns: Row, before: Row): boolean {
+  const plain = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null));
+  const isSame = (column: string) =>
+    column === 'party_type'
+      ? (columns[column] ?? 'person') === (before[column] ?? 'person')
+      : plain(columns[column]) === plain(before[column]);
+  return Object.keys(columns).every((column) => column === 'updated_at' || isSame(column));
+}
 
 const newCustomer = (payload: Row): Row => ({
   is_active: true,

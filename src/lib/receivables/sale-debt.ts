@@ -21,6 +21,8 @@ export interface SaleDebtFacts {
   allocatedOutsideLedgerCents?: number;
   /** Shares of payments that do. */
   linkedAllocatedToSaleCents?: number;
+  /** Store credit that settled the sale after the checkout. */
+  creditSettledCents?: number;
 }
 
 type Rows = readonly SaleLedgerRow[] | null | undefined;
@@ -66,7 +68,7 @@ export function ledgerDebtSaleOwedBeforeChequeCents(sale: SaleDebtFacts | null |
   if (!sale?.rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row))) return null;
   const sharedCents = wholeCents(sale.allocatedOutsideLedgerCents) + wholeCents(sale.linkedAllocatedToSaleCents);
   const balance = linkedLedgerBalanceCentsFromRows(withoutAllocatedCollections(sale.rows));
-  return wholeCents(balance - storeCreditLinkedCents(sale.rows) - sharedCents);
+  return wholeCents(balance - storeCreditLinkedCents(sale.rows) - sharedCents - wholeCents(sale.creditSettledCents));
 }
 
 export const ledgerDebtSaleOwedFromSnapshot = ledgerDebtSaleOwedBeforeChequeCents;

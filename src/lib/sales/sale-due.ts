@@ -8,7 +8,9 @@ import {
 } from '@/lib/receivables/sale-debt';
 import { wordOf } from '@/lib/values/words';
 import { wholeCents } from './cents';
+import { COD_SHORT_SUPPLY_NOTE } from './cod';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from './payment-methods';
+import { storeCreditLinkedCents } from './sale-charge';
 
 // What a sale still owes is no column: it follows from its totals and from what the customer's ledger says of it.
 
@@ -40,8 +42,14 @@ export interface FollowUpSale {
 const ledgerOf = (snapshot: SaleLedgerSnapshot | null | undefined) => ({
   linkedCollectedCents: snapshot?.collectedCents,
   linkedLedgerRows: snapshot?.rows,
-  allocatedOutsideLedgerCents: snapshot?.allocatedOutsideLedgerCents,
+  // Store credit that settled the sale later is in no ledger row of it, just as a share is not.
+  allocatedOutsideLedgerCents:
+    wholeCents(snapshot?.allocatedOutsideLedgerCents) + wholeCents(snapshot?.creditSettledCents),
 });
+
+/** All store credit on the sale: spent at the checkout, and put on it later. */
+const creditOf = (snapshot: SaleLedgerSnapshot | null | undefined): number =>
+  storeCreditLinkedCents(snapshot?.rows) + wholeCents(snapshot?.creditSettledCents);
 
 export function paymentFollowUpDueCents(
   sale: FollowUpSale,
@@ -51,7 +59,7 @@ export function paymentFollowUpDueCents(
   const total = wholeCents(sale.totalCents);
   const isOnAccount = isOnAccountPaymentMethod(sale.paymentMethod);
   const settledCredit = wholeCents(snapshot?.creditSettledCents);
-  const credit = Math.max(settledCredit, wholeCents(sale.creditAppliedCents));
+  const credit = Math.max(creditOf(snapshot), wholeCents(sale.creditAppliedCents));
   const shortSupply = isOnAccount ? 0 : wholeCents(snapshot?.shortSupplyCents);
   const ledgerOwed = isLedgerDebtSaleMethod(sale.paymentMethod) ? ledgerDebtSaleOwedFromSnapshot(snapshot) : null;
 
@@ -68,7 +76,14 @@ export function paymentFollowUpDueCents(
     ...(isOnAccount && ledgerOf(snapshot)),
   });
   const isBooked = isCodPaymentMethodName(sale.paymentMethod) && snapshot?.rows.some(isDebitRow);
-  return wholeCents(goodsDue - (isBooked ? wholeCents(snapshot?.allocatedOutsideLedgerCents) : 0) - shortSupply);
+  return wholeCents((snapshot && isBooked ? lessShares(goodsDue, snapshot) : goodsDue) - shortSupply);
+}
+
+/** The server's paid figure holds the shares already, and the till's doesn't: the ledger keeps them from counting twice. */
+function lessShares(goodsDue: number, snapshot: SaleLedgerSnapshot): number {
+  const rows = snapshot.rows.filter((row) => row.notes !== COD_SHORT_SUPPLY_NOTE);
+  const bookedCents = ledgerDebtSaleOwedFromSnapshot({ ...snapshot, rows }) ?? 0;
+  return Math.min(goodsDue, Math.max(goodsDue - wholeCents(snapshot.allocatedOutsideLedgerCents), bookedCents));
 }
 
 /** A sale's money, from both of its records. */
@@ -107,6 +122,7 @@ export function outstandingFromSaleRow(row: SaleMoneyRow, snapshot?: SaleLedgerS
     amountPaidCents: row.amount_paid_cents,
     paymentMethod: row.payment_method,
     storeFundsReceived: isSaleMarkedPaid(row),
+    creditAppliedCents: creditOf(snapshot),
     ...ledgerOf(snapshot),
   });
   return isOnAccountPaymentMethod(row.payment_method) ? due : wholeCents(due - shortSupplyCentsOf(row));

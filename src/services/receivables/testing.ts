@@ -38,6 +38,12 @@ export function withOwedSale(): () => TestServer {
   return server;
 }
 
+/** Gives the signed-in cashier another job, as the server sees it. */
+export function giveJob({ store }: TestServer, role: string): void {
+  const member = store.ofOutlet('store_members', storeId).find((row) => row.user_id === cashier.id);
+  store.change({}, (write) => write.put('store_members', { id: member?.id, role }));
+}
+
 export const sync = () => runSyncCycle('manual');
 
 /** Ends when the customer accounts have been loaded anew, which nobody waits for in the application. */

@@ -5,7 +5,7 @@ import { nowIso } from '@/lib/dates/time';
 import { CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE } from '@/lib/receivables/cheque-details';
 import { chequeAffectsBalance, chequeBalanceDelta } from '@/lib/receivables/credit-balance';
 import { numberOr, readRecord, type ServerRow } from '@/lib/values/server-row';
-import { joinAsWrite } from '@/services/local-write';
+import { joinAsWrite, OPEN_ROW_SQL } from '@/services/local-write';
 import { moveBalance } from '@/services/receivables/ledger';
 import { setAllocationsStatusForCreditTransaction } from '@/services/receivables/shares/write';
 import { localDataEvents } from '@/stores/local-data-events';
@@ -103,7 +103,7 @@ async function setSharesAside(db: LocalDb, tx: QueueToken, { id, store_id }: Cre
   });
   for (const table of ['payment_allocations', 'payment_balance_allocations']) {
     await db.runAsync(
-      `DELETE FROM sync_queue WHERE entity_type = ? AND sync_status IN ('pending', 'failed')
+      `DELETE FROM sync_queue WHERE entity_type = ? AND ${OPEN_ROW_SQL}
          AND entity_id IN (SELECT id FROM ${table} WHERE credit_transaction_id = ?)
          AND json_extract(payload, '$.status') = 'applied'`,
       [table, id],

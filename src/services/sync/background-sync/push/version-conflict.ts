@@ -11,6 +11,7 @@ import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
 import { applyProductRow } from '@/services/catalog/catalog-rows';
 import { syncService } from '@/services/sync/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
+import { carriesOnlyBalance, giveWayToServersCustomer } from './outdated-customer';
 
 export type ConflictOutcome = 'rebased' | 'review' | 'acknowledged' | 'changed';
 
@@ -21,6 +22,7 @@ export async function handleVersionConflict(
   outletId: string | null,
   allowAutoMerge: boolean,
 ): Promise<ConflictOutcome> {
+  if (carriesOnlyBalance(row)) return giveWayToServersCustomer(row, conflict?.server);
   const merge = conflict && allowAutoMerge ? mergeConflict(row, conflict) : null;
   if (!conflict || !merge) return syncService.recordReviewConflict(row, conflict?.server ?? null, outletId);
 
