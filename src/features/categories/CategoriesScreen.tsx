@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FlatList } from 'react-native';
+import { FlatList, StyleSheet } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useLocalData } from '@/components/data';
 import { Button, EmptyState, FormScreenLayout } from '@/components/kit';
@@ -32,12 +32,13 @@ export function CategoriesScreen() {
       subtitle={store?.name ?? undefined}
       onBack={goBack}
       scrollable={false}
-      footer={mayEdit ? <Button title="Add shelf" fullWidth onPress={() => setNaming({})} /> : undefined}
+      contentStyle={styles.content}
     >
       <Loaded from={shelves} what="the shelves">
         {(all) => (
           <FlatList
             data={all}
+            style={styles.list}
             keyExtractor={({ id }) => id}
             renderItem={({ item, index }) => (
               <ShelfRow name={item.name} actions={mayEdit ? actionsOf(item, index, all) : []} />
@@ -52,6 +53,7 @@ export function CategoriesScreen() {
           />
         )}
       </Loaded>
+      {mayEdit ? <Button title="Add shelf" fullWidth onPress={() => setNaming({})} /> : null}
       {naming ? (
         <ShelfNameSheet
           storeId={storeId}
@@ -63,3 +65,8 @@ export function CategoriesScreen() {
     </FormScreenLayout>
   );
 }
+
+const styles = StyleSheet.create({
+  content: { flex: 1, gap: 16, paddingHorizontal: 20, paddingBottom: 20 },
+  list: { flexGrow: 0 },
+});
