@@ -140,6 +140,14 @@ describe('a cashier', () => {
     expect(balance()).toBe(0);
   });
 
+  it('spends store credit also when the sale’s debt arrives before it, but no more than there was', async () => {
+    await pushAll(cashier, ledger('payment', -2000));
+    const { saleId } = await sellOnAccount();
+    const spend = () => ledger('debit', 2000, { transaction_id: saleId, notes: 'Store credit applied to sale' });
+    await pushAll(cashier, spend());
+    expect(await cashier.push(spend())).toMatchObject({ code: 'STORE_CREDIT_OVERSPEND' });
+  });
+
   it('does nothing else', async () => {
     const { saleId, debtId } = await sellOnAccount();
     for (const one of [

@@ -1,6 +1,6 @@
 import { may } from '../../auth/roles';
 import { owedAtCheckout, setSharesAside, settleSale } from '../../books/allocations';
-import { chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
+import { balanceEffect, chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
 import { CLOSED } from '../../books/sales';
 import { checkColumns } from '../../data/row-checks';
 import type { Row } from '../../data/rows';
@@ -135,7 +135,14 @@ function checkDebt(row: Row, { store }: Books): void {
   if (spendsStoreCredit(row)) {
     if (customer.is_default)
       throw new Refused('WALK_IN_STORE_CREDIT', 'A walk-in cannot receive or spend store credit.');
-    if (-balance < amount) throw new Refused('STORE_CREDIT_OVERSPEND', 'The customer has less store credit than this.');
+    // The rows of one checkout are queued in the same moment, and the debt for the sale's rest may have come first.
+    const charged = store
+      .ofOutlet('credit_transactions', String(row.store_id))
+      .filter((other) => row.transaction_id && other.transaction_id === row.transaction_id)
+      .filter((other) => other.customer_id === customer.id && other.type === 'debit' && !spendsStoreCredit(other))
+      .reduce((total, other) => total + balanceEffect(other), 0);
+    if (charged - balance < amount)
+      throw new Refused('STORE_CREDIT_OVERSPEND', 'The customer has less store credit than this.');
     return;
   }
   const settings = store.get('store_settings', String(row.store_id));

@@ -42,6 +42,7 @@ it('makes the outlet’s price books those of the server, when it is asked to', 
   ]);
 
   // A server that sends no such list says nothing about the rows here.
+  server().faults.next(path, { kind: 'status', status: 200, body: {} });
   await markOutletPriceBooksRepullPending(await getLocalDb());
   expect(await runOutletPriceBooksRepullIfNeeded(storeId)).toBe(true);
   expect((await books()).filter(({ gone }) => gone === 0)).toHaveLength(2);
