@@ -1,128 +1,130 @@
 /**
- * How long a cash sale of ten lines takes to be recorded: against the bare statements that write its rows, and as the
- * outlet's history and its outbox grow.
+ * What a sale and the reads around it cost on the large outlet, against the engine alone and as the history grows.
  * Run: npx tsx bench/sale.ts
  */
-import { getLocalDb, type LocalDb, type SqlStatement, setSqliteDriverForTests } from '@/db';
-import { createMemoryDriver } from '@/db/driver/node';
+import type { SqlRow, SqlStatement } from '@/db/driver/types';
+import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { newId } from '@/lib/ids';
-import { readStandingReturns } from '@/services/sales/returns-history';
-import { processCashPayment } from '@/services/sales/tenders/local-tenders';
-import { useSyncAttentionStore } from '@/stores/sync-attention-store';
-import { judge, print } from './report';
+import { productService } from '@/services/catalog/product-service';
+import { customerService } from '@/services/customers';
+import { listCustomerDebtLines } from '@/services/receivables';
+import { getLocalReturnedQuantities } from '@/services/sales/returns-history';
+import { paymentService } from '@/services/sales/tenders';
+import { addPastSales, LARGE_OUTLET, LONG_HISTORY, openLargeOutlet } from './local-outlet';
+import { bestMs, judge, print } from './report';
+import { OUTLET_ID, snapshotId } from './snapshot-data';
 
+const MOST_RATIO = 3;
+const MOST_PHONE_MS = 50;
+const SHORT_HISTORY = 1000;
+const UNSENT_SALES = 5000;
+const LINES = 10;
 const ROUNDS = 60;
-const PRODUCTS = 200;
-const MOST_AGAINST_PLAIN = 3;
-/** Deeper indexes cost a little. */
-const MOST_GROWTH = 1.5;
 
-const OUTLETS = {
-  '1,000 past sales': { past: 1000, unsent: 0 },
-  '200,000 past sales': { past: 200_000, unsent: 0 },
-  '5,000 unsent sales': { past: 5000, unsent: 5000 },
-};
+const SALE_TABLES = ['transactions', 'transaction_items', 'sales', 'sale_items', 'inventory_adjustments', 'sync_queue'];
 
-/** Gets every statement that writes, while it is set. */
-let written: SqlStatement[] | null = null;
+console.log = console.info = () => {};
+const { db, queriesOf } = await openLargeOutlet();
 
-console.log = () => {}; // the outbox tells what it does
-useSyncAttentionStore.setState({ lastSyncAt: Date.now() });
-await measure(100, 0); // the first run would pay for warming up
+await measureCatalogue();
+await measurePhone();
+await addPastSales(db, 0, SHORT_HISTORY);
+await measureSale(`${SHORT_HISTORY} past sales`);
+await addPastSales(db, SHORT_HISTORY, LONG_HISTORY);
+await measureSale(`${LONG_HISTORY} past sales`);
+for (let number = 0; number < UNSENT_SALES; number++) await sell(number);
+await measureSale(`${UNSENT_SALES} unsent sales besides`);
+await findScans("a customer's debt lines", () => listCustomerDebtLines(OUTLET_ID, snapshotId('00000004', 10)));
+await findScans("a sale's returns", () => getLocalReturnedQuantities(snapshotId('00000005', 10)));
 
-const results = [];
-for (const [name, { past, unsent }] of Object.entries(OUTLETS)) {
-  const { sale, plain, returns } = await measure(past, unsent);
-  print(
-    `${name}: ${sale.toFixed(2)} ms a sale, ${plain.toFixed(2)} ms plain, ${returns.toFixed(2)} ms to look for its returns`,
-  );
-  results.push({ name, sale, plain });
-}
-const [smallest, ...larger] = results;
-for (const { name, sale, plain } of results)
-  judge(`against the plain transaction, ${name}`, sale / plain, MOST_AGAINST_PLAIN);
-for (const { name, sale } of larger)
-  judge(`${name} against the first`, sale / (smallest?.sale ?? Number.NaN), MOST_GROWTH);
-process.exit();
-
-/** The best round counts: whatever else the machine does only ever adds time. */
-async function measure(past: number, unsent: number) {
-  const db = await openOutlet(past, unsent);
-  const best = { sale: Infinity, plain: Infinity, returns: Infinity };
-  const timed = async (step: keyof typeof best, work: () => Promise<unknown>) => {
-    const start = performance.now();
-    await work();
-    best[step] = Math.min(best[step], performance.now() - start);
+async function measureCatalogue(): Promise<void> {
+  const load = async () => {
+    const products = await productService.loadRegisterCatalog(OUTLET_ID);
+    if (products.filter((product) => product.sell_options?.length === 2).length < LARGE_OUTLET.products) {
+      throw new Error('The catalogue is not whole.');
+    }
   };
-  for (let round = 0; round < ROUNDS; round++) {
-    const statements: SqlStatement[] = [];
-    written = statements;
-    await timed('sale', () => sellTenLines(round));
-    written = null;
-    const again = withNewIds(statements);
-    await timed('plain', () => db.runManyAsync(again));
-    await timed('returns', () => readStandingReturns(db, `past-${round}`));
-  }
-  return best;
+  const tables = ['products', 'product_uom_stacks', 'product_price_tiers', 'store_products', 'inventory'];
+  const plain = await bestMs(3, async () => {
+    for (const table of tables) await db.getAllAsync(`SELECT * FROM ${table}`);
+  });
+  const loaded = await bestMs(3, load);
+  print(`the register's catalogue: ${loaded.toFixed(0)} ms, its tables read plainly: ${plain.toFixed(0)} ms`);
+  judge('  ratio', loaded / plain, MOST_RATIO);
 }
 
-async function sellTenLines(round: number): Promise<void> {
-  const cartItems = Array.from({ length: 10 }, (_, line) => ({
-    product_id: `product-${1 + ((round * 10 + line) % PRODUCTS)}`,
-    product_name: 'Rice 5 kg',
+async function measurePhone(): Promise<void> {
+  const ms = await bestMs(5, async () => {
+    if (!(await customerService.checkDuplicatePhone(OUTLET_ID, '+233240009999'))) throw new Error('No duplicate.');
+  });
+  judge(`a duplicate phone among ${LARGE_OUTLET.customers} customers, ms`, ms, MOST_PHONE_MS);
+}
+
+async function sell(number: number): Promise<void> {
+  const cartItems = Array.from({ length: LINES }, (_, line) => ({
+    product_id: snapshotId('00000001', (number * 31 + line * 997) % LARGE_OUTLET.products),
+    product_name: 'Rice',
     quantity: 2,
-    unit_price_cents: 8500,
-    metadata: { tax_components: [{ code: 'vat', rate: 15, cents: 2217 }] },
+    unit_price_cents: 1250,
   }));
-  const metadata = { store_id: 'outlet', cashier_id: 'kofi', customer_id: 'walk-in', cartItems };
-  const { success, message } = await processCashPayment({ amount: 170_000, currency: 'GHS', method: 'cash', metadata });
-  if (!success) throw new Error(message);
+  const metadata = { store_id: OUTLET_ID, total_cents: LINES * 2500, change: 5000, cartItems };
+  const result = await paymentService.processPayment({ method: 'cash', amount: 30_000, currency: 'GHS', metadata });
+  if (!result.success) throw new Error(result.message);
 }
 
-function withNewIds(statements: readonly SqlStatement[]): SqlStatement[] {
-  const ids = new Map<string, string>();
-  const renew = (id: string) => ids.get(id) ?? ids.set(id, newId()).get(id) ?? id;
-  return JSON.parse(JSON.stringify(statements).replace(/[\da-f]{8}-[\da-f-]{27}/g, renew));
+async function measureSale(history: string): Promise<void> {
+  const rows = await rowsOfOneSale();
+  const copies = Array.from({ length: ROUNDS }, () => plainSale(rows));
+  const plain = await bestMs(ROUNDS, (round) => db.runManyAsync(copies[round] ?? []));
+  const recorded = await bestMs(ROUNDS, sell);
+  print(`a cash sale of ${LINES} lines, ${history}: ${recorded.toFixed(2)} ms, its rows alone: ${plain.toFixed(2)} ms`);
+  judge('  ratio', recorded / plain, MOST_RATIO);
 }
 
-async function openOutlet(past: number, unsent: number): Promise<LocalDb> {
-  const disk = createMemoryDriver();
-  await setSqliteDriverForTests({ ...disk, open: async (name) => noteWrites(await disk.open(name)) });
-  const db = await getLocalDb();
-  const upTo = (count: number) =>
-    `FROM (WITH RECURSIVE c(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM c LIMIT ${count}) SELECT n FROM c)`;
-  const [id, product] = ["'past-' || n", `'product-' || (1 + n % ${PRODUCTS})`];
-  const at = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now', -n || ' minutes')";
-  const isSent = `n > ${unsent}`;
-  await db.execAsync(`
-    INSERT INTO stores (id, name) VALUES ('outlet', 'Outlet');
-    INSERT INTO store_settings (store_id, stock_authority) VALUES ('outlet', 'balances_v1');
-    INSERT INTO inventory_locations (id, store_id, code) VALUES ('floor', 'outlet', 'floor');
-    INSERT INTO customers (id, store_id, is_default) VALUES ('walk-in', 'outlet', 1);
-    INSERT INTO products (id, store_id, name) SELECT 'product-' || n, 'outlet', 'Rice' ${upTo(PRODUCTS)};
-    INSERT INTO transactions (id, store_id, customer_id, total_cents, metadata, synced, created_at)
-      SELECT ${id}, 'outlet', 'walk-in', 8500, '{}', ${isSent}, ${at} ${upTo(past)};
-    INSERT INTO sales (id, store_id, customer_id, total_cents, synced, placed_at, created_at)
-      SELECT ${id}, 'outlet', 'walk-in', 8500, ${isSent}, ${at}, ${at} ${upTo(past)};
-    INSERT INTO transaction_items (id, transaction_id, product_id) SELECT ${id}, ${id}, ${product} ${upTo(past)};
-    INSERT INTO sale_items (id, sale_id, product_id) SELECT ${id}, ${id}, ${product} ${upTo(past)};
-    INSERT INTO inventory_adjustments (id, store_id, location_id, product_id, reference_id, created_at)
-      SELECT ${id}, 'outlet', 'floor', ${product}, ${id}, ${at} ${upTo(past)};
-    INSERT INTO sync_queue (id, entity_type, entity_id, operation, payload, sync_status, created_at)
-      SELECT ${id}, 'transactions', 'outlet:' || ${id}, 'create', json_object('items', hex(zeroblob(2000))), 'pending', ${at}
-      ${upTo(unsent)};`);
-  return db;
+async function rowsOfOneSale(): Promise<[table: string, row: SqlRow][]> {
+  const lastRow = (table: string) => db.getFirstAsync(`SELECT COALESCE(MAX(rowid), 0) AS last FROM ${table}`);
+  const before = await Promise.all(SALE_TABLES.map(lastRow));
+  await sell(0);
+  const rows: [string, SqlRow][] = [];
+  for (const [index, table] of SALE_TABLES.entries()) {
+    const added = await db.getAllAsync(`SELECT * FROM ${table} WHERE rowid > ?`, [before[index]?.last ?? 0]);
+    for (const row of added) rows.push([table, row]);
+  }
+  return rows;
 }
 
-function noteWrites(db: LocalDb): LocalDb {
-  const [runAsync, runManyAsync] = [db.runAsync.bind(db), db.runManyAsync.bind(db)];
-  db.runAsync = (sql, params) => {
-    written?.push({ sql, params });
-    return runAsync(sql, params);
-  };
-  db.runManyAsync = (statements) => {
-    written?.push(...statements);
-    return runManyAsync(statements);
-  };
-  return db;
+/** The same rows under new ids, and the stock figures that they move. */
+function plainSale(rows: readonly [string, SqlRow][]): SqlStatement[] {
+  const ids = new Map(rows.flatMap(([, row]) => [row.id, row.idempotency_key ?? row.id]).map((id) => [id, newId()]));
+  return rows.flatMap(([table, row]) => {
+    const columns = Object.keys(row);
+    const insert = {
+      sql: `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${sqliteInPlaceholders(columns.length)})`,
+      params: Object.values(row).map((value) => ids.get(value) ?? value),
+    };
+    if (table !== 'inventory_adjustments') return [insert];
+    const product = row.product_id ?? null;
+    return [
+      insert,
+      { sql: 'UPDATE products SET stock_quantity = stock_quantity - 2 WHERE id = ?', params: [product] },
+      {
+        sql: 'UPDATE inventory SET quantity = quantity - 2 WHERE product_id = ? AND store_id = ?',
+        params: [product, OUTLET_ID],
+      },
+    ];
+  });
+}
+
+async function findScans(what: string, read: () => Promise<unknown>): Promise<void> {
+  const queries = await queriesOf(read);
+  const scans: string[] = [];
+  for (const { sql, params } of queries) {
+    const plan = await db.getAllAsync<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql}`, params);
+    // A search by the outlet alone goes through all that the device has.
+    const isScan = (step: string) => /^SCAN (?!.*VIRTUAL TABLE|CONSTANT|\()|\(store_id=\?\)/.test(step);
+    scans.push(...plan.map(({ detail }) => detail).filter(isScan));
+  }
+  print(`${what}: ${(await bestMs(5, read)).toFixed(2)} ms in ${queries.length} queries`);
+  for (const scan of scans) print(`  ${scan}`);
+  judge('  tables scanned', queries.length > 0 ? scans.length : Number.NaN, 0);
 }

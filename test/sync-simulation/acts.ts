@@ -1,130 +1,163 @@
 import type { Till } from './device';
 import type { Random } from './random';
 import { products, type Shop } from './shop';
-import type { Share } from './till-writes';
 
 /** Something a person does at a till. */
 export interface Act {
   title: string;
-  run: (till: Till) => Promise<void>;
-  entry?: Entry;
+  run: (till: Till) => Promise<unknown>;
+  /** What the till shows of it afterwards, also after a crash; null when nothing came of it. */
+  find: (till: Till) => Promise<Entry | null>;
 }
 
 /** What somebody saw recorded, and the shop relies on from then on. */
 export interface Entry {
-  table: 'sales' | 'inventory_adjustments' | 'credit_transactions' | 'customers' | 'product_categories';
+  table: 'sales' | 'inventory_adjustments' | 'credit_transactions' | 'customers' | 'products' | 'product_categories';
   id: string;
   /** How it moves the stock. */
   stock?: readonly { productId: string; change: number }[];
-  /** The record's new name. */
-  name?: string;
+  /** Several tills may void one sale. Its goods come back once. */
+  isVoid?: boolean;
+  /** The field that was changed. */
+  edit?: { column: string; value: string | number };
   /** How the payment is split. */
   shares?: readonly Share[];
 }
 
-/** What is still to pay of a sale on account. */
-export interface Debt {
-  saleId: string;
-  customerId: string;
+/** The part of a payment that goes to one sale, or without one to the customer's earlier balance. */
+export interface Share {
+  id: string;
+  saleId: string | null;
   cents: number;
 }
 
 /** What a person can choose from at a till. */
 export interface OnScreen {
   customerIds: readonly string[];
-  /** Oldest first. */
-  debts: readonly Debt[];
+  debtorIds: readonly string[];
+  /** Sales that still stand. */
+  saleIds: readonly string[];
 }
 
 const productIds = products.map(({ id }) => id);
 const NAMES = ['Abena', 'Yaw', 'Efua', 'Kojo', 'Akosua', 'Kwame'];
 
-export function chooseAct(random: Random, { shelfIds }: Shop, { customerIds, debts }: OnScreen): Act {
-  const id = random.uuid();
+export function chooseAct(random: Random, { shelfIds }: Shop, { customerIds, debtorIds, saleIds }: OnScreen): Act {
+  const mark = random.uuid();
   const productId = random.pick(productIds);
   const customerId = random.pick(customerIds);
-  const collect = debts.length > 0 ? 4 : 0;
-  const kind = random.weighted({ sell: 10, adjust: 3, credit: 2, collect, edit: 4, reprice: 2, rename: 2, add: 2 });
-  switch (kind) {
-    case 'sell': {
-      const sold = random.chance(0.3) ? productIds.slice(0, 2) : [productId];
-      const lines = sold.map((product) => ({ productId: product, quantity: random.between(1, 4) }));
-      const isOnAccount = random.chance(0.3);
-      const sale = { id, lines, isOnAccount, customerId: isOnAccount || random.chance(0.3) ? customerId : null };
-      const stock = lines.map((line) => ({ productId: line.productId, change: -line.quantity }));
-      return {
-        title: `sells ${id}${isOnAccount ? ` on the account of ${customerId}` : ''}`,
-        run: (till) => till.sell(sale),
-        entry: { table: 'sales', id, stock },
-      };
-    }
+  const name = `${random.pick(NAMES)} ${mark.slice(0, 6)}`;
+  const possible = { collect: debtorIds.length > 0 ? 4 : 0, undo: saleIds.length > 0 ? 1 : 0 };
+  switch (random.weighted({ sell: 10, adjust: 3, credit: 2, edit: 4, reprice: 2, rename: 2, add: 2, ...possible })) {
+    case 'sell':
+      return sell(random, mark, random.chance(0.3) ? productIds.slice(0, 2) : [productId], customerId);
+    case 'undo':
+      return voidSale(random.pick(saleIds));
+    case 'collect':
+      return collect(mark, random.pick(debtorIds), random.pick([1200, 3000, 4500, 9000, 15000]));
     case 'adjust': {
       const change = random.pick([-3, -1, 2, 12]);
       return {
-        title: `adjusts ${productId} by ${change} (${id})`,
-        run: (till) => till.adjustStock({ id, productId, change, reason: 'Counted' }),
-        entry: { table: 'inventory_adjustments', id, stock: [{ productId, change }] },
+        title: `adjusts ${productId} by ${change} (${mark})`,
+        run: (till) => till.adjustStock(mark, productId, change),
+        find: finding('inventory_adjustments', 'id = ?', [mark], { stock: [{ productId, change }] }),
       };
     }
     case 'credit': {
       const cents = random.pick([-5000, -1200, 700, 2500]);
       return {
-        title: `enters ${cents} for ${customerId} (${id})`,
-        run: (till) => till.enterCredit({ id, customerId, cents }),
-        entry: { table: 'credit_transactions', id },
+        title: `enters ${cents} for ${customerId} (${mark})`,
+        run: (till) => till.enterCredit(mark, customerId, cents),
+        find: finding('credit_transactions', 'id = ?', [mark]),
       };
     }
-    case 'collect':
-      return collectDebts(random, id, debts);
     case 'edit': {
-      const name = `${random.pick(NAMES)} ${random.between(1, 99)}`;
-      const fields = random.pick([{ name }, { town: random.pick(['Accra', 'Tema']) }, { notes: `Asked for ${name}` }]);
-      return {
-        title: `edits ${customerId}: ${JSON.stringify(fields)}`,
-        run: (till) => till.editCustomer(customerId, fields),
-      };
+      const column = random.pick(['name', 'town', 'notes']);
+      return edit('customers', customerId, column, name, (till) => till.editCustomer(customerId, { [column]: name }));
     }
     case 'reprice': {
-      const cents = random.between(10, 90) * 100;
-      return { title: `prices ${productId} at ${cents}`, run: (till) => till.repriceProduct(productId, cents) };
+      const cents = random.between(500, 4500) * 2;
+      return edit('products', productId, 'price_cents', cents, (till) => till.repriceProduct(productId, cents));
     }
     case 'rename': {
       const shelfId = random.pick(shelfIds);
-      const name = `Shelf ${random.between(1, 99)}`;
-      return {
-        title: `renames ${shelfId} to ${name}`,
-        run: (till) => till.renameShelf(shelfId, name),
-        entry: { table: 'product_categories', id: shelfId, name },
-      };
+      return edit('product_categories', shelfId, 'name', name, (till) => till.renameShelf(shelfId, name));
     }
     case 'add': {
       // So few numbers that two devices often add the same person.
       const phone = `+2332400002${random.between(10, 13)}`;
       return {
-        title: `adds ${id} with ${phone}`,
-        run: (till) => till.addCustomer({ id, name: random.pick(NAMES), phone }),
-        entry: { table: 'customers', id },
+        title: `adds ${name} with ${phone}`,
+        run: (till) => till.addCustomer(mark, name, phone),
+        find: finding('customers', 'notes = ?', [mark]),
       };
     }
   }
 }
 
-/** A customer pays a part of their debts, all of them, or more. The oldest sale is paid first. */
-function collectDebts(random: Random, id: string, debts: readonly Debt[]): Act {
-  const { customerId } = random.pick(debts);
-  const cents = random.pick([1200, 3000, 4500, 9000, 15000]);
-  const shares: Share[] = [];
-  let left = cents;
-  for (const debt of debts) {
-    if (debt.customerId !== customerId || left === 0) continue;
-    const share = { id: random.uuid(), saleId: debt.saleId, cents: Math.min(left, debt.cents) };
-    shares.push(share);
-    left -= share.cents;
-  }
-  if (left > 0) shares.push({ id: random.uuid(), saleId: null, cents: left });
+function finding(table: Entry['table'], where: string, params: (string | number)[], facts: Partial<Entry> = {}) {
+  return async (till: Till): Promise<Entry | null> => {
+    const [row] = await till.read(`SELECT id FROM ${table} WHERE ${where}`, params);
+    return row ? { table, id: String(row.id), ...facts } : null;
+  };
+}
+
+function edit(table: Entry['table'], id: string, column: string, value: string | number, run: Act['run']): Act {
   return {
-    title: `takes ${cents} from ${customerId} (${id}) for ${JSON.stringify(shares)}`,
-    run: (till) => till.takePayment({ id, customerId, cents, shares }),
-    entry: { table: 'credit_transactions', id, shares },
+    title: `sets ${table}.${column} of ${id} to ${value}`,
+    run,
+    find: finding(table, `id = ? AND ${column} = ?`, [id, value], { edit: { column, value } }),
+  };
+}
+
+function sell(random: Random, mark: string, sold: readonly string[], knownCustomerId: string): Act {
+  const lines = sold.map((productId) => ({ productId, quantity: random.between(1, 4) }));
+  const tender = random.weighted({ cash: 6, on_account: 3, 'half in cash': 1 });
+  const customerId = tender !== 'cash' || random.chance(0.3) ? knownCustomerId : null;
+  const stock = lines.map(({ productId, quantity }) => ({ productId, change: -quantity }));
+  return {
+    title: `sells ${mark}, ${tender}, to ${customerId}`,
+    run: (till) => till.sell({ mark, lines, customerId, tender }),
+    find: finding('sales', 'notes = ?', [mark], { stock }),
+  };
+}
+
+function voidSale(id: string): Act {
+  return {
+    title: `voids ${id}`,
+    run: (till) => till.voidSale(id),
+    async find(till) {
+      const lines = await till.read(
+        `SELECT product_id, base_quantity FROM transaction_items JOIN transactions sale ON sale.id = transaction_id
+         WHERE sale.id = ? AND payment_status = 'voided'`,
+        [id],
+      );
+      const stock = lines.map((line) => ({ productId: String(line.product_id), change: Number(line.base_quantity) }));
+      return stock.length > 0 ? { table: 'sales', id, stock, isVoid: true } : null;
+    },
+  };
+}
+
+/** A customer pays a part of their debts, all of them, or more. */
+function collect(mark: string, customerId: string, cents: number): Act {
+  return {
+    title: `takes ${cents} from ${customerId} (${mark})`,
+    run: (till) => till.takePayment(mark, customerId, cents),
+    async find(till) {
+      const payment = await finding('credit_transactions', 'instr(notes, ?)', [mark])(till);
+      if (!payment) return null;
+      const rows = await till.read(
+        `SELECT id, sale_id, amount_cents FROM payment_allocations WHERE credit_transaction_id = ?1 AND status = 'applied'
+         UNION ALL
+         SELECT id, NULL, amount_cents FROM payment_balance_allocations WHERE credit_transaction_id = ?1 AND status = 'applied'`,
+        [payment.id],
+      );
+      const shares = rows.map(({ id, sale_id, amount_cents }) => ({
+        id: String(id),
+        saleId: sale_id === null ? null : String(sale_id),
+        cents: Number(amount_cents),
+      }));
+      return { ...payment, shares };
+    },
   };
 }

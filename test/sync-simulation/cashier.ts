@@ -7,10 +7,9 @@ import type { Person, StoppedChange } from './till';
 /** What a person is told in plain words, and tries again later. */
 const TOLD = ['ApiError', 'OfflinePasscodeError', 'OfflineReadOnlyError'];
 
-const DEBTS_SQL = `
-  SELECT id, customer_id, total_cents - (
-    SELECT TOTAL(amount_cents) FROM payment_allocations WHERE sale_id = sales.id AND status = 'applied') AS cents
-  FROM sales WHERE payment_method = 'on_account' AND buyer_payment_status <> 'paid' AND cents > 0 ORDER BY placed_at, id`;
+const CUSTOMERS_SQL = 'SELECT id FROM customers WHERE deleted_at IS NULL AND is_default = 0 AND is_active = 1';
+const STANDING_SALES_SQL = `SELECT id FROM transactions WHERE payment_status <> 'voided'
+  AND id IN (SELECT transaction_id FROM transaction_items)`;
 
 const OWED_SQL = "SELECT key FROM app_state WHERE key GLOB '*_reload_owed:*' OR key GLOB 'sync:recovery_state:*'";
 
@@ -20,7 +19,7 @@ export class Cashier {
   /** Records that somebody here gave up for what the server has. */
   readonly givenUp = new Set<string>();
   /** What was being written when the device crashed. */
-  private inDoubt: Entry | null = null;
+  private inDoubt: Act | null = null;
 
   constructor(
     readonly device: Device,
@@ -32,29 +31,22 @@ export class Cashier {
 
   /** Gets the device to where somebody can sell, whatever state it was in. */
   async begin(): Promise<void> {
-    const { device, inDoubt } = this;
+    const { device } = this;
     if (!device.isOn) {
       if (this.random.chance(0.15)) this.person = this.random.pick(this.team);
       await device.start();
     }
     const { person } = this;
     await device.run((till) => till.signIn(person, storeId));
-    if (inDoubt && (await device.run((till) => till.has(inDoubt)))) this.entries.push(inDoubt);
-    this.inDoubt = null;
+    await this.seeWhatCameOfIt();
   }
 
   async look(): Promise<OnScreen> {
-    const customers = await this.device.read(
-      'SELECT id FROM customers WHERE deleted_at IS NULL AND is_default = 0 AND is_active = 1 ORDER BY id',
-    );
-    const debts = await this.device.read(DEBTS_SQL);
+    const idsOf = async (sql: string) => (await this.device.read(`${sql} ORDER BY id`)).map(({ id }) => String(id));
     return {
-      customerIds: customers.map(({ id }) => String(id)),
-      debts: debts.map((row) => ({
-        saleId: String(row.id),
-        customerId: String(row.customer_id),
-        cents: Number(row.cents),
-      })),
+      customerIds: await idsOf(CUSTOMERS_SQL),
+      debtorIds: await idsOf(`${CUSTOMERS_SQL} AND credit_balance_cents > 0`),
+      saleIds: await idsOf(STANDING_SALES_SQL),
     };
   }
 
@@ -93,12 +85,19 @@ export class Cashier {
     return (await this.device.read(OWED_SQL)).length > 0;
   }
 
-  async do({ title, entry, run }: Act): Promise<void> {
-    this.log(title);
-    this.inDoubt = entry ?? null;
-    await this.device.run(run);
+  async do(act: Act): Promise<void> {
+    this.log(act.title);
+    this.inDoubt = act;
+    await this.device.run(act.run);
+    await this.seeWhatCameOfIt();
+  }
+
+  private async seeWhatCameOfIt(): Promise<void> {
+    const entry = this.inDoubt && (await this.device.run(this.inDoubt.find));
     this.inDoubt = null;
-    if (entry) this.entries.push(entry);
+    if (!entry) return;
+    this.log(`sees ${JSON.stringify(entry)}`);
+    this.entries.push(entry);
   }
 
   /** False when the device crashed or had to say no; anything else that goes wrong is a fault of the application. */

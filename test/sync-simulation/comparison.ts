@@ -1,3 +1,4 @@
+import { groupBy } from '@/lib/values/group-by';
 import type { SqlValue } from '@/db/driver/types';
 import { appliedTo } from '../../server/books/allocations';
 import type { Json, Row } from '../../server/data/rows';
@@ -10,7 +11,7 @@ import { products, type Shop, storeId } from './shop';
 export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]): Promise<string[]> {
   const found = [
     ...findLostRecords(shop, cashiers),
-    ...findOldNames(shop, cashiers),
+    ...findLostEdits(shop, cashiers),
     ...findWrongTotals(shop, cashiers),
     ...findWrongShares(shop, cashiers),
   ];
@@ -66,13 +67,26 @@ function findLostRecords({ store }: Shop, cashiers: readonly Cashier[]): string[
   );
 }
 
-/** Whoever renamed a shelf last wins, so nobody's earlier names may come back. */
-function findOldNames({ store, shelfIds }: Shop, cashiers: readonly Cashier[]): string[] {
-  return shelfIds.flatMap((shelfId) => {
-    const given = cashiers.map(({ entries }) => entries.filter(({ id }) => id === shelfId).map(({ name }) => name));
-    const name = store.get('product_categories', shelfId)?.name;
-    const isLast = given.some((names) => names.at(-1) === name) || given.every((names) => names.length === 0);
-    return isLast ? [] : [`shelf ${shelfId} is called ${name}, which was changed since`];
+/**
+ * Where several tills changed a record, one of them has the last word. Where only one did, all its changes arrive, and
+ * nothing that the others send about that record undoes them.
+ */
+function findLostEdits({ store }: Shop, cashiers: readonly Cashier[]): string[] {
+  const edited = groupBy(
+    cashiers.flatMap(({ entries, device }) =>
+      entries.flatMap(({ table, id, edit }) => (edit ? [{ table, id, till: device.name, ...edit }] : [])),
+    ),
+    ({ id }) => id,
+  );
+  return [...edited].flatMap(([id, edits]) => {
+    if (store.get('customer_merges', id) || cashiers.some(({ givenUp }) => givenUp.has(id))) return [];
+    const holds = ({ table, column, value }: (typeof edits)[number]) => store.get(table, id)?.[column] === value;
+    const lastOfEach = (keyOf: (edit: (typeof edits)[number]) => unknown) => [
+      ...new Map(edits.map((edit) => [keyOf(edit), edit])).values(),
+    ];
+    const lastOfTills = lastOfEach((edit) => edit.till);
+    const isRight = lastOfTills.length > 1 ? lastOfTills.some(holds) : lastOfEach((edit) => edit.column).every(holds);
+    return isRight ? [] : [`the server has lost an edit of ${id}: ${edits.map(({ value }) => value).join(', ')}`];
   });
 }
 
@@ -82,7 +96,9 @@ function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[]): string[
   const expect = (what: string, actual: unknown, expected: number) => {
     if (actual !== expected) found.push(`the server has ${actual} ${what} instead of ${expected}`);
   };
-  const moves = cashiers.flatMap(({ entries }) => entries).flatMap(({ stock = [] }) => stock);
+  const all = cashiers.flatMap(({ entries }) => entries);
+  const eachOnce = new Map(all.map((entry) => [`${entry.id} ${entry.isVoid}`, entry]));
+  const moves = [...eachOnce.values()].flatMap(({ stock = [] }) => stock);
   for (const { id, name, stock } of products) {
     const actual = store.get('inventory', `${storeId}:${id}`)?.quantity;
     const moved = moves.filter(({ productId }) => productId === id).map(({ change }) => change);
