@@ -1,5 +1,5 @@
-import { groupBy } from '@/lib/values/group-by';
 import type { SqlValue } from '@/db/driver/types';
+import { groupBy } from '@/lib/values/group-by';
 import { appliedTo } from '../../server/books/allocations';
 import type { Json, Row } from '../../server/data/rows';
 import { keyOf, tableRule } from '../../server/data/tables';
@@ -119,6 +119,7 @@ function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[
   const found: string[] = [];
   const roomOn = (saleId: string) => {
     const sale = store.get('sales', saleId);
+    if (sale?.lifecycle_status === 'voided') return 0;
     return sale ? Number(sale.total_cents) - appliedTo(store, sale) : Number.POSITIVE_INFINITY;
   };
   for (const { device, entries, givenUp } of cashiers) {

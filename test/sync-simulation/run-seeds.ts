@@ -4,11 +4,13 @@ import { Worker } from 'node:worker_threads';
 import { buildSimulation } from './build';
 import type { Verdict } from './simulation';
 
+const ENOUGH_FAILURES = 6;
+
 export interface SeedVerdict extends Verdict {
   seed: number;
 }
 
-/** Runs the seeds, spread over all processors. After the first that fails no new one is begun. */
+/** Runs the seeds, spread over all processors. After a handful have failed no new one is begun. */
 export async function runSeeds(seeds: readonly number[]): Promise<SeedVerdict[]> {
   const { worker: code, application } = await buildSimulation();
   const waiting = [...seeds];
@@ -16,7 +18,7 @@ export async function runSeeds(seeds: readonly number[]): Promise<SeedVerdict[]>
   const workers = Array.from({ length: Math.min(availableParallelism(), seeds.length) }, async () => {
     const worker = new Worker(code, { eval: true, workerData: { application } });
     try {
-      for (let seed = waiting.shift(); seed !== undefined && failed.length === 0; seed = waiting.shift()) {
+      for (let seed = waiting.shift(); seed !== undefined && failed.length < ENOUGH_FAILURES; seed = waiting.shift()) {
         const verdict = await runOne(worker, seed);
         if (verdict.faults.length > 0) failed.push({ seed, ...verdict });
       }
