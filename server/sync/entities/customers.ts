@@ -4,7 +4,7 @@ import { may } from '../../auth/roles';
 import { isActiveCustomer, mergeCustomer } from '../../books/customers';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
-import { optionalCents, optionalNumber, pickColumns } from '../../http/input';
+import { asInput, optionalCents, optionalNumber, pickColumns } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, hasJob } from '../rights';
 import { currentRow, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
@@ -53,10 +53,15 @@ const customers: Entity = {
     requireRealId(operation.entityId);
     const id = customerIdOf(operation.entityId, store);
     if (operation.kind === 'delete' && payload.merge_into_customer_id) return mergeWalkIn(id, operation, books);
+    if (repeatsMergedRecord(operation, store)) return { row: rowOf('customers', id, operation, books) };
     const before = currentRow({ table: 'customers', key: id }, operation, books);
     if (!before && operation.kind === 'delete') return undefined;
     const twin = before ? undefined : findTwin(payload, outlet.id, store);
-    if (twin) return { code: 'CUSTOMER_MERGED', winner_id: twin.id, row: mergeCustomer(write, store, id, twin) };
+    if (twin) {
+      const row = mergeCustomer(write, store, id, twin);
+      write.put('customer_merges', { id, details: pickColumns(payload, DETAILS) });
+      return { code: 'CUSTOMER_MERGED', winner_id: twin.id, row };
+    }
 
     const columns = before ? changesOf(before, operation, store) : newCustomer(payload);
     const profileId = saveProfile({ ...before, ...columns }, !before, operation, books);
@@ -74,6 +79,13 @@ function saysNothingNew(columns: Row, before: Row): boolean {
       ? (columns[column] ?? 'person') === (before[column] ?? 'person')
       : plain(columns[column]) === plain(before[column]);
   return Object.keys(columns).every((column) => column === 'updated_at' || isSame(column));
+}
+
+/** A payment of a customer who was merged on arrival brings their record once more. That is no edit of the other one. */
+function repeatsMergedRecord({ entityId, kind, payload }: Operation, store: Store): boolean {
+  const details = store.get('customer_merges', entityId)?.details;
+  const isPlainUpdate = kind === 'update' && isActiveCustomer(payload) && !TERMS.some((key) => key in payload);
+  return isPlainUpdate && Boolean(details) && saysNothingNew(pickColumns(payload, DETAILS), asInput(details));
 }
 
 const newCustomer = (payload: Row): Row => ({

@@ -153,6 +153,20 @@ describe('a payment', () => {
     ]);
   });
 
+  it('of a new customer whom the outlet knew already goes to that customer, who keeps their name', async () => {
+    const { store } = server();
+    const { id } = await customerService.createCustomer({ store_id: storeId, name: 'Twin', phone: '0245550109' });
+    await accounts.recordCustomerPaymentWithAllocations({ storeId, customerId: id, amountCents: 700, type: 'payment' });
+    const known = { id: newId(), store_id: storeId, name: 'Known', phone: '+233245550109' };
+    store.change({}, (write) => write.put('customers', known));
+    await sync();
+    const merged = { name: 'Known', credit_balance_cents: -700 };
+    expect([store.get('customers', known.id), await customerService.getCustomerById(known.id)]).toMatchObject([
+      merged,
+      merged,
+    ]);
+  });
+
   it("gives way to another till's edit of the customer, but an edit made here is still reviewed", async () => {
     const { store } = server();
     const rename = (name: string) => store.change({}, (write) => write.put('customers', { id: customerId, name }));
