@@ -234,9 +234,9 @@ export function drawPackShot({ name, shape, colours: [body, trim, accent] }: Pac
   c.scale(1.6, 1.6);
   fill(rect(0, 0, 200, 200), '#ffffff');
   fill(rect(0, 0, 200, 200), `${body}21`);
-  fill(oval(100, 102, 82), '#ffffff8c');
-  c.translate(100, 98);
-  c.scale(0.9, 0.9);
+  fill(oval(100, 100, 62), '#ffffff8c');
+  c.translate(100, 100);
+  c.scale(0.72, 0.72);
   c.translate(-100, -102);
   c.filter = 'blur(5px)';
   fill(oval(102, 178, 54, 6), '#00000047');
