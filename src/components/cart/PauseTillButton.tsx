@@ -1,12 +1,15 @@
+import { router } from 'expo-router';
 import { StyleSheet } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
-import { replaceWhenIdle } from '@/components/navigation/safe-back';
 import { showErrorToast } from '@/components/overlays/toast';
 import { PARKED_TILL_CAP } from '@/lib/cart/parked-till';
+import { REGISTER_HREF } from '@/lib/landing/routes';
+import { pathsMatch } from '@/lib/navigation/paths';
 import { canPauseTill, pauseLiveTill } from '@/services/sales/till/till-session';
 import { useCartStore } from '@/stores/cart/cart-store';
 import { useParkedTillStore } from '@/stores/cart/parked-tills';
+import { getObservedPathname } from '@/stores/navigation';
 import { OPACITY } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { PAYMENT_FIELD } from '@/theme/payment-fields';
@@ -24,7 +27,8 @@ export function usePauseTillAction({ customerName }: { customerName?: string } =
 
   async function pause() {
     const result = await pauseLiveTill({ customerName });
-    if (result.ok) replaceWhenIdle('/(tabs)/store');
+    // Back to the register that lies below: replacing this screen would open a second one, and load its catalogue.
+    if (result.ok && !pathsMatch(getObservedPathname(), REGISTER_HREF)) router.dismissTo(REGISTER_HREF);
     const refusal = result.ok ? undefined : REFUSALS[result.reason];
     if (refusal) showErrorToast(refusal);
     return result;

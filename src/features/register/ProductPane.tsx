@@ -91,7 +91,7 @@ export function ProductPane({ storeId, userId, isVan, currencyCode, blockMessage
       />
       <ModeBanner />
       <PrinterAttentionBanner />
-      <TillFiscalOutletBanner />
+      <TillFiscalOutletBanner style={styles.fiscal} />
       <StorefrontSellingFromLine storeId={storeId} userId={userId} />
       <CategoryChips categories={categories} selected={category} onSelect={setCategory} />
       {status === 'failed' ? (
@@ -165,5 +165,6 @@ function NoProducts({ isVan, isSearching, onWiden }: { isVan: boolean; isSearchi
 
 const styles = StyleSheet.create({
   pane: { flex: 1, minWidth: 0 },
+  fiscal: { marginHorizontal: 16, marginTop: 8 },
   loading: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 },
 });

@@ -37,7 +37,7 @@ export function productOf(name: string, more: Partial<RegisterProduct> = {}): Re
     price_cents: 100,
     stock_quantity: 10,
     base_uom_id: 'piece',
-    packaging: [],
+
     sell_options_loaded: true,
     ...more,
   } as RegisterProduct;

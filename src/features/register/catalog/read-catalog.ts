@@ -1,8 +1,8 @@
 import type { CatalogProduct } from '@/lib/catalog/product';
 import { overlayCatalogWithFieldStock } from '@/lib/field/field-selling';
-import { stackRowsToPackagingUnits } from '@/lib/quantities';
+
 import { productService } from '@/services/catalog/product-service';
-import { getProductUomStacksLocal } from '@/services/catalog/units/unit-stacks';
+import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
 import {
   getLocalAgentBagLocationId,
   getLocalSellsFromWarehouseStock,
@@ -22,10 +22,12 @@ export interface RegisterScope {
 export async function readRegisterProducts(scope: RegisterScope): Promise<RegisterProduct[]> {
   const catalog = await productService.loadRegisterCatalog(scope.storeId);
   const products = await (scope.isVan ? inVan(catalog, scope) : withSellsFromStock(catalog, scope));
-  const stacks = await getProductUomStacksLocal(products.map(({ id }) => id));
+  const packaging = await getPackagingByProductLocal(products.map(({ id }) => id)).catch((error) =>
+    console.warn('[POSScreen] Packaging stack preload failed', error),
+  );
   return products.map((product) => ({
     ...product,
-    packaging: stackRowsToPackagingUnits(stacks.get(product.id) ?? []),
+    packaging: packaging?.get(product.id),
     searchText: searchTextOf(product),
   }));
 }

@@ -4,8 +4,8 @@ import { compareText } from '@/lib/text/compare-text';
 
 /** A product with what the register prepares for it once a load. */
 export interface RegisterProduct extends CatalogProduct {
-  /** Empty also when the unit stacks could not be read. */
-  packaging: readonly PackagingUnit[];
+  /** Missing for a product without units, and when those could not be read. */
+  packaging?: readonly PackagingUnit[];
   searchText: string;
 }
 

@@ -1,0 +1,98 @@
+import type { Page } from '@playwright/test';
+import { encode } from 'uqr';
+import { TINY } from '../server/testing';
+import { DESKTOP, expect, goTo, PHONE, test } from './fixtures';
+
+/** Finding products and keeping a sale, as far as only a browser shows it. */
+
+const [COCOA, SUGAR] = TINY.products;
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const total = (page: Page) => page.getByTestId('cart-total');
+
+test.describe('at a counter', () => {
+  test.use({ viewport: DESKTOP });
+
+  test('a scanner that types sells wherever the focus is, also after a code that nobody knows', async ({ till }) => {
+    await button(till, `Add ${COCOA.name}`).click();
+    for (const code of [SUGAR.barcode, '0000000000000', SUGAR.sku]) await till.keyboard.type(`${code}\n`);
+    await expect(button(till, `Qty 2 ${SUGAR.name}`)).toBeVisible();
+    await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
+    await expect(till.getByRole('searchbox')).toHaveValue('');
+
+    // And after a search whose text is still in the field.
+    await till.keyboard.type('coc');
+    await expect(button(till, `Add ${SUGAR.name}`)).toBeHidden();
+    await button(till, `Add ${COCOA.name}`).click();
+    await till.keyboard.type(`${SUGAR.barcode}\n`);
+    await expect(total(till)).toContainText('144.00');
+  });
+
+  test('a price that changes elsewhere reaches the open cart, and the cashier is told', async ({ till, server }) => {
+    await button(till, `Add ${COCOA.name}`).click();
+    server.store.change({}, (write) => write.put('products', { id: COCOA.id, price_cents: 4700 }));
+    await expect(total(till)).toContainText('47.00', { timeout: 20_000 });
+    await expect(till.getByText('The price of 1 item was updated.')).toBeVisible();
+  });
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: PHONE, serviceWorkers: 'allow', permissions: ['camera'] });
+
+  test('a paused sale outlives a reload, and changes places with the open one', async ({ till, server }) => {
+    await button(till, `Add ${COCOA.name}`).click();
+    await expect(till.getByRole('tablist')).toBeHidden();
+    await button(till, 'Open cart').click();
+    await button(till, 'Pause sale').click();
+    await expect(till).toHaveURL(/\/store$/);
+    await expect(till.getByRole('tablist', { includeHidden: true })).toBeVisible();
+
+    await goTo(till, `${server.url}/store`, TINY.cashier);
+    await button(till, `Add ${SUGAR.name}`).click();
+    await button(till, 'Paused sales: 1').click();
+    await button(till, /^Resume /).click();
+    await expect(till.getByText('Total: ₵45.00').last()).toBeVisible();
+    await button(till, 'Paused sales: 1').click();
+    await expect(till.getByRole('dialog')).toContainText(SUGAR.name);
+  });
+
+  test('the camera reads a code without a network, once however long it is in sight', async ({ till }) => {
+    await till.waitForFunction(() => navigator.serviceWorker.controller, null, { timeout: 60_000 });
+    await till.context().setOffline(true);
+    await showToCamera(till, SUGAR.barcode);
+    await button(till, 'Scan barcode').click();
+    await expect(till.getByText(`Added ${SUGAR.name}`)).toBeVisible({ timeout: 20_000 });
+    const seen = await framesRead(till);
+    await expect.poll(() => framesRead(till)).toBeGreaterThan(seen + 3);
+    await expect(till.getByRole('dialog')).toContainText('1 item · ₵18.00');
+  });
+});
+
+const framesRead = (page: Page) => page.evaluate(() => performance.getEntriesByName('frame read').length);
+
+/** The camera sees nothing but this code. */
+function showToCamera(page: Page, code: string): Promise<void> {
+  return page.evaluate(
+    (matrix) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 480, height: 480 });
+      const pen = canvas.getContext('2d');
+      const side = Math.floor(canvas.width / matrix.length);
+      setInterval(() => {
+        if (!pen) return;
+        for (const [y, row] of matrix.entries()) {
+          for (const [x, isDark] of row.entries()) {
+            pen.fillStyle = isDark ? 'black' : 'white';
+            pen.fillRect(x * side, y * side, side, side);
+          }
+        }
+      }, 100);
+      navigator.mediaDevices.getUserMedia = async () => canvas.captureStream();
+      const read = createImageBitmap;
+      globalThis.createImageBitmap = (source: ImageBitmapSource) => {
+        performance.mark('frame read');
+        return read(source);
+      };
+    },
+    encode(code, { border: 4 }).data,
+  );
+}

@@ -1,0 +1,31 @@
+import { withLocalDb } from '@/db';
+import { type PackagingUnit, stackRowsToPackagingUnits, type UnitStackRow } from '@/lib/quantities';
+
+/**
+ * The packs in which these products are counted, for a whole catalogue at once. Thousands of products are packed in a few
+ * dozen ways, and each way is read once: row by row this took as long as the catalogue itself.
+ */
+export async function getPackagingByProductLocal(
+  productIds: readonly string[],
+): Promise<Map<string, readonly PackagingUnit[]>> {
+  const ways = await withLocalDb((db) =>
+    db.getAllAsync<{ stack: string; products: string }>(
+      `SELECT stack, json_group_array(product_id) AS products FROM (
+         SELECT pus.product_id, json_group_array(json_object('uom_id', pus.uom_id, 'conversion_factor', pus.conversion_factor,
+           'display_name', pus.display_name, 'uom_name', gu.name, 'uom_abbr', gu.abbreviation,
+           'allow_buying', json(IIF(pus.allow_buying = 1, 'true', 'false')))) AS stack
+         FROM product_uom_stacks pus JOIN global_units gu ON gu.id = pus.uom_id
+         WHERE pus.product_id IN (SELECT value FROM json_each(?)) AND pus.deleted_at IS NULL GROUP BY pus.product_id
+       ) GROUP BY stack`,
+      [JSON.stringify(productIds)],
+    ),
+  );
+  const byProduct = new Map<string, readonly PackagingUnit[]>();
+  for (const way of ways) {
+    const rows: UnitStackRow[] = JSON.parse(way.stack);
+    const ids: string[] = JSON.parse(way.products);
+    const units = stackRowsToPackagingUnits(rows);
+    for (const id of ids) byProduct.set(id, units);
+  }
+  return byProduct;
+}
