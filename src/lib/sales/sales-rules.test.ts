@@ -76,6 +76,8 @@ it.each<[string, string, SaleLedgerRow[], Partial<SaleLedgerSnapshot>, number]>(
     {},
     6000,
   ],
+  ['so does store credit', 'on_account', [debit(10_000)], { creditSettledCents: 2500 }, 7500],
+  ['also on the rest of a part payment', 'cash', [debit(4000)], { creditSettledCents: 2500 }, 1500],
   ['short supply doesn’t', 'on_account', [debit(10_000)], { shortSupplyCents: 1000 }, 10_000],
   [
     'shares and short supply do',

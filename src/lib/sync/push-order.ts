@@ -1,4 +1,5 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
+import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { compareText } from '@/lib/text/compare-text';
 import { type OutboxEntry, queueRecordId } from './outbox-row';
 import { parseQueuePayload } from './queue-payload';
@@ -37,7 +38,13 @@ export function sortPushQueue(rows: readonly OutboxEntry[]): OutboxEntry[] {
   const charges = new Map<string, OutboxEntry[]>();
   for (const row of inOrder) {
     const saleId = saleIdOfCharge(row);
-    if (saleId && saleIds.has(saleId)) charges.set(saleId, [...(charges.get(saleId) ?? []), row]);
+    if (!saleId || !saleIds.has(saleId)) continue;
+    const others = charges.get(saleId) ?? [];
+    // Behind the debt of its own sale, store credit would look spent already.
+    charges.set(
+      saleId,
+      isStoreCreditAppliedDebit(parseQueuePayload(row.payload)) ? [row, ...others] : [...others, row],
+    );
   }
   const moved = new Set([...charges.values()].flat());
   return inOrder

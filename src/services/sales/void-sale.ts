@@ -22,6 +22,7 @@ import { readRecord } from '@/lib/values/server-row';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import {
   recordCreditTransaction,
+  refreshSalePaidStateForAllocations,
   setAllocationsStatusForCreditTransaction,
   voidCustomerTransaction,
 } from '@/services/receivables';
@@ -148,11 +149,28 @@ async function reverseAccount(write: LocalWrite, sale: TillSale, voidedBy: strin
       recordedBy: voidedBy,
       skipCustomerSync: true,
     });
-    // Money that is handed back no longer pays the older sales that it went to.
-    if (amountCents > 0)
-      await setAllocationsStatusForCreditTransaction(write, originalId, 'reversed', storeId, {
-        onlyFromStatus: 'applied',
-      });
+    if (amountCents > 0) await takeBackShares(write, originalId, storeId);
   }
   await voidCustomerTransaction(write, customerId, storeId, sale.total_cents ?? 0);
+}
+
+/** Money that is handed back no longer pays the older sales that it went to, also where the server has called them paid. */
+async function takeBackShares(write: LocalWrite, paymentId: string, storeId: string): Promise<void> {
+  const shares = await write.db.getAllAsync<{ sale_id: string; amount_cents: number }>(
+    `SELECT sale_id, amount_cents FROM payment_allocations
+     WHERE credit_transaction_id = ? AND status = 'applied' AND deleted_at IS NULL`,
+    [paymentId],
+  );
+  await setAllocationsStatusForCreditTransaction(write, paymentId, 'reversed', storeId, { onlyFromStatus: 'applied' });
+  if (shares.length === 0) return;
+  await write.db.runRowsAsync(
+    `UPDATE sales SET buyer_payment_status = 'unpaid', store_funds_status = 'not_received',
+       amount_paid_cents = MAX(0, amount_paid_cents - ?) WHERE id = ? AND buyer_payment_status = 'paid'`,
+    shares.map((share) => [share.amount_cents, share.sale_id]),
+  );
+  await refreshSalePaidStateForAllocations(
+    storeId,
+    shares.map((share) => share.sale_id),
+    { tx: write.tx },
+  );
 }

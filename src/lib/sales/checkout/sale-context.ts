@@ -110,8 +110,8 @@ function lineOf(item: CheckoutMetadata): SaleLineInput {
   };
   const productId = text('product_id', 'productId', 'id', 'sku', 'barcode');
   return {
-    // An id that names the product is no id of this line: the next sale would have it too.
-    id: typeof item.id === 'string' && item.id !== productId ? item.id : null,
+    // An id made of the product's, as the cart's are, is none of this line: the next sale would have it too.
+    id: typeof item.id === 'string' && !item.id.startsWith(productId ?? '') ? item.id : null,
     productId,
     productName: text('product_name', 'productName', 'name') ?? 'POS Item',
     quantity,

@@ -65,10 +65,7 @@ interface SaleDebt {
 async function readDebt(db: ReadDb, row: SalePaymentRow): Promise<SaleDebt> {
   const snapshot = (await readSaleLedgers(db, [row.id])).get(row.id);
   const restCents = isLedgerDebtSaleMethod(row.payment_method) ? ledgerDebtSaleOwedFromSnapshot(snapshot) : null;
-  if (restCents !== null) {
-    const owedCents = Math.max(0, restCents - (snapshot?.creditSettledCents ?? 0));
-    return { owedCents, isPaid: owedCents === 0, standsOnAccount: true };
-  }
+  if (restCents !== null) return { owedCents: restCents, isPaid: restCents === 0, standsOnAccount: true };
   const standsOnAccount = isOnAccountPaymentMethod(row.payment_method);
   const owedCents = standsOnAccount
     ? outstandingFromSaleRow(row, snapshot)

@@ -1,0 +1,106 @@
+import { describe, expect, it } from 'vitest';
+import { getLocalDb } from '@/db';
+import { newId } from '@/lib/ids';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { recordSale } from '../../../server/books/sales';
+import { TINY } from '../../../server/testing';
+import { assignTransaction } from './assign-sale';
+import { confirmPosCodPaymentLocally, getOutstandingSalePaymentCents } from './collect';
+import { captureDeliverySaleStock, findDeliverySaleStockShortfalls } from './delivery-stock';
+import { requeueTransaction } from './recording/requeue-sale';
+import { cocoaFor, expectServerToAgree, readBalance, readCocoaStock, readSale, sell, withOpenTill } from './testing';
+import { voidTransaction } from './void-sale';
+
+const { storeId, products, rep } = TINY;
+const server = withOpenTill();
+const run = async (sql: string) => (await getLocalDb()).execAsync(sql);
+
+describe('a void', () => {
+  it.each([true, false])('undoes stock, debt and what went to older sales, once (sent before: %s)', async (wasSent) => {
+    const olderId = await sell(cocoaFor(3000, 'on_account'));
+    const olderAllocationLines = [{ saleId: olderId, amountCents: 3000 }];
+    const id = await sell(
+      cocoaFor(10_000, 'cash', 9000, { isPartial: true, salePaidCents: 6000, debtCleared: 3000, olderAllocationLines }),
+    );
+    if (wasSent) await expectServerToAgree(server());
+
+    const voids = await Promise.allSettled([voidTransaction(id), voidTransaction(id)]);
+    expect(voids.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+    await expect(voidTransaction(id)).rejects.toThrow('already been voided');
+    expect([await readCocoaStock(), await readBalance(), await getOutstandingSalePaymentCents(olderId)]).toEqual([
+      22, 3000, 3000,
+    ]);
+    await expectServerToAgree(server());
+  });
+
+  it('puts back nothing of an order that wasn’t packed, and of a short pick what was supplied', async () => {
+    const [unpacked, short] = [await sell(cocoaFor(9000, 'cod')), await sell(cocoaFor(9000, 'cod'))];
+    await run(`UPDATE sale_items SET fulfilled_selected_quantity = 1 WHERE sale_id = '${short}'`);
+    await captureDeliverySaleStock({ saleId: short, storeId });
+    await voidTransaction(unpacked);
+    expect(await readCocoaStock()).toBe(23);
+    await voidTransaction(short);
+    expect([await readCocoaStock(), await readBalance()]).toEqual([24, 0]);
+    await expectServerToAgree(server());
+  });
+
+  it('moves neither stock nor debt at the server when another till has taken goods of the sale back', async () => {
+    const id = await sell(cocoaFor(9000, 'on_account'));
+    await runSyncCycle('manual');
+    const { store } = server();
+    const header = { id: newId(), store_id: storeId, total_cents: -4500, payment_ref: id, payment_status: 'completed' };
+    const lines = [{ id: newId(), product_id: products[0].id, quantity: -1 }];
+    store.change({}, (write) => recordSale(write, store, { header, lines, movements: [], idempotencyKey: null }));
+    await voidTransaction(id);
+    await runSyncCycle('manual');
+    expect(store.get('sales', id)?.lifecycle_status).toBe('completed');
+    expect(store.get('customers', TINY.customerId)?.credit_balance_cents).toBe(9000);
+  });
+});
+
+it('packs an order only when its goods are there, and takes them once', async () => {
+  const soap = (quantity: number) => ({ product_id: products[2].id, quantity, price_cents: 1200 });
+  const order = { saleId: await sell(cocoaFor(8400, 'cod', 8400, { cartItems: [soap(3), soap(4)] })), storeId };
+  await expect(captureDeliverySaleStock(order)).rejects.toThrow('on the floor: Bar soap (need 7, have 5). Receive');
+
+  const [line] = await readRows('SELECT id FROM sale_items WHERE quantity = 4');
+  const supplyLines = [{ itemId: String(line?.id), fulfilledSelectedQuantity: 2 }];
+  expect(await findDeliverySaleStockShortfalls({ ...order, supplyLines })).toEqual({
+    shortfalls: [],
+    sourceType: 'floor',
+  });
+  await run('UPDATE sale_items SET fulfilled_selected_quantity = 2 WHERE quantity = 4');
+  const captures = await Promise.all([captureDeliverySaleStock(order), captureDeliverySaleStock(order)]);
+  expect(captures.map(({ adjustments }) => adjustments.length)).toEqual([2, 0]);
+  await expectServerToAgree(server());
+  expect(await captureDeliverySaleStock(order)).toEqual({ captured: false, adjustments: [] });
+});
+
+it('sends lost sales again with their own stock movements, and with what became of them', async () => {
+  const ids = [
+    await sell(cocoaFor(9000, 'cash')),
+    await sell(cocoaFor(9000, 'cash')),
+    await sell(cocoaFor(9000, 'cod')),
+  ];
+  const [, voided = '', delivered = ''] = ids;
+  await voidTransaction(voided);
+  await captureDeliverySaleStock({ saleId: delivered, storeId });
+  await confirmPosCodPaymentLocally(delivered);
+  await run("DELETE FROM sync_queue WHERE entity_type = 'transactions'");
+  for (const id of ids) await requeueTransaction(id);
+  expect(await readCocoaStock()).toBe(20);
+  await expectServerToAgree(server());
+});
+
+it.each([true, false])('gives an order to somebody, which takes it up (sent before: %s)', async (wasSent) => {
+  const id = await sell(cocoaFor(9000, 'cod'));
+  if (wasSent) await expectServerToAgree(server());
+  await assignTransaction(id, rep.id);
+  await expectServerToAgree(server());
+  expect(await readSale(id)).toMatchObject({
+    cashier_id: rep.id,
+    fulfillment_status: 'processing',
+    buyer_payment_status: 'unpaid',
+  });
+});
