@@ -68,16 +68,25 @@ export class Cashier {
     return true;
   }
 
-  /** The shares of a payment that was given up wait some days for it. Lets those pass; false when none waits. */
-  async outwaitLostPayment(): Promise<boolean> {
+  /** Shares wait some minutes for their payment, and days for one that was given up. False when none waits. */
+  async outwaitPayment(): Promise<boolean> {
     const waiting = await this.device.read(
       `SELECT payload ->> 'credit_transaction_id' AS id FROM sync_queue
        WHERE sync_status <> 'synced' AND retry_policy_reason = 'allocation_parent_wait'`,
     );
-    if (!waiting.some(({ id }) => this.givenUp.has(String(id)))) return false;
+    if (!waiting.some(({ id }) => this.givenUp.has(String(id)))) return waiting.length > 0;
     this.log('lets four days pass');
     this.device.clockOffsetMs += 4 * 24 * 60 * 60_000;
     return true;
+  }
+
+  /** An edit that lies unsent for days gives way, unasked, to whatever the server has got since. */
+  async leaveForDays(): Promise<void> {
+    this.device.crash();
+    const edits = await this.device.read(
+      "SELECT entity_id FROM sync_queue WHERE sync_status <> 'synced' AND entity_type IN ('customers', 'products')",
+    );
+    for (const { entity_id } of edits) this.givenUp.add(String(entity_id));
   }
 
   /** After a reload or a download that failed or was put off, the device pauses for some minutes. */

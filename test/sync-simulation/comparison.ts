@@ -1,6 +1,6 @@
 import type { SqlValue } from '@/db/driver/types';
 import { groupBy } from '@/lib/values/group-by';
-import { appliedTo } from '../../server/books/allocations';
+import { appliedTo, owedAtCheckout } from '../../server/books/allocations';
 import type { Json, Row } from '../../server/data/rows';
 import { keyOf, tableRule } from '../../server/data/tables';
 import type { Cashier } from './cashier';
@@ -120,7 +120,7 @@ function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[
   const roomOn = (saleId: string) => {
     const sale = store.get('sales', saleId);
     if (sale?.lifecycle_status === 'voided') return 0;
-    return sale ? Number(sale.total_cents) - appliedTo(store, sale) : Number.POSITIVE_INFINITY;
+    return sale ? owedAtCheckout(store, sale) - appliedTo(store, sale) : Number.POSITIVE_INFINITY;
   };
   for (const { device, entries, givenUp } of cashiers) {
     for (const { id, saleId, cents } of entries.flatMap(({ shares = [] }) => shares)) {
@@ -153,8 +153,13 @@ function isShared(table: string): boolean {
   return !['server', 'snapshot'].includes(tableRule(table).audience);
 }
 
-/** Columns in which a device may go its own way. */
-const OWN_COLUMNS = new Set(['updated_at', 'inventory.version', 'inventory_adjustments.created_at']);
+/** Columns in which a device may go its own way. Two tills that void one sale each keep their own time of it. */
+const OWN_COLUMNS = new Set([
+  'updated_at',
+  'inventory.version',
+  'inventory_adjustments.created_at',
+  'credit_transactions.created_at',
+]);
 
 async function compareTable({ store }: Shop, device: Device, table: string): Promise<string[]> {
   const found: string[] = [];

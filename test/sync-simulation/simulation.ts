@@ -60,7 +60,7 @@ async function workWithFaults({ random, timeline, shop, cashiers }: World, durat
 
 /** Long enough for devices to count as away, and at times for the server to forget what they have missed. */
 async function closeForDays({ random, timeline, shop, cashiers, history }: World): Promise<void> {
-  for (const { device } of cashiers) device.crash();
+  for (const cashier of cashiers) await cashier.leaveForDays();
   await timeline.sleep(random.between(1, 12) * DAY);
   if (random.chance(0.5)) shop.store.compact();
   history.push(`${new Date(timeline.now).toISOString()} the shop opens again`);
@@ -95,5 +95,5 @@ async function comeToRest({ timeline, shop, cashiers, history }: World): Promise
 const attendTo = async (cashier: Cashier): Promise<boolean> =>
   (await cashier.decide()) ||
   (await cashier.callMissingAuthor()) ||
-  (await cashier.outwaitLostPayment()) ||
+  (await cashier.outwaitPayment()) ||
   (await cashier.awaitsReload());

@@ -1,4 +1,5 @@
 import type { LocalDb, ReadDb } from '@/db';
+import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
 import { isRefusedMoneyCreate, REFUSED_MONEY_KEEP_SERVER_MESSAGE } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
@@ -50,6 +51,9 @@ export async function resolveReviewKeepDevice(queueId: string): Promise<void> {
        WHERE id = ? AND sync_status <> 'synced'`,
       [JSON.stringify(kept), now, queueId],
     );
+    // While the row stood still, a pull may have brought a balance without it, and none need come that has it.
+    const storeId = row.entity_type === 'credit_transactions' && (await resolveQueueStoreId(db, row).catch(() => null));
+    if (storeId) await markCreditReloadOwed(db, storeId);
   }, `outbox:keep-device:${queueId}`);
 }
 
