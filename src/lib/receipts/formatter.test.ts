@@ -109,6 +109,8 @@ it.each(TEMPLATES)('no text of a sale gives the printer a command, or the %s pag
 });
 
 it.each<[string, Partial<ReceiptTransaction>, string]>([
+  ['what is taken along as a sale', { metadata: { fulfillmentStatus: 'delivered' } }, 'SALES RECEIPT'],
+  ['what is still to go out as an order', { metadata: { fulfillment_status: 'placed' } }, 'ORDER RECEIPT'],
   ['a tax without parts', { tax_breakdown: null }, 'Subtotal: GH₵112.00\nTax: GH₵20.00\n='],
   [
     'a fee that the shop collects',

@@ -1,5 +1,7 @@
+import { isImmediateTillHandover } from '@/lib/orders/fulfillment-mode';
 import { wholeCents } from '@/lib/sales/cents';
 import { paidTowardEarlierBalanceCents, paidTowardEarlierBalanceLine } from '@/lib/sales/paid-labels';
+import { resolveSaleChannel } from '@/lib/sales/transaction-metadata';
 import { readRecord } from '@/lib/values/server-row';
 import { getRuntimeTarget } from '@/platform/runtime';
 
@@ -50,8 +52,17 @@ function textOf(record: Record<string, unknown> | null, ...keys: string[]): stri
 export function buildReceiptType(sale: ReceiptSale, isProForma = false): string {
   if (isProForma) return 'Pro-forma Invoice';
   const metadata = readRecord(sale.metadata);
+  const fulfillmentStatus = textOf(metadata, 'fulfillmentStatus');
+  // The till gives every sale a fulfilment status, also one that is carried out of the shop at once.
+  const isTakenAlong = isImmediateTillHandover({
+    fulfillmentStatus,
+    fulfillmentMode: textOf(metadata, 'fulfillmentMode'),
+    expectedDeliveryAt: textOf(metadata, 'expectedDeliveryAt'),
+    saleChannel: resolveSaleChannel(metadata ?? {}),
+  });
   const isOrder =
-    textOf(metadata, 'orderId', 'orderNumber', 'orderReference', 'orderType', 'fulfillmentStatus') ||
+    (fulfillmentStatus && !isTakenAlong) ||
+    textOf(metadata, 'orderId', 'orderNumber', 'orderReference', 'orderType') ||
     sale.payment_method === 'cod';
   return textOf(metadata, 'receiptType', 'documentType') ?? (isOrder ? 'Order Receipt' : 'Sales Receipt');
 }
