@@ -164,7 +164,6 @@ function NoProducts({ isVan, isSearching, onWiden }: { isVan: boolean; isSearchi
 }
 
 const styles = StyleSheet.create({
-  fiscal: { marginHorizontal: 16, marginTop: 12 },
   pane: { flex: 1, minWidth: 0 },
   fiscal: { marginHorizontal: 16, marginTop: 8 },
   loading: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 },
