@@ -48,15 +48,13 @@ export function ChequeFields({ values, banks, disabled = false, onChange }: Cheq
           containerStyle={styles.half}
         />
       </View>
-      <View style={styles.row}>
-        <FilterSelect
-          fill
-          label="Bank"
-          value={values.bankCode}
-          options={[{ value: '', label: 'Select a bank' }, ...bankOptions]}
-          onChange={(bankCode) => onChange({ bankCode })}
-        />
-      </View>
+      <FilterSelect
+        fill
+        label="Bank"
+        value={values.bankCode}
+        options={[{ value: '', label: 'Select a bank' }, ...bankOptions]}
+        onChange={(bankCode) => onChange({ bankCode })}
+      />
       <View style={styles.row}>
         <DatePickerField
           label="Cheque date"

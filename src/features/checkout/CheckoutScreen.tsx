@@ -1,6 +1,7 @@
 import { FlatList, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { AppText } from '@/components/base/Text';
+import { useCartOfOpenOutlet } from '@/components/cart/use-cart-of-open-outlet';
 import {
   AgreedPriceButton,
   CheckoutCustomerCard,
@@ -13,8 +14,8 @@ import { FigureRow } from '@/components/checkout/FigureRow';
 import { TenderTile, tenderGrid } from '@/components/checkout/sheet/TenderTile';
 import { checkoutTenderOption } from '@/components/checkout/sheet/tender-looks';
 import { Banner, EmptyState, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { BackButton } from '@/components/navigation/BackButton';
 import { safeGoBack } from '@/components/navigation/safe-back';
-import { ScreenHeader } from '@/components/workspace/ScreenHeader';
 import { blockingStockProductIds, cartIgnoresStockCap } from '@/lib/cart/stock-caps';
 import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { checkoutTenderIds } from '@/lib/checkout/tender-steps';
@@ -33,6 +34,7 @@ const backToRegister = () => safeGoBack({ fallback: '/(tabs)/store' });
 
 /** The whole sale on one page: its lines, its customer, and a tile for each way to pay. */
 export function CheckoutScreen() {
+  useCartOfOpenOutlet();
   const colors = useThemeColor();
   const isSplit = shouldSplitCheckoutPatternC(useWindowDimensions().width);
   const sale = useRegisterSaleFlow({ onSaleClosed: backToRegister });
@@ -45,7 +47,13 @@ export function CheckoutScreen() {
 
   return (
     <AppSafeAreaView style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
-      <ScreenHeader title="Checkout" rightButton={<AgreedPriceButton sale={sale} />} />
+      <View style={[styles.head, surface]}>
+        <BackButton onPress={backToRegister} />
+        <AppText role="heading" variant="lg" weight="semiBold" style={[styles.fill, { color: colors.neutralStrong }]}>
+          Checkout
+        </AppText>
+        <AgreedPriceButton sale={sale} />
+      </View>
       {lines.length === 0 ? (
         <EmptyState
           icon="cart-outline"
@@ -57,9 +65,11 @@ export function CheckoutScreen() {
       ) : (
         <View style={[styles.fill, isSplit && styles.split]}>
           {isSplit ? (
-            <ScrollView style={styles.form}>
-              <PaymentForm sale={sale} />
-            </ScrollView>
+            <View style={styles.form}>
+              <ScrollView>
+                <PaymentForm sale={sale} />
+              </ScrollView>
+            </View>
           ) : null}
           <View style={isSplit ? [styles.summary, surface] : styles.fill}>
             <FlatList
@@ -123,6 +133,14 @@ function PaymentForm({ sale }: { sale: RegisterSale }) {
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
+  head: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    minHeight: 64,
+    paddingHorizontal: 12,
+    borderBottomWidth: 1,
+  },
   split: { flexDirection: 'row' },
   form: { flex: CHECKOUT_PATTERN_C_FORM_WEIGHT },
   summary: { flex: CHECKOUT_PATTERN_C_SUMMARY_WEIGHT, borderLeftWidth: 1 },

@@ -1,4 +1,5 @@
 import { Platform, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useCartOfOpenOutlet } from '@/components/cart/use-cart-of-open-outlet';
 import { RegisterSaleModals, useRegisterSaleFlow } from '@/components/checkout';
 import { useLocalData } from '@/components/data';
 import { Banner } from '@/components/kit';
@@ -12,7 +13,6 @@ import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { CartSidebar } from './cart/CartSidebar';
 import { StoreFloatingCartBar } from './cart/StoreFloatingCartBar';
-import { useCartOfOpenOutlet } from './cart/use-cart-of-open-outlet';
 import type { RegisterScope } from './catalog/read-catalog';
 import { ProductPane } from './ProductPane';
 

@@ -35,10 +35,12 @@ export function calculateChangeBreakdown(changeCents: number, currency = 'GHS', 
   return counts;
 }
 
-/** What a customer is likely to hand over: the amount rounded up to each of the larger notes. */
+const MOST_NOTES = 8;
+
+/** What a customer is likely to hand over: the amount rounded up to each note of which a few pay it. */
 export function likelyCashAmounts(dueCents: number, currency: string, most: number): number[] {
   const roundedUp = denominationsOf(currency)
-    .notes.slice(0, 6)
+    .notes.filter((note, index) => index === 0 || note * 100 * MOST_NOTES >= dueCents)
     .map((note) => Math.ceil(dueCents / (note * 100)) * note * 100);
   return [...new Set(roundedUp)]
     .filter((cents) => cents > dueCents)

@@ -41,17 +41,18 @@ export function CheckoutCustomerCard({ sale }: { sale: RegisterSale }) {
         <AppText weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
           {name}
         </AppText>
-        <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
-          {meta === name ? 'Choose a customer' : meta}
-        </AppText>
+        <View style={styles.details}>
+          <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
+            {meta === name ? 'Choose a customer' : meta}
+          </AppText>
+          {balance === 0 ? null : (
+            <StatusBadge
+              tone={balance > 0 ? 'warning' : 'success'}
+              label={customerBalancePillLabel(balance, sale.currencyCode)}
+            />
+          )}
+        </View>
       </View>
-      {balance === 0 ? null : (
-        <StatusBadge
-          tone={balance > 0 ? 'warning' : 'success'}
-          label={customerBalancePillLabel(balance, sale.currencyCode)}
-          style={styles.badge}
-        />
-      )}
       {fieldVisit ? null : <Icon name="chevron-forward" size={18} color={colors.neutralSubtle} />}
     </Pressable>
   );
@@ -69,5 +70,5 @@ const styles = StyleSheet.create({
     borderRadius: KIT_RADIUS.control,
   },
   words: { flex: 1 },
-  badge: { alignSelf: 'center' },
+  details: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
 });

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { StyleSheet, type View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Banner } from '@/components/kit';
 import { PaymentSheetLayout, StepActions, useCompactPaymentScreen } from '@/components/payments';
@@ -24,6 +24,15 @@ export function StepTitle({ text }: { text: string }) {
   );
 }
 
+export function SheetError({ sheet }: { sheet: PaymentSheet }) {
+  if (!sheet.error) return null;
+  return (
+    <View role="alert">
+      <Banner tone="danger">{sheet.error}</Banner>
+    </View>
+  );
+}
+
 /** One tender's step. What went wrong stands by the button, where it can't be scrolled out of sight. */
 export function StepFrame({ sheet, title, action, focusesAction = false, children }: StepFrameProps) {
   const { isTablet } = useCompactPaymentScreen();
@@ -38,7 +47,7 @@ export function StepFrame({ sheet, title, action, focusesAction = false, childre
       contentContainerStyle={isTablet && wideStep}
       footer={
         <>
-          {sheet.error ? <Banner tone="danger">{sheet.error}</Banner> : null}
+          <SheetError sheet={sheet} />
           <StepActions ref={button} {...action} isBusy={sheet.isProcessing} onBack={sheet.back} />
         </>
       }

@@ -1,16 +1,19 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { View } from 'react-native';
-import { Banner, Button } from '@/components/kit';
+import { Button } from '@/components/kit';
 import { PaymentSheetLayout, useCompactPaymentScreen } from '@/components/payments';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { watchKeyPresses } from '@/platform/key-presses';
 import { cashSaleOf } from '../cash/use-cash-sale';
-import { StepTitle, wideStep } from './StepFrame';
+import { SheetError, StepTitle, wideStep } from './StepFrame';
 import { TenderTile, tenderGrid } from './TenderTile';
 import { checkoutTenderOption } from './tender-looks';
 import type { PaymentSheet } from './use-payment-sheet';
+
+/** "Exact cash" stands where "Checkout" stood: a double tap on that must not sell. */
+const SECOND_TAP_MS = 350;
 
 interface TenderListProps {
   sheet: PaymentSheet;
@@ -32,6 +35,12 @@ export function TenderList({ sheet, marked, onCash }: TenderListProps) {
     if (tenders.isKnown) first.current?.focus();
   }, [tenders.isKnown]);
 
+  const [isSettled, setIsSettled] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setIsSettled(true), SECOND_TAP_MS);
+    return () => clearTimeout(timer);
+  }, []);
+
   const onKey = useEffectEvent((key: string) => {
     const beginsAmount = takesCash && /^\d$/.test(key);
     if (beginsAmount) onCash(key);
@@ -46,10 +55,14 @@ export function TenderList({ sheet, marked, onCash }: TenderListProps) {
   return (
     <PaymentSheetLayout
       contentContainerStyle={isTablet && wideStep}
-      footer={offersExact ? <Button size="lg" title="Exact cash" loading={isProcessing} onPress={takeExact} /> : null}
+      footer={
+        offersExact ? (
+          <Button size="lg" title="Exact cash" disabled={!isSettled} loading={isProcessing} onPress={takeExact} />
+        ) : null
+      }
     >
       {isTablet ? <StepTitle text="How are they paying?" /> : null}
-      {sheet.error ? <Banner tone="danger">{sheet.error}</Banner> : null}
+      <SheetError sheet={sheet} />
       <View ref={grid} style={tenderGrid}>
         {(tenders.isKnown ? tenders.list : []).map(({ id, name, description, enabled, requiresOnline }) => {
           const look = checkoutTenderOption(id);

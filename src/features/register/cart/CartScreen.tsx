@@ -1,6 +1,7 @@
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppText } from '@/components/base/Text';
+import { useCartOfOpenOutlet } from '@/components/cart/use-cart-of-open-outlet';
 import {
   CheckoutCustomerCard,
   RegisterSaleModals,
@@ -16,7 +17,6 @@ import { bottomSafePadding, topSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { CartLines } from './CartLines';
 import { CartSummary, CartTools } from './CartSummary';
-import { useCartOfOpenOutlet } from './use-cart-of-open-outlet';
 
 const MAX_WIDTH = 1120;
 

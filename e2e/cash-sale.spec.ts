@@ -1,0 +1,126 @@
+import { randomUUID } from 'node:crypto';
+import type { Page } from '@playwright/test';
+import { balanceAt } from '../server/books/stock';
+import { type TestServer, TINY } from '../server/testing';
+import { DESKTOP, expect, PHONE, test } from './fixtures';
+import {
+  addToCart,
+  button,
+  cartIsKept,
+  nextCustomer,
+  payBy,
+  paymentSheet,
+  receipt,
+  salesOf,
+  showCart,
+} from './selling';
+import { unlock } from './sign-in';
+
+/** The road that everything is for: tile, cart, cash, receipt, next customer. */
+
+test.use({ serviceWorkers: 'allow' });
+
+const [COCOA, SUGAR, SOAP] = TINY.products;
+const RICE = { id: SOAP.id, name: 'Rice, loose' };
+
+/** Sugar also comes in cartons of 12 for 200.00, and rice costs 12.50 a kilogram. */
+function addPacksAndWeights({ store }: TestServer): void {
+  const [carton, kilogram] = [randomUUID(), randomUUID()];
+  const sold = { allow_selling: true, pos_enabled: true, conversion_factor: 1 };
+  const base = { ...sold, is_default_sell: true, is_default_pos: true };
+  store.change({}, (write) => {
+    const stack = (row: object) => write.put('product_uom_stacks', { id: randomUUID(), ...row });
+    write.put('global_units', { id: carton, name: 'Carton', abbreviation: 'ctn', type: 'count', is_active: true });
+    write.put('global_units', { id: kilogram, name: 'Kilogram', abbreviation: 'kg', type: 'mass', is_active: true });
+    stack({ ...base, product_id: SUGAR.id, uom_id: TINY.pieceId, sell_price_cents: SUGAR.price });
+    stack({ ...sold, product_id: SUGAR.id, uom_id: carton, conversion_factor: 12, sell_price_cents: 20_000 });
+    stack({ ...base, product_id: RICE.id, uom_id: kilogram, is_fractional: true, sell_price_cents: 1250 });
+    write.put('products', { ...RICE, base_uom_id: kilogram, price_cents: 1250 });
+  });
+}
+
+/** 45.00 + 200.00 + 9.375, which rounds up. */
+async function ringUp(page: Page): Promise<void> {
+  await addToCart(page, RICE);
+
+  await page.getByRole('dialog').getByRole('textbox').fill('0.75');
+  await button(page, 'Update').click();
+  await addToCart(page, COCOA);
+  await addToCart(page, SUGAR);
+  await button(page, 'Add Carton').click();
+  if (await button(page, 'Done').isVisible()) await button(page, 'Done').click();
+}
+
+async function payCash(page: Page): Promise<void> {
+  await showCart(page);
+  await expect(page.getByTestId('cart-total').last()).toContainText('254.38');
+  const sheet = await payBy(page, 'Cash');
+  await expect(sheet).toContainText('GH₵254.38');
+  await sheet.getByLabel('Amount received').fill('300');
+  await expect(sheet).toContainText('ChangeGH₵45.62');
+  await button(sheet, 'Complete sale').dblclick();
+  await expect(receipt(page)).toContainText('254.38');
+  await expect(receipt(page).getByRole('status').first()).toContainText('45.62');
+}
+
+for (const [device, viewport] of Object.entries({ phone: PHONE, desktop: DESKTOP })) {
+  test.describe(device, () => {
+    test.use({ viewport });
+
+    test('a piece, a carton and 0.75 kg for cash, with and without a network, reach the server once', async ({
+      till,
+      server,
+    }) => {
+      addPacksAndWeights(server);
+      await till.evaluate(() => navigator.serviceWorker.ready);
+      await ringUp(till);
+      await payCash(till);
+      await nextCustomer(till);
+      await expect.poll(() => salesOf(server)).toHaveLength(1);
+
+      await till.context().setOffline(true);
+      await ringUp(till);
+      await cartIsKept(till, 'Carton');
+      await till.reload();
+      await unlock(till, TINY.cashier);
+      await payCash(till);
+      // With the receipt still open: the paid cart must not come back.
+      await till.goto(`${server.url}/store`);
+      await unlock(till, TINY.cashier);
+      await expect(button(till, `Add ${COCOA.name}`)).toBeVisible();
+      await expect(button(till, 'Pause sale')).toBeHidden();
+      expect(salesOf(server)).toHaveLength(1);
+
+      await till.context().setOffline(false);
+      await expect.poll(() => salesOf(server), { timeout: 60_000 }).toHaveLength(2);
+      const rows = [...salesOf(server), ...server.store.all('transactions')];
+      expect(rows.map((row) => row.total_cents)).toEqual([25_438, 25_438, 25_438, 25_438]);
+      const left = [COCOA, SUGAR, RICE].map(({ id }) => balanceAt(server.store, TINY.storeId, id, TINY.floorId));
+      expect(left).toEqual([22, 36, 3.5]);
+    });
+  });
+}
+
+test.describe('in a hurry', () => {
+  test('a phone sells in four taps', async ({ till, server }) => {
+    await till.setViewportSize(PHONE);
+    await addToCart(till, COCOA);
+    await showCart(till);
+    await payBy(till, 'Exact cash');
+    await nextCustomer(till);
+    await expect.poll(() => salesOf(server)).toMatchObject([{ total_cents: 4500, buyer_payment_status: 'paid' }]);
+  });
+
+  test('a desktop takes the money by keyboard alone', async ({ till, server }) => {
+    await till.setViewportSize(DESKTOP);
+    await addToCart(till, COCOA);
+    await button(till, 'Checkout').press('Enter');
+    await expect(button(paymentSheet(till), 'Cash')).toBeFocused();
+    await till.keyboard.type('50');
+    await till.keyboard.press('Enter');
+    await expect(receipt(till).getByRole('status').first()).toContainText('5.00');
+    await till.keyboard.press('Enter');
+    await expect(receipt(till)).toBeHidden();
+    await expect.poll(() => salesOf(server)).toHaveLength(1);
+  });
+});

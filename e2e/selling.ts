@@ -1,0 +1,72 @@
+import { randomUUID } from 'node:crypto';
+import { expect, type Locator, type Page } from '@playwright/test';
+import { postCredit } from '../server/books/credit';
+import { recordSale } from '../server/books/sales';
+import type { Row } from '../server/data/rows';
+import { type TestServer, TINY } from '../server/testing';
+
+/** What a cashier does at the register, for the tests that sell. */
+
+export const button = (within: Page | Locator, name: string | RegExp): Locator =>
+  within.getByRole('button', { name, exact: true });
+
+export const paymentSheet = (page: Page): Locator => page.getByRole('dialog', { name: 'Payment', exact: true });
+export const receipt = (page: Page): Locator => page.getByRole('dialog', { name: 'Receipt', exact: true });
+
+export const addToCart = (page: Page, product: { name: string }) => button(page, `Add ${product.name}`).click();
+
+/** A phone has its cart on a page of its own. */
+export async function showCart(page: Page): Promise<void> {
+  if ((page.viewportSize()?.width ?? 0) < 768) await button(page, 'Open cart').click();
+}
+
+/** The cart is written a moment after the last tap, which no person is quick enough to notice. */
+export const cartIsKept = (page: Page, lastAdded: string) =>
+  expect.poll(() => page.evaluate(() => localStorage.getItem('pos-cart-storage'))).toContain(lastAdded);
+
+export async function chooseCustomer(page: Page, name: string): Promise<void> {
+  await button(page, /^Customer: /).click();
+  await page.getByRole('dialog').getByRole('button', { name }).click();
+  await expect(button(page, `Customer: ${name}`)).toBeVisible();
+}
+
+export async function payBy(page: Page, tender: string): Promise<Locator> {
+  await button(page, 'Checkout').click();
+  await button(paymentSheet(page), tender).click();
+  return paymentSheet(page);
+}
+
+export async function nextCustomer(page: Page): Promise<void> {
+  await button(receipt(page), /Next customer/).click();
+  await expect(page).toHaveURL(/\/store$/);
+}
+
+export const salesOf = ({ store }: TestServer): Row[] => store.all('sales');
+
+export const customerBalance = ({ store }: TestServer) => store.get('customers', TINY.customerId)?.credit_balance_cents;
+
+export function giveStoreCredit({ store }: TestServer, cents: number): void {
+  const row = { id: randomUUID(), store_id: TINY.storeId, customer_id: TINY.customerId };
+  store.change({}, (write) => postCredit(write, store, { ...row, type: 'payment', amount_cents: -cents }));
+}
+
+/** A sale on account that another till made. */
+export function addDebt({ store }: TestServer, cents: number, daysAgo: number): string {
+  const id = randomUUID();
+  const created_at = new Date(Date.now() - daysAgo * 86_400_000).toISOString();
+  const of = { store_id: TINY.storeId, customer_id: TINY.customerId, created_at };
+  const header = { ...of, id, total_cents: cents, payment_method: 'on_account', payment_status: 'pending' };
+  store.change({}, (write) => {
+    recordSale(write, store, { header, lines: [], movements: [], idempotencyKey: null });
+    const notes = `On account sale ${id}`;
+    postCredit(write, store, {
+      ...of,
+      id: randomUUID(),
+      transaction_id: id,
+      type: 'debit',
+      amount_cents: cents,
+      notes,
+    });
+  });
+  return id;
+}
