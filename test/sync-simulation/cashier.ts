@@ -80,15 +80,6 @@ export class Cashier {
     return true;
   }
 
-  /** An edit that lies unsent for days gives way, unasked, to whatever the server has got since. */
-  async leaveForDays(): Promise<void> {
-    this.device.crash();
-    const edits = await this.device.read(
-      "SELECT entity_id FROM sync_queue WHERE sync_status <> 'synced' AND entity_type IN ('customers', 'products')",
-    );
-    for (const { entity_id } of edits) this.givenUp.add(String(entity_id));
-  }
-
   /** After a reload or a download that failed or was put off, the device pauses for some minutes. */
   async awaitsReload(): Promise<boolean> {
     return (await this.device.read(OWED_SQL)).length > 0;

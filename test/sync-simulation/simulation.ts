@@ -60,7 +60,7 @@ async function workWithFaults({ random, timeline, shop, cashiers }: World, durat
 
 /** Long enough for devices to count as away, and at times for the server to forget what they have missed. */
 async function closeForDays({ random, timeline, shop, cashiers, history }: World): Promise<void> {
-  for (const cashier of cashiers) await cashier.leaveForDays();
+  for (const { device } of cashiers) device.crash();
   await timeline.sleep(random.between(1, 12) * DAY);
   if (random.chance(0.5)) shop.store.compact();
   history.push(`${new Date(timeline.now).toISOString()} the shop opens again`);

@@ -37,19 +37,22 @@ interface KnownCustomer extends ServerRow {
   readonly created_by?: unknown;
   readonly primary_owner_id?: unknown;
   readonly profile_id?: unknown;
+  readonly version?: unknown;
 }
 
 const customers: TableRule = {
   ...storedAsSent('customers'),
   async write(run, changes) {
     const stored = await run.db.getAllAsync<KnownCustomer & { id: string }>(
-      `SELECT id, party_type, institution_id, created_by, primary_owner_id, profile_id FROM customers
+      `SELECT id, party_type, institution_id, created_by, primary_owner_id, profile_id, version FROM customers
        WHERE id IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(changes.map(({ id }) => id))],
     );
     const known = new Map<string | null, KnownCustomer>(stored.map((customer) => [customer.id, customer]));
     const { customerIds: withUnsentMoney } = await run.openCredit();
-    const planned = changes.map((change): RowChange => {
+    // A push has told of a later version, which is on a page to come. An edit made meanwhile must not start from this one.
+    const current = changes.filter(({ id, row }) => !(Number(row.version) < Number(known.get(id)?.version)));
+    const planned = current.map((change): RowChange => {
       const row = planCustomer(change.row, known.get(change.id), withUnsentMoney.has(String(change.id)));
       known.set(change.id, row);
       return { ...change, row };
