@@ -21,7 +21,7 @@ test('a cashier who signed in without the server goes online with the same passc
   server.faults.always(/./, { kind: 'no-answer' });
   await signIn(page, TINY.cashier);
   const outlet = page.getByRole('button', { name: 'Tiny Shop, Cashier' });
-  const workspace = page.getByRole('heading', { name: 'On this device' });
+  const workspace = page.getByRole('searchbox', { name: 'Search products' });
   await outlet.or(workspace).first().waitFor();
   if (await outlet.isVisible()) await outlet.click();
   await expect(workspace).toBeVisible();

@@ -79,12 +79,12 @@ test('a session that ran out in two tabs is renewed once', async ({ page, contex
   aheadMs = 24 * 60 * 60_000;
   // Long enough for both to ask.
   server.faults.always('/auth/refresh', { kind: 'slow', ms: 3000 });
-  await Promise.all([page.reload(), other.reload()]);
+  await Promise.all([page, other].map((tab) => tab.goto(`${server.url}/home`)));
   for (const tab of [page, other]) {
     await tab.bringToFront();
     await tab.keyboard.type(cashier.passcode);
     await expect(locked(tab)).toBeHidden();
-    await tab.getByRole('link', { name: 'Home' }).click();
+
     await expect(tab.getByText('SessionOnline')).toBeVisible();
   }
   expect(renewals).toHaveLength(1);

@@ -23,6 +23,11 @@ export function useResolvedTopSafeInset(fallback = DEFAULT_TOP_FALLBACK): number
   return resolveTopSafeInset(useSafeAreaInsets().top, fallback);
 }
 
+/** For a filled bar along the top edge: no floor where there is no status bar, or it would look lopsided. */
+export function useTopBarPadding(extra: number): number {
+  return (useSafeAreaInsets().top || statusBarHeight()) + extra;
+}
+
 /** In a browser the page's own safe-area values can still win, so the padding is a CSS length there. */
 const browserPadding = (edge: 'top' | 'bottom', floor: number, extra: number) =>
   `max(${floor}px, calc(env(safe-area-inset-${edge}, 0px) + ${extra}px))` as DimensionValue;

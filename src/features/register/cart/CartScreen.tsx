@@ -13,7 +13,7 @@ import { BackButton } from '@/components/navigation/BackButton';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { PATTERN_C_FORM_WEIGHT, PATTERN_C_SUMMARY_WEIGHT, shouldSplitCartPatternAC } from '@/lib/cart/till-layout';
 import { REGISTER_HREF } from '@/lib/landing/routes';
-import { bottomSafePadding, topSafePadding } from '@/theme/safe-area';
+import { bottomSafePadding, useTopBarPadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { CartLines } from './CartLines';
 import { CartSummary, CartTools } from './CartSummary';
@@ -27,7 +27,7 @@ export function CartScreen() {
   useCartOfOpenOutlet();
   const colors = useThemeColor();
   const insets = useSafeAreaInsets();
-  const paddingTop = topSafePadding(insets.top, 12);
+  const paddingTop = useTopBarPadding(12);
   const { width } = useWindowDimensions();
   const isSplit = shouldSplitCartPatternAC(width);
   const sale = useRegisterSaleFlow({ onSaleClosed: backToRegister });

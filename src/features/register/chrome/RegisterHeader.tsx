@@ -1,7 +1,7 @@
 import { StatusBar } from 'expo-status-bar';
 import { useEffect, useRef, useState } from 'react';
 import { Platform, StyleSheet, TextInput, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { useIsInFront } from '@/components/data';
@@ -12,7 +12,7 @@ import { FONT_WEIGHT } from '@/theme/font-presets';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
-import { topSafePadding } from '@/theme/safe-area';
+import { useTopBarPadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTypeScale } from '@/theme/use-type-scale';
 import { IconButton } from '../IconButton';
@@ -33,7 +33,7 @@ interface SearchProps {
 export function RegisterHeader({ currencyCode, ...search }: SearchProps & { currencyCode: string }) {
   const look = useHeaderLook();
   const { openDrawer } = useDrawer();
-  const paddingTop = topSafePadding(useSafeAreaInsets().top, 12);
+  const paddingTop = useTopBarPadding(12);
   const isInFront = useIsInFront();
   return (
     <View style={[styles.header, { paddingTop, backgroundColor: look.background }]}>

@@ -47,9 +47,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
     getAvailableBaseQuantity(stock, lines, product.id),
     ignoreStockCap,
   );
-  const stockLabel = stress.isOutOfStock
-    ? 'Out of stock'
-    : formatProductTillStockLabel(stock, product, product.packaging);
+  const stockLabel = stress.isOutOfStock ? 'Out of stock' : stockInWords(product);
   const tap = () => actionsRef.current.tap(product);
   const edit = () => actionsRef.current.editQuantity(product);
 
@@ -102,6 +100,15 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   );
 });
 
+/** A bare number beside a price could be anything. */
+function stockInWords(product: RegisterProduct): string | null {
+  const label = formatProductTillStockLabel(product.stock_quantity, product, product.packaging);
+  return label && !product.packaging?.length ? `${label} in stock` : label;
+}
+
+/** "Cocoa drink 400 g" is CD, not CG. */
+const withoutSize = (name: string) => name.replace(/\s\d.*$/, '');
+
 interface TilePictureProps {
   product: RegisterProduct;
   isDark: boolean;
@@ -113,7 +120,12 @@ interface TilePictureProps {
 function TilePicture({ product, isDark, isFaded, styles }: TilePictureProps) {
   const { background, foreground } = getThemeAvatarPalette(product.shelf_label_name || product.name, isDark);
   const initials = (
-    <Initials name={product.name} color={foreground} within={styles.pictureSize} fontSize={styles.isRow ? 20 : 28} />
+    <Initials
+      name={withoutSize(product.name)}
+      color={foreground}
+      within={styles.pictureSize}
+      fontSize={styles.isRow ? 20 : 28}
+    />
   );
   const hasPhoto = Boolean(product.image_thumbnail_url || product.image_url || product.image_path);
   return (

@@ -14,7 +14,7 @@ const LINE_FILL = 0.85;
 const TOOLTIP_MS = 2000;
 /** Shorter texts fit everywhere, and measuring them would draw most tiles twice. */
 const SHORT_NAME = 24;
-const SHORT_STOCK = 10;
+const SHORT_STOCK = 12;
 
 /** "1.5 l" goes to the next line as one. */
 const withSizeUnbroken = (name: string) => name.replace(/(\d) (\w{1,2})$/, '$1\u00a0$2');
