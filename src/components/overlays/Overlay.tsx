@@ -10,6 +10,7 @@ import {
 import { Animated, Modal, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 import { focusedElement, holdFocus } from '@/platform/focus';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
+import { LayerContext } from './layer-context';
 import { useModalDismissControls } from './use-modal-dismiss-controls';
 
 interface LayerProps {
@@ -91,7 +92,7 @@ function Layer({
       tabIndex={-1}
       style={[styles.layer, style, { opacity, pointerEvents: visible ? 'auto' : 'none' }]}
     >
-      {children}
+      <LayerContext value={layer}>{children}</LayerContext>
     </Animated.View>
   );
 }

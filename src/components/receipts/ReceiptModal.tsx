@@ -6,6 +6,7 @@ import { useLocalData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button } from '@/components/kit';
 import { Overlay } from '@/components/overlays/Overlay';
+import { useShortcut } from '@/components/shortcuts/use-shortcut';
 import { isFiscalStamped } from '@/lib/fiscal/event';
 import { buildSaleReceiptA4Html, saleReceiptA4Title } from '@/lib/receipts/a4-receipt';
 import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
@@ -103,6 +104,10 @@ function ReceiptScreen(props: ScreenProps) {
     noun: 'Receipt',
     buildA4: () => buildSaleReceiptA4Html(receipt, { timezone, evat }),
   };
+
+  const print = props.digitalReceiptMode ? props.onSharePdf : props.onPrint;
+  useShortcut('printReceipt', () => print?.(), { enabled: !isPrinting });
+  useShortcut('primaryContinue', onClose, { enabled: !isPrinting });
 
   const lead = isHistory ? (
     <Text role="heading" aria-level={1} style={[styles.title, { color: colors.neutralStrong }]}>

@@ -6,6 +6,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { withInFront } from '@/components/navigation/InFront';
 import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
+import { useTillShortcuts } from '@/components/shortcuts';
 import { DrawerContext } from '@/components/workspace/drawer';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
@@ -54,6 +55,7 @@ function Workspace({ storeId }: { storeId: string }) {
   const { utilityOptions, appUpdate, select } = useWorkspaceActions(storeId);
   const { sections, account, isBareTeamMember } = useDrawerContent(storeId);
 
+  useTillShortcuts();
   useEffect(() => succeedOutletLaunch(), []);
   useEffect(() => startPeripherals(), []);
   useEffect(() => {

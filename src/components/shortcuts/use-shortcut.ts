@@ -1,0 +1,69 @@
+import { use, useEffect, useEffectEvent } from 'react';
+import { useIsInFront } from '@/components/data/in-front';
+import { LayerContext } from '@/components/overlays/layer-context';
+import { PAYMENT_DIGIT_ACTIONS, SHORTCUT_ACTION_BY_ID, type ShortcutActionId } from '@/lib/shortcuts/actions';
+import { eventMatchesChord } from '@/lib/shortcuts/chords';
+import { bindKey } from '@/platform/shortcut-keys';
+import { chordOf, useKeyboardShortcutsStore } from '@/stores/keyboard-shortcuts-store';
+import { useSessionLockStore } from '@/stores/session-lock-store';
+
+export interface ShortcutHookOptions {
+  enabled?: boolean;
+  allowInEditable?: boolean;
+  /** It also acts while a dialog stands over its screen. */
+  overDialogs?: boolean;
+}
+
+const currentChord = (actionId: ShortcutActionId) => useKeyboardShortcutsStore.getState().getChord(actionId);
+
+/** Only on the screen in front and never under the lock; inside an overlay, only while that is the topmost. */
+export function useKeyBinding(
+  matches: (event: KeyboardEvent) => boolean,
+  handler: (event: KeyboardEvent) => void,
+  { enabled = true, allowInEditable = false, overDialogs = false }: ShortcutHookOptions = {},
+): void {
+  const layer = use(LayerContext);
+  const isInFront = useIsInFront();
+  const isLocked = useSessionLockStore((state) => state.isLocked);
+  const isMatch = useEffectEvent(matches);
+  const run = useEffectEvent(handler);
+  const listens = enabled && isInFront && !isLocked;
+  useEffect(() => {
+    if (!listens) return;
+    return bindKey({
+      matches: (event) => isMatch(event),
+      run: (event) => run(event),
+      place: () => layer?.current,
+      allowInEditable,
+      overDialogs,
+    });
+  }, [listens, allowInEditable, overDialogs, layer]);
+}
+
+/** Binds an action, whatever key the person has given it. The key press does nothing else. */
+export function useShortcut(
+  actionId: ShortcutActionId,
+  handler: (event: KeyboardEvent) => void,
+  options?: ShortcutHookOptions,
+): void {
+  const { allowInEditable } = SHORTCUT_ACTION_BY_ID[actionId];
+  useKeyBinding((event) => eventMatchesChord(event, currentChord(actionId)), handler, { allowInEditable, ...options });
+}
+
+const paymentPlaceOf = (event: KeyboardEvent) =>
+  PAYMENT_DIGIT_ACTIONS.findIndex((actionId) => eventMatchesChord(event, currentChord(actionId)));
+
+/** The handler gets the chosen method's place in the list, counted from 0. */
+export function usePaymentDigitShortcuts(handler: (place: number) => void, options?: { enabled?: boolean }): void {
+  useKeyBinding(
+    (event) => paymentPlaceOf(event) >= 0,
+    (event) => handler(paymentPlaceOf(event)),
+    options,
+  );
+}
+
+/** Tells each action's chord, and draws its screen anew when one changes. */
+export function useShortcutBindings(): (actionId: ShortcutActionId) => string {
+  const bindings = useKeyboardShortcutsStore((state) => state.bindings);
+  return (actionId) => chordOf(bindings, actionId);
+}

@@ -1,0 +1,134 @@
+export interface KeyBinding {
+  matches(event: KeyboardEvent): boolean;
+  run(event: KeyboardEvent): void;
+  allowInEditable: boolean;
+  /** A view inside the dialog that the binding belongs to; null on the page. While a dialog is open only its own act. */
+  place(): unknown;
+  /** It acts whatever dialog is open. */
+  overDialogs?: boolean;
+}
+
+const DIALOG = '[role="dialog"], [role="alertdialog"]';
+const CONTROL = 'button, a, [role="button"], [role="link"], [role="tab"], [role="menuitem"]';
+
+/** A counter's scanner types faster than this, and no person does. */
+const SCANNER_GAP_MS = 35;
+/** On the page a letter may as well begin a word, which goes into the search. */
+const TYPING_GAP_MS = 300;
+
+export function shouldIgnoreShortcutTarget(target: unknown, { allowInEditable = false } = {}): boolean {
+  if (allowInEditable || typeof HTMLElement === 'undefined' || !(target instanceof HTMLElement)) return false;
+  return (
+    target.isContentEditable || target.closest('[data-pos-ignore-shortcuts="true"], input, textarea, select') !== null
+  );
+}
+
+const bindings = new Set<KeyBinding>();
+let recorder: ((event: KeyboardEvent) => void) | null = null;
+let held: { key: string; timer: ReturnType<typeof setTimeout> } | null = null;
+let lastCharacterAt = Number.NEGATIVE_INFINITY;
+let isReplaying = false;
+/** Whoever walked to a control by keyboard means that control by Enter. A tap leaves the focus on one by chance. */
+let walksByKeyboard = false;
+let isListening = false;
+
+function take(event: KeyboardEvent): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+/** The key that was held back began a code or a word: it is typed after all, ahead of the one that shows this. */
+function typeHeldKey(): void {
+  if (!held) return;
+  const { key, timer } = held;
+  held = null;
+  clearTimeout(timer);
+  isReplaying = true;
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  isReplaying = false;
+  if (document.activeElement instanceof HTMLInputElement) document.execCommand('insertText', false, key);
+}
+
+function bindingFor(event: KeyboardEvent, dialog: Element | undefined): KeyBinding | undefined {
+  const { target } = event;
+  // The key has closed a dialog already.
+  if (event.defaultPrevented || (target instanceof Element && !target.isConnected)) return undefined;
+  const pressesControl = event.key === 'Enter' || event.key === ' ';
+  if (pressesControl && walksByKeyboard && target instanceof Element && target.closest(CONTROL)) return undefined;
+  return [...bindings].findLast((binding) => {
+    const place = binding.place();
+    const isInReach = binding.overDialogs || (dialog ? place instanceof Node && dialog.contains(place) : !place);
+    return isInReach && !shouldIgnoreShortcutTarget(target, binding) && binding.matches(event);
+  });
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  if (isReplaying) return;
+  if (recorder) return recorder(event);
+  if (event.key === 'Tab' || event.key?.startsWith('Arrow')) walksByKeyboard = true;
+  const isCharacter = /^[\p{L}\d]$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+  const isScanned = (isCharacter || event.key === 'Enter') && event.timeStamp - lastCharacterAt < SCANNER_GAP_MS;
+  if (isCharacter) lastCharacterAt = event.timeStamp;
+  if (held && event.key?.length === 1 && !event.repeat) return typeHeldKey();
+  if (isScanned) return;
+
+  const dialog = [...document.querySelectorAll(DIALOG)].at(-1);
+  const binding = bindingFor(event, dialog);
+  if (!binding) return;
+  take(event);
+  if (event.repeat) return;
+  if (!isCharacter) return binding.run(event);
+  const run = () => {
+    held = null;
+    if (bindings.has(binding)) binding.run(event);
+  };
+  held = { key: event.key, timer: setTimeout(run, dialog ? SCANNER_GAP_MS : TYPING_GAP_MS) };
+}
+
+function listen(): void {
+  if (isListening || typeof document === 'undefined') return;
+  isListening = true;
+  // On the way down: text fields let no key rise.
+  window.addEventListener('keydown', onKeyDown, true);
+  window.addEventListener('pointerdown', () => (walksByKeyboard = false), true);
+}
+
+/** A key press runs one binding at most, the latest, and does nothing else then. The returned function ends it. */
+export function bindKey(binding: KeyBinding): () => void {
+  listen();
+  bindings.add(binding);
+  return () => void bindings.delete(binding);
+}
+
+/** Every key press goes to the listener alone, until the returned function is called. */
+export function recordKeys(listener: (event: KeyboardEvent) => void): () => void {
+  listen();
+  recorder = (event) => {
+    take(event);
+    if (!event.repeat) listener(event);
+  };
+  return () => {
+    recorder = null;
+  };
+}
+
+/** Calls the listener once the key has been down for so long. The returned function ends that. */
+export function watchHeldKey(code: string, forMs: number, listener: () => void): () => void {
+  if (typeof document === 'undefined') return () => {};
+  const ended = new AbortController();
+  const options = { capture: true, signal: ended.signal };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const cancel = () => clearTimeout(timer);
+  const down = (event: KeyboardEvent) => {
+    if (event.code !== code || event.repeat || shouldIgnoreShortcutTarget(event.target)) return;
+    cancel();
+    timer = setTimeout(listener, forMs);
+  };
+  window.addEventListener('keydown', down, options);
+  window.addEventListener('keyup', cancel, options);
+  window.addEventListener('blur', cancel, options);
+  return () => {
+    ended.abort();
+    cancel();
+  };
+}
