@@ -15,6 +15,8 @@ import { couponCalls } from './coupons';
 import { customerBookCalls } from './customer-books';
 import { deviceCalls } from './devices';
 import { fiscalCalls } from './fiscal';
+import { geocoderCalls } from './geocoder';
+import { institutionCalls } from './institutions';
 import { invitationCalls } from './invitations';
 import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
@@ -50,6 +52,8 @@ const CALLS = [
   catalogCalls,
   businessCalls,
   vanCalls,
+  institutionCalls,
+  geocoderCalls,
   syncCalls,
 ];
 

@@ -47,6 +47,8 @@ const TABLES = {
 
   customers: rule('store'),
   customer_profiles: rule('merchant'),
+  institutions: rule('store'),
+  departments: rule('store'),
   credit_transactions: rule('store'),
   payment_allocations: rule('store'),
   payment_balance_allocations: rule('store'),

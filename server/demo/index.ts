@@ -6,6 +6,7 @@ import type { Store } from '../data/store';
 import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';
 import { addCatalog, listProducts, type Stocked } from './catalog';
 import { tryEvat } from './fiscal';
+import { addInstitutions } from './institutions';
 import { addCustomers, addUser, CASHIER, hireTeam, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
 import { Random } from './random';
 import { addPartner, countShelves, setOutletPrices, startOffers } from './specials';
@@ -62,6 +63,7 @@ export function seedDemo(store: Store): void {
     setOutletPrices(trade, small);
     for (const shop of shops) countShelves(trade, shop);
     tryEvat(trade, corner, now);
+    addInstitutions(trade, wholesale);
   });
 }
 

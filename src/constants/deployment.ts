@@ -42,6 +42,9 @@ export const LOCAL_SERVER_PORT = 3001;
 /** Public pages outside the system that tell whether there is any internet. Without them nobody is asked. */
 export const INTERNET_CHECK_URLS = list(process.env.EXPO_PUBLIC_INTERNET_CHECK_URLS ?? '');
 
+/** A Nominatim service, which turns positions into addresses and back; blank means `/geocoder` of the REST server. */
+export const GEOCODER_URL = process.env.EXPO_PUBLIC_GEOCODER_URL ?? '';
+
 /** Where the web app is served; installer packages lie below it. */
 export const PRODUCTION_WEB_ORIGIN = process.env.EXPO_PUBLIC_PRODUCTION_WEB_ORIGIN || 'https://app.vesk.example';
 export const STAGING_WEB_ORIGIN = process.env.EXPO_PUBLIC_STAGING_WEB_ORIGIN || `https://app.${STAGING_DOMAIN}`;

@@ -62,27 +62,32 @@ function bindingFor(event: KeyboardEvent, dialog: Element | undefined): KeyBindi
   });
 }
 
-function onKeyDown(event: KeyboardEvent): void {
-  if (isReplaying) return;
-  if (recorder) return recorder(event);
-  if (event.key === 'Tab' || event.key?.startsWith('Arrow')) walksByKeyboard = true;
-  const isCharacter = /^[\p{L}\d]$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
-  const isScanned = (isCharacter || event.key === 'Enter') && event.timeStamp - lastCharacterAt < SCANNER_GAP_MS;
-  if (isCharacter) lastCharacterAt = event.timeStamp;
-  if (held && event.key?.length === 1 && !event.repeat) return typeHeldKey();
-  if (isScanned) return;
+const isCharacter = (event: KeyboardEvent) =>
+  /^[\p{L}\d]$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
 
+function runBinding(event: KeyboardEvent): void {
   const dialog = [...document.querySelectorAll(DIALOG)].at(-1);
   const binding = bindingFor(event, dialog);
   if (!binding) return;
   take(event);
   if (event.repeat) return;
-  if (!isCharacter) return binding.run(event);
   const run = () => {
     held = null;
     if (bindings.has(binding)) binding.run(event);
   };
-  held = { key: event.key, timer: setTimeout(run, dialog ? SCANNER_GAP_MS : TYPING_GAP_MS) };
+  if (isCharacter(event)) held = { key: event.key, timer: setTimeout(run, dialog ? SCANNER_GAP_MS : TYPING_GAP_MS) };
+  else binding.run(event);
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  if (isReplaying) return;
+  if (event.key === 'Tab' || event.key?.startsWith('Arrow')) walksByKeyboard = true;
+  const isScanned = (isCharacter(event) || event.key === 'Enter') && event.timeStamp - lastCharacterAt < SCANNER_GAP_MS;
+  if (isCharacter(event)) lastCharacterAt = event.timeStamp;
+
+  if (recorder) recorder(event);
+  else if (held && event.key?.length === 1 && !event.repeat) typeHeldKey();
+  else if (!isScanned) runBinding(event);
 }
 
 function listen(): void {

@@ -5,3 +5,4 @@ export { CustomerQuickSelect } from './customer/CustomerQuickSelect';
 export { RegisterSaleModals } from './RegisterSaleModals';
 export { SaleFulfilmentSection } from './sale/SaleFulfilmentSection';
 export { type RegisterSale, useRegisterSaleFlow } from './sale/use-register-sale-flow';
+export { useSaleShortcuts } from './sale/use-sale-shortcuts';

@@ -29,6 +29,8 @@ export interface SheetProps {
   style?: StyleProp<ViewStyle>;
   /** The body scrolls and stays clear of the on-screen keyboard. */
   scroll?: boolean;
+  /** Stays in view below a body that scrolls. */
+  footer?: ReactNode;
   closeOnBrowserBack?: boolean;
 }
 
@@ -48,7 +50,16 @@ function useKeyboardHeight(follow: boolean): number {
 }
 
 /** A short form or question: along the bottom edge on phones, a dialog in the middle of wider windows. */
-export function Sheet({ visible, onClose, title, children, style, scroll = false, closeOnBrowserBack }: SheetProps) {
+export function Sheet({
+  visible,
+  onClose,
+  title,
+  children,
+  style,
+  scroll = false,
+  footer,
+  closeOnBrowserBack,
+}: SheetProps) {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const window = useWindowDimensions();
@@ -117,6 +128,7 @@ export function Sheet({ visible, onClose, title, children, style, scroll = false
         ) : (
           children
         )}
+        {footer}
       </View>
     </Overlay>
   );
@@ -133,7 +145,7 @@ const styles = StyleSheet.create({
     boxShadow: ELEVATION.sheet,
   },
   dialogPanel: { maxWidth: 480, borderRadius: KIT_RADIUS.sheet, boxShadow: ELEVATION.dialog },
-  body: { flexGrow: 0, margin: -FOCUS_ROOM },
+  body: { flexGrow: 0, flexShrink: 1, margin: -FOCUS_ROOM },
   bodyContent: { padding: FOCUS_ROOM },
   title: { fontSize: FONT_SIZE.lg, fontWeight: '700', marginBottom: 12 },
 });

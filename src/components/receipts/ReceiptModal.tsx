@@ -107,6 +107,7 @@ function ReceiptScreen(props: ScreenProps) {
 
   const print = props.digitalReceiptMode ? props.onSharePdf : props.onPrint;
   useShortcut('printReceipt', () => print?.(), { enabled: !isPrinting });
+  useShortcut('clearSearchOrBack', onClose);
   useShortcut('primaryContinue', onClose, { enabled: !isPrinting });
 
   const lead = isHistory ? (

@@ -50,6 +50,12 @@ export function useShortcut(
   useKeyBinding((event) => eventMatchesChord(event, currentChord(actionId)), handler, { allowInEditable, ...options });
 }
 
+/** For a component that draws an overlay itself, and so doesn't stand inside it. */
+export function Shortcut({ action, onPress }: { action: ShortcutActionId; onPress: () => void }): null {
+  useShortcut(action, onPress);
+  return null;
+}
+
 const paymentPlaceOf = (event: KeyboardEvent) =>
   PAYMENT_DIGIT_ACTIONS.findIndex((actionId) => eventMatchesChord(event, currentChord(actionId)));
 

@@ -9,6 +9,7 @@ import {
   RegisterSaleModals,
   SaleFulfilmentSection,
   useRegisterSaleFlow,
+  useSaleShortcuts,
 } from '@/components/checkout';
 import { FigureRow } from '@/components/checkout/FigureRow';
 import { TenderTile, tenderGrid } from '@/components/checkout/sheet/TenderTile';
@@ -38,6 +39,7 @@ export function CheckoutScreen() {
   const colors = useThemeColor();
   const isSplit = shouldSplitCheckoutPatternC(useWindowDimensions().width);
   const sale = useRegisterSaleFlow({ onSaleClosed: backToRegister });
+  useSaleShortcuts(sale, backToRegister);
   const lines = useCartStore((cart) => cart.items);
   const checkout = useCartStore((cart) => cart.checkout);
   const { activeVisit } = sale;

@@ -1,8 +1,10 @@
+import { useRouter } from 'expo-router';
 import { Platform, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useCartOfOpenOutlet } from '@/components/cart/use-cart-of-open-outlet';
-import { RegisterSaleModals, useRegisterSaleFlow } from '@/components/checkout';
+import { RegisterSaleModals, useRegisterSaleFlow, useSaleShortcuts } from '@/components/checkout';
 import { useLocalData } from '@/components/data';
 import { Banner } from '@/components/kit';
+import { useShortcut } from '@/components/shortcuts';
 import { ScreenHeader } from '@/components/workspace/ScreenHeader';
 import { shouldSplitTillPatternC } from '@/lib/cart/till-layout';
 import { canOpenFieldRegister, shouldScopeRegisterToVanInventory } from '@/lib/field/field-selling';
@@ -35,6 +37,9 @@ export function POSScreen() {
 function Register({ storeId, userId, isVan }: RegisterScope) {
   useCartOfOpenOutlet();
   const sale = useRegisterSaleFlow();
+  const router = useRouter();
+  useSaleShortcuts(sale);
+  useShortcut('openCart', () => router.push('/cart'), { enabled: sale.transactionItems.length > 0 });
   const { width } = useWindowDimensions();
   const forceMobileMode = useAppSettingsStore((settings) => settings.forceMobileMode);
   const isSplit = shouldSplitTillPatternC({ isWeb: Platform.OS === 'web', forceMobileMode, width });

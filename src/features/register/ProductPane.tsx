@@ -2,6 +2,7 @@ import { lazy, Suspense, useDeferredValue, useLayoutEffect, useRef, useState } f
 import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
 import { AppText } from '@/components/base/Text';
+import { TillDayBar } from '@/components/cash-up/CashierDayBar';
 import { EmptyState } from '@/components/kit';
 import { TAB_SCREEN_LIST_PADDING_BOTTOM, useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
 import { showWarningToast } from '@/components/overlays/toast';
@@ -89,6 +90,7 @@ export function ProductPane({ storeId, userId, isVan, currencyCode, blockMessage
         takesKeys={!isCovered && !dialog && !isScanning}
         currencyCode={currencyCode}
       />
+      <TillDayBar storeId={storeId} />
       <ModeBanner />
       <PrinterAttentionBanner />
       <TillFiscalOutletBanner style={styles.fiscal} />

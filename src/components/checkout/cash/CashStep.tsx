@@ -17,12 +17,12 @@ import { useCashSale } from './use-cash-sale';
 /** A counter's scanner types a code and Enter into whatever has the focus. Nobody hands over that much. */
 const MOST_CHANGE_CENTS = 100_000_000;
 
-export function CashStep({ sheet, initialText }: { sheet: PaymentSheet; initialText: string }) {
+export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   const { sale, isProcessing } = sheet;
   const { isTablet } = useCompactPaymentScreen();
   const { cashSale, isLoading, note } = useCashSale(sale, isProcessing);
   const { isNamed, formatMoney } = cashSale;
-  const [text, setText] = useState(initialText);
+  const [text, setText] = useState('');
   const [keepChange, setKeepChange] = useState(false);
   const [wantsCheque, setWantsCheque] = useState(false);
   const field = useRef<TextInput>(null);
@@ -77,7 +77,7 @@ export function CashStep({ sheet, initialText }: { sheet: PaymentSheet; initialT
         ref={field}
         accessibilityLabel="Amount received"
         // A phone's keyboard would cover the quick amounts.
-        autoFocus={isTablet || initialText !== ''}
+        autoFocus={isTablet}
         clearable
         inputMode="decimal"
         autoComplete="off"

@@ -4,6 +4,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
+import { AddCustomerModal } from '@/components/customers';
 import { Button, EmptyState, KIT_RADIUS, Sheet, StatusBadge, TextField } from '@/components/kit';
 import { customerDueListScopeForMembership } from '@/lib/customers/owner-book';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
@@ -27,8 +28,6 @@ interface CustomerQuickSelectProps {
   excludeDefault?: boolean;
   title?: string;
   closeOnBrowserBack?: boolean;
-  /** Without it nobody can be added from here. */
-  onAddNew?(): void;
 }
 
 export function CustomerQuickSelect(props: CustomerQuickSelectProps) {
@@ -87,12 +86,12 @@ function Picker({
   excludeDefault,
   onSelect,
   onClose,
-  onAddNew,
 }: CustomerQuickSelectProps) {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const { height } = useWindowDimensions();
   const [text, setText] = useState('');
+  const [isAdding, setIsAdding] = useState(false);
   const query = text.trim();
   const found = useMatches(storeId, query);
   const rows = found?.rows.filter((row) => !(excludeDefault && row.is_default)) ?? [];
@@ -136,7 +135,15 @@ function Picker({
           found ? <EmptyState icon="people-outline" {...empty} /> : <ActivityIndicator color={colors.primary} />
         }
       />
-      {onAddNew ? <Button variant="outline" title="Add customer" onPress={onAddNew} /> : null}
+      <Button variant="outline" title="Add customer" onPress={() => setIsAdding(true)} />
+      <AddCustomerModal
+        visible={isAdding}
+        storeId={storeId}
+        searchedFor={query}
+        closeOnBrowserBack={false}
+        onClose={() => setIsAdding(false)}
+        onSuccess={pick}
+      />
     </View>
   );
 }

@@ -5,6 +5,7 @@ import { KIT_RADIUS } from '@/components/kit';
 import { ConfirmModal } from '@/components/overlays/ConfirmModal';
 import { Overlay } from '@/components/overlays/Overlay';
 import { useCompactPaymentScreen } from '@/components/payments';
+import { Shortcut } from '@/components/shortcuts';
 import { ELEVATION } from '@/theme/elevation';
 import { useThemeColor } from '@/theme/theme-store';
 import { CashStep } from '../cash/CashStep';
@@ -29,7 +30,6 @@ function OpenSheet(props: PaymentCheckoutProps) {
   const sheet = usePaymentSheet(props);
   const { sale, entry, question, isProcessing, isWalletOpen } = sheet;
   const [hasPromptTakenOver, setHasPromptTakenOver] = useState(false);
-  const [firstDigit, setFirstDigit] = useState('');
 
   function dismiss() {
     // The prompt has its own way out, which takes the charge back first.
@@ -41,18 +41,9 @@ function OpenSheet(props: PaymentCheckoutProps) {
   function step() {
     switch (entry.step) {
       case 'method':
-        return (
-          <TenderList
-            sheet={sheet}
-            marked={props.initialMethod}
-            onCash={(typed) => {
-              setFirstDigit(typed);
-              sheet.choose('cash');
-            }}
-          />
-        );
+        return <TenderList sheet={sheet} marked={props.initialMethod} />;
       case 'cash':
-        return <CashStep sheet={sheet} initialText={firstDigit} />;
+        return <CashStep sheet={sheet} />;
       case 'card':
         return <CardStep sheet={sheet} />;
       case 'cheque':
@@ -79,6 +70,7 @@ function OpenSheet(props: PaymentCheckoutProps) {
         <View style={styles.fill}>{step()}</View>
         {isProcessing && !question ? <SlowSave /> : null}
       </View>
+      <Shortcut action="clearSearchOrBack" onPress={dismiss} />
       <CustomerQuickSelect
         visible={sheet.picking !== null}
         title={sheet.picking === 'delivery' ? 'Customer for delivery' : undefined}

@@ -1,11 +1,14 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { Button } from '@/components/kit';
 import { PaymentSheetLayout, useCompactPaymentScreen } from '@/components/payments';
+import { usePaymentDigitShortcuts, useShortcut, useShortcutBindings } from '@/components/shortcuts';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
-import { watchKeyPresses } from '@/platform/key-presses';
+import { PAYMENT_DIGIT_ACTIONS } from '@/lib/shortcuts/actions';
+import { formatChordLabel } from '@/lib/shortcuts/chords';
+import { isNative } from '@/platform/runtime';
 import { cashSaleOf } from '../cash/use-cash-sale';
 import { SheetError, StepTitle, wideStep } from './StepFrame';
 import { TenderTile, tenderGrid } from './TenderTile';
@@ -18,15 +21,12 @@ const SECOND_TAP_MS = 350;
 interface TenderListProps {
   sheet: PaymentSheet;
   marked?: string;
-  /** With the first digit of the amount, when the cashier simply began to type it. */
-  onCash(typed: string): void;
 }
 
-export function TenderList({ sheet, marked, onCash }: TenderListProps) {
+export function TenderList({ sheet, marked }: TenderListProps) {
   const { sale, tenders, isProcessing } = sheet;
   const { isTablet } = useCompactPaymentScreen();
   const { isOnline } = useNetworkStatus();
-  const grid = useRef<View>(null);
   const first = useRef<View>(null);
   const takesCash = tenders.isKnown && tenders.list.some(({ id }) => id === 'cash');
   const focused = tenders.list.find(({ id }) => id === marked) ?? tenders.list[0];
@@ -41,12 +41,17 @@ export function TenderList({ sheet, marked, onCash }: TenderListProps) {
     return () => clearTimeout(timer);
   }, []);
 
-  const onKey = useEffectEvent((key: string) => {
-    const beginsAmount = takesCash && /^\d$/.test(key);
-    if (beginsAmount) onCash(key);
-    return beginsAmount;
-  });
-  useEffect(() => watchKeyPresses({ place: grid.current, onDown: (key) => onKey(key), onUp: () => {} }), []);
+  const usable = tenders.list.filter(({ enabled }) => enabled);
+  const choose = (tender = usable[0]) => tender && sheet.choose(tender.id);
+  const takesKeys = { enabled: tenders.isKnown && !isProcessing };
+  usePaymentDigitShortcuts((place) => usable[place] && choose(usable[place]), takesKeys);
+  useShortcut('primaryContinue', () => choose(usable.find(({ id }) => id === marked)), takesKeys);
+  useShortcut('loadOnlinePayments', sheet.loadOnlineTenders, takesKeys);
+  const chordOf = useShortcutBindings();
+  const keyLabelOf = (id: string) => {
+    const action = PAYMENT_DIGIT_ACTIONS[usable.findIndex((tender) => tender.id === id)];
+    return action && isTablet && !isNative() ? formatChordLabel(chordOf(action)) : undefined;
+  };
 
   // A named customer's cash may have older debts to pay first, which the cash step shows.
   const offersExact = takesCash && !namedCustomerOf(sale);
@@ -63,7 +68,7 @@ export function TenderList({ sheet, marked, onCash }: TenderListProps) {
     >
       {isTablet ? <StepTitle text="How are they paying?" /> : null}
       <SheetError sheet={sheet} />
-      <View ref={grid} style={tenderGrid}>
+      <View style={tenderGrid}>
         {(tenders.isKnown ? tenders.list : []).map(({ id, name, description, enabled, requiresOnline }) => {
           const look = checkoutTenderOption(id);
           const subtitle = (requiresOnline && isOnline && look.subtitle) || description;
@@ -72,9 +77,10 @@ export function TenderList({ sheet, marked, onCash }: TenderListProps) {
               key={id}
               ref={id === focused?.id ? first : undefined}
               tender={{ ...look, title: name, subtitle }}
+              keyLabel={keyLabelOf(id)}
               isMarked={id === marked}
               disabled={!enabled || isProcessing}
-              onPress={() => (id === 'cash' ? onCash('') : sheet.choose(id))}
+              onPress={() => sheet.choose(id)}
             />
           );
         })}

@@ -5,19 +5,22 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
 import { useCompactPaymentScreen } from '@/components/payments/use-compact-payment-screen';
+import { KeyCap } from '@/components/shortcuts';
 import { OPACITY, rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import type { CheckoutTenderOption } from './tender-looks';
 
 interface TenderTileProps {
   tender: CheckoutTenderOption;
+  /** The key that chooses it. */
+  keyLabel?: string;
   isMarked?: boolean;
   disabled?: boolean;
   onPress(): void;
   ref?: Ref<View>;
 }
 
-export function TenderTile({ tender, isMarked = false, disabled = false, onPress, ref }: TenderTileProps) {
+export function TenderTile({ tender, keyLabel, isMarked = false, disabled = false, onPress, ref }: TenderTileProps) {
   const colors = useThemeColor();
   const { tenderTileMinHeight, isTablet } = useCompactPaymentScreen();
   return (
@@ -53,6 +56,7 @@ export function TenderTile({ tender, isMarked = false, disabled = false, onPress
           {tender.subtitle}
         </AppText>
       </View>
+      {keyLabel ? <KeyCap label={keyLabel} /> : null}
     </Pressable>
   );
 }

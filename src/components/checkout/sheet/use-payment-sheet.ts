@@ -141,12 +141,16 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
     return { kind: 'stopped' };
   }
 
+  function loadOnlineTenders() {
+    void tenders.loadOnline().then((failure) => failure && setError(failure));
+  }
+
   function choose(method: string): void {
     if (gate.isBusy()) return;
     if (method === 'mobile_money' && !storeCreditPlan(sale, method).paidByCredit) return void attempt(openWalletPrompt);
     setError(null);
     setEntry(resolvePaymentEntryStep(method, sale.fulfillmentMode));
-    if (method === 'card') void tenders.loadOnline().then((failure) => failure && setError(failure));
+    if (method === 'card') loadOnlineTenders();
     if (NEED_AN_ACCOUNT.includes(method) && !namedCustomerOf(sale))
       setPicking(method === 'cod' ? 'delivery' : 'account');
   }
@@ -178,6 +182,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
   return {
     sale: walletSale ?? sale,
     tenders,
+    loadOnlineTenders,
     entry,
     error,
     isProcessing,

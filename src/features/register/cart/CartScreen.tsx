@@ -7,6 +7,7 @@ import {
   RegisterSaleModals,
   SaleFulfilmentSection,
   useRegisterSaleFlow,
+  useSaleShortcuts,
 } from '@/components/checkout';
 import { EmptyState, KIT_RADIUS } from '@/components/kit';
 import { BackButton } from '@/components/navigation/BackButton';
@@ -31,6 +32,7 @@ export function CartScreen() {
   const { width } = useWindowDimensions();
   const isSplit = shouldSplitCartPatternAC(width);
   const sale = useRegisterSaleFlow({ onSaleClosed: backToRegister });
+  useSaleShortcuts(sale, backToRegister);
   const surface = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };
   const lines = <CartLines currencyCode={sale.currencyCode} width={isSplit ? width / 2 : width} />;
 

@@ -5,6 +5,7 @@ import { Platform, StyleSheet, TextInput, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { useIsInFront } from '@/components/data';
+import { useShortcut } from '@/components/shortcuts';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { useDrawer } from '@/components/workspace/drawer';
 import { watchKeyPresses } from '@/platform/key-presses';
@@ -52,6 +53,13 @@ function ProductSearch({ search, onSearch, onSubmit, onScan, takesKeys }: Search
   const fontSize = useTypeScale().md;
   const field = useRef<TextInput>(null);
   const [isFocused, setIsFocused] = useState(false);
+
+  useShortcut('focusSearch', () => field.current?.focus());
+  // Out of the field, so that the other shortcuts act again.
+  useShortcut('clearSearchOrBack', () => {
+    onSearch('');
+    field.current?.blur();
+  });
 
   // After a tap the focus is on a tile, and a scanner's Enter would press that again.
   useEffect(() => {

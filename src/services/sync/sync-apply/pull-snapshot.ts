@@ -3,6 +3,7 @@ import { applyMappedRows, type MappingOptions, mapRows } from '@/db/mapped-row';
 import { sqlOutboxStillSending } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
+import { upsertDepartments, upsertInstitutions } from '@/services/customers/institution-rows';
 import { upsertOrderItemsFromSync, upsertOrdersFromSync } from './orders';
 import { applyPartnerPricingRow, PARTNER_PRICING_TABLES, type PartnerPricingTable } from './partner-pricing';
 import { reconcileSaleItemProjections, type SaleItemProjectionBatch } from './sale-item-projection';
@@ -134,30 +135,4 @@ export async function applyVanSettlementRow(db: LocalDb, rows: readonly ServerRo
   return free.length;
 }
 
-const INSTITUTIONS = mapRows('institutions', { boolColumns: ['is_branch'], skipOnUpdate: ['created_at'] });
 const INSTITUTION_OUTLET_TERMS = mapRows('institution_outlet_terms', { skipOnUpdate: ['created_at'] });
-
-export async function upsertInstitutionPullRow(db: LocalDb, row: ServerRow): Promise<void> {
-  await upsertInstitutions(db, [row]);
-}
-
-export async function upsertInstitutions(db: LocalDb, rows: readonly ServerRow[]): Promise<void> {
-  await applyMappedRows(db, INSTITUTIONS, rows, nowIso());
-}
-
-const DEPARTMENTS = mapRows('departments', {
-  defaults: { ...NO_MADE_UP_TIMES, version: 1 },
-  skipOnUpdate: ['created_at'],
-});
-
-export async function upsertDepartmentPullRow(db: LocalDb, row: ServerRow): Promise<void> {
-  await upsertDepartments(db, [row]);
-}
-
-export async function upsertDepartments(db: LocalDb, rows: readonly ServerRow[]): Promise<void> {
-  const withDates = rows.map((row) => ({
-    ...row,
-    assigned_dates: Array.isArray(row.assigned_dates) ? row.assigned_dates : [],
-  }));
-  await applyMappedRows(db, DEPARTMENTS, withDates, nowIso());
-}

@@ -1,8 +1,8 @@
 import { mapRows } from '@/db/mapped-row';
 import { customerInstitutionFieldsForUpsert } from '@/lib/sync/institution-link';
 import type { ServerRow } from '@/lib/values/server-row';
+import { upsertDepartments, upsertInstitutions } from '@/services/customers/institution-rows';
 import { applyCustomerProfileRow } from '@/services/sync/sync-apply/customer-profiles';
-import { upsertDepartments, upsertInstitutions } from '@/services/sync/sync-apply/pull-snapshot';
 import type { RowChange, TableRule } from '../row-change';
 import { storedAsSent, writeMapped, writtenBy } from './rule';
 

@@ -1,0 +1,1 @@
+export { AddCustomerModal } from './add-customer/AddCustomerModal';

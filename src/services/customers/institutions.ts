@@ -1,0 +1,49 @@
+import { onTurn } from '@/db/on-turn';
+import { nowIso } from '@/lib/dates/time';
+import { isRecord } from '@/lib/values/guards';
+import type { ServerRow } from '@/lib/values/server-row';
+import { apiClient } from '@/services/api';
+import { upsertDepartments, upsertInstitutions } from './institution-rows';
+
+// The lists come from the server and are kept here, since a customer's row only names its institution and department.
+
+export interface Institution {
+  id: string;
+  name: string;
+  is_branch: unknown;
+}
+
+export interface Department {
+  id: string;
+  name: string;
+  assigned_dates: unknown;
+}
+
+function rowsOf(answer: unknown): ServerRow[] {
+  const data = isRecord(answer) ? answer.data : undefined;
+  const list = [data, isRecord(data) && data.rows, answer].find(Array.isArray) ?? [];
+  const now = nowIso();
+  return list
+    .filter(isRecord)
+    .filter((row) => row.id)
+    .map((row) => ({ ...row, created_at: row.created_at ?? now, updated_at: row.updated_at ?? now }));
+}
+
+const named = (row: ServerRow) => ({ id: String(row.id), name: String(row.name ?? '') });
+
+export async function fetchInstitutions(storeId: string): Promise<Institution[]> {
+  const outlet = storeId && `store_id=${encodeURIComponent(storeId)}&`;
+  const rows = rowsOf(await apiClient.get(`/institutions/me?${outlet}limit=100`)).filter(
+    (row) => !storeId || (row.outlet_store_id || row.store_id || storeId) === storeId,
+  );
+  const stored = rows.map((row) => ({ ...row, minimum_order_cents: row.minimum_order_cents ?? 0 }));
+  await onTurn('keepInstitutions', (db) => upsertInstitutions(db, stored));
+  return rows.map((row) => ({ ...named(row), is_branch: row.is_branch }));
+}
+
+export async function fetchDepartments(institutionId: string): Promise<Department[]> {
+  const rows = rowsOf(await apiClient.get(`/institutions/${encodeURIComponent(institutionId)}/departments`));
+  const stored = rows.map((row) => ({ ...row, institution_id: institutionId }));
+  await onTurn('keepDepartments', (db) => upsertDepartments(db, stored));
+  return rows.map((row) => ({ ...named(row), assigned_dates: row.assigned_dates }));
+}
