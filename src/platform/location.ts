@@ -45,7 +45,7 @@ async function askDevice(): Promise<Fix> {
 export function readPosition(): Promise<Fix> {
   // A device has none.
   const geolocation = globalThis.navigator?.geolocation;
-  return geolocation?.getCurrentPosition ? askBrowser(geolocation) : askDevice();
+  return typeof geolocation?.getCurrentPosition === 'function' ? askBrowser(geolocation) : askDevice();
 }
 
 /** What the device's own geocoder knows of a position. Browsers have none. */

@@ -64,7 +64,7 @@ function CashierDayBar({ startedAt, busy = false, identity, timezone, onStartDay
   const onPress = startedAt ? onEndDay : onStartDay;
   return (
     <View
-      role="summary"
+      accessibilityRole="summary"
       accessibilityLabel={[name, startedAt ? 'On the day' : 'Start day', startLine].filter(Boolean).join(', ')}
       style={[styles.bar, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
     >

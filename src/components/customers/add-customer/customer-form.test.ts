@@ -1,12 +1,11 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { answerSheet, registerActionSheet } from '@/components/overlays/alerts';
 import { customerPhoneKey } from '@/lib/customers/phone';
-import { customerService } from '@/services/customers';
 import { fetchDepartments, fetchInstitutions } from '@/services/customers/institutions';
 import { sync } from '@/services/receivables/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { forwardGeocodeAddress, reverseGeocodeCoordinates } from '@/services/settings/store-location';
-import { insertRow } from '@/services/sync/background-sync/pull/testing';
+import { insertRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { TINY } from '../../../../server/testing';
 import { createCustomerForm } from './customer-form';
@@ -57,9 +56,10 @@ it('saves one customer for two taps, with their employer, and a limit only from 
     role: 'manager',
     canUpdateCustomers: true,
   });
-  const overLimit = (id = '') => customerService.businessCreditVerdict(id, storeId, 90_001);
-  expect(await overLimit(customer?.id)).toMatchObject({ action: 'allow' });
-  expect(await overLimit(limited?.id)).toMatchObject({ action: 'warn' });
+  const limitSent = async (id = '') =>
+    readRows("SELECT payload ->> 'credit_limit_cents' AS cents FROM sync_queue WHERE entity_id = ?", [id]);
+  expect(await limitSent(customer?.id)).toEqual([{ cents: null }]);
+  expect(await limitSent(limited?.id)).toEqual([{ cents: 90_000 }]);
 });
 
 it('names the holder of a number, lets their shop share it, and tells a taken e-mail from a taken number', async () => {
