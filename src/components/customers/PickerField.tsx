@@ -23,7 +23,7 @@ export function PickerField({
   const colors = useThemeColor();
   return (
     <View style={styles.field}>
-      <AppText variant="sm" weight="semiBold" style={{ color: colors.neutralStrong }}>
+      <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
         {label}
       </AppText>
       <Pressable

@@ -57,7 +57,7 @@ it('saves one customer for two taps, with their employer, and a limit only from 
     canUpdateCustomers: true,
   });
   const limitSent = async (id = '') =>
-    readRows("SELECT payload ->> 'credit_limit_cents' AS cents FROM sync_queue WHERE entity_id = ?", [id]);
+    readRows(`SELECT payload ->> 'credit_limit_cents' AS cents FROM sync_queue WHERE entity_id = '${id}'`);
   expect(await limitSent(customer?.id)).toEqual([{ cents: null }]);
   expect(await limitSent(limited?.id)).toEqual([{ cents: 90_000 }]);
 });
