@@ -124,3 +124,12 @@ test.describe('in a hurry', () => {
     await expect.poll(() => salesOf(server)).toHaveLength(1);
   });
 });
+
+test('the first print without a printer leads to its setup, and the receipt stays', async ({ till }) => {
+  await addToCart(till, COCOA);
+  await payBy(till, 'Exact cash');
+  await button(receipt(till), 'Print Receipt').click();
+  await expect(till.getByRole('dialog', { name: /printer/i })).toBeVisible();
+  await till.keyboard.press('Escape');
+  await nextCustomer(till);
+});

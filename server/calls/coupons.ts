@@ -10,12 +10,19 @@ const refuse = (error: string) => new HttpError(422, { error, code: 'coupon_refu
 
 const isLive = (row: Row | undefined): row is Row => row !== undefined && !row.deleted_at && row.is_active !== false;
 
-function shelfPriceOf(store: Store, outlet: StoreRow, item: Input): number {
+/** The partner's own price where its book has one, else the shelf's. */
+function memberPriceOf(store: Store, outlet: StoreRow, bookId: unknown, item: Input): number {
   const product = ownRow(store, outlet, 'products', item.product_id, 'product');
   const listing = store.get('store_products', `${outlet.id}:${product.id}`);
   const baseCents = Number(listing?.price_cents ?? product.price_cents ?? 0);
-  const unitId = optionalText(item, 'selected_uom_id');
-  if (!unitId || unitId === product.base_uom_id) return baseCents;
+  const unitId = optionalText(item, 'selected_uom_id') ?? product.base_uom_id;
+  const booked = store
+    .all('price_book_sell_options')
+    .find(
+      (row) => row.price_book_id === bookId && row.product_id === product.id && row.uom_id === unitId && isLive(row),
+    );
+  if (typeof booked?.sell_price_cents === 'number') return booked.sell_price_cents;
+  if (unitId === product.base_uom_id) return baseCents;
   const pack = store
     .all('product_uom_stacks')
     .find((row) => row.product_id === product.id && row.uom_id === unitId && !row.deleted_at);
@@ -48,16 +55,16 @@ function usableCoupon(store: Store, outlet: StoreRow, customer: Row, code: strin
 export function couponCalls(routes: Router, services: Services): void {
   const { store } = services;
 
-  /** A coupon takes its share off what the goods cost on the shelf. */
   routes.post('/stores/:storeId/partners/pos/preview-totals', (call) => {
     const { store: outlet } = atNamedOutlet(services, call, 'sales:create');
     const customer = ownRow(store, outlet, 'customers', call.body.customer_id, 'customer');
     const coupon = usableCoupon(store, outlet, customer, requiredText(call.body, 'coupon_code').toUpperCase());
-    const shelfCents = inputList(call.body, 'items').reduce(
-      (sum, item) => sum + shelfPriceOf(store, outlet, item) * requiredNumber(item, 'quantity', { min: 0 }),
+    const bookId = store.get('partners', String(coupon.partner_id))?.price_book_id;
+    const goodsCents = inputList(call.body, 'items').reduce(
+      (sum, item) => sum + memberPriceOf(store, outlet, bookId, item) * requiredNumber(item, 'quantity', { min: 0 }),
       0,
     );
-    const discount = { discount_cents: Math.round((shelfCents * Number(coupon.percent_off ?? 0)) / 100) };
+    const discount = { discount_cents: Math.round((goodsCents * Number(coupon.percent_off ?? 0)) / 100) };
     const validation = { coupon_id: coupon.id, partner_id: coupon.partner_id, customer_id: customer.id, ...discount };
     return { data: { coupon: { code: coupon.code, ...discount }, pos_partner_benefit_validation: validation } };
   });

@@ -8,6 +8,8 @@ import { formatDateOnly } from '@/lib/dates/date-only';
 import type { ChequeEntry } from '@/lib/payments/collect-input';
 import { useThemeColor } from '@/theme/theme-store';
 
+import { ChequePhotoButton } from './ChequePhotoButton';
+
 interface ChequeFieldsProps {
   values: ChequeEntry;
   banks: readonly { code: string; name: string }[];
@@ -68,6 +70,11 @@ export function ChequeFields({ values, banks, disabled = false, onChange }: Cheq
           Post-dated. It cannot be banked before {formatDateOnly(dateFromYmdOrToday(chequeDate))}.
         </AppText>
       ) : null}
+      <ChequePhotoButton
+        photoUrl={values.photoUrl}
+        disabled={disabled}
+        onChange={(photoUrl) => onChange({ photoUrl })}
+      />
     </View>
   );
 }

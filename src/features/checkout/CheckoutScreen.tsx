@@ -1,5 +1,5 @@
 import { FlatList, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppText } from '@/components/base/Text';
 import { useCartOfOpenOutlet } from '@/components/cart/use-cart-of-open-outlet';
 import {
@@ -11,12 +11,12 @@ import {
   useRegisterSaleFlow,
   useSaleShortcuts,
 } from '@/components/checkout';
-import { FigureRow } from '@/components/checkout/FigureRow';
 import { TenderTile, tenderGrid } from '@/components/checkout/sheet/TenderTile';
 import { checkoutTenderOption } from '@/components/checkout/sheet/tender-looks';
 import { Banner, EmptyState, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { BackButton } from '@/components/navigation/BackButton';
 import { safeGoBack } from '@/components/navigation/safe-back';
+import { FigureRow } from '@/components/payments/FigureRow';
 import { blockingStockProductIds, cartIgnoresStockCap } from '@/lib/cart/stock-caps';
 import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { checkoutTenderIds } from '@/lib/checkout/tender-steps';
@@ -37,6 +37,7 @@ const backToRegister = () => safeGoBack({ fallback: '/(tabs)/store' });
 export function CheckoutScreen() {
   useCartOfOpenOutlet();
   const colors = useThemeColor();
+  const { top, bottom } = useSafeAreaInsets();
   const isSplit = shouldSplitCheckoutPatternC(useWindowDimensions().width);
   const sale = useRegisterSaleFlow({ onSaleClosed: backToRegister });
   useSaleShortcuts(sale, backToRegister);
@@ -48,8 +49,8 @@ export function CheckoutScreen() {
   const surface = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };
 
   return (
-    <AppSafeAreaView style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
-      <View style={[styles.head, surface]}>
+    <View style={[styles.fill, { backgroundColor: colors.backgroundSoft, paddingBottom: bottom }]}>
+      <View style={[styles.head, surface, { paddingTop: top }]}>
         <BackButton onPress={backToRegister} />
         <AppText role="heading" variant="lg" weight="semiBold" style={[styles.fill, { color: colors.neutralStrong }]}>
           Checkout
@@ -94,7 +95,7 @@ export function CheckoutScreen() {
         </View>
       )}
       <RegisterSaleModals sale={sale} />
-    </AppSafeAreaView>
+    </View>
   );
 }
 

@@ -2,6 +2,7 @@ import { mergePartnerBookSaleMetadata } from '@/lib/cart/partner-labels';
 import type { ActiveVisit, PartnerPricing } from '@/lib/cart/records';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { planTenderStoreCredit } from '@/lib/sales/checkout/store-credit';
+import { buildDeliverySourcePatch } from '@/lib/sales/delivery-source';
 import type { TenderId } from '@/lib/sales/tenders';
 import { saleTotals, type TransactionItem } from './transaction-items';
 
@@ -18,6 +19,8 @@ export interface CheckoutCustomer {
   email?: string | null;
   is_default?: boolean | number | null;
   credit_balance_cents?: number | null;
+  institution_name?: string | null;
+  department_name?: string | null;
 }
 
 export interface PaymentMetadata extends Metadata {
@@ -41,6 +44,8 @@ export interface CheckoutSale {
   currency: string;
   customer: CheckoutCustomer | null;
   fulfillmentMode: FulfillmentMode;
+  /** Where an order that is delivered later is packed, when not on the floor. */
+  warehouseId?: string | null;
   coupon: AppliedCoupon | null;
   activeVisit: ActiveVisit | null;
   partnerPricing: PartnerPricing | null;
@@ -68,10 +73,22 @@ export function saleMetadata(sale: CheckoutSale): Metadata {
     ...sale.register,
     ...saleTotals(sale.items, sale.chargeCents),
     customerId: customer?.id,
-    ...(named && { customer_id: named.id, customerName: named.name }),
+    ...(named && {
+      customer_id: named.id,
+      customerName: named.name,
+      institutionName: named.institution_name,
+      departmentName: named.department_name,
+    }),
     isWalkIn: named === null,
     fulfillmentMode,
     fulfillment_mode: fulfillmentMode,
+    ...(fulfillmentMode === 'deliver_later' &&
+      sale.warehouseId &&
+      buildDeliverySourcePatch({
+        fulfillmentMode,
+        fulfillmentSourceType: 'warehouse',
+        fulfillmentSourceLocationId: sale.warehouseId,
+      })),
   };
   return {
     ...mergePartnerBookSaleMetadata(own, sale.partnerPricing, customer?.id, sale.salePartnerId),

@@ -6,6 +6,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Card } from '@/components/kit';
 import { Initials } from '@/components/kit/Initials';
+import { FigureRow } from '@/components/payments/FigureRow';
 import type { AgreedPriceApproval } from '@/lib/cart/records';
 import type { PricingLine } from '@/lib/checkout/pricing-lines';
 import { formatCurrency } from '@/lib/money';
@@ -14,7 +15,6 @@ import { type Approver, approveWithPasscode } from '@/services/sales/checkout/ag
 import { touchSlop } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { FigureRow } from '../FigureRow';
 
 const PASSCODE_LENGTH = 6;
 const AVATAR = 64;

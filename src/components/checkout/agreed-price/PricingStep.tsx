@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { Button, Card, TextField } from '@/components/kit';
+import { FigureRow } from '@/components/payments/FigureRow';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
 import type { PricingLine } from '@/lib/checkout/pricing-lines';
 import { formatCurrency } from '@/lib/money';
@@ -17,7 +18,6 @@ import {
   spreadTargetTotalAcrossLines,
 } from '@/lib/pricing/agreed-price';
 import { useThemeColor } from '@/theme/theme-store';
-import { FigureRow } from '../FigureRow';
 import { AgreedPriceSlider } from './AgreedPriceSlider';
 
 const SIDE_PANEL_FROM = 720;

@@ -1,13 +1,13 @@
 import { StyleSheet, Switch, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
+import { FigureRow } from '@/components/payments/FigureRow';
 import type { CashChangePreview } from '@/lib/checkout/cash-tender';
 import { calculateChangeBreakdown } from '@/lib/checkout/change';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { getCurrencySymbol } from '@/lib/money';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { FigureRow } from '../FigureRow';
 
 interface ChangePanelProps {
   preview: CashChangePreview;
@@ -28,7 +28,10 @@ export function ChangePanel({ preview, currency, onKeepChange }: ChangePanelProp
         figure={formatCheckoutMoney(changeToCredit ? newCredit : change, currency)}
       />
       {pieces.length > 0 ? (
-        <View role="group" aria-label="Change Breakdown" style={styles.pieces}>
+        <View style={styles.pieces}>
+          <AppText variant="sm" style={[styles.piecesTitle, { color: colors.neutral }]}>
+            Change Breakdown
+          </AppText>
           {pieces.map(([label, count]) => (
             <View key={label} style={[styles.piece, { backgroundColor: colors.surface }]}>
               <AppText variant="sm" weight="medium" style={{ color: colors.neutralStrong }}>
@@ -67,6 +70,7 @@ export function SwitchRow({ label, value, onChange }: { label: string; value: bo
 const styles = StyleSheet.create({
   panel: { gap: 8, padding: 12, borderRadius: KIT_RADIUS.card },
   pieces: { flexDirection: 'row', flexWrap: 'wrap', gap: 4 },
+  piecesTitle: { width: '100%' },
   piece: { paddingHorizontal: 8, paddingVertical: 4, borderRadius: KIT_RADIUS.pill },
   switchRow: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: TOUCH_TARGET },
   switchLabel: { flex: 1, paddingVertical: 12 },

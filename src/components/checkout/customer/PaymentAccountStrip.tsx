@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { StatusBadge } from '@/components/kit';
+import { FigureRow } from '@/components/payments/FigureRow';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { formatCurrency } from '@/lib/money';
 import {
@@ -9,7 +10,6 @@ import {
   storeCreditCheckoutLines,
 } from '@/lib/sales/checkout/store-credit';
 import { useThemeColor } from '@/theme/theme-store';
-import { FigureRow } from '../FigureRow';
 
 interface PaymentAccountStripProps {
   named: boolean;

@@ -36,7 +36,7 @@ export function ChequeStep({ sheet }: { sheet: PaymentSheet }) {
         values={entry}
         banks={banks}
         disabled={sheet.isProcessing}
-        onChange={(changes) => setTyped({ ...typed, ...changes })}
+        onChange={(changes) => setTyped((earlier) => ({ ...earlier, ...changes }))}
       />
       <StepNote text={`${inCash}The cheque's amount stays due until it clears.`} />
     </StepFrame>

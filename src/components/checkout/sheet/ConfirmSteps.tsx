@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Card, EmptyState, TextField } from '@/components/kit';
+import { FigureRow } from '@/components/payments/FigureRow';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { namedCustomerOf, storeCreditPlan } from '@/lib/checkout/checkout-sale';
 import { paymentTenderLabel } from '@/lib/checkout/tender-steps';
 import type { Tender } from '@/services/sales/checkout';
 import { useThemeColor } from '@/theme/theme-store';
-import { FigureRow } from '../FigureRow';
 import { StepFrame } from './StepFrame';
 import type { PaymentSheet } from './use-payment-sheet';
 

@@ -7,6 +7,7 @@ import { PauseTillButton } from '@/components/cart/PauseTillButton';
 import { Button, FilterChip } from '@/components/kit';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { useCompactPaymentScreen } from '@/components/payments';
+import { FigureRow } from '@/components/payments/FigureRow';
 import { formatQuantity } from '@/lib/cart/unit-quantity';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
@@ -14,7 +15,6 @@ import type { TransactionItem } from '@/lib/checkout/transaction-items';
 import { formatCurrency } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 import { PaymentAccountStrip } from '../customer/PaymentAccountStrip';
-import { FigureRow } from '../FigureRow';
 import { CouponBox } from './CouponBox';
 import type { PaymentSheet } from './use-payment-sheet';
 

@@ -83,6 +83,9 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
     customer,
     coupon,
     fulfillmentMode: useCartStore((cart) => cart.checkout.fulfillmentMode) ?? props.initialFulfillmentMode,
+    warehouseId: useCartStore(({ checkout }) =>
+      checkout.fulfillSourceType === 'warehouse' ? checkout.fulfillSourceLocationId : null,
+    ),
     activeVisit: useCartStore((cart) => cart.activeVisit),
     partnerPricing: useCartStore((cart) => cart.partnerPricing),
     salePartnerId: useCartStore((cart) => cart.salePartnerId),
