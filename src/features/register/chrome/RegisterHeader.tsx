@@ -9,6 +9,7 @@ import { useShortcut } from '@/components/shortcuts';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { useDrawer } from '@/components/workspace/drawer';
 import { watchKeyPresses } from '@/platform/key-presses';
+import { useSessionLockStore } from '@/stores/session-lock-store';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
@@ -36,11 +37,13 @@ export function RegisterHeader({ currencyCode, ...search }: SearchProps & { curr
   const { openDrawer } = useDrawer();
   const paddingTop = useTopBarPadding(12);
   const isInFront = useIsInFront();
+  // A passcode must never end up in the search.
+  const isLocked = useSessionLockStore((lock) => lock.isLocked);
   return (
     <View style={[styles.header, { paddingTop, backgroundColor: look.background }]}>
       {isInFront ? <StatusBar style="light" /> : null}
       <IconButton label="Open app drawer" icon="menu" onPress={openDrawer} {...look.button} />
-      <ProductSearch {...search} takesKeys={search.takesKeys && isInFront} />
+      <ProductSearch {...search} takesKeys={search.takesKeys && isInFront && !isLocked} />
       <PrinterStatusIndicator />
       <ParkedTillPopover currencyCode={currencyCode} />
       <OfflinePill />
