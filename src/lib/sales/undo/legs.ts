@@ -1,0 +1,36 @@
+import { isRecord } from '@/lib/values/guards';
+import { readRecord } from '@/lib/values/server-row';
+import { sumCents, wholeCents } from '../cents';
+
+// What became of the value of an undo, as its record keeps it.
+
+export interface UndoLeg {
+  kind: string;
+  method: string | null;
+  amountCents: number;
+}
+
+export const legCents = (legs: readonly UndoLeg[], ...kinds: string[]): number =>
+  sumCents(legs, (leg) => (kinds.includes(leg.kind) ? wholeCents(leg.amountCents) : 0));
+
+/** The kinds that lower what the undone sale itself owes. */
+export const OWN_DEBT_KINDS = ['this_sale_debt', 'debt_reduction', 'cancel_cheque'];
+
+/** From the metadata or the source of a return or a cancelled order. Null for one that lists none. */
+export function readUndoLegs(stored: unknown): UndoLeg[] | null {
+  const outer = readRecord(stored);
+  const records = [outer, readRecord(outer?.source)].flatMap((record) => [record, readRecord(record?.undo)]);
+  const legs = records.map((record) => readRecord(record?.undoLegs)?.money).find(Array.isArray);
+  if (!legs) return null;
+  return legs.filter(isRecord).map((leg) => ({
+    kind: String(leg.kind),
+    method: typeof leg.method === 'string' ? leg.method : null,
+    amountCents: wholeCents(leg.amountCents),
+  }));
+}
+
+export const cashPaidOutCents = (legs: readonly UndoLeg[]): number =>
+  legCents(
+    legs.filter(({ method }) => method === 'cash' || method === 'cod'),
+    'refund',
+  );
