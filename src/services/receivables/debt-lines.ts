@@ -56,13 +56,17 @@ export async function listUnpaidCustomerOrders(
   return includeWaiting ? lines : pickable;
 }
 
-/** Those who have paid money that was never split onto sales: their sales claim more than they owe. */
+/** Those whose money was never split onto sales, or onto one that was undone since: their sales claim more than they owe. */
 export async function customersNeedingDueCover(db: ReadDb, customerIds: readonly string[]): Promise<Set<string>> {
   const customers = await db.getAllAsync<{ id: string }>(
     `SELECT wanted.value AS id FROM json_each(?) wanted WHERE EXISTS (
        SELECT 1 FROM credit_transactions ct WHERE ct.customer_id = wanted.value AND ct.deleted_at IS NULL
          AND ct.amount_cents < 0 AND ct.transaction_id IS NULL AND ${IS_REAL_MONEY_SQL}
-         AND instr(LOWER(COALESCE(ct.notes, '')), '${ADDED_TO_CREDIT_NOTE}') = 0 AND NOT ${HAS_LIVE_SHARE_SQL})`,
+         AND instr(LOWER(COALESCE(ct.notes, '')), '${ADDED_TO_CREDIT_NOTE}') = 0 AND NOT ${HAS_LIVE_SHARE_SQL})
+     OR EXISTS (
+       SELECT 1 FROM sales undone CROSS JOIN payment_allocations share ON share.sale_id = undone.id
+       WHERE undone.customer_id = wanted.value AND undone.lifecycle_status IN ('voided', 'cancelled', 'returned')
+         AND share.status = 'applied' AND share.deleted_at IS NULL)`,
     [JSON.stringify(customerIds.map((id) => id.trim()))],
   );
   return new Set(customers.map(({ id }) => id));

@@ -1,3 +1,4 @@
+import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { describe, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
@@ -32,6 +33,18 @@ describe('a void', () => {
       22, 3000, 3000,
     ]);
     await expectServerToAgree(server());
+  });
+
+  it('lets what was paid on the sale cover the customer’s other debts', async () => {
+    const { customerId } = TINY;
+    const [paid, other] = [await sell(cocoaFor(9000, 'on_account')), await sell(cocoaFor(9000, 'on_account'))];
+    const allocationLines = [{ saleId: paid, amountCents: 6000 }];
+    await recordCustomerPaymentWithAllocations({ storeId, customerId, type: 'payment', amountCents: 6000, allocationLines });
+    await voidTransaction(paid);
+    expect(await listCustomerDebtLines(storeId, customerId)).toMatchObject({
+      dueCents: 3000,
+      lines: [{ saleId: other, remainingCents: 3000 }],
+    });
   });
 
   it('puts back nothing of an order that wasn’t packed, and of a short pick what was supplied', async () => {
