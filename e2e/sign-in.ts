@@ -34,9 +34,9 @@ export async function unlock(page: Page, { passcode }: Person): Promise<void> {
 }
 
 /** Signs in and goes on until the outlet's workspace stands, choosing the outlet where that is asked. */
-export async function enterOutlet(page: Page, person: Person, outlet?: string): Promise<void> {
+export async function enterOutlet(page: Page, person: Person, outlet?: string, timeout = 120_000): Promise<void> {
   await signIn(page, person);
   if (outlet) await page.getByRole('button', { name: new RegExp(`^${outlet}`) }).click();
-  await expect(page).toHaveURL(/\/(store|home)$/, { timeout: 120_000 });
-  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(page).toHaveURL(/\/(store|home)$/, { timeout });
+  await expect(page.getByRole('dialog')).toBeHidden({ timeout });
 }

@@ -1,7 +1,7 @@
-import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { describe, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
+import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { recordSale } from '../../../server/books/sales';
@@ -39,7 +39,13 @@ describe('a void', () => {
     const { customerId } = TINY;
     const [paid, other] = [await sell(cocoaFor(9000, 'on_account')), await sell(cocoaFor(9000, 'on_account'))];
     const allocationLines = [{ saleId: paid, amountCents: 6000 }];
-    await recordCustomerPaymentWithAllocations({ storeId, customerId, type: 'payment', amountCents: 6000, allocationLines });
+    await recordCustomerPaymentWithAllocations({
+      storeId,
+      customerId,
+      type: 'payment',
+      amountCents: 6000,
+      allocationLines,
+    });
     await voidTransaction(paid);
     expect(await listCustomerDebtLines(storeId, customerId)).toMatchObject({
       dueCents: 3000,

@@ -1,0 +1,187 @@
+/**
+ * What a cashier waits for at the register of the large outlet, in Chromium: as it is, and with a fourth of its speed.
+ * Run: npx tsx bench/register.ts [sales]
+ */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from 'playwright-core';
+import { button, paymentSheet, receipt } from '../e2e/selling';
+import { enterOutlet } from '../e2e/sign-in';
+import { buildWeb, WEB_FOLDER } from '../scripts/build-web';
+import { findChromium } from '../scripts/chromium';
+import { largeProduct } from '../server/fixtures/large';
+import { startTestServer, TINY } from '../server/testing';
+import { judge, print } from './report';
+
+const MOST_MS = { opening: 1500, tap: 100, letter: 100, scan: 50, 'next customer': 300 };
+type Wait = keyof typeof MOST_MS;
+
+const SLOWER_CPU = 4;
+const ROUNDS = 20;
+const SALES = Number(process.argv[2] ?? 500);
+const MOST_HEAP_GROWTH = 1.1;
+const PULLED_CHANGES = 10_000;
+const MOST_LOADS_FOR_A_PULL = 5;
+
+const TILES = '[aria-label^="Add "]';
+const TOTAL = '[data-testid="cart-total"]';
+const RECEIPT = '[role="dialog"][aria-label="Receipt"]';
+
+buildWeb();
+const server = await startTestServer({ merchant: 'large', webFolder: WEB_FOLDER });
+// A private window keeps its files in memory, and is far slower with them than any till.
+const profile = mkdtempSync(join(tmpdir(), 'bench-'));
+const browser = await chromium.launchPersistentContext(profile, {
+  executablePath: findChromium() ?? undefined,
+  viewport: { width: 1440, height: 900 },
+  serviceWorkers: 'block',
+});
+const page = await browser.newPage();
+page.setDefaultTimeout(300_000);
+const engine = await browser.newCDPSession(page);
+let catalogueLoads = 0;
+page.on('console', (line) => {
+  if (line.text().includes('Products loaded successfully')) catalogueLoads += 1;
+});
+// The compiler of this file names its functions with a helper, which the page has to have too.
+await page.addInitScript('globalThis.__name = (named) => named');
+
+try {
+  await page.goto(server.url);
+  await enterOutlet(page, TINY.cashier, undefined, 300_000);
+  await page.locator(TILES).first().waitFor();
+
+  for (const [wait, ms] of await measureWaits()) judge(`${wait}, ms`, ms, MOST_MS[wait]);
+  await engine.send('Emulation.setCPUThrottlingRate', { rate: SLOWER_CPU });
+  for (const [wait, ms] of await measureWaits()) print(`${wait}, ${SLOWER_CPU} times slower: ${ms.toFixed(0)} ms`);
+  await engine.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  await measureLongDay();
+  await measurePull();
+} finally {
+  await browser.close();
+  await server.stop();
+  rmSync(profile, { recursive: true, force: true });
+}
+
+/** From the last touch or key of the act to the frame in which what the selector finds has changed. */
+async function untilChanged(selector: string, act: () => Promise<unknown>): Promise<number> {
+  const watch = await page.evaluateHandle((watched) => {
+    const look = () => [...document.querySelectorAll(watched)].map((one) => one.ariaLabel ?? one.textContent).join();
+    const before = look();
+    let actedAt = 0;
+    const note = (event: Event) => {
+      actedAt = event.timeStamp;
+    };
+    const acts = ['pointerup', 'keydown', 'popstate'];
+    for (const type of acts) addEventListener(type, note, true);
+    const ms = new Promise<number>((resolve) => {
+      const check = () => {
+        if (look() === before) return void requestAnimationFrame(check);
+        for (const type of acts) removeEventListener(type, note, true);
+        resolve(performance.now() - actedAt);
+      };
+      check();
+    });
+    return { ms };
+  }, selector);
+  await act();
+  const ms = await watch.evaluate((watched) => watched.ms);
+  await watch.dispose();
+  return ms;
+}
+
+/** What 95 of 100 stay under. */
+async function measureWaits(): Promise<[Wait, number][]> {
+  const times: Record<Wait, number[]> = {
+    opening: [await openRegister()],
+    tap: [],
+    letter: [],
+    scan: [],
+    'next customer': [],
+  };
+  for (let round = 0; round < ROUNDS; round++) {
+    const search = page.getByRole('searchbox');
+    times.letter.push(await untilChanged(TILES, () => search.press('vtsk'.charAt(round % 4))));
+    await page
+      .locator(TILES)
+      .nth(round % 6)
+      .click();
+    times.tap.push(await untilChanged(TOTAL, () => button(page, 'Add Piece').click()));
+    await closeChooser();
+    await search.fill('');
+    times.scan.push(await scan(round));
+    times['next customer'].push(await payCash());
+  }
+  return Object.keys(MOST_MS).map((name) => {
+    const sorted = times[name as Wait].sort((a, b) => a - b);
+    return [name as Wait, sorted[Math.ceil(sorted.length * 0.95) - 1] ?? Number.NaN];
+  });
+}
+
+/** For the first time after a start, from another screen. */
+async function openRegister(): Promise<number> {
+  await page.goto(`${server.url}/printer-settings`);
+  await page.getByRole('main', { name: 'Locked' }).waitFor();
+  await page.keyboard.type(TINY.cashier.passcode);
+  await button(page, 'Add printer').click({ trial: true });
+  return untilChanged('[aria-label^="Add "][aria-label*=" No. "]', () =>
+    page.evaluate(() => {
+      history.pushState({}, '', '/store');
+      dispatchEvent(new PopStateEvent('popstate'));
+    }),
+  );
+}
+
+async function closeChooser(): Promise<void> {
+  if (await button(page, 'Done').isVisible()) await button(page, 'Done').click();
+}
+
+async function scan(number: number): Promise<number> {
+  await page.getByRole('searchbox').fill(largeProduct(number).barcode);
+  return untilChanged(TOTAL, () => page.keyboard.press('Enter'));
+}
+
+/** The two waits of a sale's end: for the receipt, and for it to go. */
+async function payCash(): Promise<number> {
+  await button(page, 'Checkout').click();
+  await button(paymentSheet(page), 'Cash').click();
+  await paymentSheet(page).getByLabel('Amount received').fill('1000');
+  const forReceipt = await untilChanged(RECEIPT, () => button(paymentSheet(page), 'Complete sale').click());
+  return forReceipt + (await untilChanged(RECEIPT, () => button(receipt(page), /Next customer/).click()));
+}
+
+async function heapMegabytes(): Promise<number> {
+  await engine.send('HeapProfiler.collectGarbage');
+  return (await engine.send('Runtime.getHeapUsage')).usedSize / 1e6;
+}
+
+async function measureLongDay(): Promise<void> {
+  const [before, loadsBefore] = [await heapMegabytes(), catalogueLoads];
+  for (let number = 0; number < SALES; number++) {
+    await scan(number);
+    await payCash();
+  }
+  const after = await heapMegabytes();
+  print(`memory before and after ${SALES} sales: ${before.toFixed(0)} MB, ${after.toFixed(0)} MB`);
+  judge('  growth', after / before, MOST_HEAP_GROWTH);
+  judge('  loads of the catalogue', catalogueLoads - loadsBefore, 0);
+}
+
+async function measurePull(): Promise<void> {
+  const loadsBefore = catalogueLoads;
+  server.store.change({}, (write) => {
+    for (let index = 0; index < PULLED_CHANGES; index++) {
+      const { id, name } = largeProduct(index);
+      write.put('products', { id, name: `${name} new` });
+    }
+  });
+  const last = `${largeProduct(PULLED_CHANGES - 1).name} new`;
+  await page.getByRole('searchbox').fill(last);
+  await button(page, `Add ${last}`).waitFor();
+  judge(
+    `loads of the catalogue for a pull of ${PULLED_CHANGES} changes`,
+    catalogueLoads - loadsBefore,
+    MOST_LOADS_FOR_A_PULL,
+  );
+}
