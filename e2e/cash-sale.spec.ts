@@ -116,6 +116,8 @@ test.describe('in a hurry', () => {
     await addToCart(till, COCOA);
     await button(till, 'Checkout').press('Enter');
     await expect(button(paymentSheet(till), 'Cash')).toBeFocused();
+    await till.keyboard.press('Enter');
+    await expect(till.getByLabel('Amount received')).toBeFocused();
     await till.keyboard.type('50');
     await till.keyboard.press('Enter');
     await expect(receipt(till).getByRole('status').first()).toContainText('5.00');
@@ -129,7 +131,7 @@ test('the first print without a printer leads to its setup, and the receipt stay
   await addToCart(till, COCOA);
   await payBy(till, 'Exact cash');
   await button(receipt(till), 'Print Receipt').click();
-  await expect(till.getByRole('dialog', { name: /printer/i })).toBeVisible();
+  await expect(till.getByRole('heading', { name: 'Printer Setup' })).toBeVisible();
   await till.keyboard.press('Escape');
   await nextCustomer(till);
 });

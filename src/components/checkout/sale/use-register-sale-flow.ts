@@ -19,7 +19,7 @@ import {
 import { loadStoreTaxConfig, STORE_TAX_TABLES } from '@/services/settings/store-tax';
 import { useAuthStore } from '@/stores/auth-store';
 import { useCartStore } from '@/stores/cart/cart-store';
-import { getTill } from '@/stores/till';
+import { flushCart } from '@/stores/cart/stored-cart';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { resetCheckoutCustomerMemory } from './customer-memory';
 import { useCheckoutCustomer } from './use-checkout-customer';
@@ -128,7 +128,8 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
     setCompletedTransaction(sale);
     resetCheckoutCustomerMemory();
     useCartStore.getState().clearCart();
-    await getTill()?.flush();
+    // The cart alone: the whole till's flush first waits for a lock on the parked sales, and a reload can be quicker.
+    await flushCart().catch((error) => console.warn('[registerSale] The emptied cart was not kept', error));
   }
 
   return {
