@@ -40,6 +40,8 @@ const browser = await chromium.launchPersistentContext(profile, {
 const page = await browser.newPage();
 page.setDefaultTimeout(300_000);
 const engine = await browser.newCDPSession(page);
+// Leaving with sales that are not sent yet brings a question.
+page.on('dialog', (question) => question.accept());
 let catalogueLoads = 0;
 page.on('console', (line) => {
   if (line.text().includes('Products loaded successfully')) catalogueLoads += 1;
