@@ -12,11 +12,12 @@ import {
   chequeStatus,
   isRePresentedChequeAwaitingFirstClearance,
 } from '@/lib/receivables/cheque-details';
+import type { ChequeAction } from '@/lib/receivables/cheque-list';
 import { writeLocally } from '@/services/local-write';
 import { applyChequeAllocationStatus, planClearedChequeLines } from './clearance';
 import { readCheque, saveCheque } from './stored-cheque';
 
-export type ChequeAction = 'deposited' | 'cleared' | 'bounced' | 'represent';
+export type { ChequeAction };
 
 /** The cheque as the person saw it. It may have moved since, on another till or by a sync. */
 export interface ChequeGuard {
