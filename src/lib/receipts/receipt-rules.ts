@@ -114,12 +114,16 @@ export function getReceiptAccountMovements(sale: ReceiptSale): ReceiptAccountMov
   const newCredit = wholeCents(metadata.newCredit);
   const debited = wholeCents(metadata.debtAmount) || (metadata.isPartial === true ? newCredit : 0);
   const isChargedWhole = debited === 0 && sale.payment_method === 'on_account';
+  const creditApplied = wholeCents(metadata.creditApplied);
   const movements: ReceiptAccountMovement[] = [
-    { kind: 'store_credit_applied', amountCents: wholeCents(metadata.creditApplied) },
+    { kind: 'store_credit_applied', amountCents: creditApplied },
     { kind: 'credited', amountCents: wholeCents(metadata.creditDeposit) || (metadata.changeToCredit ? newCredit : 0) },
     { kind: 'debit_cleared', amountCents: paidTowardEarlierBalanceCents(metadata) },
     { kind: 'debited', amountCents: debited },
-    { kind: 'charged_on_account', amountCents: isChargedWhole ? wholeCents(sale.total_amount_cents) : 0 },
+    {
+      kind: 'charged_on_account',
+      amountCents: isChargedWhole ? wholeCents(sale.total_amount_cents) - creditApplied : 0,
+    },
   ];
   return movements.filter(({ amountCents }) => amountCents > 0);
 }

@@ -15,23 +15,26 @@ export interface SaleOutcome {
 
 export function describeSaleOutcome(sale: ReceiptTransaction, currencyCode?: string | null): SaleOutcome {
   const money = (cents: number) => formatCurrencyInFull(cents, currencyCode);
-  const total = money(receiptGrandTotal(sale).cents);
+  const totalCents = receiptGrandTotal(sale).cents;
+  const total = money(totalCents);
   const { receivedCents, changeCents } = receiptCash(sale);
   const method = sale.payment_method;
   const movements = getReceiptAccountMovements(sale);
   const owed = movements.find(({ kind }) => kind === 'debited' || kind === 'charged_on_account');
+  const storeCredit = movements.find(({ kind }) => kind === 'store_credit_applied');
+  const afterCredit = money(Math.max(0, totalCents - (storeCredit?.amountCents ?? 0)));
   const figures = receivedCents ? `${money(receivedCents)} received · ${total} total` : `${total} total`;
 
   if (changeCents > 0) return { kind: 'change', label: 'Change due', amount: money(changeCents), detail: figures };
   if (isCodPaymentMethodName(method)) {
-    return { kind: 'owed', label: 'To pay on delivery', amount: total, detail: 'No money is taken now' };
+    return { kind: 'owed', label: 'To pay on delivery', amount: afterCredit, detail: 'No money is taken now' };
   }
   if (isOnAccountPaymentMethod(method)) {
-    const amount = owed ? money(owed.amountCents) : total;
+    const amount = owed ? money(owed.amountCents) : afterCredit;
     return { kind: 'owed', label: 'Charged to account', amount, detail: 'No money is taken now' };
   }
   const tender = displayedSalePaymentMethod(method, sale.metadata, sale.total_amount_cents);
-  if (method === 'cheque') return { kind: 'owed', label: 'Taken by cheque', amount: total, detail: tender };
+  if (method === 'cheque') return { kind: 'owed', label: 'Taken by cheque', amount: afterCredit, detail: tender };
   if (owed) return { kind: 'owed', label: 'Still owed', amount: money(owed.amountCents), detail: figures };
   return { kind: 'paid', label: 'Paid', amount: total, detail: method === 'cash' ? 'No change due' : tender };
 }

@@ -45,6 +45,8 @@ it.each<[Partial<ReceiptTransaction>, string]>([
   [{ payment_method: 'card' }, 'Paid GH₵132.00'],
   [{ payment_method: 'on_account', metadata: { debtAmount: 12_000 } }, 'Charged to account GH₵120.00'],
   [{ payment_method: 'cod' }, 'To pay on delivery GH₵132.00'],
+  [{ payment_method: 'cod', metadata: { creditApplied: 3200 } }, 'To pay on delivery GH₵100.00'],
+  [{ payment_method: 'on_account', metadata: { creditApplied: 3200 } }, 'Charged to account GH₵100.00'],
 ])('tells the cashier of %j: %s', (changes, words) => {
   const { label, amount } = describeSaleOutcome({ ...CASH_SALE, ...changes });
   expect(`${label} ${amount}`).toBe(words);
