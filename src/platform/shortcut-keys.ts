@@ -84,6 +84,7 @@ function onKeyDown(event: KeyboardEvent): void {
   if (event.key === 'Tab' || event.key?.startsWith('Arrow')) walksByKeyboard = true;
   const isScanned = (isCharacter(event) || event.key === 'Enter') && event.timeStamp - lastCharacterAt < SCANNER_GAP_MS;
   if (isCharacter(event)) lastCharacterAt = event.timeStamp;
+  else if (event.key === 'Escape') lastCharacterAt = Number.NEGATIVE_INFINITY;
 
   if (recorder) recorder(event);
   else if (held && event.key?.length === 1 && !event.repeat) typeHeldKey();

@@ -1,4 +1,4 @@
-import { use, useEffect, useEffectEvent } from 'react';
+import { use, useEffectEvent, useLayoutEffect } from 'react';
 import { useIsInFront } from '@/components/data/in-front';
 import { LayerContext } from '@/components/overlays/layer-context';
 import { PAYMENT_DIGIT_ACTIONS, SHORTCUT_ACTION_BY_ID, type ShortcutActionId } from '@/lib/shortcuts/actions';
@@ -28,7 +28,8 @@ export function useKeyBinding(
   const isMatch = useEffectEvent(matches);
   const run = useEffectEvent(handler);
   const listens = enabled && isInFront && !isLocked;
-  useEffect(() => {
+  // Before it is painted: a quick cashier presses the next key as soon as the screen shows.
+  useLayoutEffect(() => {
     if (!listens) return;
     return bindKey({
       matches: (event) => isMatch(event),

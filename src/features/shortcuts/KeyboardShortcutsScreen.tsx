@@ -27,7 +27,7 @@ async function assign(actionId: ShortcutActionId, chord: string): Promise<void> 
   const result = setBinding(actionId, chord);
   if (result.ok || result.reason !== 'conflict') return;
   const other = SHORTCUT_ACTION_BY_ID[result.conflictWith].label;
-  const text = `It is the key of “${other}”. After a swap that has ${formatChordLabel(getChord(actionId))}.`;
+  const text = `It is the key of “${other}”. Swap, and that action gets ${formatChordLabel(getChord(actionId))} instead.`;
   if (await confirm(`${formatChordLabel(chord)} is in use`, text, { confirmText: 'Swap' })) {
     setBinding(actionId, chord, { swap: true });
   }
