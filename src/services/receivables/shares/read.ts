@@ -1,9 +1,17 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { allocationInStoreSql } from '@/db/outlet-scope-sql';
 import { EARLIER_BALANCE_LINE_ID } from '@/lib/receivables/earlier-balance';
+import type {
+  LegacySaleLinkedPayment,
+  SalePaymentApplication,
+  SaleStoreCreditApplied,
+  SaleUseCreditApplication,
+} from '@/lib/receivables/sale-payments';
 import type { ShareStatus } from '@/lib/receivables/shares';
 import { wholeCents } from '@/lib/sales/cents';
 import { STORE_CREDIT_APPLIED_NOTE_PREFIX } from '@/lib/sales/sale-charge';
+
+export type { LegacySaleLinkedPayment, SalePaymentApplication, SaleStoreCreditApplied, SaleUseCreditApplication };
 
 // Which money paid a sale, and how a payment was split.
 
@@ -21,30 +29,6 @@ const recorderLabel = (row: string) =>
 
 const PAYMENT_COLUMNS = `ct.id AS creditTransactionId, ct.created_at AS paymentCreatedAt, ct.type AS paymentType,
   ct.notes AS paymentNotes, ${cents('ct.amount_cents')} AS signedAmountCents, ct.cheque_details AS chequeDetails`;
-
-export interface SaleStoreCreditApplied {
-  creditTransactionId: string;
-  amountCents: number;
-  paymentCreatedAt: string | null;
-  recordedByLabel: string | null;
-}
-
-export interface LegacySaleLinkedPayment extends SaleStoreCreditApplied {
-  paymentType: string | null;
-  paymentNotes: string | null;
-  /** The whole payment, below 0 for money in. */
-  signedAmountCents: number;
-  chequeDetails: string | null;
-}
-
-export interface SalePaymentApplication extends LegacySaleLinkedPayment {
-  allocationId: string;
-  status: string;
-  allocationCreatedAt: string | null;
-  allocationUpdatedAt: string | null;
-  paymentRecordedByLabel: string | null;
-  serverNote: string | null;
-}
 
 /** Shares of every status, the oldest payment first. */
 export const listSalePaymentApplications = (saleId: string) =>
@@ -79,13 +63,6 @@ export const listSaleStoreCreditApplied = (saleId: string) =>
        AND TRIM(ct.notes) LIKE '${STORE_CREDIT_APPLIED_NOTE_PREFIX}%' ORDER BY ct.created_at`,
     saleId,
   );
-
-export interface SaleUseCreditApplication {
-  id: string;
-  amountCents: number;
-  createdAt: string | null;
-  recordedByLabel: string | null;
-}
 
 /** Store credit that settled the sale later. */
 export const listSaleUseCreditApplications = (saleId: string) =>
