@@ -50,6 +50,9 @@ export function ProductPane({ storeId, userId, isVan, currencyCode, blockMessage
   const query = useDeferredValue(search);
   const category = categories.includes(chosenCategory) ? chosenCategory : ALL_CATEGORIES;
   const shown = filterProducts(products, query, category);
+  const isNarrowed = query.trim() !== '' || category !== ALL_CATEGORIES;
+  const isWaiting = status === 'loading' || (status === 'partial' && isNarrowed);
+  const showsScanner = isScanning && status === 'ready';
 
   const actions = createSellActions(blockMessage, setDialog);
   const actionsRef = useRef(actions);
@@ -60,18 +63,22 @@ export function ProductPane({ storeId, userId, isVan, currencyCode, blockMessage
   function scan(code: string): ScanOutcome {
     const product = catalog.byCode(code);
     if (!product) return { isAdded: false, message: `No product has the code ${code.trim()}.` };
-    const isAdded = actions.scan(product);
+    const isAdded = actionsRef.current.scan(product);
     return { isAdded, message: isAdded ? `Added ${product.name}` : `${product.name} was not added.` };
   }
 
   /** A code that finds nothing leaves the field too, or the next scan would be typed on to its end. */
-  function submitSearch(text: string) {
-    if (!text.trim() || status !== 'ready') return;
+  async function submitSearch(text: string) {
+    if (!text.trim()) return;
+    setSearch('');
+    // What is scanned while the products still load is rung up as soon as they are there.
+    if (status !== 'ready' && !(await catalog.whenWhole())) return;
     const isCode = catalog.byCode(text) !== undefined;
-    if (!isCode && filterProducts(products, text, ALL_CATEGORIES).length > 0) return;
+    if (!isCode && filterProducts(catalog.state.getState().products, text, ALL_CATEGORIES).length > 0) {
+      return setSearch((typedSince) => typedSince || text);
+    }
     const { message } = scan(text);
     if (!isCode) showWarningToast(message);
-    setSearch('');
   }
 
   return (
@@ -87,7 +94,7 @@ export function ProductPane({ storeId, userId, isVan, currencyCode, blockMessage
         onSearch={setSearch}
         onSubmit={submitSearch}
         onScan={() => setIsScanning(true)}
-        takesKeys={!isCovered && !dialog && !isScanning}
+        takesKeys={!isCovered && !dialog && !showsScanner}
         currencyCode={currencyCode}
       />
       <TillDayBar storeId={storeId} />
@@ -103,7 +110,7 @@ export function ProductPane({ storeId, userId, isVan, currencyCode, blockMessage
           actionLabel="Try again"
           onAction={() => catalog.retry()}
         />
-      ) : status === 'loading' || columns === 0 ? (
+      ) : isWaiting || columns === 0 ? (
         <LoadingProducts />
       ) : (
         <ProductGrid
@@ -127,7 +134,7 @@ export function ProductPane({ storeId, userId, isVan, currencyCode, blockMessage
       {dialog ? (
         <SellDialogs dialog={dialog} actions={actions} currencyCode={currencyCode} onChange={setDialog} />
       ) : null}
-      {isScanning ? (
+      {showsScanner ? (
         <Suspense>
           <BarcodeScannerModal currencyCode={currencyCode} onScan={scan} onClose={() => setIsScanning(false)} />
         </Suspense>

@@ -7,7 +7,7 @@ import { writeStockMovements } from '@/services/stock';
 import { useCartStore } from '@/stores/cart';
 import { localDataEvents } from '@/stores/local-data-events';
 import { TINY } from '../../../../server/testing';
-import { LiveCatalog } from './live-catalog';
+import { FIRST_PRODUCTS, LiveCatalog } from './live-catalog';
 
 const { storeId, owner, products } = TINY;
 const [cocoa, sugar] = products;
@@ -58,6 +58,30 @@ it('behind another screen reads nothing until it is back', async () => {
   expect(loads).not.toHaveBeenCalled();
   catalog.setInFront(true);
   await vi.waitFor(() => expect(catalog.byId(cocoa.id)?.price_cents).toBe(100));
+});
+
+it('shows a large outlet’s first products ahead of the rest, and judges cart and codes only by the whole', async () => {
+  const product = (await productService.loadRegisterCatalog(storeId)).find(({ id }) => id === cocoa.id);
+  if (product) useCartStore.getState().addToCart({ product, sellOption: product.default_sell_option });
+  await (await getLocalDb()).execAsync(`
+    WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 2100)
+    INSERT INTO products (id, store_id, catalog_id, base_uom_id, name, price_cents, is_active)
+      SELECT 'more-' || n, store_id, catalog_id, base_uom_id, 'A' || n, 100, 1 FROM numbers, products WHERE id = '${cocoa.id}';
+    INSERT INTO store_products (store_id, product_id, is_active) SELECT store_id, id, 1 FROM products WHERE id LIKE 'more-%'`);
+  const lines = useCartStore.getState().items;
+  const catalog = new LiveCatalog({ storeId, userId: owner.id, isVan: false });
+  const steps: [string, number][] = [];
+  catalog.state.subscribe(({ status, products }) => steps.push([status, products.length]));
+  onTestFinished(catalog.follow());
+  catalog.setInFront(true);
+
+  expect(await catalog.whenWhole()).toBe(true);
+  expect(steps).toEqual([
+    ['partial', FIRST_PRODUCTS],
+    ['ready', 2100 + products.length],
+  ]);
+  expect(catalog.byCode(cocoa.barcode)?.sell_options).toEqual(product?.sell_options);
+  expect(useCartStore.getState().items).toEqual(lines);
 });
 
 it('never shows the floor’s goods to somebody who sells from a van they don’t have', async () => {

@@ -13,9 +13,15 @@ import { listCategories, patchProductStockInCatalog, type RegisterProduct } from
 const QUIET_MS = 300;
 const LONGEST_WAIT_MS = 10_000;
 
+/** Some screens of tiles, and the whole of a small outlet. */
+export const FIRST_PRODUCTS = 400;
+
 interface CatalogState {
-  /** Only the first load shows as loading or failed: later ones leave what is there until they have more. */
-  status: 'loading' | 'ready' | 'failed';
+  /**
+   * Only the first load shows as loading, partial or failed: later ones leave what is there until they have more.
+   * While it is partial the first products are there and sell, but nothing can be said to be missing.
+   */
+  status: 'loading' | 'partial' | 'ready' | 'failed';
   products: readonly RegisterProduct[];
   categories: readonly string[];
 }
@@ -80,6 +86,19 @@ export class LiveCatalog {
     return found && this.byId(found.id);
   }
 
+  /** True once every product is there, false when they could not be read. Callers are answered in their order. */
+  whenWhole(): Promise<boolean> {
+    return new Promise((resolve) => {
+      const check = ({ status }: CatalogState) => {
+        if (status !== 'ready' && status !== 'failed') return;
+        unsubscribe();
+        resolve(status === 'ready');
+      };
+      const unsubscribe = this.state.subscribe(check);
+      check(this.state.getState());
+    });
+  }
+
   #hear({ source, tables, productIds }: LocalDataEvent): void {
     // The member's row names the place that they sell from.
     const mayHaveMoved = tables.includes('store_members');
@@ -135,7 +154,7 @@ export class LiveCatalog {
   }
 
   async #load(): Promise<void> {
-    const [products] = await Promise.all([readRegisterProducts(this.scope), cartRestored]);
+    const [products] = await Promise.all([this.#readInSteps(), cartRestored]);
     if (!this.#isFollowing) return;
     console.log('[POSScreen] Products loaded successfully:', products.length);
     this.#codes = buildProductBarcodeIndex(products);
@@ -146,6 +165,16 @@ export class LiveCatalog {
     const inCart = cart.items.flatMap((line) => this.byId(line.product_id) ?? []);
     cart.applyLiveStock(new Map(inCart.map(({ id, stock_quantity }) => [id, stock_quantity])));
     cart.applyCatalogPrices(products);
+  }
+
+  /** An empty screen gets its first tiles ahead of the rest. They never reprice the cart, which would miss its products. */
+  async #readInSteps(): Promise<RegisterProduct[]> {
+    if (this.state.getState().status === 'loading' && !this.scope.isVan) {
+      const [first] = await Promise.all([readRegisterProducts(this.scope, FIRST_PRODUCTS), cartRestored]);
+      if (first.length < FIRST_PRODUCTS) return first;
+      this.state.setState({ status: 'partial', products: first, categories: listCategories(first) });
+    }
+    return readRegisterProducts(this.scope);
   }
 
   async #patchStock(owed: ReadonlySet<string> | 'all'): Promise<void> {
@@ -165,7 +194,7 @@ export class LiveCatalog {
   #fail(error: unknown): void {
     console.error('[POSScreen] loadProducts() FAILED ✗', error);
     this.#owesLoad = true;
-    if (!this.#isFollowing || this.state.getState().status !== 'loading') return;
+    if (!this.#isFollowing || ['ready', 'failed'].includes(this.state.getState().status)) return;
     this.state.setState({ status: 'failed' });
     showAlert('Error', 'Failed to load products. Please try again.');
   }

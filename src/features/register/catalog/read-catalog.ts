@@ -19,17 +19,16 @@ export interface RegisterScope {
   isVan: boolean;
 }
 
-export async function readRegisterProducts(scope: RegisterScope): Promise<RegisterProduct[]> {
-  const catalog = await productService.loadRegisterCatalog(scope.storeId);
+export async function readRegisterProducts(scope: RegisterScope, limit?: number): Promise<RegisterProduct[]> {
+  const catalog = await productService.loadRegisterCatalog(scope.storeId, limit);
   const products = await (scope.isVan ? inVan(catalog, scope) : withSellsFromStock(catalog, scope));
   const packaging = await getPackagingByProductLocal(products.map(({ id }) => id)).catch((error) =>
     console.warn('[POSScreen] Packaging stack preload failed', error),
   );
-  return products.map((product) => ({
-    ...product,
-    packaging: packaging?.get(product.id),
-    searchText: searchTextOf(product),
-  }));
+  // The records are this read's own, and copying 20,000 of them takes longer than preparing them.
+  return products.map((product) =>
+    Object.assign(product, { packaging: packaging?.get(product.id), searchText: searchTextOf(product) }),
+  );
 }
 
 export async function readVanStock({ storeId, userId }: RegisterScope): Promise<StockByProduct> {

@@ -1,5 +1,6 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isCatalogListingMode, LEGACY_SELLABLE_SQL, SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
+import { columnsOf, readJsonRows } from '@/db/json-rows';
 import type { ProductRow } from '@/db/schema/rows';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, readLocalProductFloorStock } from '@/db/stock';
 import { pickEffectivePriceTierRows, type StoredPriceTier, toPriceTier } from '@/lib/catalog/price-tiers';
@@ -9,50 +10,90 @@ import { groupBy } from '@/lib/values/group-by';
 
 /** What the outlet sells, by name, with its list prices, floor stock and tiers. Asks no server. */
 export function getProductsLocal(storeId: string): Promise<CatalogProduct[]> {
-  return withLocalDb(async (db) => attachLocalPriceTiers(db, await readOutletProducts(db, storeId), storeId));
+  return withLocalDb(async (db) => {
+    const products = await readOutletProducts(db, storeId);
+    const ids = products.map(({ id }) => id);
+    const tiersOf = await readPriceTiers(db, ids, storeId);
+    for (const product of products) product.price_tiers = tiersOf(product.id);
+    return products;
+  });
 }
 
-export async function readOutletProducts(db: ReadDb, storeId: string): Promise<CatalogProduct[]> {
+const AS_STORED = columnsOf('p', [
+  'id',
+  'description',
+  'shelf_label_id',
+  'taxonomy_leaf_id',
+  'spec_schema_version',
+  'spec_values',
+  'sku',
+  'barcode',
+  'cost_cents',
+  'low_stock_threshold',
+  'is_active',
+  'tax_exempt',
+  'image_url',
+  'image_thumbnail_url',
+  'image_path',
+  'imagekit_file_id',
+  'base_uom_id',
+  'tracking_type',
+  'metadata',
+  'discount_price_cents',
+  'discount_percentage',
+  'discount_start_date',
+  'discount_end_date',
+  'created_at',
+  'updated_at',
+]);
+
+/** All of them, or the first so many. */
+export async function readOutletProducts(db: ReadDb, storeId: string, limit = -1): Promise<CatalogProduct[]> {
   const isListed = await isCatalogListingMode(db, storeId);
   const storeIdExpr = isListed ? 'sp.store_id' : undefined;
-  return db.getAllAsync<CatalogProduct>(
-    `SELECT p.id, ? AS store_id, COALESCE(p.name, '') AS name, p.description, p.shelf_label_id, pc.name AS shelf_label_name,
-       p.taxonomy_leaf_id, p.spec_schema_version, p.spec_values, p.sku, p.barcode,
-       COALESCE(${localBaseUnitPriceSql({ storeIdExpr })}, 0) AS price_cents, p.cost_cents,
-       ${CANONICAL_FLOOR_STOCK_EXPR} AS stock_quantity, p.low_stock_threshold, p.is_active,
-       ${isListed ? 'sp.marketplace_enabled' : 'NULL'} AS marketplace_enabled, p.tax_exempt,
-       p.image_url, p.image_thumbnail_url, p.image_path, p.imagekit_file_id, p.base_uom_id, p.tracking_type, p.metadata,
-       p.discount_price_cents, p.discount_percentage, p.discount_start_date, p.discount_end_date, p.created_at, p.updated_at
-     FROM ${isListed ? 'store_products sp JOIN products p ON p.id = sp.product_id' : 'products p'}
+  const fields = {
+    ...AS_STORED,
+    store_id: storeIdExpr ?? 'p.store_id',
+    name: "COALESCE(p.name, '')",
+    shelf_label_name: 'pc.name',
+    price_cents: `COALESCE(${localBaseUnitPriceSql({ storeIdExpr })}, 0)`,
+    stock_quantity: CANONICAL_FLOOR_STOCK_EXPR,
+    marketplace_enabled: isListed ? 'sp.marketplace_enabled' : 'NULL',
+  };
+  // The products lead the join, along their index of names: nothing is sorted, and a limit ends the read early.
+  return readJsonRows(
+    db,
+    fields,
+    `FROM products p ${isListed ? 'CROSS JOIN store_products sp ON sp.product_id = p.id' : ''}
      LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id
      ${floorStockJoinsSql(storeIdExpr)}
      WHERE ${isListed ? SELLABLE_LISTING_SQL : LEGACY_SELLABLE_SQL}
-     ORDER BY p.name`,
-    [storeId, storeId],
+     ORDER BY p.name, p.id LIMIT ?`,
+    [storeId, limit],
   );
 }
 
-/** The public tiers of the catalog and of this outlet. A price book's are the till's matter. */
-export async function attachLocalPriceTiers<Product extends { id: string }>(
+/** The public tiers of the catalog and of this outlet, by product. A price book's are the till's matter. */
+export async function readPriceTiers(
   db: ReadDb,
-  products: readonly Product[],
+  productIds: readonly string[],
   storeId: string,
-): Promise<(Product & { price_tiers: PriceTier[] })[]> {
-  if (products.length === 0) return [];
+): Promise<(productId: string) => PriceTier[]> {
   const rows = await db.getAllAsync<StoredPriceTier>(
     `SELECT id, product_id, store_id, uom_id, channel, min_quantity, max_quantity, unit_price_cents, display_order
      FROM product_price_tiers
      WHERE product_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL AND price_book_id IS NULL
        AND COALESCE(store_id, ?2) = ?2
-     ORDER BY display_order, min_quantity`,
-    [JSON.stringify(products.map(({ id }) => id)), storeId],
+     ORDER BY product_id, display_order, min_quantity`,
+    [JSON.stringify(productIds), storeId],
   );
   const byProduct = groupBy(rows, (row) => row.product_id);
-  return products.map((product) => {
-    const ladders = groupBy(byProduct.get(product.id) ?? [], (row) => row.uom_id ?? '');
-    const tiers = [...ladders.values()].flatMap((ladder) => pickEffectivePriceTierRows(ladder, storeId));
-    return { ...product, price_tiers: tiers.map(toPriceTier) };
-  });
+  return (productId) => {
+    const own = byProduct.get(productId);
+    if (!own) return [];
+    const ladders = groupBy(own, (row) => row.uom_id ?? '');
+    return [...ladders.values()].flatMap((ladder) => pickEffectivePriceTierRows(ladder, storeId)).map(toPriceTier);
+  };
 }
 
 /** The product's own row, with its stock on the outlet's floor. */

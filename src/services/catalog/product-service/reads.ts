@@ -32,9 +32,9 @@ async function fetchProducts(storeId: string): Promise<CatalogProduct[]> {
   }
 }
 
-/** What the register sells, with sell options and tiers. It never waits for a network. */
-export async function loadRegisterCatalog(storeId: string): Promise<CatalogProduct[]> {
-  return enrichLocalSellOptions(storeId, await withLocalDb((db) => readOutletProducts(db, storeId)));
+/** What the register sells, with sell options and tiers. It never waits for a network. A limit gives the first by name. */
+export async function loadRegisterCatalog(storeId: string, limit?: number): Promise<CatalogProduct[]> {
+  return enrichLocalSellOptions(storeId, await withLocalDb((db) => readOutletProducts(db, storeId, limit)));
 }
 
 export async function searchProducts(storeId: string, query: string): Promise<CatalogProduct[]> {

@@ -1,35 +1,72 @@
 import { type ReadDb, withLocalDb } from '@/db';
+import { columnsOf, jsonObjectSql } from '@/db/json-rows';
 import { type OutletUnitOverride, sellOptionsAtOutlet, type UnitRow } from '@/lib/catalog/outlet-sell-options';
 import type { CatalogProduct, ProductSellOptions } from '@/lib/catalog/product';
 import { groupBy } from '@/lib/values/group-by';
 import { apiClient } from '@/services/api';
-import { attachLocalPriceTiers } from './local-list';
+import { readPriceTiers } from './local-list';
 
-const UNIT_COLUMNS = `gu.id AS uom_id, gu.name AS uom_name, gu.abbreviation AS uom_abbreviation, gu.type AS uom_type,
-  pus.display_name, pus.display_order, pus.is_default_sell, pus.is_default_pos, pus.sell_price_cents, pus.pos_enabled,
-  pus.marketplace_enabled, pus.is_fractional, pus.min_sell_quantity, pus.max_sell_quantity,
-  pus.discount_price_cents, pus.discount_percentage, pus.discount_start_date, pus.discount_end_date`;
+const UNIT_FIELDS = {
+  uom_id: 'gu.id',
+  uom_name: 'gu.name',
+  uom_abbreviation: 'gu.abbreviation',
+  uom_type: 'gu.type',
+  conversion_factor: 'IIF(gu.id = p.base_uom_id, 1, pus.conversion_factor)',
+  allow_selling: 'COALESCE(pus.allow_selling, 1)',
+  ...columnsOf('pus', [
+    'display_name',
+    'display_order',
+    'is_default_sell',
+    'is_default_pos',
+    'pos_enabled',
+    'marketplace_enabled',
+    'is_fractional',
+    'min_sell_quantity',
+    'max_sell_quantity',
+    'discount_price_cents',
+    'discount_percentage',
+    'discount_start_date',
+    'discount_end_date',
+  ]),
+};
+
+/** Apart from their prices, thousands of products have the same few units: each of those is parsed once. */
+const UNIT_COLUMNS = `p.id AS product_id, pus.sell_price_cents, ${jsonObjectSql(UNIT_FIELDS)} AS unit`;
 
 /** The base units first, which sell even without a stack row; then the packs that are sold. */
 const UNIT_ROWS_SQL = `
-  SELECT p.id AS product_id, 1 AS conversion_factor, COALESCE(pus.allow_selling, 1) AS allow_selling, ${UNIT_COLUMNS}
+  SELECT ${UNIT_COLUMNS}
   FROM json_each(?1) asked CROSS JOIN products p ON p.id = asked.value JOIN global_units gu ON gu.id = p.base_uom_id
   LEFT JOIN product_uom_stacks pus ON pus.product_id = p.id AND pus.uom_id = p.base_uom_id AND pus.deleted_at IS NULL
   UNION ALL
-  SELECT p.id, pus.conversion_factor, pus.allow_selling, ${UNIT_COLUMNS}
+  SELECT ${UNIT_COLUMNS}
   FROM json_each(?1) asked CROSS JOIN products p ON p.id = asked.value
   JOIN product_uom_stacks pus ON pus.product_id = p.id JOIN global_units gu ON gu.id = pus.uom_id
   WHERE pus.deleted_at IS NULL AND pus.allow_selling = 1 AND pus.uom_id IS NOT p.base_uom_id`;
 
-/** Two statements, for one product as for a whole catalogue. */
-export async function attachLocalSellOptions<Product extends { id: string }>(
+async function readUnitRows(db: ReadDb, ids: string): Promise<UnitRow[]> {
+  const rows = await db.getAllAsync<Pick<UnitRow, 'product_id' | 'sell_price_cents'> & { unit: string }>(
+    UNIT_ROWS_SQL,
+    [ids],
+  );
+  const parsed = new Map<string, UnitRow>();
+  return rows.map(({ product_id, sell_price_cents, unit }) => {
+    const known = parsed.get(unit);
+    if (known) return { ...known, product_id, sell_price_cents };
+    const row: UnitRow = Object.assign(JSON.parse(unit), { product_id, sell_price_cents });
+    parsed.set(unit, row);
+    return row;
+  });
+}
+
+/** Two statements, for one product as for thousands. */
+async function readSellOptions(
   db: ReadDb,
-  products: readonly Product[],
+  productIds: readonly string[],
   storeId: string | null,
-): Promise<(Product & ProductSellOptions & { sell_options_loaded: true })[]> {
-  if (products.length === 0) return [];
-  const ids = JSON.stringify(products.map(({ id }) => id));
-  const units = groupBy(await db.getAllAsync<UnitRow>(UNIT_ROWS_SQL, [ids]), (row) => row.product_id);
+): Promise<(productId: string) => ProductSellOptions> {
+  const ids = JSON.stringify(productIds);
+  const units = groupBy(await readUnitRows(db, ids), (row) => row.product_id);
   const overrides = groupBy(
     await db.getAllAsync<OutletUnitOverride>(
       `SELECT product_id, uom_id, is_active, marketplace_enabled, sell_price_cents, pos_enabled
@@ -39,22 +76,30 @@ export async function attachLocalSellOptions<Product extends { id: string }>(
     ),
     (row) => row.product_id,
   );
-  return products.map((product) => ({
-    ...product,
-    ...sellOptionsAtOutlet(units.get(product.id) ?? [], overrides.get(product.id) ?? []),
-    sell_options_loaded: true,
-  }));
+  return (productId) => sellOptionsAtOutlet(units.get(productId) ?? [], overrides.get(productId) ?? []);
 }
 
-/** With sell options and tiers; as they came when those can't be read. */
+/** Between two slices the screen takes a tap, and the database a sale. */
+const SLICE = 2000;
+
+/** Gives the records themselves their sell options and tiers. They stay as they came when those can't be read. */
 export async function enrichLocalSellOptions(storeId: string, products: CatalogProduct[]): Promise<CatalogProduct[]> {
   try {
-    return await withLocalDb(async (db) =>
-      attachLocalPriceTiers(db, await attachLocalSellOptions(db, products, storeId), storeId),
-    );
+    for (let from = 0; from < products.length; from += SLICE) {
+      await withLocalDb((db) => enrich(db, products.slice(from, from + SLICE), storeId));
+    }
   } catch (error) {
     console.warn('[productService] Store sell-option enrichment failed; keeping base catalog:', error);
-    return products;
+  }
+  return products;
+}
+
+async function enrich(db: ReadDb, products: CatalogProduct[], storeId: string): Promise<void> {
+  const ids = products.map(({ id }) => id);
+  const optionsOf = await readSellOptions(db, ids, storeId);
+  const tiersOf = await readPriceTiers(db, ids, storeId);
+  for (const product of products) {
+    Object.assign(product, optionsOf(product.id), { sell_options_loaded: true, price_tiers: tiersOf(product.id) });
   }
 }
 
@@ -69,11 +114,8 @@ export async function getSellOptions(productId: string, storeId?: string | null)
   ).catch((error) => console.warn('[productService] Local sell options lookup failed, falling back to API:', error));
   if (!product) return apiClient.get(`/products/${encodeURIComponent(productId)}/sell-options`);
   try {
-    const [found = NO_OPTIONS] = await withLocalDb((db) =>
-      attachLocalSellOptions(db, [product], storeId ?? product.store_id),
-    );
-    const { sell_options, default_sell_option, sell_option_unit_rows } = found;
-    return { sell_options, default_sell_option, sell_option_unit_rows };
+    const optionsOf = await withLocalDb((db) => readSellOptions(db, [productId], storeId ?? product.store_id));
+    return optionsOf(productId);
   } catch (error) {
     console.warn('[productService] Local sell-option enrichment failed; keeping catalog row offline:', error);
     return NO_OPTIONS;
