@@ -19,7 +19,7 @@ const LIVE_LINE = "COALESCE(deleted_at, '') = ''";
 const ofEither = (...columns: string[]) =>
   columns.map((column) => `COALESCE(s.${column}, t.${column}) AS ${column}`).join(', ');
 
-const COLUMNS = `
+export const COLUMNS = `
   ${ofEither('id', 'store_id', 'created_at', 'cashier_id', 'customer_id', 'visit_id', 'notes', 'lifecycle_status')},
   ${ofEither('subtotal_cents', 'tax_cents', 'total_cents', 'payment_method', 'payment_ref')},
   s.channel, s.origin_platform, s.source, s.fulfillment_status, s.buyer_payment_status, s.store_funds_status,
@@ -34,7 +34,7 @@ const COLUMNS = `
   COALESCE(NULLIF((SELECT COUNT(*) FROM sale_items WHERE sale_id = s.id AND ${LIVE_LINE}), 0),
     (SELECT COUNT(*) FROM transaction_items WHERE transaction_id = t.id AND ${LIVE_LINE})) AS line_count`;
 
-const PEOPLE_AND_ORDER = `LEFT JOIN orders o ON o.id = COALESCE(s.id, t.id)
+export const PEOPLE_AND_ORDER = `LEFT JOIN orders o ON o.id = COALESCE(s.id, t.id)
   LEFT JOIN customers c ON c.id = COALESCE(s.customer_id, t.customer_id)
   LEFT JOIN users u ON u.id = COALESCE(s.cashier_id, t.cashier_id)`;
 

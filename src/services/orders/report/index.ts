@@ -1,0 +1,112 @@
+import { type ReadDb, withLocalDb } from '@/db';
+import { isAccountPaymentSql, isInPipelineSql, REJECTED_RETURN_MARKER } from '@/db/sale-sql';
+import {
+  ORDER_REPORT_STATUS_OPTIONS,
+  type OrderReportRecord,
+  type OrderReportStatusKey,
+  orderReportRowOf,
+} from '@/lib/orders/report/row';
+import { ORDER_REPORT_DEFAULT_MAX_ROWS, orderReportWindow } from '@/lib/orders/report/window';
+import { allOf, type Condition, condition } from '@/services/sales/records/filter';
+import { readReportSales, withLines } from './read';
+
+export interface OrderReportQuery {
+  storeId: string;
+  startDate?: Date | null;
+  endDate?: Date | null;
+  unbounded?: boolean;
+  maxRows?: number;
+  /** These are there whatever their day, status and institution. */
+  includeSaleIds?: readonly string[];
+  institutionName?: string | null;
+  statuses?: readonly OrderReportStatusKey[];
+  cashierId?: string | null;
+  /** Leaves out what was handed over at the counter. */
+  deliveriesOnly?: boolean;
+}
+
+/** A sale at the till waits for no more than one slice. */
+const SLICE = 400;
+
+const OPEN_STATUSES: readonly OrderReportStatusKey[] = ['new', 'processing', 'packing', 'packed', 'out_for_delivery'];
+
+const visibleSales = ({ storeId, cashierId }: Pick<OrderReportQuery, 'storeId' | 'cashierId'>): Condition =>
+  allOf([
+    condition('s.store_id = ? AND s.deleted_at IS NULL', storeId),
+    condition(`${isAccountPaymentSql('t')} IS NOT 1 AND instr(COALESCE(t.notes, ''), '${REJECTED_RETURN_MARKER}') = 0`),
+    cashierId ? condition('s.cashier_id = ?', cashierId) : null,
+  ]);
+
+async function getSnapshot(query: OrderReportQuery) {
+  const window = query.unbounded ? null : orderReportWindow(query.startDate, query.endDate);
+  const maxRows = Math.max(1, Math.floor(query.maxRows ?? ORDER_REPORT_DEFAULT_MAX_ROWS));
+  const found = await readMatching(query, window, maxRows + 1);
+  const orders = found.slice(0, maxRows);
+  for (const id of new Set(query.includeSaleIds)) {
+    const named = id && !orders.some((order) => order.id === id) && (await loadOrderReportRow(query.storeId, id, query));
+    if (named) orders.push(named);
+  }
+  const countOf = (key: OrderReportStatusKey) => orders.filter((order) => order.displayStatusKey === key).length;
+  return {
+    orders,
+    institutions: [...new Set(orders.flatMap((order) => order.institutionName || []))].sort((a, b) => a.localeCompare(b)),
+    pendingSyncCount: await withLocalDb((db) => countUnsentRows(db, query.storeId)),
+    lastUpdatedAt: orders.reduce((last, { updatedAt }) => (updatedAt > last ? updatedAt : last), '') || null,
+    statusCounts: Object.fromEntries(ORDER_REPORT_STATUS_OPTIONS.map(({ key }) => [key, countOf(key)])),
+    isCutByRows: found.length > maxRows,
+    /** The first moment that was read, when earlier days were asked for. */
+    cutAt: window?.isCut ? window.start : null,
+  };
+}
+
+export type OrderReportSnapshot = Awaited<ReturnType<typeof getSnapshot>>;
+
+/** The filters come before the limit, so that an old open order isn't pushed out by newer sales. */
+async function readMatching(query: OrderReportQuery, window: { start: Date; end: Date } | null, most: number) {
+  const { statuses = [], institutionName } = query;
+  const isOpenOnly = statuses.length > 0 && statuses.every((key) => OPEN_STATUSES.includes(key));
+  const index = isOpenOnly ? 'idx_sales_pipeline' : 'idx_sales_store_placed';
+  const wanted = allOf([
+    visibleSales(query),
+    window && condition('s.placed_at >= ?', window.start.toISOString()),
+    isOpenOnly && condition(isInPipelineSql('s')),
+    query.deliveriesOnly && condition("s.fulfillment_status IS NOT 'not_required'"),
+  ]);
+  const matches = (order: OrderReportRecord) =>
+    (!institutionName || order.institutionName === institutionName) &&
+    (statuses.length === 0 || statuses.includes(order.displayStatusKey));
+
+  const orders: OrderReportRecord[] = [];
+  let rest: Condition | null = condition('s.placed_at <= ?', window?.end.toISOString() ?? '9999');
+  while (rest && orders.length < most) {
+    const where: Condition = allOf([wanted, rest]);
+    rest = await withLocalDb(async (db): Promise<Condition | null> => {
+      const rows = await readReportSales(db, where, SLICE, index);
+      const kept = rows.map((row) => orderReportRowOf(row)).filter(matches);
+      orders.push(...(await withLines(db, kept.slice(0, most - orders.length))));
+      const last = rows[SLICE - 1];
+      if (!last?.placed_at) return null;
+      const sql = `s.placed_at <= ? AND (s.placed_at < ? OR s.rowid < ${last.position})`;
+      return condition(sql, last.placed_at, last.placed_at);
+    });
+  }
+  return orders;
+}
+
+export function loadOrderReportRow(storeId: string, saleId: string, { cashierId }: { cashierId?: string | null } = {}) {
+  return withLocalDb(async (db): Promise<OrderReportRecord | null> => {
+    const where = allOf([condition('s.id = ?', saleId), visibleSales({ storeId, cashierId })]);
+    const [row] = await readReportSales(db, where, 1);
+    return (row && (await withLines(db, [orderReportRowOf(row)]))[0]) ?? null;
+  });
+}
+
+export async function countUnsentRows(db: ReadDb, storeId: string): Promise<number> {
+  const row = await db.getFirstAsync<{ count: number }>(
+    "SELECT COUNT(*) AS count FROM sync_queue WHERE store_id = ? AND sync_status IN ('pending', 'failed', 'processing')",
+    [storeId],
+  );
+  return row?.count ?? 0;
+}
+
+export const orderReportsService = { getSnapshot };

@@ -1,0 +1,71 @@
+import { type ReadDb, withLocalDb } from '@/db';
+import type { CustomerRow, SaleRow } from '@/db/schema/rows';
+import { chunkList } from '@/db/sql-helpers';
+import { isWalkInCustomer } from '@/lib/customers/walk-in';
+import { customerDueCents } from '@/lib/receivables/customer-due';
+import { wholeCents } from '@/lib/sales/cents';
+import { type SalesCoverTicket, salesCreditCoverByTicket, salesTicketCountsAsOutstanding } from '@/lib/sales/cover';
+import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
+import { isSaleExcludedFromOutstanding, storeFundsStatusToState } from '@/lib/sales/sale-money';
+import { readRecord } from '@/lib/values/server-row';
+import { customersNeedingDueCover } from '@/services/receivables';
+import { loadSaleLinkedLedgerBySale, type SaleLedgers } from '@/services/receivables/sale-ledger';
+
+/** What the customers' accounts say of the tickets. */
+export async function loadSalesMoney(storeId: string, tickets: readonly SalesCoverTicket[]) {
+  const ledgers = await loadLedgers(tickets);
+  const owing = tickets.filter((ticket) => salesTicketCountsAsOutstanding(ticket, ledgers));
+  const { dueById, walkInIds } = await loadSalesCustomerDue(owing.flatMap(({ customerId }) => customerId ?? []));
+  const needingCover = new Set(await withLocalDb((db) => customersNeedingDueCover(db, [...dueById.keys()])));
+  // A payment that names no sale goes to the customer's oldest, which may lie before the listed days.
+  const listed = new Set(tickets.map(({ id }) => id));
+  const theirs = await withLocalDb((db) => loadSalesCoverTickets(db, storeId, [...needingCover]));
+  const others = theirs.filter(({ id }) => !listed.has(id));
+  const allLedgers = new Map([...ledgers, ...(await loadLedgers(others))]);
+  const covers = salesCreditCoverByTicket([...owing, ...others], allLedgers, dueById, needingCover);
+  return { ledgers, covers, dueById, walkInIds };
+}
+
+export type SalesMoney = Awaited<ReturnType<typeof loadSalesMoney>>;
+
+async function loadLedgers(tickets: readonly SalesCoverTicket[]): Promise<SaleLedgers> {
+  const ledgers: SaleLedgers = new Map();
+  for (const slice of chunkList(tickets, 400)) {
+    for (const [id, ledger] of await loadSaleLinkedLedgerBySale(slice.map(({ id }) => id))) ledgers.set(id, ledger);
+  }
+  return ledgers;
+}
+
+async function loadSalesCoverTickets(db: ReadDb, storeId: string, customerIds: string[]): Promise<SalesCoverTicket[]> {
+  const rows = await db.getAllAsync<SaleRow>(
+    `SELECT s.* FROM json_each(?) wanted CROSS JOIN sales s ON s.customer_id = wanted.value
+     WHERE +s.store_id = ? AND s.deleted_at IS NULL`,
+    [JSON.stringify(customerIds), storeId],
+  );
+  return rows.map((row) => ({
+    id: row.id,
+    customerId: row.customer_id,
+    totalCents: wholeCents(row.total_cents),
+    amountPaidCents: wholeCents(row.amount_paid_cents),
+    creditAppliedCents: creditAppliedCentsFromMetadata(readRecord(row.source)),
+    paymentMethod: row.payment_method,
+    paymentStatus: isSaleExcludedFromOutstanding({ orderStatus: row.lifecycle_status }) ? 'cancelled' : row.buyer_payment_status,
+    orderStatus: row.lifecycle_status,
+    storeFundsReceived: storeFundsStatusToState(row.store_funds_status) === 'paid_out',
+    createdAt: row.placed_at ?? 0,
+  }));
+}
+
+async function loadSalesCustomerDue(customerIds: readonly string[]) {
+  const customers = await withLocalDb((db) =>
+    db.getAllAsync<Pick<CustomerRow, 'id' | 'name' | 'is_default' | 'credit_balance_cents'>>(
+      'SELECT id, name, is_default, credit_balance_cents FROM customers WHERE id IN (SELECT value FROM json_each(?))',
+      [JSON.stringify([...new Set(customerIds)])],
+    ),
+  );
+  const named = customers.filter((customer) => !isWalkInCustomer(customer));
+  return {
+    dueById: new Map(named.map((customer) => [customer.id, customerDueCents(customer.credit_balance_cents)])),
+    walkInIds: new Set(customers.filter(isWalkInCustomer).map(({ id }) => id)),
+  };
+}
