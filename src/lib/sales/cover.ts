@@ -57,7 +57,11 @@ export function salesNetOfPartialReturn<T extends Ticket>(ticket: T, ledgers: Le
   if (wordOf(ticket.paymentStatus) !== 'partially_refunded') return ticket;
   const [returned, total] = [wholeCents(ledgers.get(ticket.id)?.returnedCents), wholeCents(ticket.totalCents)];
   if (returned === 0 || returned >= total) return ticket;
-  return { ...ticket, totalCents: total - returned, paymentStatus: ticket.storeFundsReceived ? 'completed' : 'pending' };
+  return {
+    ...ticket,
+    totalCents: total - returned,
+    paymentStatus: ticket.storeFundsReceived ? 'completed' : 'pending',
+  };
 }
 
 /** On account, the ledger takes returned goods off the debt itself: off the net total they would come twice. */
@@ -131,8 +135,16 @@ export function salesCreditCoverByTicket(
     const pickableCents = followUpDue(net, ledgers);
     if (pickableCents > 0) {
       open.push({ net, pickableCents, awaitingCents: 0, at: storeInstantMillis(net.createdAt) || 0 });
-    } else if (salesTicketVerifiedCreditCents(net, ledgers) && onAccountCoveredByExistingCredit(net, ledgers, accountDue)) {
-      covers.set(net.id, { remainingCents: 0, coveredCents: net.totalCents, coveredByCredit: true, adjustment: 'none' });
+    } else if (
+      salesTicketVerifiedCreditCents(net, ledgers) &&
+      onAccountCoveredByExistingCredit(net, ledgers, accountDue)
+    ) {
+      covers.set(net.id, {
+        remainingCents: 0,
+        coveredCents: net.totalCents,
+        coveredByCredit: true,
+        adjustment: 'none',
+      });
     }
   }
   open.sort((a, b) => a.at - b.at || (a.net.id < b.net.id ? -1 : 1));
@@ -230,12 +242,18 @@ const TERMS = [
   ['needsReviewCents', 'needs review'],
 ] as const;
 
-export function salesReconciliationText(totals: ReturnType<typeof salesReconcileTickets>, money: (cents: number) => string) {
+export function salesReconciliationText(
+  totals: ReturnType<typeof salesReconcileTickets>,
+  money: (cents: number) => string,
+) {
   const { needsReviewCents, needsReviewTicketCount: count } = totals;
   const terms = TERMS.filter(([key]) => totals[key] !== 0).map(([key, word]) => `${money(totals[key])} ${word}`);
   const sum = terms.length > 0 ? ` = ${terms.join(' + ')}` : '';
   const tail = needsReviewCents === 0 && count > 0 ? ` · ${count} tickets need review` : '';
-  return { text: `${money(totals.ticketCents)} tickets${sum}${tail}`, needsReview: count > 0 || needsReviewCents !== 0 };
+  return {
+    text: `${money(totals.ticketCents)} tickets${sum}${tail}`,
+    needsReview: count > 0 || needsReviewCents !== 0,
+  };
 }
 
 export const salesCancelledCreditRetainedCents = (ticket: Ticket): number =>

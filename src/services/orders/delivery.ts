@@ -1,5 +1,5 @@
-import type { OrderRow, SaleRow } from '@/db/schema/rows';
 import { updateOneRow } from '@/db/one-row';
+import type { OrderRow, SaleRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { buildLockedDeliveryMetadata } from '@/lib/orders/delivery-metadata';
 import { type DeliverySettlement, paymentStatusForSettlement } from '@/lib/orders/delivery-settlement';
@@ -25,35 +25,55 @@ interface DeliveryChange {
 }
 
 /** Writes and queues each of the sale's three records that this device has. */
-function changeDelivery(saleId: string, label: string, decide: (stored: StoredDelivery, now: string) => DeliveryChange) {
+function changeDelivery(
+  saleId: string,
+  label: string,
+  decide: (stored: StoredDelivery, now: string) => DeliveryChange,
+) {
   const tables = ['orders', 'sales', 'transactions'];
-  return writeLocally({ reason: 'delivery-changed', tables, label: `orderReport:${label}:${saleId}` }, async (write) => {
-    const { db } = write;
-    const order = await db.getFirstAsync<OrderRow>('SELECT * FROM orders WHERE id = ?', [saleId]);
-    const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [saleId]);
-    const till = await readTillSale(db, saleId);
-    if (!order && !sale && !till) throw new Error('Sale not found');
-    const updated_at = nowIso();
-    const change = decide({ order, sale, metadata: readRecord(till?.metadata ?? sale?.metadata) ?? {} }, updated_at);
-    const metadata = JSON.stringify(change.metadata);
+  return writeLocally(
+    { reason: 'delivery-changed', tables, label: `orderReport:${label}:${saleId}` },
+    async (write) => {
+      const { db } = write;
+      const order = await db.getFirstAsync<OrderRow>('SELECT * FROM orders WHERE id = ?', [saleId]);
+      const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [saleId]);
+      const till = await readTillSale(db, saleId);
+      if (!order && !sale && !till) throw new Error('Sale not found');
+      const updated_at = nowIso();
+      const change = decide({ order, sale, metadata: readRecord(till?.metadata ?? sale?.metadata) ?? {} }, updated_at);
+      const metadata = JSON.stringify(change.metadata);
 
-    if (order) {
-      const columns = { ...change.order, updated_at, version: (order.version ?? 0) + 1 };
-      await updateOneRow(db, 'orders', saleId, columns);
-      await write.enqueue({ entityType: 'orders', entityId: saleId, operation: 'update', payload: { ...order, ...columns } });
-      await upsertMetadata({ entityType: 'orders', entityId: saleId, version: columns.version, lastModifiedAt: updated_at }, db);
-    }
-    if (till) {
-      await updateOneRow(db, 'transactions', saleId, { metadata, updated_at, synced: 0 });
-      await queueSaleUpdate(write, saleId);
-    }
-    if (sale) {
-      const columns = { ...change.sale, metadata: till ? sale.metadata : metadata, updated_at, version: (sale.version ?? 0) + 1 };
-      await updateOneRow(db, 'sales', saleId, { ...columns, synced: 0 });
-      const { synced, ...payload } = { ...sale, ...columns };
-      await write.enqueue({ entityType: 'sales', entityId: saleId, operation: 'update', payload });
-    }
-  });
+      if (order) {
+        const columns = { ...change.order, updated_at, version: (order.version ?? 0) + 1 };
+        await updateOneRow(db, 'orders', saleId, columns);
+        await write.enqueue({
+          entityType: 'orders',
+          entityId: saleId,
+          operation: 'update',
+          payload: { ...order, ...columns },
+        });
+        await upsertMetadata(
+          { entityType: 'orders', entityId: saleId, version: columns.version, lastModifiedAt: updated_at },
+          db,
+        );
+      }
+      if (till) {
+        await updateOneRow(db, 'transactions', saleId, { metadata, updated_at, synced: 0 });
+        await queueSaleUpdate(write, saleId);
+      }
+      if (sale) {
+        const columns = {
+          ...change.sale,
+          metadata: till ? sale.metadata : metadata,
+          updated_at,
+          version: (sale.version ?? 0) + 1,
+        };
+        await updateOneRow(db, 'sales', saleId, { ...columns, synced: 0 });
+        const { synced, ...payload } = { ...sale, ...columns };
+        await write.enqueue({ entityType: 'sales', entityId: saleId, operation: 'update', payload });
+      }
+    },
+  );
 }
 
 export function saveDeliverySettlement(

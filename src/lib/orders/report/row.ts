@@ -27,7 +27,8 @@ const STATUS_LABELS = {
 
 export type OrderReportStatusKey = keyof typeof STATUS_LABELS;
 
-export const isOrderReportStatusKey = (text: string): text is OrderReportStatusKey => Object.hasOwn(STATUS_LABELS, text);
+export const isOrderReportStatusKey = (text: string): text is OrderReportStatusKey =>
+  Object.hasOwn(STATUS_LABELS, text);
 
 export const ORDER_REPORT_STATUS_OPTIONS = Object.keys(STATUS_LABELS)
   .filter(isOrderReportStatusKey)

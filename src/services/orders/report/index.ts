@@ -28,7 +28,15 @@ export interface OrderReportQuery {
 /** A sale at the till waits for no more than one slice. */
 const SLICE = 400;
 
-const OPEN_STATUSES: readonly OrderReportStatusKey[] = ['new', 'processing', 'packing', 'packed', 'out_for_delivery'];
+const OPEN_STATUSES: readonly OrderReportStatusKey[] = [
+  'new',
+  'approved',
+  'processing',
+  'packing',
+  'packed',
+  'ready_for_delivery',
+  'out_for_delivery',
+];
 
 const visibleSales = ({ storeId, cashierId }: Pick<OrderReportQuery, 'storeId' | 'cashierId'>): Condition =>
   allOf([
@@ -43,13 +51,16 @@ async function getSnapshot(query: OrderReportQuery) {
   const found = await readMatching(query, window, maxRows + 1);
   const orders = found.slice(0, maxRows);
   for (const id of new Set(query.includeSaleIds)) {
-    const named = id && !orders.some((order) => order.id === id) && (await loadOrderReportRow(query.storeId, id, query));
+    const named =
+      id && !orders.some((order) => order.id === id) && (await loadOrderReportRow(query.storeId, id, query));
     if (named) orders.push(named);
   }
   const countOf = (key: OrderReportStatusKey) => orders.filter((order) => order.displayStatusKey === key).length;
   return {
     orders,
-    institutions: [...new Set(orders.flatMap((order) => order.institutionName || []))].sort((a, b) => a.localeCompare(b)),
+    institutions: [...new Set(orders.flatMap((order) => order.institutionName || []))].sort((a, b) =>
+      a.localeCompare(b),
+    ),
     pendingSyncCount: await withLocalDb((db) => countUnsentRows(db, query.storeId)),
     lastUpdatedAt: orders.reduce((last, { updatedAt }) => (updatedAt > last ? updatedAt : last), '') || null,
     statusCounts: Object.fromEntries(ORDER_REPORT_STATUS_OPTIONS.map(({ key }) => [key, countOf(key)])),

@@ -49,7 +49,9 @@ async function loadSalesCoverTickets(db: ReadDb, storeId: string, customerIds: s
     amountPaidCents: wholeCents(row.amount_paid_cents),
     creditAppliedCents: creditAppliedCentsFromMetadata(readRecord(row.source)),
     paymentMethod: row.payment_method,
-    paymentStatus: isSaleExcludedFromOutstanding({ orderStatus: row.lifecycle_status }) ? 'cancelled' : row.buyer_payment_status,
+    paymentStatus: isSaleExcludedFromOutstanding({ orderStatus: row.lifecycle_status })
+      ? 'cancelled'
+      : row.buyer_payment_status,
     orderStatus: row.lifecycle_status,
     storeFundsReceived: storeFundsStatusToState(row.store_funds_status) === 'paid_out',
     createdAt: row.placed_at ?? 0,
