@@ -148,6 +148,19 @@ describe('a cashier', () => {
     expect(await cashier.push(spend())).toMatchObject({ code: 'STORE_CREDIT_OVERSPEND' });
   });
 
+  it('sells up to the credit limit, counting the cash that the same checkout put on older debts', async () => {
+    await sellOnAccount();
+    put('store_settings', {
+      ...stored('store_settings', storeId),
+      default_credit_limit_cents: 9000,
+      block_business_credit_limit: 1,
+    });
+    const partPaid = sale({ customer_id: customerId, metadata: { amountReceivedCents: 0, debtCleared: 9000 } });
+    const ofSale = { transaction_id: partPaid.entity_id };
+    await pushAll(cashier, partPaid, ledger('debit', 9000, ofSale), ledger('payment', -9000, ofSale));
+    expect(await cashier.push(ledger('debit', 1, ofSale))).toMatchObject({ code: 'CREDIT_LIMIT' });
+  });
+
   it('does nothing else', async () => {
     const { saleId, debtId } = await sellOnAccount();
     for (const one of [

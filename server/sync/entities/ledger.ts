@@ -149,11 +149,22 @@ function checkDebt(row: Row, { store }: Books): void {
   const profile = store.get('customer_profiles', String(customer.profile_id));
   const limit = profile?.credit_limit_cents ?? settings?.default_credit_limit_cents;
   const blocks = settings?.block_business_credit_limit === 1 || settings?.block_business_credit_limit === true;
-  if (blocks && !customer.is_default && typeof limit === 'number' && balance + amount > limit) {
+  const owed = balance + amount - cashStillToCome(row, store);
+  if (blocks && !customer.is_default && typeof limit === 'number' && owed > limit) {
     throw new Refused('CREDIT_LIMIT', 'This sale would put this customer over the credit limit.', {
       limit_cents: limit,
     });
   }
+}
+
+/** A checkout's cash pays older debts first, but its row follows the debt for the sale's rest. */
+function cashStillToCome({ transaction_id: saleId, store_id: storeId }: Row, store: Books['store']): number {
+  const cents = Number(asInput(store.get('transactions', String(saleId))?.metadata).debtCleared) || 0;
+  if (cents <= 0) return 0;
+  const hasCome = store
+    .ofOutlet('credit_transactions', String(storeId))
+    .some((other) => other.transaction_id === saleId && other.type === 'payment');
+  return hasCome ? 0 : cents;
 }
 
 export const LEDGER: Record<string, Entity> = { credit_transactions: creditTransactions };

@@ -101,8 +101,3 @@ export function orderMoneyFigures(order: LinkedOrder, { settled = false }: { set
   const owedCents = settled || isCancelled ? 0 : due;
   return { owedCents, partPaid: owedCents > 0 && owedCents < total, receivedCents: received + balance - due };
 }
-
-export const isPartPaidMoneyLabel = (label: Text | undefined): boolean => label?.trim() === PART_PAID_MONEY_LABEL;
-
-export const paymentStatusTextWithPartial = (label: Text | undefined, statusText: string): string =>
-  isPartPaidMoneyLabel(label) ? PART_PAID_MONEY_LABEL : statusText;

@@ -1,11 +1,10 @@
 import { creditRowBalanceAmount, type LedgerAmount } from '@/lib/receivables/credit-balance';
+import { wordOf } from '@/lib/values/words';
 import { wholeCents } from './cents';
 import { creditAppliedCentsFromMetadata } from './part-paid';
 import { type ChargeRow, isStoreCreditAppliedDebit } from './sale-charge';
 
 // What a sale says of its payment, given the money that was put on it after the checkout.
-
-export { wholeCents };
 
 /** A sale's `source`: where it came from, with the store credit stamped on it. */
 export type SaleSource = Readonly<Record<string, unknown>>;
@@ -58,15 +57,13 @@ export interface SaleMoney {
   ledger: readonly LinkedLedgerRow[];
 }
 
-const lower = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '');
-
 export const saleRowMarkedPaid = (sale: PaidState): boolean =>
-  lower(sale.store_funds_status) === 'received' || lower(sale.buyer_payment_status) === 'paid';
+  wordOf(sale.store_funds_status) === 'received' || wordOf(sale.buyer_payment_status) === 'paid';
 
 /** False once a person or the server has said something else about the sale's payment. */
 export function saleStillAsMarked(sale: PayableSale, mark: PaidMark): boolean {
   return (
-    lower(sale.buyer_payment_status) === 'paid' &&
+    wordOf(sale.buyer_payment_status) === 'paid' &&
     wholeCents(sale.amount_paid_cents) === wholeCents(sale.total_cents) &&
     (!mark.marked_payment_method || mark.marked_payment_method === sale.payment_method) &&
     // Earlier counts as well as later: the server's clock may be behind this device's.
@@ -86,9 +83,9 @@ export interface PaidStatePlan {
 /** Null for a sale that shares have no say in: paid otherwise, refunded, or cancelled. */
 export function planPaidState(sale: PayableSale, mark: PaidMark | null, money: SaleMoney): PaidStatePlan | null {
   const ownMark = mark && saleStillAsMarked(sale, mark) ? mark : null;
-  const status = lower(sale.buyer_payment_status);
+  const status = wordOf(sale.buyer_payment_status);
   const isOwing = !saleRowMarkedPaid(sale) && OWING_STATUSES.includes(status);
-  if (!ownMark && (!isOwing || ENDED_LIFECYCLES.includes(lower(sale.lifecycle_status)))) return null;
+  if (!ownMark && (!isOwing || ENDED_LIFECYCLES.includes(wordOf(sale.lifecycle_status)))) return null;
 
   const total = wholeCents(sale.total_cents);
   const paid = wholeCents(ownMark ? ownMark.prior_amount_paid_cents : sale.amount_paid_cents);
@@ -112,7 +109,7 @@ export function planPaidState(sale: PayableSale, mark: PaidMark | null, money: S
  */
 function stillOwedCents(totalCents: number, paidCents: number, money: SaleMoney): number {
   const rows = money.ledger.filter((row) => !row.is_split && !isStoreCreditAppliedDebit(row));
-  const hasBookingDebit = rows.some((row) => lower(row.type) === 'debit' && Number(row.amount_cents) > 0);
+  const hasBookingDebit = rows.some((row) => wordOf(row.type) === 'debit' && Number(row.amount_cents) > 0);
   if (!hasBookingDebit) return totalCents - Math.max(paidCents, money.moneyCents + money.creditCents);
   return rows.reduce((owed, row) => owed + debtOf(row), 0) - money.moneyCents - money.useCreditCents;
 }
@@ -120,5 +117,5 @@ function stillOwedCents(totalCents: number, paidCents: number, money: SaleMoney)
 /** Money received counts as such with either sign. */
 function debtOf(row: LinkedLedgerRow): number {
   const cents = creditRowBalanceAmount(row);
-  return ['payment', 'mobile_money'].includes(lower(row.type)) ? -Math.abs(cents) : cents;
+  return ['payment', 'mobile_money'].includes(wordOf(row.type)) ? -Math.abs(cents) : cents;
 }
