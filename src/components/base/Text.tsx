@@ -33,7 +33,9 @@ function scaleStyle(style: PlatformTextProps['style'], scale: TypeScale): TextSt
   if (typeof flat.fontSize === 'number') {
     layers.push(resized(flat, flat.fontSize, scaleAuthoredFontSize(flat.fontSize, scale)));
   }
-  const family = familyForWeight(flat.fontWeight);
+  // A text with a size of its own stands alone; one without may be a part of another, whose weight it takes.
+  const standsAlone = flat.fontSize !== undefined && !flat.fontFamily;
+  const family = familyForWeight(flat.fontWeight ?? (standsAlone ? 'normal' : undefined));
   if (family && (isLoaded(FONT_WEIGHT.semiBold) || isLoaded(FONT_WEIGHT.bold))) {
     layers.push({ fontFamily: family, fontWeight: '400' });
   }

@@ -2,6 +2,7 @@ import type { LocalDb } from '@/db';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import type { SaleRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
+import { wholeCents } from '@/lib/sales/cents';
 import {
   type LinkedLedgerRow,
   type PaidMark,
@@ -9,7 +10,6 @@ import {
   type PaidStatePlan,
   planPaidState,
   stampedCredit,
-  wholeCents,
   withSettledCredit,
 } from '@/lib/sales/sale-paid-state';
 import { readRecord } from '@/lib/values/server-row';
