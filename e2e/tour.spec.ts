@@ -18,7 +18,7 @@ const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
 const ROUTES_IN_A_TEST = 12;
 
 /** The table whose row a route's parameter names, by the folder it stands in. */
-const PARAMETER_TABLES: Record<string, string> = {};
+const PARAMETER_TABLES: Record<string, string> = { timeline: 'sales' };
 
 const ROUTES = [
   ...new Set(

@@ -1,0 +1,1 @@
+export { OrderTimelineRoute as default } from '@/features/timeline/OrderTimelineRoute';
