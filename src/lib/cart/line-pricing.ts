@@ -116,9 +116,10 @@ export function agreePriceOnLine(line: CartLine, entry: AgreedPriceLine, approva
   };
 }
 
+/** Back to the price before, unless that was picked for another quantity: two pieces don't get the price of ten. */
 export function clearAgreedFieldsOnLine(line: CartLine): CartLine {
   if (line.price_source !== 'agreed') return line;
-  return {
+  const cleared: CartLine = {
     ...line,
     ...priced(line.prior_unit_price_cents ?? line.public_unit_price_cents ?? line.price_cents),
     price_source: line.prior_price_source ?? 'public',
@@ -129,9 +130,18 @@ export function clearAgreedFieldsOnLine(line: CartLine): CartLine {
     agreed_approved_at: null,
     agreed_approved_quantity: null,
   };
+  const hasSameQuantity = (line.agreed_approved_quantity ?? line.quantity) === line.quantity;
+  return hasSameQuantity ? cleared : applyQuantityToCartLine(cleared, line.quantity);
 }
 
-/** The same record when none of its prices changes. An agreed line never does. */
+/** A line whose agreement ends with this quantity gets the book of now, which may not be the one that it had before. */
+export function changeLineQuantity(line: CartLine, quantity: number, pricing: PartnerPricing | null): CartLine {
+  const next = applyQuantityToCartLine(line, quantity);
+  if (line.price_source !== 'agreed') return next;
+  return priceLineWithBook(next, next.public_unit_price_cents, pricing, publicBaseOf(next));
+}
+
+/** The same record when none of its prices and tiers changes. An agreed line never does. */
 export function priceLineWithBook(
   line: CartLine,
   publicPrice: number,
@@ -149,7 +159,9 @@ export function priceLineWithBook(
     public_base_unit_price_cents: publicBase,
     price_tiers: tiers,
   };
-  return PRICE_FIELDS.every((field) => next[field] === line[field]) ? line : next;
+  // A tier that the line hasn't reached yet counts too: the next tap may reach it.
+  const hasSameTiers = JSON.stringify(tiers) === JSON.stringify(line.price_tiers);
+  return hasSameTiers && PRICE_FIELDS.every((field) => next[field] === line[field]) ? line : next;
 }
 
 const PRICE_FIELDS = [

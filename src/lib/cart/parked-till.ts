@@ -103,12 +103,3 @@ export function parseCheckout(stored: unknown): CartCheckout {
     fulfillSourceLocationId: text(checkout.fulfillSourceLocationId),
   };
 }
-
-/** The record, following a customer who was merged into another. */
-export function repointed<Owner extends { customerId?: string | null } | null>(
-  owner: Owner,
-  loserId: string,
-  winnerId: string,
-): Owner {
-  return owner?.customerId === loserId ? { ...owner, customerId: winnerId } : owner;
-}

@@ -1,3 +1,5 @@
+import { formatCurrency } from '@/lib/money';
+import { evaluatePartnerMinimumOrder } from '@/lib/pricing/partner-book';
 import { isRecord } from '@/lib/values/guards';
 import type { PartnerPricing } from './records';
 
@@ -15,6 +17,21 @@ export const cartLinePartnerPriceLabel = (line: PricedLine, book: Book): string 
 export function resolvePartnerBookLineLabel(line: PricedLine, book: Book): string | null {
   const stored = isRecord(line.metadata) ? line.metadata.price_book_label : null;
   return (typeof stored === 'string' && stored.trim()) || cartLinePartnerPriceLabel(line, book);
+}
+
+/** Null when the sale reaches the partner's minimum order. */
+export function partnerMinimumMessage(
+  pricing: PartnerPricing | null,
+  orderTotalCents: number,
+  currencyCode?: string | null,
+): string | null {
+  const order = evaluatePartnerMinimumOrder({
+    minimumOrderCents: pricing?.effectiveMinimumOrderCents,
+    orderTotalCents,
+  });
+  if (!pricing || order.ok) return null;
+  const money = (cents: number) => formatCurrency(cents, currencyCode);
+  return `The minimum order for ${pricing.partnerName} is ${money(order.minimum_order_cents)}. Add ${money(order.remaining_cents)} more.`;
 }
 
 /** A book counts only for the customer that it was loaded for. */

@@ -3,6 +3,7 @@ import type { CartLine, PartnerPricing } from '@/lib/cart/records';
 import { lineTotalCents } from '@/lib/money/line-total';
 import {
   buildTaxBreakdownSnapshot,
+  componentsOrSingleRate,
   decomposeInclusiveFlat,
   mergeComponentAmounts,
   type TaxComponent,
@@ -10,6 +11,8 @@ import {
 
 interface TaxRule {
   components: readonly TaxComponent[];
+  /** Of an outlet that has no components. */
+  taxRate?: number;
   taxEnabled: boolean;
 }
 
@@ -17,7 +20,8 @@ interface TaxRule {
 export function toTransactionItem(line: CartLine, tax: TaxRule, partnerPricing: PartnerPricing | null) {
   const subtotalCents = lineTotalCents(line.price_cents, line.quantity);
   const taxExempt = Boolean(line.tax_exempt);
-  const inside = decomposeInclusiveFlat(subtotalCents, tax.components, { taxEnabled: tax.taxEnabled, taxExempt });
+  const components = tax.taxEnabled ? componentsOrSingleRate(tax.components, tax.taxRate) : tax.components;
+  const inside = decomposeInclusiveFlat(subtotalCents, components, { taxEnabled: tax.taxEnabled, taxExempt });
   const priceBookLabel = cartLinePartnerPriceLabel(line, partnerPricing);
   return {
     product_id: line.product_id || line.id,
@@ -54,10 +58,10 @@ export const itemsTotalCents = (items: readonly TransactionItem[]): number =>
 
 /** A coupon lowers each tax in the same proportion as the price, and the tax is what those come to. */
 export function saleTotals(items: readonly TransactionItem[], chargeCents: number) {
-  const share = chargeCents / (itemsTotalCents(items) || 1);
+  const totalCents = itemsTotalCents(items) || 1;
   const components = mergeComponentAmounts(...items.map((item) => item.metadata.tax_components)).map((component) => ({
     ...component,
-    cents: Math.round(component.cents * share),
+    cents: Math.round((component.cents * chargeCents) / totalCents),
   }));
   const taxCents = components.reduce((sum, { cents }) => sum + cents, 0);
   return {

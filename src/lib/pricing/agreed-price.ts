@@ -1,3 +1,5 @@
+import { lineTotalCents } from '@/lib/money/line-total';
+
 // A seller may agree a lower price with a customer; the screens call it Dynamic Pricing.
 
 export const DYNAMIC_PRICING_PERMISSION = ['agreed_prices', 'approve'] as const;
@@ -24,7 +26,7 @@ export const isBelowCost = (priceCents: number, costCents: Cost): boolean =>
 
 export const givenAwayCents = (priorUnitCents: number, agreedUnitCents: number, quantity: number): number =>
   Number.isFinite(quantity) && quantity > 0
-    ? Math.max(0, Math.round((priorUnitCents - agreedUnitCents) * quantity))
+    ? Math.max(0, lineTotalCents(priorUnitCents - agreedUnitCents, quantity))
     : 0;
 
 /** New unit prices by line id. It only lowers, and whole cents may leave it a little off the target. */

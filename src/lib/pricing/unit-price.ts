@@ -62,4 +62,4 @@ export function resolvePosUnitPriceCents(question: UnitPriceQuestion): UnitPrice
 }
 
 export const calculateDiscountPercent = (listCents: number, priceCents: number): number =>
-  listCents > 0 && priceCents < listCents ? Math.round((1 - priceCents / listCents) * 100) : 0;
+  listCents > 0 && priceCents < listCents ? Math.round(((listCents - priceCents) * 100) / listCents) : 0;

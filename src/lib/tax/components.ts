@@ -70,6 +70,9 @@ export function getEnabledComponents(list: unknown): TaxComponent[] {
 export const effectiveRateFromComponents = (list: unknown): number =>
   getEnabledComponents(list).reduce((sum, { rate_percent }) => sum + rate_percent, 0) / 100;
 
+/** Divided in whole numbers, so that a half is one: floating point makes 12.4999 of 14 / 1.12. */
+const withoutTax = (cents: number, rate: number) => Math.round((cents * 1e6) / (1e6 + Math.round(rate * 1e6)));
+
 /** A bare rate above 1 is a percent, any other a fraction. */
 export function bareRatePercent(rate: unknown): number {
   const number = numberOr(rate, 0);
@@ -83,12 +86,12 @@ export const componentsOrSingleRate = (
 ): readonly TaxComponent[] =>
   components?.length ? components : [{ code: 'TAX', name: 'Tax', rate_percent: bareRatePercent(rate), enabled: true }];
 
-/** The last takes what rounding leaves, so the shares always add up. */
+/** The last takes what rounding leaves, so the shares always add up; none takes more than is left. */
 function shareOut<T>(cents: number, parts: readonly T[], weightOf: (part: T) => number): (T & { cents: number })[] {
   const total = parts.reduce((sum, part) => sum + weightOf(part), 0);
   let left = cents;
   return parts.map((part, index) => {
-    const share = index === parts.length - 1 ? left : Math.round((cents * weightOf(part)) / total);
+    const share = index === parts.length - 1 ? left : Math.min(left, Math.round((cents * weightOf(part)) / total));
     left -= share;
     return { ...part, cents: share };
   });
@@ -102,7 +105,7 @@ export function decomposeInclusiveFlat(
   const displayPrice = wholeCents(amount);
   const kept = taxExempt ? [] : getEnabledComponents(components);
   const taxRate = taxEnabled && displayPrice > 0 ? effectiveRateFromComponents(kept) : 0;
-  const preTaxAmount = Math.round(displayPrice / (1 + taxRate));
+  const preTaxAmount = withoutTax(displayPrice, taxRate);
   const taxAmount = displayPrice - preTaxAmount;
   return {
     displayPrice,
@@ -201,7 +204,7 @@ export function proportionalReturnTax(
   saleTotalCents: number,
 ): ReturnTaxShare {
   if (!(saleTotalCents > 0 && returnedCents > 0)) return { taxCents: 0, components: [] };
-  const taxCents = signedCents(saleTaxCents * Math.min(1, returnedCents / saleTotalCents));
+  const taxCents = signedCents((saleTaxCents * Math.min(returnedCents, saleTotalCents)) / saleTotalCents);
   const charged = amountsOf(components);
   const centsOf = ({ cents }: TaxComponentAmount) => cents;
   return { taxCents, components: sumCents(charged, centsOf) > 0 ? shareOut(taxCents, charged, centsOf) : [] };

@@ -50,6 +50,12 @@ it('gives back its share of the tax with a return', () => {
   ]);
 });
 
+it('rounds an exact half up where floating point falls short of it, and gives no tax a share below 0', () => {
+  expect(decomposeInclusiveFlat(14, [{ code: 'TAX', rate_percent: 12 }]).preTaxAmount).toBe(13);
+  expect(proportionalReturnTax([], 50, 87, 300).taxCents).toBe(15);
+  expect(centsOf(proportionalReturnTax(decomposeInclusiveFlat(24, GHANA).components, 4, 12, 24))).toEqual([2, 0, 0]);
+});
+
 const OFF = [{ code: 'VAT', rate_percent: 15, enabled: false }];
 
 it.each([

@@ -4,6 +4,7 @@ import {
   agreePriceOnLine,
   applyQuantityToCartLine,
   type CatalogRepriceMode,
+  changeLineQuantity,
   clearAgreedFieldsOnLine,
   newCartLine,
   repriceCartItems,
@@ -98,7 +99,8 @@ export interface CartActions {
 
 export type CartStore = CartState & CartActions;
 
-const NO_LINES = { items: [], deferredRepriceCatalog: null, agreedPriceApproval: null } satisfies Partial<CartState>;
+/** A new list each time, by which the restore of a stored cart sees that the cart was cleared meanwhile. */
+const noLines = () => ({ items: [], deferredRepriceCatalog: null, agreedPriceApproval: null });
 
 const NO_CUSTOMER = {
   pendingOrder: null,
@@ -110,7 +112,7 @@ const NO_CUSTOMER = {
 } satisfies Partial<CartState>;
 
 export const EMPTY_CART: CartState = {
-  ...NO_LINES,
+  ...noLines(),
   ...NO_CUSTOMER,
   qtyByProductId: {},
   storeId: null,
@@ -147,7 +149,11 @@ export const useCartStore = create<CartStore>()((setState, get) => {
     normalizeCartQuantity(line, requested, get().items, ignoresStockCap(get().activeVisit));
 
   const setQuantity = (line: CartLine, quantity: number) =>
-    set({ items: get().items.map((other) => (other === line ? applyQuantityToCartLine(line, quantity) : other)) });
+    set({
+      items: get().items.map((other) =>
+        other === line ? changeLineQuantity(line, quantity, get().partnerPricing) : other,
+      ),
+    });
 
   function repriced(
     catalog: readonly CatalogProduct[],
@@ -195,8 +201,8 @@ export const useCartStore = create<CartStore>()((setState, get) => {
       else get().removeFromCart(lineId);
     },
 
-    clearCart: () => set(get().activeVisit?.customerId ? NO_LINES : { ...NO_LINES, ...NO_CUSTOMER }),
-    clearLiveSale: () => set({ ...NO_LINES, ...NO_CUSTOMER, activeVisit: null }),
+    clearCart: () => set(get().activeVisit?.customerId ? noLines() : { ...noLines(), ...NO_CUSTOMER }),
+    clearLiveSale: () => set({ ...noLines(), ...NO_CUSTOMER, activeVisit: null }),
     replaceLiveTill: (sale) => set({ ...sale, agreedPriceApproval: sale.agreedPriceApproval ?? null }),
 
     setCheckout(choices) {

@@ -1,5 +1,5 @@
 import { isPosRoute } from '@/lib/cart/mid-sale';
-import { repointed } from '@/lib/cart/parked-till';
+import { repointCartSnapshot, repointParkedSession } from '@/lib/sync/customer-merge';
 import { getObservedPathname } from '@/stores/navigation';
 import { provideTill } from '@/stores/till';
 import { useCartStore } from './cart-store';
@@ -23,28 +23,8 @@ export async function flushTillPersist(): Promise<void> {
 const cart = useCartStore.getState;
 
 function repointCustomer(loserId: string, winnerId: string): void {
-  const follow = <Owner extends { customerId?: string | null } | null>(owner: Owner) =>
-    repointed(owner, loserId, winnerId);
-  changeParkedTills((sessions) =>
-    sessions.map((session) => ({
-      ...session,
-      checkout: follow(session.checkout),
-      cart: {
-        ...session.cart,
-        pendingOrder: follow(session.cart.pendingOrder),
-        activeVisit: follow(session.cart.activeVisit),
-      },
-    })),
-  );
-  const repointCart = () => {
-    const { checkout, pendingOrder, activeVisit, partnerPricing } = cart();
-    useCartStore.setState({
-      checkout: follow(checkout),
-      pendingOrder: follow(pendingOrder),
-      activeVisit: follow(activeVisit),
-      partnerPricing: follow(partnerPricing),
-    });
-  };
+  changeParkedTills((sessions) => sessions.map((session) => repointParkedSession(session, loserId, winnerId)));
+  const repointCart = () => useCartStore.setState(repointCartSnapshot(cart(), loserId, winnerId));
   repointCart();
   // A run for the background task may end long before the delayed write.
   cartRestored

@@ -58,15 +58,20 @@ export function changeParkedTills(change: Change): void {
   flushParkedTills().catch((error) => console.warn('[ParkedTills] The list could not be kept', error));
 }
 
-/** Has the stored list to itself, across tabs, and stores what the work makes of it. */
-export function withStoredParkedTills(work: (sessions: Sessions) => Sessions | Promise<Sessions>): Promise<void> {
+const store = (sessions: Sessions) =>
+  keyValueStore.setItem(PARKED_TILLS_STORAGE_KEY, JSON.stringify({ state: { sessions }, version: 0 }));
+
+/** Has the stored list to itself, across tabs, and stores what the work makes of it. The work may store a step between. */
+export function withStoredParkedTills(
+  work: (sessions: Sessions, storeMeanwhile: typeof store) => Sessions | Promise<Sessions>,
+): Promise<void> {
   const inLock = async () => {
     const state = readRecord(readRecord(await keyValueStore.getItem(PARKED_TILLS_STORAGE_KEY))?.state);
     const stored = parseParkedTillSessions(state?.sessions);
     const taken = unstored.length;
-    const sessions = await work(withUnstored(stored));
+    const sessions = await work(withUnstored(stored), store);
     if (sessions !== stored) {
-      await keyValueStore.setItem(PARKED_TILLS_STORAGE_KEY, JSON.stringify({ state: { sessions }, version: 0 }));
+      await store(sessions);
       otherTabs.post(sessions);
     }
     unstored.splice(0, taken);

@@ -6,6 +6,7 @@ import { AgreedPriceButton, type RegisterSale } from '@/components/checkout';
 import { Banner, Button } from '@/components/kit';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { cartItemCountLabel } from '@/lib/cart/groups';
+import { partnerMinimumMessage } from '@/lib/cart/partner-labels';
 import { formatCurrency } from '@/lib/money';
 import { useCartStore } from '@/stores/cart';
 import { useThemeColor } from '@/theme/theme-store';
@@ -31,6 +32,15 @@ function PriceUpdateNotice() {
   );
 }
 
+/** What the customer's partner asks of a sale. */
+function PartnerTerms({ sale }: { sale: RegisterSale }) {
+  const pricing = useCartStore((cart) => cart.partnerPricing);
+  if (sale.transactionItems.length === 0) return null;
+  const shortfall = partnerMinimumMessage(pricing, sale.total, sale.currencyCode);
+  const text = [shortfall, pricing?.effectiveNotices].filter(Boolean).join('\n');
+  return text ? <Banner tone={shortfall ? 'warning' : undefined}>{text}</Banner> : null;
+}
+
 /** What can be done with the whole sale; nothing while it is empty. */
 export function CartTools({ sale }: { sale: RegisterSale }) {
   if (sale.transactionItems.length === 0) return null;
@@ -50,6 +60,7 @@ export function CartSummary({ sale }: { sale: RegisterSale }) {
   return (
     <View style={styles.summary}>
       <PriceUpdateNotice />
+      <PartnerTerms sale={sale} />
       {sale.salesBlocked ? (
         <Banner tone="warning" title="Read-only">
           {sale.salesBlockMessage}

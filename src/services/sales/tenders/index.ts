@@ -8,6 +8,7 @@ import {
   type TenderId,
 } from '@/lib/sales/tenders';
 import { getOfflineSalesBlockMessage, isOfflineSalesBlocked } from '@/services/access/offline-policy';
+import { partnerMinimumRefusal } from '@/services/sales/till/partner-minimum';
 import { useCartStore } from '@/stores/cart';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
 import { processCardPayment, processMobileMoneyPayment } from '../online-payments';
@@ -36,7 +37,7 @@ const TENDERS: Readonly<Record<TenderId, (request: PaymentRequest) => Promise<Pa
 async function refusalOfAnyTender(): Promise<string | null> {
   if (await isOfflineSalesBlocked()) return getOfflineSalesBlockMessage(await isOnline());
   const hasUnsoldLine = useCartStore.getState().items.some((line) => line.unavailable_reason);
-  return hasUnsoldLine ? 'Remove lines that are no longer sold here before taking payment.' : null;
+  return hasUnsoldLine ? 'Remove lines that are no longer sold here before taking payment.' : partnerMinimumRefusal();
 }
 
 /** Every call makes a sale of its own: the caller sees to it that a cart is paid for once. */

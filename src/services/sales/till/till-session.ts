@@ -11,10 +11,11 @@ import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { productService } from '@/services/catalog/product-service';
 import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
-import { getLocalTillStockByProductIds } from '@/services/stock/levels';
+import { getLocalTillStockByProductIds, getWarehouseStockByLocation } from '@/services/stock/levels';
+import { getLocalAgentBagLocationId } from '@/services/stock/places';
 import { useAuthStore } from '@/stores/auth-store';
-import { flushTillPersist, useCartStore } from '@/stores/cart';
-import { useParkedTillStore, withStoredParkedTills } from '@/stores/cart/parked-tills';
+import { flushTillPersist, ignoresStockCap, useCartStore } from '@/stores/cart';
+import { changeParkedTills, useParkedTillStore, withStoredParkedTills } from '@/stores/cart/parked-tills';
 import { flushCart } from '@/stores/cart/stored-cart';
 
 // Moves sales between the live till and the parked ones.
@@ -113,13 +114,11 @@ export async function resumeParkedTill(
   if (!session) return { ok: false, reason: 'not_found' };
 
   const sale = await broughtUpToDate(session);
-  const productIds = session.cart.items.map((line) => line.product_id);
-  const stock =
-    stockByProductId ??
-    (await getLocalTillStockByProductIds(context.storeId, context.userId, productIds).catch(() => null));
+  const stock = stockByProductId ?? (await readStockFor(sale, context).catch(() => null));
 
   let result: ResumeTillResult = { ok: false, reason: 'not_found' };
-  await withStoredParkedTills(async (sessions) => {
+  let swap: ((sessions: ParkedTillSession[]) => ParkedTillSession[]) | undefined;
+  await withStoredParkedTills(async (sessions, storeMeanwhile) => {
     // Another tab, or a second tap, may have taken it meanwhile; or somebody else the till.
     const now = tillContext();
     if (
@@ -136,10 +135,27 @@ export async function resumeParkedTill(
     cart().replaceLiveTill(sale);
     if (stock) cart().applyLiveStock(stock);
     result = { ok: true, session, swapped: live.length > 0, clampedNames: cart().clampQuantitiesToStock() };
+    swap = (list) => [...list.filter(({ id }) => id !== sessionId && id !== live[0]?.id), ...live];
+    // Each sale is written to its new place before it leaves its old one.
+    if (live.length > 0) await storeMeanwhile([...sessions, ...live]);
     await flushCart();
-    return [...sessions.filter(({ id }) => id !== sessionId), ...live];
+    return swap(sessions);
+  }).catch((error) => {
+    if (!swap) throw error;
+    // The till has changed hands already, so the list must follow even on a device that can't keep it.
+    changeParkedTills(swap);
   });
   return result;
+}
+
+/** A sale from the van is measured against the van, never the floor. */
+async function readStockFor({ items, activeVisit }: ParkedTillSession['cart'], { storeId, userId }: TillContext) {
+  const productIds = items.map((line) => line.product_id);
+  if (!activeVisit && ignoresStockCap(null)) return getLocalTillStockByProductIds(storeId, userId, productIds);
+  const vanId = await getLocalAgentBagLocationId(storeId, userId);
+  if (!vanId) return null;
+  const inVan = await getWarehouseStockByLocation(vanId);
+  return new Map(productIds.map((id) => [id, inVan.get(id) ?? 0]));
 }
 
 /** What can't be read leaves the sale as it was parked, without its visit. */

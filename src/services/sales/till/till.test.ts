@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
+import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { spreadTargetTotalAcrossLines } from '@/lib/pricing/agreed-price';
+import { resolveStoreTaxConfig } from '@/lib/tax';
 import { keyValueStore } from '@/platform/key-value';
 import { productService } from '@/services/catalog/product-service';
+import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
+import { paymentService } from '@/services/sales/tenders';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { flushTillPersist, useCartStore, useParkedTillStore } from '@/stores/cart';
@@ -38,7 +42,10 @@ beforeEach(async () => {
   useParkedTillStore.getState().clearAllSessions();
   stopPricing = startPartnerPricingSync();
 });
-afterEach(() => stopPricing());
+afterEach(() => {
+  stopPricing();
+  vi.restoreAllMocks();
+});
 
 async function add(uomId: string, quantityToAdd?: number): Promise<void> {
   const product =
@@ -131,6 +138,66 @@ describe('what a line costs', () => {
     expect([prices(), cart().agreedPriceApproval]).toEqual([[100], null]);
   });
 
+  it('follows a tier that changed before the line reached it', async () => {
+    await add('pc');
+    await run("UPDATE product_price_tiers SET unit_price_cents = 95 WHERE id = '1'");
+    await reprice();
+    await add('pc', 9);
+    expect(prices()).toEqual([95]);
+  });
+
+  it('is that of its quantity and of the present book when an agreement ends', async () => {
+    const agree = (uomId: string, priorUnitPriceCents: number) =>
+      cart().applyAgreedPrices(
+        [{ id: `${milk}:${uomId}`, unitPriceCents: 70, priorUnitPriceCents, unitCostCents: null }],
+        APPROVAL,
+      );
+    await joinPartner('School', 1000);
+    await joinPartner('Hotel', 1050);
+    await add('pc', 10);
+    await add('ctn');
+    cart().setCheckout({ customerId });
+    cart().setSalePartnerId('School');
+    await vi.waitFor(() => expect(prices()).toEqual([90, 1000]));
+    agree('ctn', 1000);
+    cart().setSalePartnerId('Hotel');
+    await vi.waitFor(() => expect(cart().partnerPricing?.partnerId).toBe('Hotel'));
+    await add('ctn');
+    expect(prices()).toEqual([90, 1050]);
+
+    cart().setCheckout({ customerId: 'of-no-partner' });
+    await vi.waitFor(() => expect(cart().partnerPricing).toBeNull());
+    agree('pc', 90);
+    cart().updateQuantity(`${milk}:pc`, 2);
+    cart().setCheckout({ customerId: null });
+    expect(prices()).toEqual([100, 1100]);
+  });
+
+  it.each([
+    ['a partner that is switched off', 'UPDATE partners SET is_active = 0'],
+    [
+      'a partner that is off at this outlet',
+      `INSERT INTO partner_outlets (id, partner_id, store_id, is_active) VALUES ('1', 'School', '${storeId}', 0)`,
+    ],
+    ["another merchant's partner", "UPDATE partner_members SET merchant_id = 'other'"],
+    ['a book that is switched off', 'UPDATE price_books SET is_active = 0'],
+    ['a book that has not begun', "UPDATE price_books SET valid_from = '2999-01-01'"],
+    ['a book that this outlet does not use', 'DELETE FROM outlet_price_books'],
+    ['a book of another catalogue', "UPDATE stores SET catalog_id = 'a'; UPDATE price_books SET catalog_id = 'b'"],
+  ])('is the public one with %s', async (_name, sql) => {
+    await joinPartner('School', 1000);
+    await run(sql);
+    expect(await loadPartnerPriceBookForCustomer(await getLocalDb(), { storeId, customerId })).toBeNull();
+  });
+
+  it('holds the tax of an outlet that has one rate and no components', async () => {
+    await add('ctn');
+    const tax = resolveStoreTaxConfig({ tax_included: 1, tax_rate: 10, country_code: 'NG' });
+    expect(cart().items.map((line) => toTransactionItem(line, tax, null))).toMatchObject([
+      { tax_cents: 100, metadata: { tax_components: [{ code: 'TAX', cents: 100 }] } },
+    ]);
+  });
+
   it('comes down with the others to an agreed total', () => {
     const lines = [
       [2, 500],
@@ -150,6 +217,29 @@ it.each([
   await add('kg', 4);
   await add('pc');
   expect(cart().items.map((line) => line.quantity)).toEqual(quantities);
+});
+
+it("takes no money below a partner's minimum order where the outlet says so", async () => {
+  await joinPartner('School', 1000);
+  await run('UPDATE partners SET minimum_order_cents = 2000');
+  await add('ctn');
+  cart().setCheckout({ customerId });
+  await vi.waitFor(() => expect(prices()).toEqual([1000]));
+  expect(await paymentService.refusalOfAnyTender()).toBeNull();
+  await run(`INSERT OR REPLACE INTO store_settings (store_id, block_partner_minimum_order) VALUES ('${storeId}', 1)`);
+  expect(await paymentService.refusalOfAnyTender()).toBe('The minimum order for School is ₵20.00. Add ₵10.00 more.');
+  await add('ctn');
+  expect(await paymentService.refusalOfAnyTender()).toBeNull();
+});
+
+it("isn't brought back over a sign-out that came first", async () => {
+  await add('ctn');
+  await flushTillPersist();
+  useCartStore.setState(EMPTY_CART);
+  const restoring = restoreCart();
+  cart().clearLiveSale();
+  await restoring;
+  expect(cart().items).toEqual([]);
 });
 
 it('is back after a restart, and follows a merged customer, live and parked', async () => {
@@ -184,6 +274,31 @@ describe('a parked sale', () => {
     expect(cart()).toMatchObject({ items: [{ price_cents: 1000 }], checkout: { customerName: 'Yaw' } });
     expect(cart().items[0]?.unavailable_reason).toBeUndefined();
     expect(useParkedTillStore.getState().sessions.map(({ label }) => label)).toEqual(['Walk-in · 1 item']);
+  });
+
+  it('from the van is cut down to what the van holds, whatever the floor has', async () => {
+    const userId = useAuthStore.getState().user?.id;
+    await add('pc', 5);
+    await run(`UPDATE inventory SET quantity = 0; UPDATE inventory_balances SET quantity_base = 0;
+      INSERT INTO inventory_locations (id, store_id, location_type, assigned_user_id) VALUES ('van', '${storeId}', 'agent_bag', '${userId}');
+      INSERT INTO inventory_balances (id, location_id, product_id, quantity_base) VALUES ('van', 'van', '${milk}', 3);
+      INSERT INTO agent_visits (id, store_id, agent_user_id, status) VALUES ('v', '${storeId}', '${userId}', 'active')`);
+    cart().startActiveVisit({ visitId: 'v', customerId, startedAt: '' });
+    const paused = pauseLiveTill();
+    await resumeParkedTill(paused.ok ? paused.session.id : '');
+    expect(cart().items).toMatchObject([{ quantity: 3 }]);
+  });
+
+  it("loses neither sale in a swap that the device can't store", async () => {
+    const id = await park();
+    await add('pc', 2);
+    await flushTillPersist();
+    vi.spyOn(keyValueStore, 'setItem').mockRejectedValue(new Error('The storage is full'));
+    await resumeParkedTill(id);
+    expect([prices(), useParkedTillStore.getState().sessions.map(({ label }) => label)]).toEqual([
+      [1100],
+      ['Walk-in · 2 items'],
+    ]);
   });
 
   it('is one of at most eight, and only for who parked it', async () => {
