@@ -73,6 +73,22 @@ it('makes one sale of a wallet payment and store credit, however often it is ask
 });
 
 it.each([
+  ['a delivery packed there', { fulfillment_mode: 'deliver_later', fulfillment_source_type: 'warehouse' }, false, 0],
+  ['a seller who sells from it', {}, true, -2],
+])('keeps the warehouse of %s', async (_, more, sellsFromIt, moved) => {
+  const id = randomUUID();
+  server.store.change({}, (write) => {
+    const merchant_id = server.store.get('stores', storeId)?.merchant_id;
+    write.put('inventory_locations', { id, merchant_id, store_id: storeId, location_type: 'warehouse', name: 'Depot' });
+    if (sellsFromIt) write.put('store_members', { id: TINY.cashier.memberId, sells_from_location_id: id });
+  });
+  const paid = await prompt({ amount_cents: 9000, items: [LINE], fulfillment_source_location_id: id, ...more });
+  await answered(paid.payment_ref);
+  expect(server.store.all('sales')).toMatchObject([{ source: { fulfillment_source_location_id: id } }]);
+  expect([stock(), balanceAt(server.store, storeId, COCOA.id, id)]).toEqual([24, moved]);
+});
+
+it.each([
   ['approve', 9000, 'paid', 22],
   ['decline', 9000, 'failed', 24],
   // The till records that sale, with its store credit.

@@ -57,6 +57,9 @@ export function readOrder(store: Store, at: AtOutlet, sale: Input, items: readon
   if (taxCents > totalCents) throw badRequest('The tax is more than the sale.');
   const visitId = optionalText(sale, 'visit_id') ?? null;
   const deliversLater = sale.fulfillment_mode === 'deliver_later';
+  const asked =
+    deliversLater && sale.fulfillment_source_type === 'warehouse' ? sale.fulfillment_source_location_id : null;
+  const warehouseId = warehouseOf(store, at, at.member.sells_from_location_id) ?? warehouseOf(store, at, asked);
   return {
     lines,
     total_cents: totalCents,
@@ -70,8 +73,15 @@ export function readOrder(store: Store, at: AtOutlet, sale: Input, items: readon
     notes: optionalText(sale, 'notes') ?? null,
     visit_id: visitId,
     delivers_later: deliversLater,
-    location_id: deliversLater ? null : stockSource(store, at, visitId),
+    warehouse_id: warehouseId,
+    location_id: deliversLater ? null : (warehouseId ?? stockSource(store, at, visitId)),
   };
+}
+
+/** Null for any other place, and for another organisation's warehouse. */
+function warehouseOf(store: Store, at: AtOutlet, locationId: unknown): string | null {
+  const place = typeof locationId === 'string' ? store.get('inventory_locations', locationId) : undefined;
+  return place?.location_type === 'warehouse' && place.merchant_id === at.store.merchant_id ? String(place.id) : null;
 }
 
 /** Whoever has a van sells from it; on a visit nobody sells from the floor. */

@@ -69,12 +69,13 @@ export function takeMoney(write: Writer, store: Store, payment: Row): Row {
 }
 
 function makeSale(write: Writer, store: Store, payment: Row): void {
-  const { lines, delivers_later, location_id, coupon_code, ...figures } = asInput(payment.order);
+  const { lines, delivers_later, location_id, warehouse_id, coupon_code, ...figures } = asInput(payment.order);
   const id = String(payment.sale_id);
   const storeId = String(payment.store_id);
   const customer = store.get('customers', String(payment.customer_id));
   const items = (Array.isArray(lines) ? lines : []).map((line): Row => ({ ...asInput(line), id: randomUUID() }));
   const creditApplied = Number(figures.total_cents) - Number(payment.amount_cents);
+  const mode = delivers_later ? 'deliver_later' : 'take_now';
   const handedOver = !customer || customer.is_default ? 'delivered' : 'not_required';
   const sale = recordSale(write, store, {
     header: {
@@ -91,9 +92,18 @@ function makeSale(write: Writer, store: Store, payment: Row): void {
         amountReceivedCents: payment.amount_cents,
         creditApplied,
         coupon_code,
-        fulfillment_mode: delivers_later ? 'deliver_later' : 'take_now',
+        fulfillment_mode: mode,
         fulfillment_status: delivers_later ? 'placed' : handedOver,
-        source: { type: 'pos', platform: 'pos', channel: figures.visit_id ? 'field' : 'in_store' },
+        source: {
+          type: 'pos',
+          platform: 'pos',
+          channel: figures.visit_id ? 'field' : 'in_store',
+          fulfillment_mode: mode,
+          ...(typeof warehouse_id === 'string' && {
+            fulfillment_source_type: 'warehouse',
+            fulfillment_source_location_id: warehouse_id,
+          }),
+        },
       },
     },
     lines: items,

@@ -46,7 +46,8 @@ export function resolveBadgeColors(tone: BadgeTone, c: Palette): { background: s
     case 'success':
       return { background: c.successSurface, foreground: c.success };
     case 'warning':
-      return { background: c.warningSurface, foreground: c.warning };
+      // `warning` itself can't be read on its surface in the light.
+      return { background: c.warningSurface, foreground: c.warningStrong };
     case 'danger':
       return { background: c.dangerSurface, foreground: c.danger };
     case 'primary':

@@ -38,6 +38,8 @@ export interface CartLine {
   image_url: string | null;
   image_path: string | null;
   tax_exempt: boolean;
+  /** Stays with the line when it is parked or restored, and so tells its sale from a later one of the same goods. */
+  added_at_ms?: number;
   /** Such a line can't be paid for. */
   unavailable_reason?: string;
   /** From here on: absent on a line that was never agreed, null once the agreement has ended. */

@@ -39,6 +39,8 @@ export interface AppliedCoupon {
 export interface CheckoutSale {
   register: PaymentMetadata;
   items: TransactionItem[];
+  /** When its first line was rung up. */
+  begunAtMs?: number;
   /** What every tender charges: the cart's total less the coupon. */
   chargeCents: number;
   currency: string;
@@ -101,6 +103,19 @@ export function saleMetadata(sale: CheckoutSale): Metadata {
     }),
   };
 }
+
+const WALLET_DETAILS = [
+  'tax_breakdown',
+  'partner_id',
+  'price_book_id',
+  'coupon_code',
+  'fulfillment_source_type',
+  'fulfillment_source_location_id',
+];
+
+/** A wallet's sale is made by the server, which would otherwise know less of it than of any other. */
+export const walletSaleDetails = (sale: CheckoutSale): Metadata =>
+  Object.fromEntries(Object.entries(saleMetadata(sale)).filter(([key]) => WALLET_DETAILS.includes(key)));
 
 function visitMetadata({ activeVisit, fulfillmentMode }: CheckoutSale): Metadata {
   if (!activeVisit?.visitId) return {};

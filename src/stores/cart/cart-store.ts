@@ -181,7 +181,8 @@ export const useCartStore = create<CartStore>()((setState, get) => {
       const line = items.find(({ id }) => id === fresh.id);
       if (!line) {
         const quantity = allowed(fresh, amount);
-        if (quantity > 0) set({ items: [...items, applyQuantityToCartLine(fresh, quantity)] });
+        if (quantity > 0)
+          set({ items: [...items, { ...applyQuantityToCartLine(fresh, quantity), added_at_ms: Date.now() }] });
         return;
       }
       const quantity = allowed(line, line.quantity + (quantityToAdd == null ? getQuantityStep(line) : amount));

@@ -1,5 +1,5 @@
 import { DirectReceivePrompt } from '@/components/payments';
-import { namedCustomerOf, storeCreditPlan } from '@/lib/checkout/checkout-sale';
+import { namedCustomerOf, storeCreditPlan, walletSaleDetails } from '@/lib/checkout/checkout-sale';
 import { saleTotals } from '@/lib/checkout/transaction-items';
 import { soldByWallet } from '@/services/sales/checkout';
 import { setTillPaymentProcessing } from '@/services/sales/till/till-session';
@@ -24,6 +24,8 @@ export function WalletStep({ sheet, onTakeOver }: { sheet: PaymentSheet; onTakeO
       isNamedCustomer={customer !== null}
       visitId={sale.activeVisit?.visitId}
       items={sale.items}
+      begunAtMs={sale.begunAtMs}
+      details={walletSaleDetails(sale)}
       taxCents={totals.tax_cents}
       subtotalCents={totals.subtotal_cents}
       saleTotalCents={sale.chargeCents}

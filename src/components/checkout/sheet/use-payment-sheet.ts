@@ -78,6 +78,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
   const sale: CheckoutSale = {
     register: metadata,
     items: cartItems,
+    begunAtMs: useCartStore((cart) => cart.items[0]?.added_at_ms),
     chargeCents: resolveCheckoutChargeCents(props.amount, coupon?.discountCents),
     currency: props.currency,
     customer,
@@ -137,7 +138,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
   }
 
   async function openWalletPrompt(): Promise<TenderOutcome> {
-    const refusal = await checkBeforeWalletPrompt(sale);
+    const refusal = await checkBeforeWalletPrompt(sale, ask);
     if (refusal) return refusal;
     setWalletSale(sale);
     setEntry(resolvePaymentEntryStep('mobile_money'));
@@ -153,7 +154,6 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
     if (method === 'mobile_money' && !storeCreditPlan(sale, method).paidByCredit) return void attempt(openWalletPrompt);
     setError(null);
     setEntry(resolvePaymentEntryStep(method, sale.fulfillmentMode));
-    if (method === 'card') loadOnlineTenders();
     if (NEED_AN_ACCOUNT.includes(method) && !namedCustomerOf(sale))
       setPicking(method === 'cod' ? 'delivery' : 'account');
   }

@@ -23,7 +23,7 @@ async function readTenders(storeId: string, chequeCheckoutEnabled: boolean | und
   };
 }
 
-/** The outlet's tenders as the device knows them; the server is asked only once a card is wanted. */
+/** The outlet's tenders as the device knows them; the server's list, which has no cheques, comes only when asked for. */
 export function useTenderList(storeId: string, chequeCheckoutEnabled: boolean | undefined) {
   const key = storeId ? `${storeId}:${chequeCheckoutEnabled}` : null;
   const local = useLocalData(key, ['store_settings'], () => readTenders(storeId, chequeCheckoutEnabled));

@@ -1,17 +1,30 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Button } from '@/components/kit';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { IconButton } from '../IconButton';
 import { NoticeStrip } from './NoticeStrip';
 import { LONG_AT_TOP, receiptCount, reconnectAndPrint, useTillPrinter } from './printer-state';
 
+/** Every start finds the printer unconnected for a moment, and the tiles must not jump for that. */
+const OFFLINE_HOLD_MS = 3000;
+
+function useHasLasted(isOffline: boolean): boolean {
+  const [hasLasted, setHasLasted] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setHasLasted(isOffline), isOffline ? OFFLINE_HOLD_MS : 0);
+    return () => clearTimeout(timer);
+  }, [isOffline]);
+  return isOffline && hasLasted;
+}
+
 /** Receipts don't pile up unseen. A dismissal holds until the situation changes. */
 export function PrinterAttentionBanner() {
   const { printer, connected, waiting } = useTillPrinter();
   const [dismissed, setDismissed] = useState<string | null>(null);
   const [isReconnecting, setIsReconnecting] = useState(false);
-  if (!printer || (connected && waiting === 0)) return null;
+  const isOffline = useHasLasted(printer !== null && !connected);
+  if (!printer || (!isOffline && waiting === 0)) return null;
 
   const { name } = printer;
   const situation = waiting > 0 ? `queued:${waiting}` : `offline:${name}`;

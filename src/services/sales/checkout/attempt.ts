@@ -53,6 +53,7 @@ export const paidFor = (sale: CheckoutSale): PaidFor => ({
   storeId: sale.register.store_id,
   customerId: namedCustomerOf(sale)?.id,
   items: sale.items,
+  begunAtMs: sale.begunAtMs,
   totalCents: sale.chargeCents,
 });
 

@@ -27,7 +27,9 @@ export type Tender =
 /** Takes one tender for a sale. Never fails. The caller sees to it that only one runs at a time. */
 export async function takeTender(sale: CheckoutSale, tender: Tender, ask: Ask): Promise<TenderOutcome> {
   try {
-    return (await checkSale(sale)) ?? (await warnOfLivePrompt(sale, ask)) ?? (await take(sale, tender, ask));
+    // A card goes on with its earlier charge, so it can't become a second one.
+    const stop = await checkSale(sale, tender.method === 'card' ? undefined : ask);
+    return stop ?? (await warnOfLivePrompt(sale, ask)) ?? (await take(sale, tender, ask));
   } catch (error) {
     console.error(`[checkout] ${tender.method} payment error:`, error);
     return failureOf(tender, error);
@@ -35,10 +37,10 @@ export async function takeTender(sale: CheckoutSale, tender: Tender, ask: Ask): 
 }
 
 /** A wallet prompt goes past the payment service, so its refusals are asked for here. Null when it may be sent. */
-export async function checkBeforeWalletPrompt(sale: CheckoutSale): Promise<TenderOutcome | null> {
+export async function checkBeforeWalletPrompt(sale: CheckoutSale, ask: Ask): Promise<TenderOutcome | null> {
   try {
     const refusal = await paymentService.refusalOfAnyTender();
-    return refusal ? refused(refusal) : await checkSale(sale);
+    return refusal ? refused(refusal) : await checkSale(sale, ask);
   } catch (error) {
     return refused(messageOr(error, 'Payment failed'));
   }
@@ -50,10 +52,10 @@ export async function forgetAttemptsOf(sale: CheckoutSale): Promise<void> {
   await forgetAttempt('momo', paidFor(sale));
 }
 
-async function checkSale(sale: CheckoutSale): Promise<TenderOutcome | null> {
+async function checkSale(sale: CheckoutSale, askIfUnknown?: Ask): Promise<TenderOutcome | null> {
   if (customerFromOtherOutlet(sale.customer, sale.register.store_id)) return refused(CUSTOMER_OTHER_OUTLET_MESSAGE);
   if (sale.fulfillmentMode === 'deliver_later' && !namedCustomerOf(sale)) return NEEDS_DELIVERY_CUSTOMER;
-  return settleEarlierCard(sale);
+  return settleEarlierCard(sale, askIfUnknown);
 }
 
 function take(sale: CheckoutSale, tender: Tender, ask: Ask): Promise<TenderOutcome> {

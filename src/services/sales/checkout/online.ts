@@ -15,6 +15,12 @@ import { type Ask, paidFor, pay, record, refused, STOPPED, sold, type TenderOutc
 
 const NOT_SAVED = 'Payment received, but the sale was not saved. Do not charge again.';
 const VERIFY_BUTTONS = { confirmText: 'Verify Payment', cancelText: 'Close' };
+const CARD_UNKNOWN = {
+  title: 'The card may have been charged',
+  message: 'A card payment was begun for this sale, and the server cannot be asked about it now.',
+  confirmText: 'Charge anyway',
+  cancelText: 'Cancel',
+};
 
 export function settleWithStoreCredit(sale: CheckoutSale, method: 'card' | 'mobile_money'): Promise<TenderOutcome> {
   return record(
@@ -26,7 +32,7 @@ export function settleWithStoreCredit(sale: CheckoutSale, method: 'card' | 'mobi
 }
 
 /** A card that was begun for this sale is asked about before any tender is taken: it may have been paid since. */
-export async function settleEarlierCard(sale: CheckoutSale): Promise<TenderOutcome | null> {
+export async function settleEarlierCard(sale: CheckoutSale, askIfUnknown?: Ask): Promise<TenderOutcome | null> {
   const attempt = await readCardAttempt(paidFor(sale));
   if (!attempt) return null;
   const { success, status, message } = await verifyPayment(attempt.reference);
@@ -34,6 +40,7 @@ export async function settleEarlierCard(sale: CheckoutSale): Promise<TenderOutco
     const outcome = await recordPaidCard(sale, attempt);
     return outcome.kind === 'sold' ? { ...outcome, notice: 'This sale was already paid by card.' } : outcome;
   }
+  if (status === 'network_error' && askIfUnknown && !(await askIfUnknown(CARD_UNKNOWN))) return STOPPED;
   if (isUnresolvedCardVerify(status)) return null;
   await forgetAttempt('card', paidFor(sale));
   return status === 'double_payment_flagged' ? refused(message ?? 'Payment verification failed') : null;

@@ -91,6 +91,25 @@ it.each([
   ]);
 });
 
+it("doesn't take an abandoned sale's card as payment for the next sale of the same goods", async () => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const abandoned = await saleTo(0, { customer: null, begunAtMs: 1 });
+  await takeTender(abandoned, CARD, says(false));
+  await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+
+  const next = { ...abandoned, begunAtMs: 2 };
+  expect(await takeTender(next, cash(next, 9000), says(true))).toMatchObject({ sale: { payment_method: 'cash' } });
+});
+
+it('asks before it takes cash for a sale whose card cannot be verified', async () => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const sale = await saleTo(0);
+  await takeTender(sale, CARD, says(false));
+  server().faults.always(/payments\/verify/, { kind: 'status', status: 403 });
+  expect(await takeTender(sale, cash(sale, 9000), says(false))).toEqual({ kind: 'stopped' });
+  expect(await localSales()).toEqual([]);
+});
+
 it('asks again while a card is not confirmed', async () => {
   vi.spyOn(links, 'open').mockResolvedValue();
   const ask = says(false).mockResolvedValueOnce(true);

@@ -13,6 +13,10 @@ export interface DirectReceiveSale {
   customerId?: string | null;
   visitId?: string | null;
   items?: readonly object[];
+  /** Of a new sale. It never leaves the device: it tells this sale's attempt from that of an abandoned one. */
+  begunAtMs?: number;
+  /** Further fields of a new sale, under the server's names. */
+  details?: Answer;
   taxCents?: number;
   subtotalCents?: number;
   saleTotalCents?: number;
@@ -60,6 +64,7 @@ export async function initiateDirectReceive(
   const { saleTotalCents = 0, amountCents } = prompt;
   try {
     const answer = await postAnswer(PATH, {
+      ...prompt.details,
       ...attemptBody(prompt),
       visit_id: textOf(prompt.visitId),
       items: prompt.items,

@@ -10,11 +10,15 @@ import type { DirectReceiveSale } from './direct-receive';
 // A charge outlives the screen that began it. It is noted on the device under what is being paid, so that the next try
 // for the same sale, also after a restart, asks about that charge instead of making another.
 
-export type PaidFor = Pick<DirectReceiveSale, 'storeId' | 'saleId' | 'customerId' | 'items'> & { totalCents: number };
+export type PaidFor = Pick<DirectReceiveSale, 'storeId' | 'saleId' | 'customerId' | 'items' | 'begunAtMs'> & {
+  totalCents: number;
+};
 
 function markerKey(kind: 'card' | 'momo', sale: PaidFor): string {
   const lines = JSON.stringify(sale.items ?? [], ['product_id', 'selected_uom_id', 'quantity']);
-  const seed = [sale.storeId, sale.saleId ?? '', sale.customerId ?? '', sale.totalCents, lines].join(':');
+  const seed = [sale.storeId, sale.saleId ?? '', sale.customerId ?? '', sale.begunAtMs, sale.totalCents, lines].join(
+    ':',
+  );
   return `${kind}_attempt:${stableUuidFromSeed(seed)}`;
 }
 
