@@ -4,7 +4,11 @@ import { withoutQuery } from './paths';
 
 export const CASH_UP_HREF = '/cash-up';
 
-export const COLLECTIONS_ROUTES = { debts: '/payment-follow-up-report', cheques: '/cheques-report' } as const;
+export const COLLECTIONS_ROUTES = {
+  debts: '/payment-follow-up-report',
+  cheques: '/cheques-report',
+  debtors: '/debtors-report',
+} as const;
 
 export const collectionsParentMatchRoutes = (): string[] => Object.values(COLLECTIONS_ROUTES);
 

@@ -55,3 +55,16 @@ export interface ChequeEntry {
   chequeDate: string;
   dueDate: string;
 }
+
+/** The record of a cheque that is taken now. */
+export const receivedChequeDetails = (entry: ChequeEntry, amountCents: number, receivedAt: string) => ({
+  cheque_number: entry.chequeNumber.trim(),
+  amount_cents: amountCents,
+  bank_code: entry.bankCode,
+  ...(entry.photoUrl && { photo_url: entry.photoUrl }),
+  status: 'pending',
+  received_at: receivedAt,
+  cheque_date: entry.chequeDate,
+  due_date: entry.dueDate,
+  status_history: [{ status: 'pending', at: receivedAt }],
+});

@@ -1,23 +1,11 @@
-import { useEffect, useState } from 'react';
-import { ChequeFields, newChequeEntry } from '@/components/payments';
+import { useState } from 'react';
+import { ChequeFields, newChequeEntry, useChequeBanks } from '@/components/payments';
 import { amountText, formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { namedCustomerOf, storeCreditPlan } from '@/lib/checkout/checkout-sale';
 import type { ChequeEntry } from '@/lib/payments/collect-input';
-import { banksForStoreCountry } from '@/lib/receivables/cheque-banks';
-import { listCountries, type SettingsCountry } from '@/services/settings/countries';
-import { useAuthStore } from '@/stores/auth-store';
 import { NoCustomerStep, StepNote, StoreCreditStep } from './ConfirmSteps';
 import { StepFrame } from './StepFrame';
 import type { PaymentSheet } from './use-payment-sheet';
-
-function useChequeBanks() {
-  const countryCode = useAuthStore((auth) => auth.selectedStore?.country_code);
-  const [countries, setCountries] = useState<SettingsCountry[]>([]);
-  useEffect(() => {
-    listCountries().then(setCountries, () => setCountries([]));
-  }, []);
-  return banksForStoreCountry(countries, countryCode);
-}
 
 export function ChequeStep({ sheet }: { sheet: PaymentSheet }) {
   const { sale, cashPart } = sheet;

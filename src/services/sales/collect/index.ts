@@ -9,6 +9,8 @@ export { confirmPosCodPaymentLocally } from './collect-cod';
 export { applyServerCashSettlementLocally, mirrorMarketplaceCodCollectionLocally } from './server-settled';
 export {
   getOutstandingSalePaymentCents,
+  loadSaleToSettle,
+  type SaleToSettle,
   type SettlementRequest,
   type SettlementResult,
   settleOutstandingSalePayment,

@@ -73,14 +73,32 @@ async function readDebt(db: ReadDb, row: SalePaymentRow): Promise<SaleDebt> {
   return { owedCents, isPaid: isSaleMarkedPaid(row), standsOnAccount };
 }
 
-export function getOutstandingSalePaymentCents(saleId: string): Promise<number> {
+export interface SaleToSettle {
+  id: string;
+  customerId: string | null;
+  paymentMethod: string | null;
+  outstandingCents: number;
+  standsOnAccount: boolean;
+}
+
+export function loadSaleToSettle(saleId: string): Promise<SaleToSettle | null> {
   return withLocalDb(async (db) => {
     const row = await readSalePaymentRow(db, saleId);
-    if (!row || saleIsClosedForCollection(row)) return 0;
-    const { owedCents, isPaid } = await readDebt(db, row);
-    return isPaid ? 0 : owedCents;
+    if (!row) return null;
+    const { owedCents, isPaid, standsOnAccount } = await readDebt(db, row);
+    const outstandingCents = isPaid || saleIsClosedForCollection(row) ? 0 : owedCents;
+    return {
+      id: row.id,
+      customerId: row.customer_id,
+      paymentMethod: row.payment_method,
+      outstandingCents,
+      standsOnAccount,
+    };
   });
 }
+
+export const getOutstandingSalePaymentCents = async (saleId: string): Promise<number> =>
+  (await loadSaleToSettle(saleId))?.outstandingCents ?? 0;
 
 /** Records money that was taken for a sale after its checkout. A refusal's words are for the person. */
 export function settleOutstandingSalePayment(request: SettlementRequest): Promise<SettlementResult> {

@@ -75,6 +75,7 @@ const SELLING: MenuEntry[] = [
   { ...place('customer-list', 'Customers', 'people-outline', '/(tabs)/customers', may('customers:read')), matchRoutes: ['/customers'] },
   group({ key: 'money-owed', label: 'Collections', icon: 'wallet-outline', description: 'Debts and cheques', matchRoutes: collectionsParentMatchRoutes(), when: may('customers:read') }, [
     place('collections-debts', 'Debts', 'cash-outline', COLLECTIONS_ROUTES.debts),
+    place('collections-debtors', 'Debtors', 'people-outline', COLLECTIONS_ROUTES.debtors),
     place('collections-cheques', 'Cheques', 'document-text-outline', COLLECTIONS_ROUTES.cheques),
   ]),
   place('end-shift', 'End shift', 'calculator-outline', CASH_UP_HREF, ({ endsShift }) => endsShift),

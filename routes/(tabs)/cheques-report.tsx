@@ -1,0 +1,1 @@
+export { ChequesScreen as default } from '@/features/cheques/ChequesScreen';

@@ -1,0 +1,1 @@
+export { CollectionsDueScreen as default } from '@/features/debtors/CollectionsDueScreen';

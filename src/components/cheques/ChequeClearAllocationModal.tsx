@@ -1,0 +1,74 @@
+import { useState } from 'react';
+import { ActivityIndicator } from 'react-native';
+import { Banner } from '@/components/kit';
+import { confirm } from '@/components/overlays/alerts';
+import { showSuccessToast } from '@/components/overlays/toast';
+import { Note } from '@/components/payments/Note';
+import { PlanPreview } from '@/components/payments/record/PlanPreview';
+import { usePaymentAccount } from '@/components/payments/record/use-payment-account';
+import { StepSheet } from '@/components/payments/StepSheet';
+import { useAttempt } from '@/components/payments/use-attempt';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { ChequeClearPlanChangedError, chequeClearPlanFingerprint } from '@/lib/receivables/cheque-clear-plan';
+import { chequePresentationAttempt } from '@/lib/receivables/cheque-details';
+import { type PaymentPlan, paymentPlanQuestion, planClearance } from '@/lib/receivables/payment-plan';
+import { updateChequeStatus } from '@/services/receivables';
+import { readPaymentAccount } from '@/services/receivables/debtors';
+import { refreshCustomerDebtsBeforePayment } from '@/services/sync/pre-payment-refresh';
+import type { ChequeDialogProps } from './ChequeCorrections';
+
+const DEBTS_CHANGED =
+  'Debts changed since this preview — another payment or sync updated the account. Review the updated breakdown, then tap Confirm clearance again.';
+
+/** Shows what the cheque's money will pay, and clears it only while that still holds. */
+export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDialogProps) {
+  const { id, storeId, customerId, amountCents } = cheque;
+  const { money } = useOutletMoney();
+  const [attemptId] = useState(chequePresentationAttempt(cheque.chequeDetails));
+  const [hasChanged, setHasChanged] = useState(false);
+  const { attempt, isBusy, error } = useAttempt();
+  const payer = usePaymentAccount(customerId, isBusy, 'Could not load this customer.');
+  const plan = payer.account && planClearance(payer.account, amountCents);
+
+  async function clear(shown: PaymentPlan) {
+    const question = paymentPlanQuestion(shown, money);
+    if (question && !(await confirm('Clear this cheque?', question, { confirmText: 'Continue' }))) return;
+    await refreshCustomerDebtsBeforePayment();
+    const fingerprint = chequeClearPlanFingerprint(shown.money);
+    try {
+      await updateChequeStatus(id, 'cleared', rights.actor(), { storeId, customerId, fingerprint, attemptId });
+    } catch (failure) {
+      if (!(failure instanceof ChequeClearPlanChangedError)) throw failure;
+      payer.setAccount(await readPaymentAccount(storeId, customerId));
+      return setHasChanged(true);
+    }
+    showSuccessToast('Cheque cleared');
+    onClose();
+  }
+
+  const confirmation = {
+    title: 'Confirm clearance',
+    disabled: !plan,
+    onPress: () => plan && attempt(() => clear(plan), 'Could not verify debts before clearance.'),
+  };
+  return (
+    <StepSheet
+      title={`Clear cheque from ${cheque.customerName}`}
+      action={payer.error ? { title: 'Retry', onPress: payer.retry } : confirmation}
+      isBusy={isBusy}
+      error={payer.error ?? error}
+      onBack={onClose}
+    >
+      {hasChanged ? <Banner tone="warning">{DEBTS_CHANGED}</Banner> : null}
+      {attemptId ? <Note>This cheque was presented again. It pays what is open today.</Note> : null}
+      <Note>{payer.note}</Note>
+      {plan ? <PlanPreview plan={plan} /> : null}
+      {plan || payer.error ? null : (
+        <>
+          <Note>Loading debts…</Note>
+          <ActivityIndicator accessibilityLabel="Loading debts" />
+        </>
+      )}
+    </StepSheet>
+  );
+}

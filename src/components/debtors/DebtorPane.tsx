@@ -1,0 +1,103 @@
+import { useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { AppText } from '@/components/base/Text';
+import { OutstandingChequeControls } from '@/components/cheques/OutstandingChequeControls';
+import { Loaded, useLocalData } from '@/components/data';
+import { Button } from '@/components/kit';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { FigureRow } from '@/components/payments/FigureRow';
+import { Note } from '@/components/payments/Note';
+import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { AWAITING_CHEQUE_LINE_LABEL, type CustomerDebtLine } from '@/lib/receivables/debt-lines';
+import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
+import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
+import { type PaymentAccount, readPaymentAccount } from '@/services/receivables/debtors';
+import { useThemeColor } from '@/theme/theme-store';
+import { useOpenCustomer } from './use-open-customer';
+
+/** What one customer owes and for which sales, with the ways to settle it. */
+export function DebtorPane({ customerId }: { customerId: string }) {
+  const { storeId } = useOutletMoney();
+  const paddingBottom = useTabBarSafePadding(16);
+  const [payerId, setPayerId] = useState<string | null>(null);
+  const read = useLocalData(`${storeId} ${customerId}`, PAYMENT_WRITE_TABLES, () =>
+    readPaymentAccount(storeId, customerId),
+  );
+  return (
+    <>
+      <Loaded from={read} what="this customer">
+        {(account) => (
+          <FlatList
+            data={account.debts.lines}
+            keyExtractor={(line) => line.lineKey}
+            contentContainerStyle={[styles.page, { paddingBottom }]}
+            ListHeaderComponent={<AccountHead account={account} onRecordPayment={() => setPayerId(customerId)} />}
+            renderItem={({ item }) => <DebtLine line={item} />}
+          />
+        )}
+      </Loaded>
+      <RecordCustomerPayment customerId={payerId} customerName={read.data?.name} onClose={() => setPayerId(null)} />
+    </>
+  );
+}
+
+function AccountHead({ account, onRecordPayment }: { account: PaymentAccount; onRecordPayment(): void }) {
+  const colors = useThemeColor();
+  const { money } = useOutletMoney();
+  const { can } = usePermission();
+  const openCustomer = useOpenCustomer(account.id);
+  return (
+    <View style={styles.head}>
+      <View>
+        <AppText role="heading" aria-level={2} variant="lg" weight="bold" style={{ color: colors.neutralStrong }}>
+          {account.name}
+        </AppText>
+        <Note>{account.phone}</Note>
+      </View>
+      <FigureRow
+        isMain
+        label={account.balanceCents < 0 ? 'Store credit' : 'Due'}
+        figure={money(Math.abs(account.balanceCents))}
+      />
+      <View style={styles.buttons}>
+        {can('payments', 'process') ? (
+          <Button title="Record payment" onPress={onRecordPayment} style={styles.grown} />
+        ) : null}
+        {openCustomer ? (
+          <Button variant="outline" title="Open customer" onPress={openCustomer} style={styles.grown} />
+        ) : null}
+      </View>
+      <OutstandingChequeControls cheques={account.cheques} />
+      {account.debts.lines.length > 0 ? (
+        <AppText role="heading" aria-level={3} weight="bold" style={{ color: colors.neutralStrong }}>
+          Open debts, oldest first
+        </AppText>
+      ) : null}
+    </View>
+  );
+}
+
+function DebtLine({ line }: { line: CustomerDebtLine }) {
+  const colors = useThemeColor();
+  const { money } = useOutletMoney();
+  const part = line.remainingCents < line.totalCents && `of ${money(line.totalCents)}`;
+  return (
+    <View style={[styles.line, { borderTopColor: colors.surfaceBorder }]}>
+      <FigureRow label={debtLineTitle(line)} figure={money(line.remainingCents)} />
+      <View style={styles.under}>
+        <Note>{line.kind === 'awaiting_cheque' ? AWAITING_CHEQUE_LINE_LABEL : part}</Note>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { width: '100%', maxWidth: 640, alignSelf: 'center', padding: 16 },
+  head: { gap: 16, paddingBottom: 8 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  grown: { flexGrow: 1 },
+  line: { paddingVertical: 8, borderTopWidth: 1 },
+  under: { alignItems: 'flex-end' },
+});

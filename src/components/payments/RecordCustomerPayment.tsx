@@ -1,0 +1,65 @@
+import { showAlert } from '@/components/overlays/alerts';
+import { showSuccessToast } from '@/components/overlays/toast';
+import { printFreshPaymentReceipt } from './print-account-receipt';
+import { MayTakePayments } from './record/MayTakePayments';
+import {
+  RecordCustomerPaymentForm,
+  type RecordCustomerPaymentFormProps,
+  type RecordPaymentSaved,
+} from './record/RecordCustomerPaymentForm';
+import { MOMO_PAID_TEXT } from './record/WalletSheet';
+
+export type { RecordPaymentSaved };
+
+const SAVED_TEXTS = {
+  payment: 'Customer account updated',
+  cheque: 'Cheque recorded — Due unchanged until a manager or owner clears it',
+  mobile_money: MOMO_PAID_TEXT,
+};
+
+interface RecordCustomerPaymentProps
+  extends Pick<RecordCustomerPaymentFormProps, 'customerName' | 'visitId' | 'preferredTender'> {
+  /** Null while nobody pays. */
+  customerId: string | null;
+  /** The host goes elsewhere after the payment, so nothing more is asked. */
+  leavesAfterwards?: boolean;
+  onClose(): void;
+  onSaved?(saved: RecordPaymentSaved): void;
+}
+
+/** Takes a payment onto a customer's account, says what it did, and offers its receipt. */
+export function RecordCustomerPayment({
+  customerId,
+  leavesAfterwards,
+  onClose,
+  onSaved,
+  ...form
+}: RecordCustomerPaymentProps) {
+  if (!customerId) return null;
+
+  const finish = (saved: RecordPaymentSaved) => {
+    const { type, creditTx, breakdownText } = saved;
+    const print = () => creditTx && void printFreshPaymentReceipt(customerId, { creditTx, breakdownText });
+    showSuccessToast(SAVED_TEXTS[type]);
+    onClose();
+    onSaved?.(saved);
+    if (saved.print) print();
+    else if (type !== 'cheque' && !leavesAfterwards) {
+      showAlert('Payment recorded', breakdownText ?? 'Money recorded on the customer account.', [
+        { text: 'Done', style: 'cancel' },
+        ...(creditTx ? [{ text: 'Print receipt', onPress: print }] : []),
+      ]);
+    }
+  };
+  return (
+    <MayTakePayments onClose={onClose}>
+      <RecordCustomerPaymentForm
+        key={customerId}
+        {...form}
+        customerId={customerId}
+        onCancel={onClose}
+        onSaved={finish}
+      />
+    </MayTakePayments>
+  );
+}

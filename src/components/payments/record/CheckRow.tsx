@@ -1,0 +1,49 @@
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { AppText } from '@/components/base/Text';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+
+interface CheckRowProps {
+  label: string;
+  hint?: string;
+  checked: boolean;
+  disabled?: boolean;
+  onChange(checked: boolean): void;
+}
+
+export function CheckRow({ label, hint, checked, disabled, onChange }: CheckRowProps) {
+  const colors = useThemeColor();
+  return (
+    <Pressable
+      role="checkbox"
+      accessibilityLabel={label}
+      accessibilityState={{ checked }}
+      disabled={disabled}
+      onPress={() => onChange(!checked)}
+      style={styles.row}
+    >
+      <Icon
+        name={checked ? 'checkbox' : 'square-outline'}
+        size={22}
+        color={checked ? colors.primary : colors.neutral}
+      />
+      <View style={styles.words}>
+        <AppText weight="medium" style={{ color: colors.neutralStrong }}>
+          {label}
+        </AppText>
+        {hint ? (
+          <AppText variant="sm" style={{ color: colors.neutral }}>
+            {hint}
+          </AppText>
+        ) : null}
+      </View>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: TOUCH_TARGET },
+  words: { flex: 1 },
+});

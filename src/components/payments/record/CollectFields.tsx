@@ -1,0 +1,92 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { ChequePhotoField } from '@/components/cheques/ChequePhotoField';
+import { Banner, FilterChip, TextField } from '@/components/kit';
+import { formatMoneyInput, getCurrencySymbol } from '@/lib/money';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { ChequeFields } from '../ChequeFields';
+import { useOutletMoney } from '../use-outlet-money';
+import { CheckRow } from './CheckRow';
+import type { CollectEntry } from './use-collect-entry';
+
+const TENDERS = {
+  cash: { label: 'Cash', iconName: 'cash-outline' },
+  cheque: { label: 'Cheque', iconName: 'document-text-outline' },
+  mobile_money: { label: 'MoMo', iconName: 'phone-portrait-outline' },
+} as const;
+
+interface CollectFieldsProps {
+  entry: CollectEntry;
+  disabled?: boolean;
+  onSubmit(): void;
+  /** Stands under the amount. */
+  children?: ReactNode;
+}
+
+export function CollectFields({ entry, disabled = false, onSubmit, children }: CollectFieldsProps) {
+  const { values, tenders, banks, change } = entry;
+  const { currencyCode } = useOutletMoney();
+  return (
+    <>
+      {tenders.length > 1 ? (
+        <View style={styles.tenders}>
+          {tenders.map((tender) => (
+            <FilterChip
+              key={tender}
+              {...TENDERS[tender]}
+              selected={tender === values.tender}
+              disabled={disabled}
+              onPress={() => change({ tender })}
+              style={styles.tender}
+            />
+          ))}
+        </View>
+      ) : null}
+      {values.tender === 'cheque' ? (
+        <>
+          <ChequeFields values={values} banks={banks} disabled={disabled} onChange={change} />
+          {banks.length === 0 ? <Banner tone="danger" title="No banks for this country" /> : null}
+          <ChequePhotoField url={values.photoUrl} disabled={disabled} onChange={change} />
+        </>
+      ) : (
+        <TextField
+          label={`Amount (${getCurrencySymbol(currencyCode)})`}
+          accessibilityLabel="Payment amount"
+          autoFocus
+          selectTextOnFocus
+          inputMode="decimal"
+          placeholder="0.00"
+          value={values.amountText}
+          editable={!disabled}
+          onChangeText={(text) => change({ amountText: formatMoneyInput(text) })}
+          onSubmitEditing={onSubmit}
+          inputStyle={styles.amount}
+        />
+      )}
+      {children}
+      <TextField
+        label="Notes (optional)"
+        accessibilityLabel="Payment notes"
+        placeholder="Payment reference or notes"
+        value={values.notes}
+        editable={!disabled}
+        onChangeText={(notes) => change({ notes })}
+        onSubmitEditing={onSubmit}
+      />
+      {values.tender === 'mobile_money' ? null : (
+        <CheckRow
+          label="Print a receipt"
+          checked={values.print}
+          disabled={disabled}
+          onChange={(print) => change({ print })}
+        />
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  tenders: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  tender: { flexGrow: 1, justifyContent: 'center' },
+  amount: { fontSize: FONT_SIZE.xl, fontWeight: '700' },
+});

@@ -1,0 +1,34 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Sheet } from '@/components/kit';
+import { requestSync } from '@/services/local-write';
+import { DirectReceivePrompt, type DirectReceivePromptProps } from '../DirectReceivePrompt';
+import { useOutletMoney } from '../use-outlet-money';
+
+export const MOMO_PAID_TEXT = 'MoMo paid — held in escrow';
+
+/** Mobile money is booked by the server once the wallet has paid, and reaches this till by sync. */
+export function WalletSheet({ onPaid, ...prompt }: Omit<DirectReceivePromptProps, 'storeId'>) {
+  const { storeId, currencyCode, money } = useOutletMoney();
+  const [isUnderWay, setIsUnderWay] = useState(false);
+  return (
+    // A prompt under way has its own way out, which takes the charge back first.
+    <Sheet visible title={`MoMo · ${money(prompt.amountCents)}`} onClose={() => isUnderWay || prompt.onCancel()}>
+      <View style={styles.room}>
+        <DirectReceivePrompt
+          {...prompt}
+          compact
+          storeId={storeId}
+          currency={currencyCode}
+          onStageChange={(stage) => setIsUnderWay(stage !== 'form')}
+          onPaid={(paid) => {
+            requestSync();
+            onPaid(paid);
+          }}
+        />
+      </View>
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({ room: { height: 440, flexShrink: 1, marginHorizontal: -16, marginBottom: -12 } });

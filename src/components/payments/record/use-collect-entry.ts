@@ -1,0 +1,50 @@
+import { useState } from 'react';
+import { useLocalData } from '@/components/data';
+import { type ChequeEntry, parseCollectAmountCents, validateCollectInput } from '@/lib/payments/collect-input';
+import { resolveStoreLedgerEnabled } from '@/services/settings/pos-payment-policy';
+import { newChequeEntry } from '../ChequeFields';
+import { useChequeBanks } from '../use-cheque-banks';
+import { useOutletMoney } from '../use-outlet-money';
+
+export type CollectTender = 'cash' | 'cheque' | 'mobile_money';
+
+export interface CollectValues extends ChequeEntry {
+  tender: CollectTender;
+  notes: string;
+  print: boolean;
+  isPhotoUploading: boolean;
+}
+
+export type CollectEntry = ReturnType<typeof useCollectEntry>;
+
+/** The money that somebody hands over, as it is being typed. */
+export function useCollectEntry(start: { amountText?: string; tender?: CollectTender; takesCheques?: boolean }) {
+  const { amountText = '', tender: preferred = 'cash', takesCheques = true } = start;
+  const { storeId } = useOutletMoney();
+  const banks = useChequeBanks();
+  const { data: enabled = [] } = useLocalData(storeId, [], () => resolveStoreLedgerEnabled(storeId));
+  const [typed, setTyped] = useState<CollectValues>(() => ({
+    ...newChequeEntry(amountText),
+    tender: preferred,
+    notes: '',
+    print: false,
+    isPhotoUploading: false,
+  }));
+
+  const tenders: CollectTender[] = ['cash'];
+  if (takesCheques && enabled.includes('cheque')) tenders.push('cheque');
+  if (enabled.includes('mobile_money')) tenders.push('mobile_money');
+  const values: CollectValues = { ...typed, tender: tenders.includes(typed.tender) ? typed.tender : 'cash' };
+  const amountCents = parseCollectAmountCents(values.amountText) ?? 0;
+  // The wallet's network and number are asked for by its prompt.
+  const check = validateCollectInput({ ...values, amountCents, chequeEnabled: true, banksCount: banks.length });
+  const waiting = values.isPhotoUploading ? 'Wait for the cheque photo to finish uploading.' : null;
+  return {
+    values,
+    amountCents,
+    tenders,
+    banks,
+    problem: check.ok ? waiting : check.message,
+    change: (changes: Partial<CollectValues>) => setTyped((held) => ({ ...held, ...changes })),
+  };
+}

@@ -1,0 +1,51 @@
+import { buildStandardReportHtml } from '@/lib/documents/report-page';
+import { type CollectionDue, summarizeCollections } from '@/lib/receivables/follow-up/collections-due';
+import { customerCountText } from '@/lib/receivables/follow-up/outstanding';
+import type { MoneyFormatter } from '@/lib/sales/allocation/breakdown-text';
+
+export const DEBTORS_TITLE = 'Debtors';
+
+export const noDebtorsText = (loadedCount: number) =>
+  loadedCount > 0 ? 'No matching customers' : 'Nobody owes right now';
+
+interface DebtorsReport {
+  outletName?: string | null;
+  timezone: string;
+  search: string;
+  loadedCount: number;
+  rows: readonly CollectionDue[];
+  money: MoneyFormatter;
+}
+
+export function buildDebtorsReportHtml({
+  outletName,
+  timezone,
+  search,
+  loadedCount,
+  rows,
+  money,
+}: DebtorsReport): string {
+  const { count, dueCents } = summarizeCollections(rows);
+  return buildStandardReportHtml<CollectionDue>({
+    title: DEBTORS_TITLE,
+    subtitle: 'Customer account due · age is oldest debit, not FIFO',
+    meta: [
+      ['Outlet', outletName || 'Outlet'],
+      ['As of', new Date().toISOString().slice(0, 10)],
+      ['Timezone', timezone],
+      ...(search.trim() ? [['Search', search.trim()] as const] : []),
+    ],
+    summaryCards: [
+      { label: 'Owing', value: String(count) },
+      { label: 'Due', value: money(dueCents) },
+    ],
+    columns: [
+      { header: 'Customer', value: (row) => row.name },
+      { header: 'Due', align: 'right', value: (row) => money(row.dueCents) },
+      { header: 'Open', value: (row) => row.ageLabel },
+    ],
+    rows,
+    totalRow: count > 0 ? ['Total', money(dueCents), customerCountText(count)] : undefined,
+    emptyText: noDebtorsText(loadedCount),
+  });
+}
