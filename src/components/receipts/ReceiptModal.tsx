@@ -108,7 +108,7 @@ function ReceiptScreen(props: ScreenProps) {
   const print = props.digitalReceiptMode ? props.onSharePdf : props.onPrint;
   useShortcut('printReceipt', () => print?.(), { enabled: !isPrinting });
   useShortcut('clearSearchOrBack', onClose);
-  useShortcut('primaryContinue', onClose, { enabled: !isPrinting });
+  useShortcut('primaryContinue', onClose);
 
   const lead = isHistory ? (
     <Text role="heading" aria-level={1} style={[styles.title, { color: colors.neutralStrong }]}>
@@ -136,7 +136,7 @@ function ReceiptScreen(props: ScreenProps) {
         ref={doneRef}
         size="lg"
         title={isHistory ? 'Done' : 'Done · Next customer'}
-        disabled={isPrinting}
+        // Also during a print, which goes on by itself: the queue doesn't wait for a slow printer.
         onPress={onClose}
       />
     </View>

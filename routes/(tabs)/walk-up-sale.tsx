@@ -1,0 +1,1 @@
+export { WalkUpSaleScreen as default } from '@/features/walk-up/WalkUpSaleScreen';

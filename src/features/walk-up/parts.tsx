@@ -1,0 +1,54 @@
+import { useRouter } from 'expo-router';
+import type { ReactNode } from 'react';
+import { StyleSheet } from 'react-native';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { AppText } from '@/components/base/Text';
+import { Button } from '@/components/kit';
+import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { useThemeColor } from '@/theme/theme-store';
+
+export function Kicker({ children }: { children: string }) {
+  const colors = useThemeColor();
+  return (
+    <AppText role="heading" aria-level={2} variant="sm" weight="semiBold" uppercase style={{ color: colors.neutral }}>
+      {children}
+    </AppText>
+  );
+}
+
+export function Strong({ children, grows }: { children: ReactNode; grows?: boolean }) {
+  const colors = useThemeColor();
+  return (
+    <AppText
+      weight="semiBold"
+      numberOfLines={grows ? 1 : undefined}
+      style={[styles.figures, grows && styles.grows, { color: colors.neutralStrong }]}
+    >
+      {children}
+    </AppText>
+  );
+}
+
+export function Aside({ children }: { children: ReactNode }) {
+  const colors = useThemeColor();
+  return (
+    <AppText variant="sm" style={{ color: colors.neutral }}>
+      {children}
+    </AppText>
+  );
+}
+
+export function GhostButton({ title, icon, onPress }: { title: string; icon: IconName; onPress(): void }) {
+  const colors = useThemeColor();
+  const mark = <Icon name={icon} size={18} color={colors.primary} />;
+  return <Button variant="ghost" size="sm" title={title} icon={mark} onPress={onPress} />;
+}
+
+/** Draws nothing while its screen doesn't exist. */
+export function ScreenLink({ title, icon, href }: { title: string; icon: IconName; href: string }) {
+  const router = useRouter();
+  const exists = useScreenExists();
+  return exists(href) ? <GhostButton title={title} icon={icon} onPress={() => router.push(href)} /> : null;
+}
+
+const styles = StyleSheet.create({ grows: { flex: 1 }, figures: { fontVariant: ['tabular-nums'] } });
