@@ -41,8 +41,8 @@ export function ItemsPane({ counter: { selected: ticket, change } }: { counter: 
           <AppText role="heading" aria-level={2} variant="lg" weight="semiBold" style={{ color: colors.neutralStrong }}>
             {ticket.customer}
           </AppText>
-          <Aside>{`${ticket.number} · ${ticket.phone} · ${channelLabel(ticket.channel)}`}</Aside>
-          <Aside>{[ticket.placedAgo, ticket.note].filter(Boolean).join(' · ')}</Aside>
+          <Aside text={`${ticket.number} · ${ticket.phone} · ${channelLabel(ticket.channel)}`} />
+          <Aside text={[ticket.placedAgo, ticket.note].filter(Boolean).join(' · ')} />
         </View>
       </View>
       <View style={styles.pills}>
@@ -53,7 +53,7 @@ export function ItemsPane({ counter: { selected: ticket, change } }: { counter: 
         />
       </View>
       <View style={styles.row}>
-        <Strong grows>{`In hand ${readyLineCount(ticket)}/${ticket.lines.length}`}</Strong>
+        <Strong grows text={`In hand ${readyLineCount(ticket)}/${ticket.lines.length}`} />
         {phase === 'closed' ? null : (
           <Button
             variant="secondary"
@@ -116,9 +116,9 @@ function LineRow({ line, disabled, onPress }: { line: WalkUpLine; disabled: bool
         >
           {name}
         </AppText>
-        <Aside>{`${quantity} · ${counterMoney(line.unitCents)} each`}</Aside>
+        <Aside text={`${quantity} · ${counterMoney(line.unitCents)} each`} />
       </View>
-      <Strong>{counterMoney(lineAmountCents(line))}</Strong>
+      <Strong text={counterMoney(lineAmountCents(line))} />
     </Pressable>
   );
 }

@@ -18,11 +18,11 @@ export function QueuePane({ counter, isCompact }: { counter: Counter; isCompact:
   );
   return (
     <>
-      <Kicker>At the counter</Kicker>
+      <Kicker text="At the counter" />
       {isLoading ? (
         <View style={styles.row}>
           <ActivityIndicator aria-hidden color={colors.primary} />
-          <Aside>Loading this store’s orders…</Aside>
+          <Aside text="Loading this store’s orders…" />
         </View>
       ) : null}
       {!isLoading && tickets.length === 0 ? (
@@ -33,7 +33,7 @@ export function QueuePane({ counter, isCompact }: { counter: Counter; isCompact:
       ) : null}
       <ScrollView horizontal={isCompact} contentContainerStyle={styles.cards}>
         {tickets.filter((ticket) => !isClosed(ticket)).map(card)}
-        {closed.length > 0 && !isCompact ? <Kicker>Closed</Kicker> : null}
+        {closed.length > 0 && !isCompact ? <Kicker text="Closed" /> : null}
         {closed.map(card)}
       </ScrollView>
     </>
@@ -54,13 +54,13 @@ function TicketCard({ ticket, isSelected, onPress }: { ticket: WalkUpTicket; isS
     >
       <View style={styles.row}>
         <View style={[styles.dot, { backgroundColor: dots[phase] }]} />
-        <Strong grows>{ticket.customer}</Strong>
-        <Aside>{ticket.number}</Aside>
+        <Strong grows text={ticket.customer} />
+        <Aside text={ticket.number} />
       </View>
-      <Aside>{`${channelLabel(ticket.channel)} · ${PHASE_WORDS[phase]}`}</Aside>
+      <Aside text={`${channelLabel(ticket.channel)} · ${PHASE_WORDS[phase]}`} />
       <View style={[styles.row, styles.apart]}>
-        <Strong>{total}</Strong>
-        <Aside>{paymentLabel(ticket)}</Aside>
+        <Strong text={total} />
+        <Aside text={paymentLabel(ticket)} />
       </View>
     </Card>
   );

@@ -37,11 +37,11 @@ export function TillPane({ counter }: { counter: Counter }) {
   const verdict = canCloseSale(ticket);
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.stack}>
-      <Kicker>Till</Kicker>
+      <Kicker text="Till" />
       <View>
-        <Aside>Amount</Aside>
+        <Aside text="Amount" />
         <FittedFigure text={total} smallest={0.5} style={[styles.total, { color: colors.neutralStrong }]} />
-        <Aside>{hintOf(ticket)}</Aside>
+        <Aside text={hintOf(ticket)} />
       </View>
       {takesMoney(ticket) ? null : <PaymentBanner ticket={ticket} />}
       {takesMoney(ticket) && !counter.prompts[ticket.id] ? (
@@ -72,9 +72,9 @@ export function TillPane({ counter }: { counter: Counter }) {
       ) : null}
       <View style={styles.close}>
         <Button size="lg" fullWidth title="Close sale" disabled={!verdict.ok} onPress={() => counter.close(ticket)} />
-        <Aside>{verdict.ok ? 'Hand over · delivered' : verdict.reason}</Aside>
+        <Aside text={verdict.ok ? 'Hand over · delivered' : verdict.reason} />
       </View>
-      {TEAM_SCREENS.some(({ href }) => exists(href)) ? <Kicker>Multi-staff path still here</Kicker> : null}
+      {TEAM_SCREENS.some(({ href }) => exists(href)) ? <Kicker text="Multi-staff path still here" /> : null}
       {TEAM_SCREENS.map((screen) => (
         <ScreenLink key={screen.href} {...screen} />
       ))}
@@ -110,7 +110,7 @@ function PaymentBanner({ ticket }: { ticket: WalkUpTicket }) {
       style={[styles.row, styles.banner, { backgroundColor: isPaid ? colors.successSurface : colors.warningSurface }]}
     >
       <Icon name="shield-checkmark-outline" size={22} color={isPaid ? colors.success : colors.warningStrong} />
-      <Strong>{paymentLabel(ticket)}</Strong>
+      <Strong text={paymentLabel(ticket)} />
     </View>
   );
 }
@@ -129,8 +129,8 @@ function TenderButton({ icon, title, subline, label, onPress }: TenderButtonProp
     <Card accessibilityLabel={label} onPress={onPress} style={styles.row}>
       <Icon name={icon} size={24} color={colors.primary} />
       <View style={styles.shrinks}>
-        <Strong>{title}</Strong>
-        <Aside>{subline}</Aside>
+        <Strong text={title} />
+        <Aside text={subline} />
       </View>
     </Card>
   );

@@ -71,17 +71,13 @@ function Introduction({ counter: { source, reload } }: { counter: Counter }) {
     <Card style={[styles.wrapped, styles.introduction]}>
       <View style={styles.words}>
         <View style={styles.wrapped}>
-          <Aside>walk-up sale · one person at the till</Aside>
+          <Aside text="walk-up sale · one person at the till" />
           <AppText variant="sm" weight="semiBold" style={{ color: isLive ? colors.success : colors.warningStrong }}>
             {isLive ? 'This store’s live queue' : 'demo tickets (no open orders yet)'}
           </AppText>
         </View>
-        <Strong>Customer walks up. You serve. Sale closes.</Strong>
-        <Aside>
-          Tap a line to confirm it is in hand — that is the pick. Take money in this same pane. No packing station and
-          no hand-off. Live tickets come from this outlet’s fulfilment queue. Overlay taps do not write production
-          fulfilment. Warehouse, Packing, and Delivery stay in the drawer for multi-staff shops.
-        </Aside>
+        <Strong text="Customer walks up. You serve. Sale closes." />
+        <Aside text="Tap a line to confirm it is in hand — that is the pick. Take money in this same pane. No packing station and no hand-off. Live tickets come from this outlet’s fulfilment queue. Overlay taps do not write production fulfilment. Warehouse, Packing, and Delivery stay in the drawer for multi-staff shops." />
       </View>
       <GhostButton
         icon="refresh"
@@ -98,7 +94,7 @@ function MapStrip() {
     <View style={styles.wrapped}>
       {STEPS.map(([label, value], at) => (
         <Fragment key={label}>
-          {at > 0 ? <Aside>→</Aside> : null}
+          {at > 0 ? <Aside text="→" /> : null}
           <MapChip label={label} value={value} />
         </Fragment>
       ))}
@@ -113,7 +109,7 @@ function MapChip({ label, value }: { label: string; value: string }) {
       <AppText variant="sm" weight="semiBold" style={{ color: colors.neutralStrong }}>
         {label}
       </AppText>
-      <Aside>{value}</Aside>
+      <Aside text={value} />
     </View>
   );
 }

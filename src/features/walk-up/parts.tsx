@@ -1,5 +1,4 @@
 import { useRouter } from 'expo-router';
-import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
@@ -7,16 +6,16 @@ import { Button } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useThemeColor } from '@/theme/theme-store';
 
-export function Kicker({ children }: { children: string }) {
+export function Kicker({ text }: { text: string }) {
   const colors = useThemeColor();
   return (
     <AppText role="heading" aria-level={2} variant="sm" weight="semiBold" uppercase style={{ color: colors.neutral }}>
-      {children}
+      {text}
     </AppText>
   );
 }
 
-export function Strong({ children, grows }: { children: ReactNode; grows?: boolean }) {
+export function Strong({ text, grows }: { text: string; grows?: boolean }) {
   const colors = useThemeColor();
   return (
     <AppText
@@ -24,16 +23,16 @@ export function Strong({ children, grows }: { children: ReactNode; grows?: boole
       numberOfLines={grows ? 1 : undefined}
       style={[styles.figures, grows && styles.grows, { color: colors.neutralStrong }]}
     >
-      {children}
+      {text}
     </AppText>
   );
 }
 
-export function Aside({ children }: { children: ReactNode }) {
+export function Aside({ text }: { text: string }) {
   const colors = useThemeColor();
   return (
     <AppText variant="sm" style={{ color: colors.neutral }}>
-      {children}
+      {text}
     </AppText>
   );
 }
