@@ -39,15 +39,26 @@ export function owedAtCheckout(store: Store, sale: Row): number {
   return Math.max(0, Number(sale.total_cents ?? 0) - paid);
 }
 
+/** Less what a till took back of it, after a return was refused. */
+const takenOffByReturns = (store: Store, sale: Row): number =>
+  0 -
+  sum(
+    store
+      .ofOutlet('credit_transactions', String(sale.store_id))
+      .filter((row) => row.transaction_id === sale.id && !row.deleted_at)
+      .filter((row) => /^(Return: goods taken off amount owed|Compensate rejected return)/.test(String(row.notes))),
+  );
+
 /**
  * Brings what a sale says of its payment in line with the shares that pay it. It raises the version, without which the
  * other tills would keep their copy.
  */
 export function settleSale(write: Writer, store: Store, saleId: string): void {
   const sale = store.get('sales', saleId);
-  if (!sale || CLOSED.includes(String(sale.buyer_payment_status))) return;
-  const total = Number(sale.total_cents ?? 0);
-  const owed = owedAtCheckout(store, sale);
+  if (!sale || Number(sale.total_cents) < 0 || CLOSED.includes(String(sale.buyer_payment_status))) return;
+  const returned = takenOffByReturns(store, sale);
+  const total = Number(sale.total_cents ?? 0) - returned;
+  const owed = Math.max(0, owedAtCheckout(store, sale) - returned);
   const open = sale.collected_at ? 0 : Math.max(0, owed - appliedTo(store, sale));
   // As on the tills: store credit is no money paid on a sale, but one that was paid off later says its whole total.
   const credit = sum(debitsOf(store, sale).filter(spendsStoreCredit));
@@ -55,8 +66,10 @@ export function settleSale(write: Writer, store: Store, saleId: string): void {
   write.put('sales', {
     id: saleId,
     amount_paid_cents: paid,
-    buyer_payment_status: open === 0 ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
-    store_funds_status: open === 0 ? 'received' : 'not_received',
+    ...(!String(sale.buyer_payment_status).endsWith('refunded') && {
+      buyer_payment_status: open === 0 ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
+    }),
+    store_funds_status: open === 0 && (total > 0 || returned === 0) ? 'received' : 'not_received',
   });
 }
 
@@ -65,9 +78,11 @@ export function markPaid(write: Writer, store: Store, saleId: string): void {
   const sale = store.get('sales', saleId);
   if (!sale) return;
   const isOnAccount = sale.payment_method === 'on_account' && debitsOf(store, sale).length > 0;
-  if (isOnAccount && owedAtCheckout(store, sale) > appliedTo(store, sale)) return;
+  if (isOnAccount && owedAtCheckout(store, sale) > appliedTo(store, sale) + takenOffByReturns(store, sale)) return;
   const at = store.now().toISOString();
-  write.put('transactions', { id: saleId, payment_status: 'completed' });
+  if (!String(sale.buyer_payment_status).endsWith('refunded')) {
+    write.put('transactions', { id: saleId, payment_status: 'completed' });
+  }
   write.derive('sales', {
     id: saleId,
     collected_at: at,

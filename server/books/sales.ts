@@ -81,7 +81,7 @@ function paidAtCheckout(header: Row): { paid: number; credit: number; isPaid: bo
   const method = String(header.payment_method);
   const credit = isFigure(creditApplied) ? Math.max(0, Math.round(creditApplied)) : 0;
   const takesMoney = header.payment_status === 'completed' && !PAID_LATER.includes(method);
-  if (isReturn(header)) return { paid: takesMoney ? total : 0, credit: 0, isPaid: takesMoney };
+  if (isReturn(header)) return { paid: 0, credit: 0, isPaid: true };
   const handedOver = isFigure(received) ? Math.round(received) : method === 'cheque' ? 0 : total;
   const paid = takesMoney ? Math.max(0, Math.min(handedOver, total - credit)) : 0;
   return { paid, credit, isPaid: paid + credit >= total };

@@ -79,6 +79,7 @@ const TABLES = {
   merchant_documents: rule('server'),
   uploads: rule('server'),
   van_moves: rule('server'),
+  refused_returns: rule('server'),
   reset_archives: rule('server'),
   sessions: rule('server'),
   store_invitations: rule('server'),

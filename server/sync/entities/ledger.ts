@@ -13,7 +13,7 @@ import { customerIdOf } from './customers';
 
 const MONEY_TAKEN = ['payment', 'mobile_money', 'cheque'];
 const SHORT_SUPPLY_NOTE = 'CoD short supply: not delivered';
-const VOID_REVERSAL_NOTE = 'Void reversal of ';
+const UNDONE_SALE_NOTES = ['Void reversal of ', 'Order cancelled:', 'Store credit from cancelled order'];
 const COLUMNS = [
   'transaction_id',
   'amount_cents',
@@ -64,7 +64,7 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
     customer_id: customerId,
   };
   checkColumns(row);
-  if (String(row.notes).startsWith(VOID_REVERSAL_NOTE)) requireVoidedSale(row, operation, books);
+  if (UNDONE_SALE_NOTES.some((note) => String(row.notes).startsWith(note))) requireVoidedSale(row, operation, books);
   if (type === 'cheque') checkNewCheque(row, operation, books);
   if (amount >= 0) checkDebt(row, books);
   else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);

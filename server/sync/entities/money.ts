@@ -78,6 +78,9 @@ function checkShare(table: string, share: Row, operation: Operation, books: Book
     }
   }
   if (table === 'payment_balance_allocations') return;
+  if (store.get('refused_returns', `${outlet.id}:${String(share.idempotency_key)}`)) {
+    throw refuse('ALLOCATION_OVER_PAYMENT', 'The return that was to pay this was refused');
+  }
   const sale = rowOf('sales', share.sale_id, operation, books);
   if (!sale) throw new Refused(undefined, 'The order of this share has not arrived yet.', { retriable: true });
   if (sale.lifecycle_status === 'cancelled' || sale.lifecycle_status === 'voided') {

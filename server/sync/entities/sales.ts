@@ -1,13 +1,16 @@
 import { may } from '../../auth/roles';
 import { markPaid } from '../../books/allocations';
-import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale, returnedSaleOf } from '../../books/sales';
+import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../../books/sales';
+import { bookReturn, standingReturnsOf } from '../../books/undo';
 import type { Row } from '../../data/rows';
-import { asInput, type Input, inputList, pickColumns, requiredNumber, requiredText } from '../../http/input';
+import { asInput, inputList, pickColumns, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
-import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf, stockPlaceOf } from '../rules';
+import { columnsOf, currentRow, refuseForeignRow, requireRealId } from '../rules';
 import { withKnownCustomer } from './customers';
+import { linesOf, movementsOf } from './sale-goods';
 import { LINE_PROGRESS } from './sale-records';
+import { checkReturn } from './undo';
 
 /** A till sale with its lines and stock movements; also a return, which is a sale below zero. */
 const transactions: Entity = {
@@ -24,10 +27,22 @@ const transactions: Entity = {
       throw new Refused('VOID_ORIGINAL_NOT_READY', 'The sale to void has not arrived yet.', { retriable: true });
     }
     if (before) changeSale(before, header, operation, books);
-    else addSale({ ...header, id }, operation, books);
+    else rememberRefusedReturn(header, id, operation, () => addSale({ ...header, id }, operation, books));
     return undefined;
   },
 };
+
+/** What a return pays of older sales travels by itself, and must fall with it. */
+function rememberRefusedReturn(header: Row, id: string, { outlet }: Operation, add: () => void): void {
+  try {
+    add();
+  } catch (error) {
+    if (error instanceof Refused && isReturn(header)) {
+      error.remember = (write) => write.put('refused_returns', { id: `${outlet.id}:undo:${id}`, store_id: outlet.id });
+    }
+    throw error;
+  }
+}
 
 function addSale(header: Row & { id: string }, operation: Operation, books: Books): void {
   const { payload, outlet } = operation;
@@ -51,19 +66,8 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
     movements: movementsOf(lines, comesBack ? {} : { max: 0 }, operation, books),
     idempotencyKey: typeof payload.idempotency_key === 'string' ? payload.idempotency_key : null,
   });
-  if (!comesBack) countPurchase(write, store, row);
-}
-
-/** Selling is no way around the right to adjust stock: only goods of the sale move, and only in its direction. */
-function movementsOf(lines: readonly Row[], range: { min?: 0; max?: 0 }, operation: Operation, books: Books): Input[] {
-  return inputList(operation.payload, 'adjustments').map((movement) => {
-    requiredText(movement, 'adjustment_id');
-    requiredNumber(movement, 'quantity_change', range);
-    const productId = requiredText(movement, 'product_id');
-    refuseForeignRow('products', productId, operation, books);
-    if (!lines.some((line) => line.product_id === productId)) throw denied('inventory:adjust');
-    return { ...movement, location_id: stockPlaceOf(movement.location_id, operation, books) };
-  });
+  if (comesBack) bookReturn(write, store, row);
+  else countPurchase(write, store, row);
 }
 
 /**
@@ -95,8 +99,8 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     requireUndo(operation, before);
     const lifecycle = to.startsWith('void') ? 'voided' : 'cancelled';
     // The till that voids hadn't heard of the return yet: goods and money would come back twice.
-    const hasReturns = returnsOf(id, operation, books).some((back) => !CLOSED.includes(String(back.payment_status)));
-    if (lifecycle === 'voided' && hasReturns) {
+    const hasReturns = standingReturnsOf(store, before).length > 0;
+    if (hasReturns) {
       throw new Refused('INELIGIBLE_SALE', 'Goods of this sale have been returned, so it can no longer be voided.');
     }
     write.put('transactions', { id, payment_status: to });
@@ -114,41 +118,6 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
   } else if (to.endsWith('refunded') && mayUndo(operation, before)) {
     write.put('transactions', { id, payment_status: to });
   }
-}
-
-const linesOf = (id: unknown, { outlet }: Operation, { store }: Books): Row[] =>
-  store.ofOutlet('transaction_items', outlet.id).filter((row) => row.transaction_id === id && !row.deleted_at);
-
-const returnsOf = (saleId: string, { outlet }: Operation, { store }: Books): Row[] =>
-  store.ofOutlet('transactions', outlet.id).filter((row) => isReturn(row) && returnedSaleOf(row) === saleId);
-
-/** Nobody gets back more than they bought. */
-function checkReturn(header: Input, lines: readonly Input[], operation: Operation, books: Books): void {
-  const saleId = returnedSaleOf(header);
-  const sale = rowOf('sales', saleId, operation, books);
-  if (sale || operation.member.role !== 'agent') requireUndo(operation, sale);
-  if (!sale) throw new Refused('SALE_NOT_FOUND', 'The sale of this return is not known here.');
-  if (sale.lifecycle_status === 'voided') throw new Refused('SALE_VOIDED', 'This sale was voided.');
-  const sold = quantities(linesOf(saleId, operation, books));
-  const earlier = returnsOf(saleId, operation, books).filter((row) => row.id !== header.id);
-  const returned = quantities(earlier.flatMap((row) => linesOf(row.id, operation, books)));
-  for (const [productId, quantity] of quantities(lines)) {
-    const bought = sold.get(productId);
-    if (bought === undefined) throw new Refused('MISSING_ORIGINAL_LINE', 'A returned item is not on the sale.');
-    if ((returned.get(productId) ?? 0) + quantity > bought + 1e-6) {
-      throw new Refused('OVER_RETURN', 'More was returned than was bought.');
-    }
-  }
-}
-
-function quantities(lines: readonly Row[]): Map<string, number> {
-  const sums = new Map<string, number>();
-  for (const line of lines) {
-    const productId = String(line.product_id);
-    const quantity = Math.abs(Number(line.base_quantity ?? line.quantity ?? 0));
-    sums.set(productId, (sums.get(productId) ?? 0) + quantity);
-  }
-  return sums;
 }
 
 export const SALES: Record<string, Entity> = { transactions };

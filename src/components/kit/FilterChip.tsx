@@ -12,6 +12,8 @@ const MIN_HEIGHT = 36;
 
 export interface FilterChipProps {
   label: string;
+  /** Where the label alone doesn't say what it belongs to. */
+  accessibilityLabel?: string;
   selected?: boolean;
   onPress?: () => void;
   disabled?: boolean;
@@ -22,6 +24,7 @@ export interface FilterChipProps {
 
 export function FilterChip({
   label,
+  accessibilityLabel = label,
   selected = false,
   onPress,
   disabled = false,
@@ -34,7 +37,7 @@ export function FilterChip({
   return (
     <Pressable
       role="button"
-      accessibilityLabel={label}
+      accessibilityLabel={accessibilityLabel}
       accessibilityState={{ selected, disabled }}
       disabled={disabled}
       hitSlop={touchSlop(MIN_HEIGHT)}

@@ -1,7 +1,7 @@
 import type { Ref } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
-import { Button } from '@/components/kit';
+import { Button, type ButtonVariant } from '@/components/kit';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface StepActionsProps {
@@ -10,12 +10,13 @@ interface StepActionsProps {
   onBack(): void;
   isBusy: boolean;
   disabled?: boolean;
+  variant?: ButtonVariant;
   /** Reaches the main button. */
   ref?: Ref<View>;
 }
 
 /** The foot of a payment step: a small way back, and the one thing to do. */
-export function StepActions({ title, onPress, onBack, isBusy, disabled, ref }: StepActionsProps) {
+export function StepActions({ title, onPress, onBack, isBusy, disabled, variant, ref }: StepActionsProps) {
   const colors = useThemeColor();
   return (
     <View style={styles.row}>
@@ -30,6 +31,7 @@ export function StepActions({ title, onPress, onBack, isBusy, disabled, ref }: S
       />
       <Button
         ref={ref}
+        variant={variant}
         size="lg"
         title={title}
         loading={isBusy}

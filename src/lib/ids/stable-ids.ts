@@ -1,4 +1,4 @@
-import { md5Hex, uuidFromDigest } from '@/lib/sync/sync-ids';
+import { md5Hex, sha1Hex, uuidFromDigest } from '@/lib/sync/sync-ids';
 
 /**
  * An id that every device and the server derive alike from the same facts: writing a fact twice lands on the same row.
@@ -21,3 +21,7 @@ export const codBookingDebitIdForSale = (saleId: string): string =>
 /** The ledger row of money collected at the door. A further collection takes the next attempt. */
 export const codCollectCreditIdForSale = (saleId: string, attempt = 0): string =>
   stableUuidFromSeed(`vesk:cod-collect-credit:${saleId}:${attempt}`);
+
+/** The ledger row that takes back what a cancelled order had charged. */
+export const creditReversalIdForSale = (saleId: string): string =>
+  uuidFromDigest(sha1Hex(`vesk:order-cancel:credit-reversal:${saleId}`), 5);

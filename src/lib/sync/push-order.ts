@@ -20,6 +20,7 @@ const PARENTS_FIRST = [
   'orders',
   'transactions',
   'sales',
+  'order_cancellations',
   'credit_transactions',
 ];
 

@@ -117,6 +117,19 @@ async function readUnpackedOrder(db: ReadDb, { saleId, storeId, ...given }: Pack
   return { saleId, storeId, source, metadata, sourceType, locationId, lines: await readCaptureLines(db, saleId) };
 }
 
+/** Where the goods of a sale left from. Null for an order that hasn't been packed. */
+export async function readTakenStock(db: ReadDb, saleId: string, metadata: Record<string, unknown> | null) {
+  const movement = await db.getFirstAsync<{ locationId: string | null }>(
+    "SELECT location_id AS locationId FROM inventory_adjustments WHERE reference_id = ? AND reference_type = 'sale'",
+    [saleId],
+  );
+  if (movement) return movement;
+  // The movements of another till's sale may not be on this device.
+  const delivery = readDeliveryFieldsFromSource(metadata);
+  const isUnpacked = delivery.fulfillment_mode === 'deliver_later' && !delivery.stock_captured_at;
+  return isUnpacked ? null : { locationId: delivery.fulfillment_source_location_id ?? null };
+}
+
 export async function readCaptureLines(db: ReadDb, saleId: string): Promise<CaptureLine[]> {
   const columns = 'id, product_id, quantity, base_quantity, conversion_factor';
   const lines = await db.getAllAsync<CaptureLine>(

@@ -3,8 +3,8 @@ import { returnedSaleIdSql, returnsTableSql, standingReturnSql } from '@/db/sale
 import type { CreditTransactionRow, TransactionItemRow, TransactionRow } from '@/db/schema/rows';
 import { addBaseQuantities } from '@/lib/quantities/base';
 import { returnDebtReductionsCents } from '@/lib/receivables/sale-debt';
-import { sumCents, wholeCents } from '@/lib/sales/cents';
-import { isRecord } from '@/lib/values/guards';
+import { sumCents } from '@/lib/sales/cents';
+import { legCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { filledText, readRecord } from '@/lib/values/server-row';
 
 // What has come back of a sale so far. With `db` a read is part of the caller's transaction.
@@ -43,10 +43,8 @@ export function getLocalReturnMoneyHistory(saleId: string, db?: ReadDb): Promise
 function paidOutCents(back: TransactionRow): number {
   const metadata = readRecord(back.metadata) ?? {};
   if (metadata.type !== 'return' || metadata.refundMethod === 'replacement') return 0;
-  const records = [metadata, readRecord(metadata.source)].flatMap((record) => [record, readRecord(record?.undo)]);
-  const legs = records.map((record) => record?.undoLegs).find(Array.isArray);
-  if (!legs?.length) return Math.abs(back.total_cents ?? 0);
-  return sumCents(legs.filter(isRecord), (leg) => (/debt/.test(String(leg.kind)) ? 0 : wholeCents(leg.amountCents)));
+  const legs = readUndoLegs(metadata);
+  return legs ? legCents(legs, 'refund', 'store_credit') : Math.abs(back.total_cents ?? 0);
 }
 
 /**

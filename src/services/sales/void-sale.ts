@@ -4,7 +4,6 @@ import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
-import { readDeliveryFieldsFromSource } from '@/lib/sales/delivery-source';
 import { captureBaseQuantity } from '@/lib/sales/stock-shortfall';
 import { isCustomerPaymentRecord, parseTransactionMetadata } from '@/lib/sales/transaction-metadata';
 import {
@@ -28,7 +27,7 @@ import {
 } from '@/services/receivables';
 import { type InventoryAdjustment, writeStockMovements } from '@/services/stock/movements';
 import { useAuthStore } from '@/stores/auth-store';
-import { readCaptureLines } from './delivery-stock';
+import { readCaptureLines, readTakenStock } from './delivery-stock';
 import { queueSaleUpdate, readTillSale } from './recording/push-payload';
 import { readLedgerRowsOfSale, readReturnedLines } from './returns-history';
 
@@ -78,12 +77,8 @@ async function requireVoidableSale(db: ReadDb, saleId: string): Promise<TillSale
 
 /** Only what really left: nothing of an order that wasn't packed, and of a short pick what was supplied. */
 async function planRestock(db: ReadDb, sale: TillSale, voidedBy: string | null): Promise<InventoryAdjustment[]> {
-  const delivery = readDeliveryFieldsFromSource(readRecord(sale.metadata));
-  const taken = await db.getFirstAsync<{ location_id: string | null }>(
-    "SELECT location_id FROM inventory_adjustments WHERE reference_id = ? AND reference_type = 'sale'",
-    [sale.id],
-  );
-  if (delivery.fulfillment_mode === 'deliver_later' && !delivery.stock_captured_at && !taken) return [];
+  const taken = await readTakenStock(db, sale.id, readRecord(sale.metadata));
+  if (!taken) return [];
 
   const goods = (await readCaptureLines(db, sale.id)).filter((line) => line.product_id !== line.id);
   const returned = groupBy(await readReturnedLines(db, sale.id), (line) => line.product_id);
@@ -95,8 +90,7 @@ async function planRestock(db: ReadDb, sale: TillSale, voidedBy: string | null):
         id: stableUuidFromSeed(`vesk:void-stock:${sale.id}:${productId}`),
         storeId: sale.store_id,
         productId,
-        // The movements of another till's sale may not be on this device.
-        locationId: taken ? taken.location_id : delivery.fulfillment_source_location_id,
+        locationId: taken.locationId,
         delta: roundBaseQuantity(voidRestockBase(soldBase, returnedBase)),
         adjustmentType: 'return',
         reason: 'Sale voided',

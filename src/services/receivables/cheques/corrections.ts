@@ -64,20 +64,28 @@ export function cancelReceivedCheque(
   id: string,
   input: ChequeActor & { reason: string },
 ): Promise<CreditTransactionRow> {
-  return writeLocally({ reason: 'cheque-cancel', tables: [], label: `cancelReceivedCheque:${id}` }, async (write) => {
-    const reason = normalizeChequeCancelReason(input.reason);
-    if (!reason) throw new Error(CHEQUE_REASON_REQUIRED_MESSAGE);
-    if (!input.userId?.trim()) throw new Error('You must be signed in to cancel this cheque.');
-    const { row, details } = await readCheque(write.db, id);
-    if (chequeStatus(details) === 'cancelled') return row;
-    if (chequeStatus(details) === 'deposited') {
-      throw new Error('A deposited cheque cannot be cancelled. If the bank returns it, mark it bounced.');
-    }
-    const at = nowIso();
-    const saved = await saveCheque(write, row, { details: applyChequeCancel(details, at, input, reason), at });
-    await applyChequeAllocationStatus(write, row, 'cancelled');
-    return saved;
-  });
+  return writeLocally({ reason: 'cheque-cancel', tables: [], label: `cancelReceivedCheque:${id}` }, (write) =>
+    cancelCheque(write, id, input),
+  );
+}
+
+export async function cancelCheque(
+  write: LocalWrite,
+  id: string,
+  input: ChequeActor & { reason: string },
+): Promise<CreditTransactionRow> {
+  const reason = normalizeChequeCancelReason(input.reason);
+  if (!reason) throw new Error(CHEQUE_REASON_REQUIRED_MESSAGE);
+  if (!input.userId?.trim()) throw new Error('You must be signed in to cancel this cheque.');
+  const { row, details } = await readCheque(write.db, id);
+  if (chequeStatus(details) === 'cancelled') return row;
+  if (chequeStatus(details) === 'deposited') {
+    throw new Error('A deposited cheque cannot be cancelled. If the bank returns it, mark it bounced.');
+  }
+  const at = nowIso();
+  const saved = await saveCheque(write, row, { details: applyChequeCancel(details, at, input, reason), at });
+  await applyChequeAllocationStatus(write, row, 'cancelled');
+  return saved;
 }
 
 /** The row stays, marked as deleted and with the name of whoever did it. */

@@ -62,7 +62,7 @@ beforeEach(async () => {
     { kind: 'sale_debt', amountCents: 400 },
     { kind: 'refund', amountCents: 100 },
   ];
-  await giveBack('back', { originalTransactionId: 'part', source: { undo: { undoLegs } } });
+  await giveBack('back', { originalTransactionId: 'part', source: { undoLegs: { money: undoLegs } } });
   await giveBack('refused', {}, { payment_ref: 'part', notes: 'x [rejected: no]' });
   await giveBack('failed', {}, { payment_ref: 'part', payment_status: 'failed' });
 });

@@ -55,21 +55,23 @@ async function readRecords(db: ReadDb, filter: SalesFilter): Promise<SalesRecord
 
 /** Also of a sale that stands in only one of its two records. Null for another outlet's. */
 export function getSaleDetail(storeId: string, saleId: string): Promise<SaleDetail | null> {
-  return withLocalDb(async (db) => {
-    const row = await db.getFirstAsync<JoinedSaleRow>(
-      `SELECT ${COLUMNS} FROM (SELECT ? AS id) wanted
+  return withLocalDb((db) => readSaleDetail(db, storeId, saleId));
+}
+
+export async function readSaleDetail(db: ReadDb, storeId: string, saleId: string): Promise<SaleDetail | null> {
+  const row = await db.getFirstAsync<JoinedSaleRow>(
+    `SELECT ${COLUMNS} FROM (SELECT ? AS id) wanted
        LEFT JOIN sales s ON s.id = wanted.id LEFT JOIN transactions t ON t.id = wanted.id ${PEOPLE_AND_ORDER}
        WHERE COALESCE(s.store_id, t.store_id) = ? AND COALESCE(s.deleted_at, t.deleted_at) IS NULL`,
-      [saleId, storeId],
-    );
-    if (!row) return null;
-    const itemRows = await readItemRows(db, saleId);
-    return {
-      ...salesRecordOf(row),
-      itemRows,
-      items: saleLinesOf(itemRows, await getLocalReturnedQuantities(saleId, { db })),
-    };
-  });
+    [saleId, storeId],
+  );
+  if (!row) return null;
+  const itemRows = await readItemRows(db, saleId);
+  return {
+    ...salesRecordOf(row),
+    itemRows,
+    items: saleLinesOf(itemRows, await getLocalReturnedQuantities(saleId, { db })),
+  };
 }
 
 /** In the order in which they were rung up. */

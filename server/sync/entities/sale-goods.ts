@@ -1,0 +1,25 @@
+import type { Row } from '../../data/rows';
+import { type Input, inputList, requiredNumber, requiredText } from '../../http/input';
+import type { Books, Operation } from '../operation';
+import { denied } from '../rights';
+import { refuseForeignRow, stockPlaceOf } from '../rules';
+
+export const linesOf = (id: unknown, { outlet }: Operation, { store }: Books): Row[] =>
+  store.ofOutlet('transaction_items', outlet.id).filter((row) => row.transaction_id === id && !row.deleted_at);
+
+/** Selling is no way around the right to adjust stock: only goods of the sale move, and only in its direction. */
+export function movementsOf(
+  lines: readonly Row[],
+  range: { min?: 0; max?: 0 },
+  operation: Operation,
+  books: Books,
+): Input[] {
+  return inputList(operation.payload, 'adjustments').map((movement) => {
+    requiredText(movement, 'adjustment_id');
+    requiredNumber(movement, 'quantity_change', range);
+    const productId = requiredText(movement, 'product_id');
+    refuseForeignRow('products', productId, operation, books);
+    if (!lines.some((line) => line.product_id === productId)) throw denied('inventory:adjust');
+    return { ...movement, location_id: stockPlaceOf(movement.location_id, operation, books) };
+  });
+}

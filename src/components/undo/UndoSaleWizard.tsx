@@ -1,0 +1,188 @@
+import { useState } from 'react';
+import { useLocalData } from '@/components/data';
+import { Button, EmptyState } from '@/components/kit';
+import { StepActions } from '@/components/payments/StepActions';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { newId } from '@/lib/ids';
+import { formatCurrency } from '@/lib/money';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
+import { type UndoApproval, type UndoResult, undoStep5, undoStep6 } from '@/lib/sales/undo/preview';
+import type { UndoOptionId, UndoRefundMethod, UndoSaleInput } from '@/lib/sales/undo/sale';
+import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2, undoStep3 } from '@/lib/sales/undo/steps';
+import { messageOr } from '@/lib/values/error-message';
+import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { ChoiceRow } from './parts';
+import { DoneStep } from './steps/DoneStep';
+import { ItemsStep, type LineAnswer } from './steps/ItemsStep';
+import { MoneyStep } from './steps/MoneyStep';
+import { PreviewStep } from './steps/PreviewStep';
+import { type ReasonAnswer, ReasonStep } from './steps/ReasonStep';
+import { WizardFrame } from './WizardFrame';
+
+const STEPS = 6;
+const UNANSWERED: LineAnswer = { text: '', condition: 'sellable', staffPlaceId: null };
+const PIN_NOTES = { owner: 'Needs the owner’s PIN', manager: 'Needs a manager’s PIN' };
+
+interface UndoSaleWizardProps {
+  /** As it was when the wizard opened. All steps plan on this copy. */
+  sale: UndoSaleInput;
+  storeId: string;
+  currency: string;
+  onClose(): void;
+  onRestart(): void;
+  onTimeline?(): void;
+}
+
+/** Holds the answers and draws what the undo rules make of them. It decides nothing itself. */
+export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, onTimeline }: UndoSaleWizardProps) {
+  const [undoId] = useState(newId);
+  const [step, setStep] = useState(1);
+  const [option, setOption] = useState<UndoOptionId | null>(null);
+  const [lines, setLines] = useState<Record<string, LineAnswer>>({});
+  const [refundMethod, setRefundMethod] = useState<UndoRefundMethod | null>(null);
+  const [reason, setReason] = useState<ReasonAnswer>({ reasonCode: null, otherText: '' });
+  const [approval, setApproval] = useState<UndoApproval | null>(null);
+  const [isPosting, setIsPosting] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  const [result, setResult] = useState<UndoResult | null>(null);
+  const { isOnline } = useNetworkStatus();
+  const latest = useLocalData(step === 5 && !result ? sale.saleId : null, PAYMENT_WRITE_TABLES, () =>
+    loadUndoSaleScreenInput({ storeId, saleId: sale.saleId, actor: sale.actor }),
+  );
+
+  const saleLabel = `Sale #${formatShortOrderReference(sale.saleId)}`;
+  const frame = {
+    subject: `Undo sale · #${formatShortOrderReference(sale.saleId)} · ${formatCurrency(sale.totalCents, currency)}`,
+    progress: result ? 1 : step / STEPS,
+    onClose: () => !isPosting && onClose(),
+  };
+  const goTo = (next: number) => {
+    // A PIN approves these goods and this money, and no others.
+    if (next < 4) setApproval(null);
+    setFailure(null);
+    setStep(next);
+  };
+  const onward = (canKeep: boolean) => (
+    <StepActions
+      title="Next"
+      isBusy={false}
+      disabled={!canKeep}
+      onBack={() => goTo(step - 1)}
+      onPress={() => goTo(Math.min(5, step + 1))}
+    />
+  );
+
+  if (result) {
+    return (
+      <WizardFrame {...frame} title={result.title} footer={<Button size="lg" title="Done" onPress={onClose} />}>
+        <DoneStep view={result} saleLabel={saleLabel} />
+      </WizardFrame>
+    );
+  }
+
+  if (step === 1 || !option) {
+    const view = undoStep1(sale);
+    const timeline = view.showTimeline && onTimeline && <Button size="lg" title="View timeline" onPress={onTimeline} />;
+    return (
+      <WizardFrame {...frame} title={view.title} footer={timeline}>
+        {view.nothingReason && <EmptyState title={view.nothingReason} />}
+        {view.options.map(({ id, label, allowed, reason: refusal, needsPin }) => (
+          <ChoiceRow
+            key={id}
+            label={label}
+            note={refusal ?? (needsPin && PIN_NOTES[needsPin])}
+            selected={id === option}
+            disabled={!allowed}
+            onPress={() => {
+              setOption(id);
+              goTo(2);
+            }}
+          />
+        ))}
+      </WizardFrame>
+    );
+  }
+
+  const picks = Object.entries(lines).map(([lineId, { text, ...line }]) => ({
+    ...line,
+    lineId,
+    quantity: Number(text) || 0,
+  }));
+  const answers: UndoAnswers = { option, picks, refundMethod, ...reason };
+  if (step === 2) {
+    const view = undoStep2(sale, answers);
+    return (
+      <WizardFrame {...frame} title={view.title} footer={onward(view.canKeep)}>
+        <ItemsStep
+          sale={sale}
+          view={view}
+          answers={lines}
+          takesEverything={option === 'return_everything'}
+          currency={currency}
+          onChange={(id, change) => setLines((all) => ({ ...all, [id]: { ...UNANSWERED, ...all[id], ...change } }))}
+        />
+      </WizardFrame>
+    );
+  }
+
+  const choice = undoSaleChoice(sale, answers, approval?.role, currency);
+  if (step === 3 || !choice) {
+    const view = undoStep3(sale, answers, currency);
+    return (
+      <WizardFrame {...frame} title={view.title} footer={onward(choice !== null)}>
+        <MoneyStep sale={sale} view={view} onMethod={setRefundMethod} />
+      </WizardFrame>
+    );
+  }
+
+  if (step === 4 || !choice.reason.canKeep) {
+    return (
+      <WizardFrame {...frame} title={choice.reason.title} footer={onward(choice.reason.canKeep)}>
+        <ReasonStep
+          storeId={storeId}
+          view={choice.reason}
+          answer={reason}
+          approval={approval}
+          onChange={setReason}
+          onApproved={(accepted) => {
+            setApproval(accepted);
+            setStep((at) => (at === 4 ? 5 : at));
+          }}
+        />
+      </WizardFrame>
+    );
+  }
+
+  const request = { sale, choice, approval, currencyCode: currency };
+  // While it is being posted the sale changes, by this very undo.
+  const current = (!isPosting && latest.data) || sale;
+  const view = undoStep5({ ...request, currentSale: { ...current, connectivity: isOnline ? 'online' : 'offline' } });
+  const post = () => {
+    setIsPosting(true);
+    setFailure(null);
+    void postUndoSale(storeId, { undoId, sale, answers, approval })
+      .then(
+        () => setResult(undoStep6(request)),
+        (error) => setFailure(messageOr(error, 'Could not undo this sale.')),
+      )
+      .finally(() => setIsPosting(false));
+  };
+  const footer = view.mustRestart ? (
+    <Button size="lg" title="Start again" onPress={onRestart} />
+  ) : (
+    <StepActions
+      title={view.confirm.label}
+      variant={view.confirm.tone === 'cancel' ? 'danger' : 'primary'}
+      isBusy={isPosting}
+      disabled={!view.canContinue || latest.status === 'loading'}
+      onBack={() => goTo(4)}
+      onPress={post}
+    />
+  );
+  return (
+    <WizardFrame {...frame} title={view.title} footer={footer}>
+      <PreviewStep view={view} failure={failure} />
+    </WizardFrame>
+  );
+}

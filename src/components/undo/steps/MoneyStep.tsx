@@ -1,0 +1,63 @@
+import { View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { Card } from '@/components/kit';
+import { legCents } from '@/lib/sales/undo/legs';
+import type { UndoRefundMethod, UndoSaleInput } from '@/lib/sales/undo/sale';
+import type { UndoMoneyStep } from '@/lib/sales/undo/steps';
+import { refundMethodChoice } from '@/lib/sales/undo/tenders';
+import { useThemeColor } from '@/theme/theme-store';
+import { Caption, ChoiceRow, InlineMessage, layout } from '../parts';
+
+const METHODS = {
+  store_credit: { label: 'Store credit', note: 'Stays on the customer’s account for next time.' },
+  cash: { label: 'Cash', note: 'Handed back from the drawer.' },
+};
+
+interface MoneyStepProps {
+  sale: UndoSaleInput;
+  view: UndoMoneyStep;
+  onMethod(method: UndoRefundMethod): void;
+}
+
+export function MoneyStep({ sale, view, onMethod }: MoneyStepProps) {
+  const choice = legCents(view.lines, 'refund', 'store_credit') > 0 ? refundMethodChoice(sale) : null;
+  return (
+    <>
+      <MoneyLines lines={view.lines} />
+      {choice && (
+        <View style={layout.stack}>
+          <Caption>Give it back as</Caption>
+          {choice.methods.map((method) => (
+            <ChoiceRow
+              key={method}
+              {...METHODS[method]}
+              selected={view.refundMethod === method}
+              onPress={() => onMethod(method)}
+            />
+          ))}
+        </View>
+      )}
+      {view.notes.map((note, index) => (
+        <InlineMessage key={note} text={note} tone={view.otherMoneyBlock && index === 0 ? 'danger' : 'note'} />
+      ))}
+      <InlineMessage icon="time-outline" text={sale.balanceNote} />
+      <InlineMessage text="Nothing has been changed yet." />
+    </>
+  );
+}
+
+export function MoneyLines({ lines }: { lines: readonly { text: string; tone?: string; saleId?: string }[] }) {
+  const colors = useThemeColor();
+  const colorOf = (tone?: string) =>
+    tone === 'owed' ? colors.danger : tone === 'credit' ? colors.success : colors.neutralStrong;
+  return (
+    <Card style={layout.stack}>
+      <Caption>{lines.length > 0 ? 'Money' : 'No money moves.'}</Caption>
+      {lines.map(({ text, tone, saleId }) => (
+        <AppText key={`${saleId}:${text}`} variant="lg" weight="bold" style={{ color: colorOf(tone) }}>
+          {text}
+        </AppText>
+      ))}
+    </Card>
+  );
+}

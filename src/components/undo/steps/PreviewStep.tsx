@@ -1,0 +1,30 @@
+import { Banner, Card } from '@/components/kit';
+import type { UndoPreview } from '@/lib/sales/undo/preview';
+import { Caption, InlineMessage, Line, layout } from '../parts';
+import { MoneyLines } from './MoneyStep';
+
+export function PreviewStep({ view, failure }: { view: UndoPreview; failure: string | null }) {
+  if (view.mustRestart) return <Banner tone="warning">{view.restartText}</Banner>;
+  return (
+    <>
+      {failure && (
+        <Banner tone="danger" title="Nothing was posted">
+          {failure}
+        </Banner>
+      )}
+      {view.waitingToSend && <Banner tone="warning">{view.waitingToSend}</Banner>}
+      <MoneyLines lines={view.moneyLines} />
+      {[...view.planNotes, view.couponNote].map((note) => (
+        <InlineMessage key={note} text={note} />
+      ))}
+      <Card style={layout.stack}>
+        <Caption>Goods</Caption>
+        {view.items.map(({ lineId, text }) => (
+          <Line key={lineId}>{text}</Line>
+        ))}
+      </Card>
+      <InlineMessage icon="chatbox-outline" text={view.reasonText} />
+      <InlineMessage icon="person-outline" text={view.whoText} />
+    </>
+  );
+}

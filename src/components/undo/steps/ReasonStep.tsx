@@ -1,0 +1,131 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { PasscodeEntry } from '@/components/account/PasscodeEntry';
+import { useLocalData } from '@/components/data';
+import { FilterChip, TextField } from '@/components/kit';
+import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
+import type { UndoReasonStep } from '@/lib/sales/undo/approval';
+import type { UndoApproval } from '@/lib/sales/undo/preview';
+import type { UndoPinRole } from '@/lib/sales/undo/sale';
+import { loadUndoApprovers, undoPinFailureText, verifyUndoApprovalPin } from '@/services/sales/undo';
+import { useAuthStore } from '@/stores/auth-store';
+import { ChoiceRow, InlineMessage, layout } from '../parts';
+
+export interface ReasonAnswer {
+  reasonCode: string | null;
+  otherText: string;
+}
+
+interface ReasonStepProps {
+  storeId: string;
+  view: UndoReasonStep;
+  answer: ReasonAnswer;
+  approval: UndoApproval | null;
+  onChange(answer: ReasonAnswer): void;
+  onApproved(approval: UndoApproval): void;
+}
+
+export function ReasonStep({ storeId, view, answer, approval, onChange, onApproved }: ReasonStepProps) {
+  const [isWriting, setIsWriting] = useState(false);
+  const [isListOpen, setIsListOpen] = useState(answer.reasonCode === null);
+  const asksPin = view.pinRole !== null && !view.pinSatisfied;
+  // The keypad needs the room of the reasons that weren't chosen.
+  const isFolded = asksPin && !isListOpen;
+  return (
+    <>
+      <View style={layout.stack}>
+        {view.reasons
+          .filter(({ code }) => !isFolded || code === answer.reasonCode)
+          .map(({ code, label }) => (
+            <ChoiceRow
+              key={code}
+              label={label}
+              note={isFolded ? 'Tap to change' : null}
+              selected={code === answer.reasonCode}
+              onPress={() => {
+                onChange({ ...answer, reasonCode: code });
+                setIsListOpen(isFolded);
+              }}
+            />
+          ))}
+      </View>
+      {answer.reasonCode === 'other' && (
+        <TextField
+          label="What happened?"
+          autoFocus
+          maxLength={200}
+          value={answer.otherText}
+          onChangeText={(otherText) => onChange({ ...answer, otherText })}
+          onFocus={() => setIsWriting(true)}
+          onBlur={() => setIsWriting(false)}
+        />
+      )}
+      <InlineMessage tone={answer.reasonCode ? 'danger' : 'note'} text={view.reasonError} />
+      {asksPin && view.pinNotes.map((note) => <InlineMessage key={note} icon="lock-closed-outline" text={note} />)}
+      {view.pinRole && asksPin && view.reasonOk && (
+        <ApprovalPin storeId={storeId} pinRole={view.pinRole} isCovered={isWriting} onApproved={onApproved} />
+      )}
+      {view.pinRole && approval && !asksPin && <InlineMessage tone="success" text={`Approved by ${approval.label}`} />}
+    </>
+  );
+}
+
+interface ApprovalPinProps {
+  storeId: string;
+  pinRole: UndoPinRole;
+  isCovered: boolean;
+  onApproved(approval: UndoApproval): void;
+}
+
+function ApprovalPin({ storeId, pinRole, isCovered, onApproved }: ApprovalPinProps) {
+  const ownId = useAuthStore((state) => state.user?.id);
+  const approvers = useLocalData(`${storeId}:${pinRole}`, ['store_members', 'users'], () =>
+    loadUndoApprovers(storeId, pinRole),
+  );
+  const [chosenId, setChosenId] = useState(ownId);
+  const [digits, setDigits] = useState('');
+  const [refusal, setRefusal] = useState<string | null>(null);
+  const approver = approvers.data?.find(({ userId }) => userId === chosenId) ?? approvers.data?.[0];
+  const isChecking = digits.length === PASSCODE_LENGTH;
+
+  function type(typed: string) {
+    setDigits(typed);
+    setRefusal(null);
+    if (typed.length < PASSCODE_LENGTH || !approver) return;
+    void verifyUndoApprovalPin(storeId, approver, typed, pinRole)
+      .then(onApproved, (error) => setRefusal(undoPinFailureText(error)))
+      .finally(() => setDigits(''));
+  }
+
+  if (approvers.status === 'loading') return null;
+  if (!approver)
+    return (
+      <InlineMessage tone="danger" text="Nobody who can approve this is known on this till. Sync, then try again." />
+    );
+  return (
+    <View>
+      <View style={layout.wrap}>
+        {approvers.data?.map(({ userId, label }) => (
+          <FilterChip
+            key={userId}
+            label={label}
+            selected={userId === approver.userId}
+            disabled={isChecking}
+            onPress={() => {
+              setChosenId(userId);
+              type('');
+            }}
+          />
+        ))}
+      </View>
+      <PasscodeEntry
+        digits={digits}
+        error={refusal}
+        isBusy={isChecking}
+        isCovered={isCovered}
+        onChange={type}
+        hint={`PIN of ${approver.label}`}
+      />
+    </View>
+  );
+}

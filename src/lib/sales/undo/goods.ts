@@ -1,0 +1,105 @@
+import { roundBaseQuantity } from '@/lib/quantities/base';
+import { numberOr } from '@/lib/values/server-row';
+import { sumCents, wholeCents } from '../cents';
+import type { UndoCondition, UndoPlace, UndoPlaceRef, UndoSaleInput, UndoSaleLine } from './sale';
+
+// What comes back, what it is worth, and where it goes.
+
+export const remainingUndoQty = (sold: unknown, returned: unknown): number =>
+  Math.max(0, roundBaseQuantity(numberOr(sold, 0) - numberOr(returned, 0)));
+
+export const remainingOf = (line: UndoSaleLine): number =>
+  remainingUndoQty(line.quantity, line.alreadyReturnedQuantity);
+
+/**
+ * The cents of `part` when `before` of the whole has been counted already. Each is a difference of rounded running
+ * totals: the last part takes what is left, and all together never come to more than the cents.
+ */
+export function nextShareCents(cents: number, whole: number, before: number, part: number): number {
+  const upTo = (count: number) => (whole > 0 ? Math.round(cents * Math.min(1, count / whole)) : 0);
+  return upTo(before + part) - upTo(before);
+}
+
+export function spreadCents(cents: number, weights: readonly number[]): number[] {
+  const sum = (some: readonly number[]) => sumCents(some, (weight) => weight);
+  const whole = sum(weights);
+  return weights.map((weight, index) => nextShareCents(cents, whole, sum(weights.slice(0, index)), weight));
+}
+
+export const undoValueCents = (line: UndoSaleLine, quantity: number): number =>
+  nextShareCents(line.valueCents, line.quantity, line.alreadyReturnedQuantity, quantity);
+
+/** For show: on a sale that is half paid, half of the price. */
+export function paidUndoCents(
+  line: UndoSaleLine,
+  quantity: number,
+  sale?: Pick<UndoSaleInput, 'totalCents' | 'amountPaidCents'>,
+): number {
+  const { unitPriceCents: price } = line;
+  const value = price === null ? nextShareCents(line.subtotalCents, line.quantity, 0, quantity) : quantity * price;
+  const total = wholeCents(sale?.totalCents);
+  return total > 0 ? nextShareCents(wholeCents(value), total, 0, wholeCents(sale?.amountPaidCents)) : wholeCents(value);
+}
+
+export const sellableUndoPlaces = (places: readonly UndoPlace[]): UndoPlace[] =>
+  places.filter(({ kind }) => kind !== 'other');
+
+export function placeRefOf(sale: UndoSaleInput, placeId: string | null | undefined): UndoPlaceRef | null {
+  const place = sale.places.find(({ id }) => id === placeId);
+  return place && place.kind !== 'other' ? { kind: place.kind, id: place.id, label: place.name } : null;
+}
+
+/** Back where they were sold from, unless somebody else takes them in or that van has been emptied since. */
+function restockPlaceOf(sale: UndoSaleInput): UndoPlaceRef {
+  const from = sale.places.find(({ id }) => id === sale.soldFromPlaceId);
+  const van = from?.kind === 'van' ? from : null;
+  const isTakenByOther = van && sale.receivedByUserId && sale.receivedByUserId !== (van.repUserId ?? sale.cashierId);
+  const named =
+    (isTakenByOther ? placeRefOf(sale, sale.receiverSellsFromPlaceId) : null) ??
+    placeRefOf(sale, sale.returnsGoToPlaceId);
+  if (named) return named;
+  if (!van?.vanSettled) return placeRefOf(sale, from?.id) ?? { kind: 'floor', id: null, label: null };
+  const warehouses = sale.places.filter(({ kind }) => kind === 'warehouse');
+  const main = warehouses.find(({ isMainWarehouse }) => isMainWarehouse) ?? warehouses[0];
+  return placeRefOf(sale, main?.id) ?? { kind: 'warehouse', id: null, label: 'Main warehouse' };
+}
+
+export interface AskedLine {
+  id: string;
+  quantity: number;
+  condition: UndoCondition;
+}
+
+export interface UndoStockRow {
+  lineId: string;
+  quantity: number;
+  /** More was asked for than is left. */
+  capped: boolean;
+  condition: UndoCondition;
+  destination: 'restock' | 'write_off';
+  sellable: boolean;
+  place: UndoPlaceRef | null;
+  valueCents: number;
+}
+
+/** Lines of which nothing comes back have no row. */
+export function stockRowsOf(sale: UndoSaleInput, asked: readonly AskedLine[]): UndoStockRow[] {
+  return sale.lines.flatMap((line): UndoStockRow[] => {
+    const ask = asked.find(({ id }) => id === line.id);
+    const quantity = Math.min(roundBaseQuantity(numberOr(ask?.quantity, 0)), remainingOf(line));
+    if (!ask || quantity <= 0) return [];
+    const sellable = ask.condition === 'sellable';
+    return [
+      {
+        lineId: line.id,
+        quantity,
+        capped: ask.quantity > remainingOf(line) + 1e-9,
+        condition: ask.condition,
+        destination: sellable ? 'restock' : 'write_off',
+        sellable,
+        place: sellable ? restockPlaceOf(sale) : null,
+        valueCents: undoValueCents(line, quantity),
+      },
+    ];
+  });
+}

@@ -1,0 +1,48 @@
+import type { ReadDb } from '@/db';
+import { jsonKeySql } from '@/db/sale-sql';
+import { nowIso } from '@/lib/dates/time';
+import { UNDO_PREVIEW_RESTART, type UndoApproval, undoSaleChanged } from '@/lib/sales/undo/preview';
+import { UNDO_REASONS, type UndoSaleInput } from '@/lib/sales/undo/sale';
+import { type UndoAnswers, undoSaleChoice } from '@/lib/sales/undo/steps';
+import { writeLocally } from '@/services/local-write';
+import { cancelOrder } from './cancel-order';
+import { readUndoSale } from './load-input';
+import { recordReturn } from './record-return';
+
+export { loadUndoApprovers, undoPinFailureText, verifyUndoApprovalPin } from './approvers';
+export { loadUndoSaleScreenInput } from './load-input';
+
+export interface PostedUndo {
+  /** Made when the wizard opens, so that confirming twice writes once. It becomes the id of a return. */
+  undoId: string;
+  /** As the person saw it. */
+  sale: UndoSaleInput;
+  answers: UndoAnswers;
+  approval: UndoApproval | null;
+}
+
+const TABLES = ['transactions', 'transaction_items', 'sales', 'sale_items', 'orders'];
+
+/**
+ * Carries out a return or a cancel: the record, its stock, the customer's account and the outbox rows, together or not at
+ * all. It is planned anew on the sale as it stands in this transaction. A refusal's words are for the person.
+ */
+export function postUndoSale(storeId: string, { undoId, sale: seen, answers, approval }: PostedUndo): Promise<void> {
+  const { saleId, actor } = seen;
+  return writeLocally({ reason: 'sale-undone', tables: TABLES, label: `postUndoSale:${saleId}` }, async (write) => {
+    if (await isPosted(write.db, undoId, saleId)) return;
+    const current = await readUndoSale(write.db, { storeId, saleId, actor });
+    if (!current || undoSaleChanged(seen, current.sale)) throw new Error(UNDO_PREVIEW_RESTART);
+
+    const choice = undoSaleChoice(current.sale, answers, approval?.role);
+    if (!choice) throw new Error(UNDO_REASONS.cannot);
+    if (!choice.reason.canKeep) throw new Error(choice.reason.reasonError ?? choice.reason.pinNotes.join(' '));
+    const undoing = { ...current, undoId, choice, approval, at: nowIso() };
+    await (choice.skipsItemStep ? cancelOrder(write, undoing) : recordReturn(write, undoing));
+  });
+}
+
+async function isPosted(db: ReadDb, undoId: string, saleId: string): Promise<boolean> {
+  const sql = `SELECT 1 FROM sales WHERE id = ?1 OR id = ?2 AND ${jsonKeySql('source', 'undo.undoId')} = ?1`;
+  return (await db.getFirstAsync(sql, [undoId, saleId])) !== null;
+}

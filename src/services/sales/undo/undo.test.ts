@@ -1,0 +1,147 @@
+import { describe, expect, it } from 'vitest';
+import { newId } from '@/lib/ids';
+import type { UndoApproval } from '@/lib/sales/undo/preview';
+import type { UndoCondition, UndoSaleInput } from '@/lib/sales/undo/sale';
+import { type UndoAnswers, undoStep1 } from '@/lib/sales/undo/steps';
+import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { TINY } from '../../../../server/testing';
+import {
+  CHEQUE,
+  cocoaFor,
+  expectServerToAgree,
+  readBalance,
+  readCocoaStock,
+  readSale,
+  sell,
+  withOpenTill,
+} from '../testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '.';
+
+const { storeId, customerId, cashier, owner, products } = TINY;
+const server = withOpenTill();
+const actor = { role: 'manager', userId: cashier.id, name: 'Ama' };
+const MANAGER: UndoApproval = { userId: cashier.id, role: 'manager', label: 'Ama' };
+const OWNER: UndoApproval = { userId: owner.id, role: 'owner', label: 'Kofi' };
+
+async function open(saleId: string): Promise<UndoSaleInput> {
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('no sale');
+  return sale;
+}
+
+const tins = (sale: UndoSaleInput, quantity: number, condition: UndoCondition = 'sellable'): UndoAnswers => ({
+  option: 'return_some',
+  picks: [{ lineId: sale.lines[0]?.id ?? '', quantity, condition, staffPlaceId: null }],
+  reasonCode: 'wrong_item',
+});
+
+async function undo(saleId: string, quantity: number, more: Partial<UndoAnswers> = {}) {
+  const sale = await open(saleId);
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale,
+    answers: { ...tins(sale, quantity), ...more },
+    approval: MANAGER,
+  });
+}
+
+const readReturns = () =>
+  readRows('SELECT total_cents, payment_method FROM transactions WHERE total_cents < 0 ORDER BY rowid');
+const readDebts = async () =>
+  (await listCustomerDebtLines(storeId, customerId)).lines.map((line) => line.remainingCents);
+const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+
+describe('a return', () => {
+  it('in parts adds up to the discounted total, writes off what is damaged, and leaves nothing for a third', async () => {
+    const cartItems = [{ product_id: products[0].id, product_name: 'Cocoa', quantity: 3, unit_price_cents: 400 }];
+    const saleId = await sell(cocoaFor(1000, 'cash', 1000, { cartItems, discountCents: 200 }));
+    await undo(saleId, 1, { refundMethod: 'cash' });
+    const sale = await open(saleId);
+    const damaged = { undoId: newId(), sale, answers: { ...tins(sale, 2, 'damaged'), refundMethod: 'cash' } };
+    await expect(postUndoSale(storeId, { ...damaged, approval: MANAGER })).rejects.toThrow('needs the owner');
+    await Promise.all([1, 2].map(() => postUndoSale(storeId, { ...damaged, approval: OWNER })));
+
+    expect((await readReturns()).map((back) => back.total_cents)).toEqual([-333, -667]);
+    expect(await readCocoaStock()).toBe(22);
+    expect(await readBalance()).toBe(0);
+    expect(await open(saleId)).toMatchObject({ drawerCashCents: 0, paymentStatus: 'refunded' });
+    expect(undoStep1(await open(saleId)).nothingLeft).toBe(true);
+    await expect(postUndoSale(storeId, { ...damaged, undoId: newId(), approval: OWNER })).rejects.toThrow(
+      'sale changed',
+    );
+    await expectServerToAgree(server());
+    expect(server().store.ofOutlet('sale_returns', storeId)).toHaveLength(2);
+    expect(server().store.get('customers', customerId)?.total_purchases_cents).toBe(0);
+  });
+
+  it('on an unpaid sale lowers its debt, and the rest can be paid', async () => {
+    const saleId = await sell(cocoaFor(10_000, 'on_account'));
+    await undo(saleId, 1, { refundMethod: 'cash' });
+    expect([await readBalance(), await readDebts()]).toEqual([5000, [5000]]);
+    await expectServerToAgree(server());
+    expect(await readDebts()).toEqual([5000]);
+
+    await recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents: 5000, type: 'payment' });
+    await runSyncCycle('manual');
+    await runSyncCycle('manual');
+    expect([await readBalance(), await readDebts()]).toEqual([0, []]);
+    expect(await readSale(saleId)).toMatchObject({
+      buyer_payment_status: 'partially_refunded',
+      amount_paid_cents: 5000,
+    });
+  });
+
+  it('pays older debts before anything is handed out', async () => {
+    await sell(cocoaFor(600, 'on_account'));
+    await undo(await sell(cocoaFor(2000, 'cash')), 1);
+    expect([await readBalance(), await readDebts()]).toEqual([-400, []]);
+    await runSyncCycle('manual');
+    expect(server().store.get('customers', customerId)?.credit_balance_cents).toBe(-400);
+    expect(await readRows("SELECT last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
+  });
+
+  it('of everything hands back a cheque that is still in the shop', async () => {
+    const saleId = await sell(cocoaFor(3000, 'cheque', 3000, { chequeDetails: CHEQUE }));
+    await undo(saleId, 0, { option: 'return_everything' });
+    expect(await readBalance()).toBe(0);
+    expect((await open(saleId)).chequeStatus).toBe('cancelled');
+    await expectServerToAgree(server());
+  });
+
+  it('that the server refuses is taken back, with what it paid of an older sale', async () => {
+    await sell(cocoaFor(600, 'on_account'));
+    const saleId = await sell(cocoaFor(2000, 'cash'));
+    await runSyncCycle('manual');
+    const sale = await open(saleId);
+    // The cashier is no owner, whatever the till says.
+    await postUndoSale(storeId, {
+      undoId: newId(),
+      sale,
+      answers: tins(sale, 1),
+      approval: { ...MANAGER, role: 'owner' },
+    });
+    for (let cycle = 0; cycle < 3; cycle++) await runSyncCycle('manual');
+    expect([await readBalance(), await readDebts(), await readCocoaStock()]).toEqual([600, [600], 20]);
+    expect(server().store.get('customers', customerId)?.credit_balance_cents).toBe(600);
+  });
+});
+
+describe('a cancel', () => {
+  it.each([
+    { method: 'cod', paid: 0, refundMethod: null, balance: 0 },
+    { method: 'cash', paid: 2000, refundMethod: 'cash', balance: 0 },
+    { method: 'cash', paid: 2000, refundMethod: 'store_credit', balance: -2000 },
+  ])(
+    'of an unpacked $method order, back as $refundMethod, moves no stock',
+    async ({ method, paid, refundMethod, balance }) => {
+      const saleId = await sell(cocoaFor(2000, method, paid || 2000, LATER));
+      await undo(saleId, 0, { option: 'cancel_whole_order', refundMethod });
+      expect([await readBalance(), await readCocoaStock()]).toEqual([balance, 24]);
+      expect(await readSale(saleId)).toMatchObject({ lifecycle_status: 'cancelled', cancel_reason: 'Wrong item' });
+      expect(undoStep1(await open(saleId)).nothingLeft).toBe(true);
+      await expectServerToAgree(server());
+    },
+  );
+});
