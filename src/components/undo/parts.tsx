@@ -38,7 +38,7 @@ export function ChoiceRow({ label, note, selected, disabled, accessibilityLabel 
         <AppText weight="semiBold" style={{ color: disabled ? colors.neutral : colors.neutralStrong }}>
           {label}
         </AppText>
-        {note ? <Caption>{note}</Caption> : null}
+        {note ? <Hint>{note}</Hint> : null}
       </View>
     </Pressable>
   );
@@ -72,7 +72,7 @@ export function InlineMessage({
   );
 }
 
-export function Caption({ children }: { children: ReactNode }) {
+export function Hint({ children }: { children: ReactNode }) {
   const colors = useThemeColor();
   return (
     <AppText variant="sm" style={{ color: colors.neutral }}>
@@ -81,7 +81,7 @@ export function Caption({ children }: { children: ReactNode }) {
   );
 }
 
-export function Line({ children, strong, color }: { children: ReactNode; strong?: boolean; color?: string }) {
+export function Label({ children, strong, color }: { children: ReactNode; strong?: boolean; color?: string }) {
   const colors = useThemeColor();
   return (
     <AppText weight={strong ? 'semiBold' : 'regular'} style={[styles.line, { color: color ?? colors.neutralStrong }]}>

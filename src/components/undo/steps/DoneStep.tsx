@@ -10,7 +10,7 @@ import { messageOr } from '@/lib/values/error-message';
 import { groupBy } from '@/lib/values/group-by';
 import { shareText } from '@/platform/share-text';
 import { useAuthStore } from '@/stores/auth-store';
-import { Caption, Line, layout } from '../parts';
+import { Hint, Label, layout } from '../parts';
 
 export function DoneStep({ view, saleLabel }: { view: UndoResult; saleLabel: string }) {
   const outletName = useAuthStore((state) => state.selectedStore?.name ?? '');
@@ -37,11 +37,11 @@ export function DoneStep({ view, saleLabel }: { view: UndoResult; saleLabel: str
     <>
       <Banner tone="success">{view.receiptLines.at(-1)}</Banner>
       <Card style={styles.receipt}>
-        <Line strong>{title}</Line>
+        <Label strong>{title}</Label>
         {[...groupBy(view.timelineSteps, (step) => step.label)].map(([label, steps]) => (
           <View key={label}>
-            <Caption>{label}</Caption>
-            <Line>{steps.map(({ text }) => text).join('\n')}</Line>
+            <Hint>{label}</Hint>
+            <Label>{steps.map(({ text }) => text).join('\n')}</Label>
           </View>
         ))}
       </Card>

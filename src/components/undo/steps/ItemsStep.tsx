@@ -10,7 +10,7 @@ import type { UndoSaleInput } from '@/lib/sales/undo/sale';
 import type { UndoItemRow, UndoPick, undoStep2 } from '@/lib/sales/undo/steps';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { Caption, ChoiceRow, InlineMessage, Line, layout } from '../parts';
+import { ChoiceRow, Hint, InlineMessage, Label, layout } from '../parts';
 import { QuantityField } from '../QuantityField';
 
 export type LineAnswer = Pick<UndoPick, 'condition' | 'staffPlaceId'> & { text: string };
@@ -51,12 +51,12 @@ export function ItemsStep({ sale, view, answers, takesEverything, currency, onCh
           <Card key={lineId} style={styles.card}>
             <View style={layout.wrap}>
               <View style={styles.name}>
-                <Line strong>{name}</Line>
-                <Caption>
+                <Label strong>{name}</Label>
+                <Hint>
                   {`Left ${[remaining, item.uomLabel].join(' ').trim()} · Paid ${formatCurrency(item.paidValueCents, currency)}`}
-                </Caption>
+                </Hint>
               </View>
-              {item.lockedToPaidItem && <Caption>{`Comes back with ${paidLine?.name ?? 'the paid item'}`}</Caption>}
+              {item.lockedToPaidItem && <Hint>{`Comes back with ${paidLine?.name ?? 'the paid item'}`}</Hint>}
               {!item.lockedToPaidItem && remaining > 0 && (
                 <QuantityField
                   name={name}
@@ -110,7 +110,7 @@ function Destination({ sale, item, isOpen, onOpen, onChange }: DestinationProps)
         ))}
       </View>
       <View style={layout.row}>
-        <Caption>Goes back to</Caption>
+        <Hint>Goes back to</Hint>
         <Pressable
           role="combobox"
           accessibilityLabel={item.writeOff ? 'Write-off' : `Goes back to ${place}`}
@@ -119,7 +119,7 @@ function Destination({ sale, item, isOpen, onOpen, onChange }: DestinationProps)
           onPress={() => onOpen(!isOpen)}
           style={[layout.row, styles.place, { borderColor: colors.surfaceBorderStrong }, isFixed && styles.off]}
         >
-          <Line>{item.writeOff ? 'Write-off' : place}</Line>
+          <Label>{item.writeOff ? 'Write-off' : place}</Label>
           {!isFixed && <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={18} color={colors.neutral} />}
         </Pressable>
       </View>

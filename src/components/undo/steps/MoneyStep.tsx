@@ -6,7 +6,7 @@ import type { UndoRefundMethod, UndoSaleInput } from '@/lib/sales/undo/sale';
 import type { UndoMoneyStep } from '@/lib/sales/undo/steps';
 import { refundMethodChoice } from '@/lib/sales/undo/tenders';
 import { useThemeColor } from '@/theme/theme-store';
-import { Caption, ChoiceRow, InlineMessage, layout } from '../parts';
+import { ChoiceRow, Hint, InlineMessage, layout } from '../parts';
 
 const METHODS = {
   store_credit: { label: 'Store credit', note: 'Stays on the customer’s account for next time.' },
@@ -26,7 +26,7 @@ export function MoneyStep({ sale, view, onMethod }: MoneyStepProps) {
       <MoneyLines lines={view.lines} />
       {choice && (
         <View style={layout.stack}>
-          <Caption>Give it back as</Caption>
+          <Hint>Give it back as</Hint>
           {choice.methods.map((method) => (
             <ChoiceRow
               key={method}
@@ -52,7 +52,7 @@ export function MoneyLines({ lines }: { lines: readonly { text: string; tone?: s
     tone === 'owed' ? colors.danger : tone === 'credit' ? colors.success : colors.neutralStrong;
   return (
     <Card style={layout.stack}>
-      <Caption>{lines.length > 0 ? 'Money' : 'No money moves.'}</Caption>
+      <Hint>{lines.length > 0 ? 'Money' : 'No money moves.'}</Hint>
       {lines.map(({ text, tone, saleId }) => (
         <AppText key={`${saleId}:${text}`} variant="lg" weight="bold" style={{ color: colorOf(tone) }}>
           {text}

@@ -1,6 +1,6 @@
 import { Banner, Card } from '@/components/kit';
 import type { UndoPreview } from '@/lib/sales/undo/preview';
-import { Caption, InlineMessage, Line, layout } from '../parts';
+import { Hint, InlineMessage, Label, layout } from '../parts';
 import { MoneyLines } from './MoneyStep';
 
 export function PreviewStep({ view, failure }: { view: UndoPreview; failure: string | null }) {
@@ -18,9 +18,9 @@ export function PreviewStep({ view, failure }: { view: UndoPreview; failure: str
         <InlineMessage key={note} text={note} />
       ))}
       <Card style={layout.stack}>
-        <Caption>Goods</Caption>
+        <Hint>Goods</Hint>
         {view.items.map(({ lineId, text }) => (
-          <Line key={lineId}>{text}</Line>
+          <Label key={lineId}>{text}</Label>
         ))}
       </Card>
       <InlineMessage icon="chatbox-outline" text={view.reasonText} />
