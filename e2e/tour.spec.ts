@@ -6,6 +6,7 @@ import type Axe from 'axe-core';
 import { CASHIER, OWNER, SALES_REP } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
 import { DESKTOP, expect, PHONE, test } from './fixtures';
+import { addToCart, button, paymentSheet, receipt, showCart } from './selling';
 import { keepPictures, TOUR_FOLDER, TOUR_THEME } from './tour-sheets';
 
 /**
@@ -16,6 +17,7 @@ import { keepPictures, TOUR_FOLDER, TOUR_THEME } from './tour-sheets';
 const OUTLET = 'Adom Wholesale';
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 const ROUTES_IN_A_TEST = 12;
+const BASKET = ['Aburi spring water 19 l', 'Adom jasmine rice 25 kg', 'Adom jasmine rice 25 kg'];
 
 /** The table whose row a route's parameter names, by the folder it stands in. */
 const PARAMETER_TABLES: Record<string, string> = { timeline: 'sales' };
@@ -151,6 +153,26 @@ for (const [width, viewport] of [
           await tour.end();
         });
       }
+    });
+
+    test.describe('a sale', () => {
+      test.use({ shop: { merchant: 'demo', person: CASHIER } });
+      test('from the tiles to the receipt', async ({ till }) => {
+        const tour = startTour(till, `sale-${width}`);
+        await tour.visit('the register', async () => {
+          for (const name of BASKET) await addToCart(till, { name });
+        });
+        // The README's picture.
+        if (TOUR_FOLDER) await till.screenshot({ path: `${TOUR_FOLDER}/${TOUR_THEME}-register-${width}.png` });
+        await tour.visit('the cart', () => showCart(till));
+        await tour.visit('the tenders', () => button(till, 'Checkout').click());
+        await tour.visit('cash', () => button(paymentSheet(till), 'Cash').click());
+        await tour.visit('the receipt', async () => {
+          await button(paymentSheet(till), 'Exact cash').click();
+          await receipt(till).waitFor();
+        });
+        await tour.end();
+      });
     });
 
     for (const [job, person] of [
