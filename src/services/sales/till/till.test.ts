@@ -301,6 +301,14 @@ describe('a parked sale', () => {
     ]);
   });
 
+  it('never changes places with a sale that is being paid', async () => {
+    const id = await park();
+    await add('pc');
+    cart().setPaymentProcessing(true);
+    const refusal = { ok: false, reason: 'processing' };
+    expect([pauseLiveTill(), await resumeParkedTill(id), prices()]).toEqual([refusal, refusal, [100]]);
+  });
+
   it('is one of at most eight, and only for who parked it', async () => {
     const first = await park();
     for (let more = 0; more < 7; more++) await park();
