@@ -176,3 +176,7 @@ export type OrderReportRecord = ReturnType<typeof orderReportRowOf>;
 
 /** With what the payments on the customer's account say of it. */
 export type OrderReportRow = OrderReportRecord & { linkedDueCents?: number; paymentMethodLabel?: string };
+
+/** A cancelled sale is listed, but adds nothing. */
+export const standingCentsOf = (row: OrderReportRow): number => (row.displayStatusKey === 'cancelled' ? 0 : row.totalCents);
+

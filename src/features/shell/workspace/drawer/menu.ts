@@ -71,6 +71,7 @@ const SELLING: MenuEntry[] = [
     place('orders-packing-list', 'Packing list', 'cube-outline', '/packing-list-report'),
     place('orders-delivery-schedule', 'Delivery schedule', 'calendar-outline', '/delivery-schedule-report'),
     place('orders-history', 'Order history', 'time-outline', '/order-history-report'),
+    place('orders-product-sales', 'Product sales', 'pricetags-outline', '/sales-line-items-report', may('reports:view_sales')),
   ]),
   { ...place('customer-list', 'Customers', 'people-outline', '/(tabs)/customers', may('customers:read')), matchRoutes: ['/customers'] },
   group({ key: 'money-owed', label: 'Collections', icon: 'wallet-outline', description: 'Debts and cheques', matchRoutes: collectionsParentMatchRoutes(), when: may('customers:read') }, [

@@ -1,0 +1,1 @@
+export { DeliveryScheduleScreen as default } from '@/features/sales-history/DeliveryScheduleScreen';

@@ -1,0 +1,1 @@
+export { ProductSalesScreen as default } from '@/features/sales-history/ProductSalesScreen';

@@ -1,0 +1,37 @@
+import { usePermission } from '@/components/access/use-permission';
+import { formatCurrency } from '@/lib/money';
+import { useAuthStore } from '@/stores/auth-store';
+import { showPermissionDenied } from '@/stores/permission-denied-store';
+
+/** Whether the person may see and export a report of the open outlet, and what the report prints of both. */
+export function useTillReportGate(permission: string) {
+  const outlet = useAuthStore((state) => state.selectedStore);
+  const user = useAuthStore((state) => state.user);
+  const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
+  const { can, loading, role } = usePermission(outlet?.id);
+  const [resource = '', action = ''] = permission.split(':');
+  const canView = can(resource, action);
+  const currencyCode = outlet?.currency_code || 'GHS';
+  return {
+    storeId: outlet?.id,
+    storeName: outlet?.name || 'Outlet',
+    generatedBy: user?.username || user?.first_name || 'cashier',
+    userId: user?.id,
+    role,
+    isAuthenticated,
+    loading,
+    can,
+    canView,
+    canExport: canView && can('reports', 'export'),
+    currencyCode,
+    money: (cents: number) => formatCurrency(cents, currencyCode),
+    denyView: () => showPermissionDenied({ permission, message: 'You need a manager permission to open this report.' }),
+    denyExport: () =>
+      showPermissionDenied({ permission: 'reports:export', message: 'Export needs a manager report-export permission.' }),
+  };
+}
+
+export type TillReportGate = ReturnType<typeof useTillReportGate>;
+
+export const shouldFireTillReportDenial = (gate: Pick<TillReportGate, 'isAuthenticated' | 'loading' | 'canView'>) =>
+  gate.isAuthenticated && !gate.loading && !gate.canView;

@@ -1,0 +1,73 @@
+import { useState } from 'react';
+import { CrmStatStrip } from '@/components/crm';
+import { crmCountStatItem, crmMoneyStatItem } from '@/components/crm/stat-items';
+import { formatStoreDate, storeInstantMillis } from '@/lib/dates/store-instant';
+import { buildDeliveryCsv } from '@/lib/orders/report/csv';
+import { type OrderReportRow, standingCentsOf } from '@/lib/orders/report/row';
+import { deliveryDateOf, deliveryTrailingMeta, joinFacts } from '@/lib/orders/report/wording';
+import { sumCents } from '@/lib/sales/cents';
+import { groupBy } from '@/lib/values/group-by';
+import { DeliveryDetailBody } from './detail/DeliveryDetailBody';
+import { ReportFrame } from './frame/ReportFrame';
+import { useOrderReport } from './frame/use-order-report';
+import { DELIVERY_SCHEDULE_VIEW } from './frame/views';
+import { ListBesideDetail } from './list/ListBesideDetail';
+import { OrderRow } from './list/OrderRow';
+import { DayHeader, ReportList, Ruled } from './list/ReportList';
+
+const NO_DAY = 'No date yet';
+
+const dueAt = (row: OrderReportRow) => storeInstantMillis(deliveryDateOf(row)) || Number.MAX_SAFE_INTEGER;
+
+/** What has to go out, the earliest day first. */
+export function DeliveryScheduleScreen() {
+  const report = useOrderReport(DELIVERY_SCHEDULE_VIEW);
+  const { gate, timezone, rows } = report;
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const selected = report.loaded.find((row) => row.id === selectedId);
+
+  const dayOf = (row: OrderReportRow) => (deliveryDateOf(row) ? formatStoreDate(deliveryDateOf(row), timezone) : NO_DAY);
+  const days = groupBy([...rows].sort((a, b) => dueAt(a) - dueAt(b)), dayOf);
+  const entries = [...days].flatMap(([day, orders]) => [{ id: day, orders }, ...orders]);
+  const countOf = (...keys: string[]) => rows.filter((row) => keys.includes(row.displayStatusKey)).length;
+  const stats = [
+    crmCountStatItem('orders', 'Orders', rows.length),
+    { ...crmMoneyStatItem('value', 'Value', sumCents(rows, standingCentsOf), gate.currencyCode), emphasize: true, flex: 2.25 },
+    crmCountStatItem('days', 'Delivery days', days.size - Number(days.has(NO_DAY))),
+    { key: 'ready', label: 'Ready / Out', value: `${countOf('packed', 'ready_for_delivery')} / ${countOf('out_for_delivery')}` },
+  ];
+  const list = (
+    <ReportList
+      report={report}
+      entries={entries}
+      keyOf={(entry) => entry.id}
+      render={(entry) =>
+        'orders' in entry ? (
+          <DayHeader title={entry.id} sum={gate.money(sumCents(entry.orders, standingCentsOf))} count={entry.orders.length} noun="order" />
+        ) : (
+          <Ruled>
+            <OrderRow
+              row={entry}
+              subtitle={joinFacts(entry.institutionName, dayOf(entry), `${entry.quantityTotal} qty`)}
+              status={deliveryTrailingMeta(entry)}
+              currencyCode={gate.currencyCode}
+              selected={entry.id === selectedId}
+              onPress={() => setSelectedId(entry.id)}
+            />
+          </Ruled>
+        )
+      }
+    />
+  );
+  return (
+    <ReportFrame report={report} csv={{ rowCount: rows.length, build: () => buildDeliveryCsv(rows, timezone) }}>
+      <ListBesideDetail
+        summary={<CrmStatStrip items={stats} />}
+        list={list}
+        detail={selected ? <DeliveryDetailBody key={selected.id} report={report} row={selected} /> : null}
+        prompt="Choose an order to confirm its day and its fee"
+        sheet={{ title: 'Delivery', onClose: () => setSelectedId(null) }}
+      />
+    </ReportFrame>
+  );
+}

@@ -1,0 +1,127 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { documentPrintMenuItem } from '@/components/documents/export-menu';
+import { StatusBadge } from '@/components/kit';
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { buildHistoryCsv, type HistoryColumnKey } from '@/lib/orders/report/csv';
+import { FACETS } from '@/lib/orders/report/filters';
+import type { OrderReportRow } from '@/lib/orders/report/row';
+import { buildSalesListPrintHtml, salesListColumns } from '@/lib/orders/report/sales-list';
+import { salesPerspectivesTrailingMeta } from '@/lib/orders/report/wording';
+import { formatPaymentFollowUpMethodLabel } from '@/lib/receivables/follow-up/tickets';
+import { filterSalesListRows, salesCancelledCreditRetainedCents, salesTicketParts, salesTicketReviewDetail } from '@/lib/sales/cover';
+import type { SalesMoneyView } from '@/lib/sales/sale-money';
+import { saleOriginFilteredEmptyMessage, saleOriginFilterLabel } from '@/lib/sales/sale-origin';
+import { detailStyles } from './detail/PurchasedItems';
+import { SaleDetail } from './detail/SaleDetail';
+import { useSaleActions } from './detail/use-sale-actions';
+import { periodLabel } from './frame/PeriodSelect';
+import { cutNoticeOf, ReportFrame } from './frame/ReportFrame';
+import { useColumnChoice } from './frame/use-column-choice';
+import { useOrderReport } from './frame/use-order-report';
+import { SALES_VIEW } from './frame/views';
+import { byDay } from './list/by-day';
+import { useIsSplit } from './list/ListBesideDetail';
+import { DayHeader, ReportList, TableCells, type TableColumn } from './list/ReportList';
+import { SalesMoney } from './list/SalesMoney';
+import { ReviewMark, Ticket } from './list/Ticket';
+import { Words } from './list/Words';
+
+const COLUMNS_STORAGE_PREFIX = 'sales-transactions-columns-v2';
+
+const DEFAULT_HISTORY_COLUMNS: HistoryColumnKey[] = ['orderId', 'date', 'status', 'payment', 'customer', 'salesperson', 'total'];
+
+const WIDTHS: Partial<Record<HistoryColumnKey, number>> = { orderId: 84, customer: 150, salesperson: 130, items: 48 };
+
+/** The outlet's sales as a ledger of tickets, day by day. */
+export function SalesScreen() {
+  const report = useOrderReport(SALES_VIEW);
+  const { gate, timezone, filters } = report;
+  const { actionsOf, dialog } = useSaleActions(report);
+  const isTable = useIsSplit();
+  const [moneyView, setMoneyView] = useState<SalesMoneyView>('all');
+  const [openId, setOpenId] = useState<string | null>(null);
+  const known = salesListColumns(gate.currencyCode, timezone);
+  const choice = useColumnChoice(`${COLUMNS_STORAGE_PREFIX}:${gate.storeId}`, known, DEFAULT_HISTORY_COLUMNS);
+
+  const accounts = report.snapshot.data?.money;
+  const rows = accounts ? filterSalesListRows(report.rows, moneyView, accounts.ledgers) : report.rows;
+  const groups = byDay(rows, timezone);
+
+  const reviewNoteOf = (row: OrderReportRow) => {
+    if (!accounts) return null;
+    const retained = salesCancelledCreditRetainedCents(row);
+    return salesTicketReviewDetail(accounts.covers.get(row.id), {
+      retainedLabel: retained > 0 ? gate.money(retained) : null,
+      parts: salesTicketParts(row, accounts.ledgers, accounts.covers),
+    });
+  };
+  const onScreen: Partial<Record<HistoryColumnKey, Partial<TableColumn<OrderReportRow>>>> = {
+    date: { value: (row) => formatStoreDateTime(row.orderDate, timezone), width: 130 },
+    payment: { value: (row) => formatPaymentFollowUpMethodLabel(row.paymentMethod) },
+    total: { render: (row) => <Words as="figure">{gate.money(row.totalCents)}</Words> },
+    status: {
+      render: (row) => (
+        <View style={detailStyles.buttons}>
+          <StatusBadge {...salesPerspectivesTrailingMeta(row)} />
+          {reviewNoteOf(row) ? <ReviewMark /> : null}
+        </View>
+      ),
+    },
+  };
+  const columns = choice.keys.map((key) => ({ ...known[key], width: WIDTHS[key] ?? 104, ...onScreen[key] }));
+
+  const printItem = documentPrintMenuItem({
+    title: 'Sales',
+    orientation: 'landscape',
+    rowCount: rows.length,
+    html: () =>
+      buildSalesListPrintHtml({
+        columns: choice.keys,
+        groups,
+        currencyCode: gate.currencyCode,
+        timezone,
+        dateLabel: periodLabel(report.period),
+        generatedAtLabel: formatStoreDateTime(new Date(), timezone),
+        filters: [
+          ...SALES_VIEW.facets.map((key) => [FACETS[key].title, filters[key]] as const),
+          ['Van / Till', filters.origin === 'all' ? [] : [saleOriginFilterLabel(filters.origin)]],
+          ['Search', [report.search]],
+          ['Money', { all: [], received: ['Received'], outstanding: ['Outstanding'] }[moneyView]],
+          ['Incomplete', [cutNoticeOf(report) ?? '']],
+        ],
+      }),
+  });
+  const csv = { rowCount: rows.length, build: () => buildHistoryCsv(rows, choice.keys, true, timezone) };
+  return (
+    <>
+      <ReportFrame report={report} csv={csv} menuItems={[printItem, choice.menuItem]}>
+        {accounts ? <SalesMoney rows={report.rows} accounts={accounts} money={gate.money} view={moneyView} onView={setMoneyView} /> : null}
+        <ReportList
+          report={report}
+          entries={groups}
+          keyOf={(entry) => entry.key}
+          columns={isTable ? columns : undefined}
+          emptyCopy={filters.origin === 'all' ? undefined : saleOriginFilteredEmptyMessage(filters.origin)}
+          render={(entry) => {
+            if (entry.type === 'header') return <DayHeader title={entry.title} sum={gate.money(entry.sumCents)} count={entry.count} noun="sale" />;
+            const row = entry.item;
+            const note = reviewNoteOf(row);
+            return (
+              <Ticket
+                row={row}
+                amount={gate.money(row.totalCents)}
+                needsReview={note !== null}
+                cells={isTable ? <TableCells row={row} columns={columns} /> : undefined}
+                detail={row.id === openId ? <SaleDetail inline report={report} row={row} actions={actionsOf(row)} reviewNote={note} /> : null}
+                onPress={() => setOpenId(row.id === openId ? null : row.id)}
+              />
+            );
+          }}
+        />
+      </ReportFrame>
+      {dialog}
+      {choice.sheet}
+    </>
+  );
+}

@@ -1,0 +1,138 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { DatePickerField } from '@/components/dates/DatePickerField';
+import { Button, FilterChip, TextField } from '@/components/kit';
+import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { calendarYmd } from '@/lib/dates/calendar-date';
+import { formatStoreDate, parseStoreInstant } from '@/lib/dates/store-instant';
+import { formatAmount, formatMoneyInput, parseCurrency } from '@/lib/money';
+import { parseInputDate } from '@/lib/orders/delivery-metadata';
+import { DELIVERY_SETTLEMENT_OPTIONS, deliveryPaymentStatusLabel, deliverySettlementLabel } from '@/lib/orders/delivery-settlement';
+import type { OrderReportRow } from '@/lib/orders/report/row';
+import { customerLabelOf, deliveryDateOf, isFeeToCollect, joinFacts, referenceOf } from '@/lib/orders/report/wording';
+import { confirmDeliveryDate, saveDeliveryFee, saveDeliverySettlement } from '@/services/orders/delivery';
+import type { OrderReport } from '../frame/use-order-report';
+import { Words } from '../list/Words';
+import { detailStyles as styles, PurchasedItems } from './PurchasedItems';
+import { printDeliveryReceipt } from './reprint';
+
+interface DeliveryProps {
+  report: OrderReport;
+  row: OrderReportRow;
+}
+
+/** One write at a time. Answers whether it went through, and tells the person either way. */
+function useDeliveryWrite(what: string) {
+  const [isBusy, setIsBusy] = useState(false);
+  const run = async (write: () => Promise<void>, done: string): Promise<boolean> => {
+    setIsBusy(true);
+    const isSaved = await write().then(
+      () => true,
+      (error) => {
+        console.error(`[OrderReportScreen] Failed to ${what}`, error);
+        return false;
+      },
+    );
+    if (isSaved) showSuccessToast(done);
+    else showWarningToast(`Failed to ${what}. Please try again.`);
+    setIsBusy(false);
+    return isSaved;
+  };
+  return { isBusy, run };
+}
+
+export function DeliveryDetailBody({ report, row }: DeliveryProps) {
+  const { gate, timezone } = report;
+  const [isPrinting, setIsPrinting] = useState(false);
+  const print = async () => {
+    setIsPrinting(true);
+    await printDeliveryReceipt(row, { timezone, retry: () => void print() });
+    setIsPrinting(false);
+  };
+  return (
+    <View style={styles.body}>
+      <View style={styles.block}>
+        <Words as="title">{customerLabelOf(row)}</Words>
+        <Words as="hero">{gate.money(row.totalCents)}</Words>
+        <Words as="note">{joinFacts(referenceOf(row.id), row.displayStatusLabel, row.institutionName ?? 'No institution')}</Words>
+      </View>
+      <DeliveryDate report={report} row={row} />
+      <DeliveryFee report={report} row={row} />
+      <PurchasedItems row={row} money={gate.money} />
+      <Button variant="secondary" title="Print delivery receipt" loading={isPrinting} onPress={print} />
+    </View>
+  );
+}
+
+function DeliveryDate({ report: { gate, timezone }, row }: DeliveryProps) {
+  const [draft, setDraft] = useState<string | null>(null);
+  const { isBusy, run } = useDeliveryWrite('confirm delivery date');
+  const date = deliveryDateOf(row);
+  const working = draft ?? calendarYmd(parseStoreInstant(date) ?? new Date());
+  const confirm = async () => {
+    const day = parseInputDate(working);
+    if (!day) return showWarningToast('Pick a valid delivery date to confirm.');
+    if (await run(() => confirmDeliveryDate(row.id, day), 'Delivery date confirmed')) setDraft(null);
+  };
+  return (
+    <View style={styles.block}>
+      <Words as="label">Delivery date</Words>
+      <Words>{joinFacts(row.deliveryDateLocked ? 'Confirmed' : 'Proposed', formatStoreDate(date, timezone))}</Words>
+      {draft === null ? null : <DatePickerField label="Deliver on" value={draft} onChange={setDraft} />}
+      {gate.can('orders', 'update') ? (
+        <View style={styles.buttons}>
+          {draft !== null || !row.deliveryDateLocked ? <Button title="Confirm date" loading={isBusy} onPress={confirm} /> : null}
+          <Button variant="secondary" title={draft === null ? 'Change date' : 'Cancel'} onPress={() => setDraft(draft === null ? working : null)} />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+export function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
+  const [draft, setDraft] = useState<string | null>(null);
+  const fee = useDeliveryWrite('update delivery fee');
+  const settlement = useDeliveryWrite('update delivery settlement');
+  const save = async () => {
+    if (await fee.run(() => saveDeliveryFee(row.id, parseCurrency(draft ?? '')), 'Delivery fee updated')) setDraft(null);
+  };
+  const markCollected = () =>
+    settlement.run(() => saveDeliverySettlement(row.id, 'store_collect', { markCollected: true }), 'Delivery fee marked collected');
+  const chosen = DELIVERY_SETTLEMENT_OPTIONS.find(({ id }) => id === row.deliverySettlement);
+  return (
+    <View style={styles.block}>
+      <Words as="label">Delivery fee</Words>
+      <Words>
+        {joinFacts(
+          row.shippingCents > 0 ? gate.money(row.shippingCents) : 'None set',
+          chosen && deliverySettlementLabel(chosen.id),
+          chosen && deliveryPaymentStatusLabel(row.deliveryPaymentStatus),
+        )}
+      </Words>
+      {draft === null ? null : (
+        <TextField autoFocus selectTextOnFocus label="Fee" inputMode="decimal" value={draft} onChangeText={(text) => setDraft(formatMoneyInput(text))} onSubmitEditing={save} />
+      )}
+      {gate.can('orders', 'update') ? (
+        <>
+          <View style={styles.buttons}>
+            {draft === null ? null : <Button variant="outline" title="Save fee" loading={fee.isBusy} onPress={save} />}
+            <Button variant="secondary" title={draft === null ? 'Change fee' : 'Cancel'} onPress={() => setDraft(draft === null ? formatAmount(row.shippingCents) : null)} />
+            {isFeeToCollect(row) ? <Button variant="outline" title="Mark fee collected" disabled={settlement.isBusy} onPress={markCollected} /> : null}
+          </View>
+          <View style={styles.buttons}>
+            {DELIVERY_SETTLEMENT_OPTIONS.map(({ id, label }) => (
+              <FilterChip
+                key={id}
+                label={label}
+                selected={id === chosen?.id}
+                disabled={settlement.isBusy}
+                onPress={() => settlement.run(() => saveDeliverySettlement(row.id, id), 'Delivery settlement updated')}
+              />
+            ))}
+          </View>
+        </>
+      ) : null}
+      <Words as="note">{`${chosen ? `${chosen.hint} ` : ''}Goods total stays separate from delivery. Fee never adds to Due.`}</Words>
+    </View>
+  );
+}

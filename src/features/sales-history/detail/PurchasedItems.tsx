@@ -1,0 +1,33 @@
+import { StyleSheet, View } from 'react-native';
+import { productSalesLineValueCents } from '@/lib/orders/report/product-sales';
+import type { OrderReportRow } from '@/lib/orders/report/row';
+import { joinFacts, unitLabelOf } from '@/lib/orders/report/wording';
+import { Words } from '../list/Words';
+
+export function PurchasedItems({ row, money }: { row: OrderReportRow; money(cents: number): string }) {
+  return (
+    <View style={detailStyles.block}>
+      <Words as="label">{row.isReturn ? 'Returned items' : 'Purchased items'}</Words>
+      {row.items.length === 0 ? <Words as="note">No line items recorded for this sale.</Words> : null}
+      {row.items.map((item) => (
+        <View key={item.id} style={detailStyles.line}>
+          <View style={detailStyles.grows}>
+            <Words>{item.productName}</Words>
+            <Words as="note">{joinFacts(`qty ${item.quantity}`, unitLabelOf(item), `${money(item.unitPriceCents)} ea`)}</Words>
+          </View>
+          <Words as="figure">{money(productSalesLineValueCents(item))}</Words>
+        </View>
+      ))}
+    </View>
+  );
+}
+
+export const detailStyles = StyleSheet.create({
+  body: { gap: 16 },
+  inline: { padding: 16, maxWidth: 720 },
+  block: { gap: 8 },
+  line: { flexDirection: 'row', gap: 12 },
+  grows: { flex: 1, minWidth: 0 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  button: { flexGrow: 1 },
+});

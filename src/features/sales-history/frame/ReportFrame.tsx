@@ -1,0 +1,122 @@
+import { router } from 'expo-router';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Loaded, useIsInFront } from '@/components/data';
+import { type AnchoredMenuItem, Banner, FilterChip } from '@/components/kit';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
+import { shouldFireTillReportDenial } from '@/components/report/use-till-report-gate';
+import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
+import { formatStoreDate } from '@/lib/dates/store-instant';
+import { ORDER_REPORT_DEFAULT_MAX_ROWS, ORDER_REPORT_MAX_WINDOW_DAYS } from '@/lib/orders/report/window';
+import { reportExportService } from '@/services/documents/report-export-service';
+import { useResponsive } from '@/theme/responsive';
+import { FilterSheet } from './FilterSheet';
+import { PeriodSelect } from './PeriodSelect';
+import type { OrderReport } from './use-order-report';
+
+interface ReportFrameProps {
+  report: OrderReport;
+  /** What the view lists, as a file. */
+  csv: { rowCount: number; build(): string; fileName?: string; needsExportRight?: boolean };
+  menuItems?: readonly AnchoredMenuItem[];
+  /** Stand beside the period and the filters. */
+  chips?: ReactNode;
+  /** For a view whose list is whole, however many sales were read. */
+  hidesCut?: boolean;
+  children: ReactNode;
+}
+
+/** Says where the limits of a read have cut the list, its totals and its export. */
+export function cutNoticeOf({ snapshot: { data }, timezone }: OrderReport): string | null {
+  if (data?.isCutByRows) {
+    return `The list, its totals and its export hold only the newest ${ORDER_REPORT_DEFAULT_MAX_ROWS.toLocaleString('en')} sales. Choose a shorter period to see the others.`;
+  }
+  return data?.cutAt
+    ? `The list, its totals and its export begin on ${formatStoreDate(data.cutAt, timezone)}: a period holds ${ORDER_REPORT_MAX_WINDOW_DAYS} days at most.`
+    : null;
+}
+
+async function exportReportCsv(report: OrderReport, csv: ReportFrameProps['csv']): Promise<void> {
+  if (csv.needsExportRight && !report.gate.canExport) return report.gate.denyExport();
+  if (csv.rowCount === 0) return showInfoToast('There is nothing to export for the current filters.');
+  try {
+    const fileName = `${csv.fileName ?? report.view.fileName}_${new Date().toISOString().slice(0, 10)}.csv`;
+    await reportExportService.exportCsv({ fileName, content: csv.build() });
+    const cut = cutNoticeOf(report);
+    if (cut) showWarningToast(`Report exported. ${cut}`);
+    else showSuccessToast('Report exported');
+  } catch (error) {
+    console.error('[OrderReportScreen] Export failed', error);
+    showWarningToast('Failed to export report. Please try again.');
+  }
+}
+
+/** What all views share: the right to see them, the head with search, period and filters, and the export. */
+export function ReportFrame({ report, csv, menuItems = [], chips, hidesCut, children }: ReportFrameProps) {
+  const { view, gate, filters, snapshot } = report;
+  const goBack = useSafeBackHandler();
+  const { isMobile } = useResponsive();
+  const [isFiltering, setIsFiltering] = useState(false);
+  const [isExporting, setIsExporting] = useState(false);
+
+  const isRefused = useIsInFront() && shouldFireTillReportDenial(gate);
+  const leave = useEffectEvent(() => {
+    gate.denyView();
+    router.replace('/(tabs)/home');
+  });
+  useEffect(() => {
+    if (isRefused) leave();
+  }, [isRefused]);
+  if (!gate.canView) return null;
+
+  const runExport = async () => {
+    setIsExporting(true);
+    await exportReportCsv(report, csv);
+    setIsExporting(false);
+  };
+  const hasOwnStatuses = filters.statuses.join() !== view.defaultStatuses.join();
+  const narrowing = [filters.origin !== 'all', hasOwnStatuses, ...view.facets.map((key) => filters[key]?.length)].filter(Boolean);
+  const unsent = snapshot.data?.pendingSyncCount;
+  const cut = !hidesCut && cutNoticeOf(report);
+  const controls = (
+    <View style={styles.controls}>
+      <PeriodSelect report={report} />
+      <FilterChip
+        label={narrowing.length > 0 ? `Filters (${narrowing.length})` : 'Filters'}
+        iconName="options-outline"
+        selected={narrowing.length > 0}
+        onPress={() => setIsFiltering(true)}
+      />
+      {chips}
+    </View>
+  );
+  return (
+    <ReportScreenLayout
+      title={view.title}
+      onBack={isMobile ? goBack : undefined}
+      scrollable={false}
+      searchQuery={report.search}
+      onSearchChange={report.setSearch}
+      searchPlaceholder="Customer, product or number"
+      searchAccessory={controls}
+      searchAccessoryPlacement={isMobile ? 'below' : 'beside'}
+      exportMenu={{
+        isLoading: isExporting,
+        items: [{ key: 'csv', label: 'Export CSV', icon: 'download-outline', onPress: runExport }, ...menuItems],
+      }}
+      headerActionsEnd={<HeaderSyncButton message={unsent ? `${unsent} still to be sent.` : null} onSynced={snapshot.retry} />}
+      banner={cut ? <Banner tone="warning">{cut}</Banner> : null}
+    >
+      <Loaded from={snapshot} what="this report">
+        {() => children}
+      </Loaded>
+      {isFiltering ? <FilterSheet report={report} onClose={() => setIsFiltering(false)} /> : null}
+    </ReportScreenLayout>
+  );
+}
+
+const styles = StyleSheet.create({
+  controls: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+});

@@ -1,0 +1,83 @@
+import { useDeferredValue, useEffect, useState } from 'react';
+import { useLocalData } from '@/components/data';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { showWarningToast } from '@/components/overlays/toast';
+import { useTillReportGate } from '@/components/report/use-till-report-gate';
+import { dateFromCalendarYmd } from '@/lib/dates/calendar-date';
+import { createStoreDatePresetRange, toStoreFilterInstants } from '@/lib/dates/date-range';
+import { filterReportRows, type ReportFilters, searchTextOf } from '@/lib/orders/report/filters';
+import { isOrderReportStatusKey } from '@/lib/orders/report/row';
+import { type OrderReportQuery, orderReportsService } from '@/services/orders/report';
+import { loadSalesMoney } from '@/services/orders/report/money';
+import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
+import { type ReportView, SALES_VIEW } from './views';
+
+/** A preset is turned into days at each read, so that "Today" follows the outlet's calendar. */
+export interface Period {
+  id: string;
+  days?: { start: string; end: string };
+}
+
+export const REPORT_TABLES = [
+  'sales',
+  'sale_items',
+  'transactions',
+  'transaction_items',
+  'orders',
+  'customers',
+  'credit_transactions',
+  'payment_allocations',
+  'use_credit_allocations',
+];
+
+const NO_ROWS: never[] = [];
+
+export const defaultFiltersOf = (view: ReportView): ReportFilters => ({ origin: 'all', statuses: view.defaultStatuses });
+
+async function loadReportSnapshot(view: ReportView, query: OrderReportQuery, period: Period, timezone: string) {
+  const { startDate, endDate } = period.days
+    ? { startDate: dateFromCalendarYmd(period.days.start), endDate: dateFromCalendarYmd(period.days.end) }
+    : createStoreDatePresetRange(period.id, timezone);
+  const snapshot = await orderReportsService.getSnapshot({
+    ...query,
+    ...toStoreFilterInstants(startDate, endDate, timezone),
+    unbounded: period.id === 'all',
+    deliveriesOnly: view.deliveriesOnly,
+  });
+  const linked = await withLinkedPaymentMoney(snapshot.orders);
+  const orders = linked.map((row) => ({ ...row, searchText: searchTextOf(row, timezone) }));
+  return { ...snapshot, orders, money: view === SALES_VIEW ? await loadSalesMoney(query.storeId, orders) : null };
+}
+
+/** The sales of one view: what is asked for, what was read, and what the search and the filters leave of it. */
+export function useOrderReport(view: ReportView, includeSaleIds: string[] = []) {
+  const gate = useTillReportGate(view.permission);
+  const timezone = useStoreTimezone(gate.storeId);
+  const [period, setPeriod] = useState<Period>({ id: view.preset });
+  const [filters, setFilters] = useState(() => defaultFiltersOf(view));
+  const [search, setSearch] = useState('');
+  const settledSearch = useDeferredValue(search);
+
+  const seesAll = gate.can('sales', 'read_all') || gate.can('orders', 'read_all');
+  const query = {
+    storeId: gate.storeId ?? '',
+    statuses: filters.statuses.filter(isOrderReportStatusKey),
+    cashierId: seesAll ? null : gate.userId,
+    includeSaleIds,
+  };
+  const key = gate.storeId && gate.userId && gate.canView ? JSON.stringify([query, period, timezone]) : null;
+  const snapshot = useLocalData(key, REPORT_TABLES, () => loadReportSnapshot(view, query, period, timezone));
+
+  const { error } = snapshot;
+  useEffect(() => {
+    if (!error) return;
+    console.error('[OrderReportScreen] Failed to load snapshot', error);
+    showWarningToast('Could not load this report. Pull to refresh.');
+  }, [error]);
+
+  const loaded = snapshot.data?.orders ?? NO_ROWS;
+  const rows = filterReportRows(loaded, filters, view.facets, settledSearch);
+  return { view, gate, timezone, period, setPeriod, filters, setFilters, search, setSearch, snapshot, loaded, rows };
+}
+
+export type OrderReport = ReturnType<typeof useOrderReport>;
