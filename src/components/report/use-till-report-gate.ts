@@ -27,7 +27,10 @@ export function useTillReportGate(permission: string) {
     money: (cents: number) => formatCurrency(cents, currencyCode),
     denyView: () => showPermissionDenied({ permission, message: 'You need a manager permission to open this report.' }),
     denyExport: () =>
-      showPermissionDenied({ permission: 'reports:export', message: 'Export needs a manager report-export permission.' }),
+      showPermissionDenied({
+        permission: 'reports:export',
+        message: 'Export needs a manager report-export permission.',
+      }),
   };
 }
 

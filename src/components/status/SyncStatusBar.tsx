@@ -21,7 +21,9 @@ function useSyncControl(name: string, { message, onSynced }: SyncControlProps) {
   const lastSyncAt = useSyncAttentionStore((state) => state.lastSyncAt);
   const isStale = useSyncAttentionStore((state) => state.hasPendingPull);
   const [isBusy, setIsBusy] = useState(false);
-  const own = isStale ? 'Sync needed — data may be stale.' : `Synced. Last checked: ${formatReportDateTime(lastSyncAt)}`;
+  const own = isStale
+    ? 'Sync needed — data may be stale.'
+    : `Synced. Last checked: ${formatReportDateTime(lastSyncAt)}`;
   const sync = async () => {
     if (isBusy) return;
     setIsBusy(true);
@@ -81,7 +83,13 @@ export function HeaderSyncButton(props: SyncControlProps) {
       ) : (
         <>
           <Icon name="sync" size={20} color={colors.neutralStrong} />
-          <View style={[styles.dot, styles.corner, { backgroundColor: props.message || isStale ? colors.warning : colors.success }]} />
+          <View
+            style={[
+              styles.dot,
+              styles.corner,
+              { backgroundColor: props.message || isStale ? colors.warning : colors.success },
+            ]}
+          />
         </>
       )}
     </Pressable>
@@ -93,5 +101,12 @@ const styles = StyleSheet.create({
   dot: { width: 8, height: 8, borderRadius: 4 },
   corner: { position: 'absolute', top: 5, right: 5 },
   status: { flex: 1, fontSize: FONT_SIZE.sm, fontWeight: '400' },
-  button: { width: TOUCH_TARGET, height: TOUCH_TARGET, borderRadius: 12, borderWidth: 1, alignItems: 'center', justifyContent: 'center' },
+  button: {
+    width: TOUCH_TARGET,
+    height: TOUCH_TARGET,
+    borderRadius: 12,
+    borderWidth: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
 });

@@ -26,15 +26,27 @@ export function DeliveryScheduleScreen() {
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const selected = report.loaded.find((row) => row.id === selectedId);
 
-  const dayOf = (row: OrderReportRow) => (deliveryDateOf(row) ? formatStoreDate(deliveryDateOf(row), timezone) : NO_DAY);
-  const days = groupBy([...rows].sort((a, b) => dueAt(a) - dueAt(b)), dayOf);
+  const dayOf = (row: OrderReportRow) =>
+    deliveryDateOf(row) ? formatStoreDate(deliveryDateOf(row), timezone) : NO_DAY;
+  const days = groupBy(
+    [...rows].sort((a, b) => dueAt(a) - dueAt(b)),
+    dayOf,
+  );
   const entries = [...days].flatMap(([day, orders]) => [{ id: day, orders }, ...orders]);
   const countOf = (...keys: string[]) => rows.filter((row) => keys.includes(row.displayStatusKey)).length;
   const stats = [
     crmCountStatItem('orders', 'Orders', rows.length),
-    { ...crmMoneyStatItem('value', 'Value', sumCents(rows, standingCentsOf), gate.currencyCode), emphasize: true, flex: 2.25 },
+    {
+      ...crmMoneyStatItem('value', 'Value', sumCents(rows, standingCentsOf), gate.currencyCode),
+      emphasize: true,
+      flex: 2.25,
+    },
     crmCountStatItem('days', 'Delivery days', days.size - Number(days.has(NO_DAY))),
-    { key: 'ready', label: 'Ready / Out', value: `${countOf('packed', 'ready_for_delivery')} / ${countOf('out_for_delivery')}` },
+    {
+      key: 'ready',
+      label: 'Ready / Out',
+      value: `${countOf('packed', 'ready_for_delivery')} / ${countOf('out_for_delivery')}`,
+    },
   ];
   const list = (
     <ReportList
@@ -43,7 +55,12 @@ export function DeliveryScheduleScreen() {
       keyOf={(entry) => entry.id}
       render={(entry) =>
         'orders' in entry ? (
-          <DayHeader title={entry.id} sum={gate.money(sumCents(entry.orders, standingCentsOf))} count={entry.orders.length} noun="order" />
+          <DayHeader
+            title={entry.id}
+            sum={gate.money(sumCents(entry.orders, standingCentsOf))}
+            count={entry.orders.length}
+            noun="order"
+          />
         ) : (
           <Ruled>
             <OrderRow

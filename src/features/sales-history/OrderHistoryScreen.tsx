@@ -6,7 +6,11 @@ import { formatStoreDate } from '@/lib/dates/store-instant';
 import { buildHistoryCsv, type HistoryColumnKey } from '@/lib/orders/report/csv';
 import { findOrderByFocusSaleId } from '@/lib/orders/report/filters';
 import { standingCentsOf } from '@/lib/orders/report/row';
-import { formatReportMethodLabel, orderReturnsListSubtitle, orderReturnsTrailingMeta } from '@/lib/orders/report/wording';
+import {
+  formatReportMethodLabel,
+  orderReturnsListSubtitle,
+  orderReturnsTrailingMeta,
+} from '@/lib/orders/report/wording';
 import { sumCents } from '@/lib/sales/cents';
 import { wordOf } from '@/lib/values/words';
 import { SaleDetail } from './detail/SaleDetail';
@@ -19,7 +23,19 @@ import { ListBesideDetail, useIsSplit } from './list/ListBesideDetail';
 import { OrderRow } from './list/OrderRow';
 import { DayHeader, ReportList, Ruled } from './list/ReportList';
 
-const EXPORTED: HistoryColumnKey[] = ['orderId', 'date', 'status', 'source', 'payment', 'customer', 'institution', 'salesperson', 'delivery', 'items', 'total'];
+const EXPORTED: HistoryColumnKey[] = [
+  'orderId',
+  'date',
+  'status',
+  'source',
+  'payment',
+  'customer',
+  'institution',
+  'salesperson',
+  'delivery',
+  'items',
+  'total',
+];
 
 /** Other screens open it on one sale, of whatever day. */
 export function OrderHistoryScreen() {
@@ -40,7 +56,11 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
   const online = rows.filter((row) => row.saleChannel.startsWith('marketplace')).length;
   const stats = [
     crmCountStatItem('orders', 'Orders', rows.length),
-    { ...crmMoneyStatItem('value', 'Value', sumCents(rows, standingCentsOf), gate.currencyCode), emphasize: true, flex: 2.25 },
+    {
+      ...crmMoneyStatItem('value', 'Value', sumCents(rows, standingCentsOf), gate.currencyCode),
+      emphasize: true,
+      flex: 2.25,
+    },
     crmCountStatItem('in_store', 'In-store', rows.length - online),
     crmCountStatItem('online', 'Online', online),
   ];
@@ -50,14 +70,19 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
       entries={byDay(rows, timezone)}
       keyOf={(entry) => entry.key}
       render={(entry) => {
-        if (entry.type === 'header') return <DayHeader title={entry.title} sum={gate.money(entry.sumCents)} count={entry.count} noun="ticket" />;
+        if (entry.type === 'header')
+          return <DayHeader title={entry.title} sum={gate.money(entry.sumCents)} count={entry.count} noun="ticket" />;
         const row = entry.item;
         const isOpen = row.id === open?.id;
         return (
           <Ruled>
             <OrderRow
               row={row}
-              subtitle={orderReturnsListSubtitle(row.institutionName, formatStoreDate(row.orderDate, timezone), formatReportMethodLabel(row.paymentMethod))}
+              subtitle={orderReturnsListSubtitle(
+                row.institutionName,
+                formatStoreDate(row.orderDate, timezone),
+                formatReportMethodLabel(row.paymentMethod),
+              )}
               status={orderReturnsTrailingMeta(row)}
               currencyCode={gate.currencyCode}
               selected={isOpen}
@@ -71,8 +96,16 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
   );
   return (
     <>
-      <ReportFrame report={report} csv={{ rowCount: rows.length, build: () => buildHistoryCsv(rows, EXPORTED, false, timezone) }}>
-        <ListBesideDetail summary={<CrmStatStrip items={stats} />} list={list} detail={detail} prompt="Choose a sale to see its items and receipt" />
+      <ReportFrame
+        report={report}
+        csv={{ rowCount: rows.length, build: () => buildHistoryCsv(rows, EXPORTED, false, timezone) }}
+      >
+        <ListBesideDetail
+          summary={<CrmStatStrip items={stats} />}
+          list={list}
+          detail={detail}
+          prompt="Choose a sale to see its items and receipt"
+        />
       </ReportFrame>
       {dialog}
     </>

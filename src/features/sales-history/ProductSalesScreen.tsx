@@ -2,7 +2,12 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { FilterChip } from '@/components/kit';
 import { buildLineItemsCsv, buildProductSalesAggregateCsv, type LineColumnKey } from '@/lib/orders/report/csv';
-import { aggregateLineItemsByProduct, buildLineItemRows, type OrderReportLineRow, type ProductSalesRow } from '@/lib/orders/report/product-sales';
+import {
+  aggregateLineItemsByProduct,
+  buildLineItemRows,
+  type OrderReportLineRow,
+  type ProductSalesRow,
+} from '@/lib/orders/report/product-sales';
 import { salesListColumns } from '@/lib/orders/report/sales-list';
 import { formatReportMethodLabel, formatReportStatusLabel, joinFacts, unitLabelOf } from '@/lib/orders/report/wording';
 import { detailStyles } from './detail/PurchasedItems';
@@ -16,7 +21,10 @@ import { Words } from './list/Words';
 
 const DEFAULT_COLUMNS: LineColumnKey[] = ['product', 'quantity', 'uom', 'unitPrice', 'lineTotal', 'date', 'customer'];
 
-function lineColumnsOf({ gate: { money, currencyCode }, timezone }: OrderReport): Record<LineColumnKey, TableColumn<OrderReportLineRow>> {
+function lineColumnsOf({
+  gate: { money, currencyCode },
+  timezone,
+}: OrderReport): Record<LineColumnKey, TableColumn<OrderReportLineRow>> {
   const sale = salesListColumns(currencyCode, timezone);
   const ofSale = (key: keyof typeof sale, header: string, width = 104): TableColumn<OrderReportLineRow> => ({
     header,
@@ -41,7 +49,8 @@ function lineColumnsOf({ gate: { money, currencyCode }, timezone }: OrderReport)
     payment: {
       header: 'Payment',
       width: 130,
-      value: ({ order }) => joinFacts(formatReportMethodLabel(order.paymentMethod), formatReportStatusLabel(order.paymentStatus)),
+      value: ({ order }) =>
+        joinFacts(formatReportMethodLabel(order.paymentMethod), formatReportStatusLabel(order.paymentStatus)),
     },
     delivery: ofSale('delivery', 'Delivery Date'),
     orderTotal: ofSale('total', 'Order Total'),
@@ -53,7 +62,12 @@ const productColumnsOf = ({ gate: { money } }: OrderReport): TableColumn<Product
   { header: 'Item code', width: 96, value: (row) => row.productSku ?? '' },
   { header: 'Qty', width: 96, align: 'right', value: (row) => row.qtyLabel },
   { header: 'UOM', width: 56, value: (row) => row.uomLabel },
-  { header: 'Unit Price', width: 96, align: 'right', value: (row) => (row.unitPriceCents === null ? 'Mixed' : money(row.unitPriceCents)) },
+  {
+    header: 'Unit Price',
+    width: 96,
+    align: 'right',
+    value: (row) => (row.unitPriceCents === null ? 'Mixed' : money(row.unitPriceCents)),
+  },
   { header: 'Sales value', width: 104, align: 'right', value: (row) => money(row.salesCents) },
   { header: 'Orders', width: 56, align: 'right', value: (row) => `${row.orderCount}` },
 ];
@@ -80,7 +94,12 @@ export function ProductSalesScreen() {
     </>
   );
   return (
-    <ReportFrame report={report} csv={{ ...csv, rowCount: lines.length, needsExportRight: true }} chips={chips} menuItems={isByProduct ? [] : [choice.menuItem]}>
+    <ReportFrame
+      report={report}
+      csv={{ ...csv, rowCount: lines.length, needsExportRight: true }}
+      chips={chips}
+      menuItems={isByProduct ? [] : [choice.menuItem]}
+    >
       {isByProduct ? (
         <ReportList
           key="products"
@@ -93,7 +112,17 @@ export function ProductSalesScreen() {
               {isTable ? (
                 <TableCells row={row} columns={productColumns} />
               ) : (
-                <SoldCard title={row.productName} value={money(row.salesCents)} facts={[joinFacts(`qty ${row.qtyLabel}`, row.uomLabel, `${row.orderCount} ${row.orderCount === 1 ? 'order' : 'orders'}`)]} />
+                <SoldCard
+                  title={row.productName}
+                  value={money(row.salesCents)}
+                  facts={[
+                    joinFacts(
+                      `qty ${row.qtyLabel}`,
+                      row.uomLabel,
+                      `${row.orderCount} ${row.orderCount === 1 ? 'order' : 'orders'}`,
+                    ),
+                  ]}
+                />
               )}
             </Ruled>
           )}

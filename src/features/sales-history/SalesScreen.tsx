@@ -9,7 +9,12 @@ import type { OrderReportRow } from '@/lib/orders/report/row';
 import { buildSalesListPrintHtml, salesListColumns } from '@/lib/orders/report/sales-list';
 import { salesPerspectivesTrailingMeta } from '@/lib/orders/report/wording';
 import { formatPaymentFollowUpMethodLabel } from '@/lib/receivables/follow-up/tickets';
-import { filterSalesListRows, salesCancelledCreditRetainedCents, salesTicketParts, salesTicketReviewDetail } from '@/lib/sales/cover';
+import {
+  filterSalesListRows,
+  salesCancelledCreditRetainedCents,
+  salesTicketParts,
+  salesTicketReviewDetail,
+} from '@/lib/sales/cover';
 import type { SalesMoneyView } from '@/lib/sales/sale-money';
 import { saleOriginFilteredEmptyMessage, saleOriginFilterLabel } from '@/lib/sales/sale-origin';
 import { detailStyles } from './detail/PurchasedItems';
@@ -29,7 +34,15 @@ import { Words } from './list/Words';
 
 const COLUMNS_STORAGE_PREFIX = 'sales-transactions-columns-v2';
 
-const DEFAULT_HISTORY_COLUMNS: HistoryColumnKey[] = ['orderId', 'date', 'status', 'payment', 'customer', 'salesperson', 'total'];
+const DEFAULT_HISTORY_COLUMNS: HistoryColumnKey[] = [
+  'orderId',
+  'date',
+  'status',
+  'payment',
+  'customer',
+  'salesperson',
+  'total',
+];
 
 const WIDTHS: Partial<Record<HistoryColumnKey, number>> = { orderId: 84, customer: 150, salesperson: 130, items: 48 };
 
@@ -96,7 +109,15 @@ export function SalesScreen() {
   return (
     <>
       <ReportFrame report={report} csv={csv} menuItems={[printItem, choice.menuItem]}>
-        {accounts ? <SalesMoney rows={report.rows} accounts={accounts} money={gate.money} view={moneyView} onView={setMoneyView} /> : null}
+        {accounts ? (
+          <SalesMoney
+            rows={report.rows}
+            accounts={accounts}
+            money={gate.money}
+            view={moneyView}
+            onView={setMoneyView}
+          />
+        ) : null}
         <ReportList
           report={report}
           entries={groups}
@@ -104,7 +125,8 @@ export function SalesScreen() {
           columns={isTable ? columns : undefined}
           emptyCopy={filters.origin === 'all' ? undefined : saleOriginFilteredEmptyMessage(filters.origin)}
           render={(entry) => {
-            if (entry.type === 'header') return <DayHeader title={entry.title} sum={gate.money(entry.sumCents)} count={entry.count} noun="sale" />;
+            if (entry.type === 'header')
+              return <DayHeader title={entry.title} sum={gate.money(entry.sumCents)} count={entry.count} noun="sale" />;
             const row = entry.item;
             const note = reviewNoteOf(row);
             return (
@@ -113,7 +135,11 @@ export function SalesScreen() {
                 amount={gate.money(row.totalCents)}
                 needsReview={note !== null}
                 cells={isTable ? <TableCells row={row} columns={columns} /> : undefined}
-                detail={row.id === openId ? <SaleDetail inline report={report} row={row} actions={actionsOf(row)} reviewNote={note} /> : null}
+                detail={
+                  row.id === openId ? (
+                    <SaleDetail inline report={report} row={row} actions={actionsOf(row)} reviewNote={note} />
+                  ) : null
+                }
                 onPress={() => setOpenId(row.id === openId ? null : row.id)}
               />
             );

@@ -14,7 +14,11 @@ function tenderOf(method: string): string {
 }
 
 /** The delivery fee never enters the total: it travels in the metadata. */
-export function buildDeliveryReceiptData(row: OrderReportRow, outlet: ReceiptOutlet | null, phone?: string | null): ReceiptData {
+export function buildDeliveryReceiptData(
+  row: OrderReportRow,
+  outlet: ReceiptOutlet | null,
+  phone?: string | null,
+): ReceiptData {
   const { customerId, customerName, institutionName, departmentName, shippingCents, totalCents } = row;
   const transaction: ReceiptTransaction = {
     id: row.id,
@@ -54,6 +58,13 @@ export function buildDeliveryReceiptData(row: OrderReportRow, outlet: ReceiptOut
     ...buildReprintReceiptData(transaction, outlet, { phone }),
     app: buildReceiptAppInfo(),
     receiptType: 'Delivery Receipt',
-    customer: { id: customerId, name: customerName, phone: row.customerPhone, institutionName, departmentName, isWalkIn: !customerId },
+    customer: {
+      id: customerId ?? undefined,
+      name: customerName ?? undefined,
+      phone: row.customerPhone ?? undefined,
+      institutionName,
+      departmentName,
+      isWalkIn: !customerId,
+    },
   };
 }

@@ -7,13 +7,17 @@ import { calendarYmd } from '@/lib/dates/calendar-date';
 import { formatStoreDate, parseStoreInstant } from '@/lib/dates/store-instant';
 import { formatAmount, formatMoneyInput, parseCurrency } from '@/lib/money';
 import { parseInputDate } from '@/lib/orders/delivery-metadata';
-import { DELIVERY_SETTLEMENT_OPTIONS, deliveryPaymentStatusLabel, deliverySettlementLabel } from '@/lib/orders/delivery-settlement';
+import {
+  DELIVERY_SETTLEMENT_OPTIONS,
+  deliveryPaymentStatusLabel,
+  deliverySettlementLabel,
+} from '@/lib/orders/delivery-settlement';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { customerLabelOf, deliveryDateOf, isFeeToCollect, joinFacts, referenceOf } from '@/lib/orders/report/wording';
 import { confirmDeliveryDate, saveDeliveryFee, saveDeliverySettlement } from '@/services/orders/delivery';
 import type { OrderReport } from '../frame/use-order-report';
 import { Words } from '../list/Words';
-import { detailStyles as styles, PurchasedItems } from './PurchasedItems';
+import { PurchasedItems, detailStyles as styles } from './PurchasedItems';
 import { printDeliveryReceipt } from './reprint';
 
 interface DeliveryProps {
@@ -54,7 +58,9 @@ export function DeliveryDetailBody({ report, row }: DeliveryProps) {
       <View style={styles.block}>
         <Words as="title">{customerLabelOf(row)}</Words>
         <Words as="hero">{gate.money(row.totalCents)}</Words>
-        <Words as="note">{joinFacts(referenceOf(row.id), row.displayStatusLabel, row.institutionName ?? 'No institution')}</Words>
+        <Words as="note">
+          {joinFacts(referenceOf(row.id), row.displayStatusLabel, row.institutionName ?? 'No institution')}
+        </Words>
       </View>
       <DeliveryDate report={report} row={row} />
       <DeliveryFee report={report} row={row} />
@@ -81,8 +87,14 @@ function DeliveryDate({ report: { gate, timezone }, row }: DeliveryProps) {
       {draft === null ? null : <DatePickerField label="Deliver on" value={draft} onChange={setDraft} />}
       {gate.can('orders', 'update') ? (
         <View style={styles.buttons}>
-          {draft !== null || !row.deliveryDateLocked ? <Button title="Confirm date" loading={isBusy} onPress={confirm} /> : null}
-          <Button variant="secondary" title={draft === null ? 'Change date' : 'Cancel'} onPress={() => setDraft(draft === null ? working : null)} />
+          {draft !== null || !row.deliveryDateLocked ? (
+            <Button title="Confirm date" loading={isBusy} onPress={confirm} />
+          ) : null}
+          <Button
+            variant="secondary"
+            title={draft === null ? 'Change date' : 'Cancel'}
+            onPress={() => setDraft(draft === null ? working : null)}
+          />
         </View>
       ) : null}
     </View>
@@ -94,10 +106,14 @@ export function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
   const fee = useDeliveryWrite('update delivery fee');
   const settlement = useDeliveryWrite('update delivery settlement');
   const save = async () => {
-    if (await fee.run(() => saveDeliveryFee(row.id, parseCurrency(draft ?? '')), 'Delivery fee updated')) setDraft(null);
+    if (await fee.run(() => saveDeliveryFee(row.id, parseCurrency(draft ?? '')), 'Delivery fee updated'))
+      setDraft(null);
   };
   const markCollected = () =>
-    settlement.run(() => saveDeliverySettlement(row.id, 'store_collect', { markCollected: true }), 'Delivery fee marked collected');
+    settlement.run(
+      () => saveDeliverySettlement(row.id, 'store_collect', { markCollected: true }),
+      'Delivery fee marked collected',
+    );
   const chosen = DELIVERY_SETTLEMENT_OPTIONS.find(({ id }) => id === row.deliverySettlement);
   return (
     <View style={styles.block}>
@@ -110,14 +126,33 @@ export function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
         )}
       </Words>
       {draft === null ? null : (
-        <TextField autoFocus selectTextOnFocus label="Fee" inputMode="decimal" value={draft} onChangeText={(text) => setDraft(formatMoneyInput(text))} onSubmitEditing={save} />
+        <TextField
+          autoFocus
+          selectTextOnFocus
+          label="Fee"
+          inputMode="decimal"
+          value={draft}
+          onChangeText={(text) => setDraft(formatMoneyInput(text))}
+          onSubmitEditing={save}
+        />
       )}
       {gate.can('orders', 'update') ? (
         <>
           <View style={styles.buttons}>
             {draft === null ? null : <Button variant="outline" title="Save fee" loading={fee.isBusy} onPress={save} />}
-            <Button variant="secondary" title={draft === null ? 'Change fee' : 'Cancel'} onPress={() => setDraft(draft === null ? formatAmount(row.shippingCents) : null)} />
-            {isFeeToCollect(row) ? <Button variant="outline" title="Mark fee collected" disabled={settlement.isBusy} onPress={markCollected} /> : null}
+            <Button
+              variant="secondary"
+              title={draft === null ? 'Change fee' : 'Cancel'}
+              onPress={() => setDraft(draft === null ? formatAmount(row.shippingCents) : null)}
+            />
+            {isFeeToCollect(row) ? (
+              <Button
+                variant="outline"
+                title="Mark fee collected"
+                disabled={settlement.isBusy}
+                onPress={markCollected}
+              />
+            ) : null}
           </View>
           <View style={styles.buttons}>
             {DELIVERY_SETTLEMENT_OPTIONS.map(({ id, label }) => (

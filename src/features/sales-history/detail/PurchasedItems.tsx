@@ -13,7 +13,9 @@ export function PurchasedItems({ row, money }: { row: OrderReportRow; money(cent
         <View key={item.id} style={detailStyles.line}>
           <View style={detailStyles.grows}>
             <Words>{item.productName}</Words>
-            <Words as="note">{joinFacts(`qty ${item.quantity}`, unitLabelOf(item), `${money(item.unitPriceCents)} ea`)}</Words>
+            <Words as="note">
+              {joinFacts(`qty ${item.quantity}`, unitLabelOf(item), `${money(item.unitPriceCents)} ea`)}
+            </Words>
           </View>
           <Words as="figure">{money(productSalesLineValueCents(item))}</Words>
         </View>

@@ -4,11 +4,19 @@ import { Banner, Button } from '@/components/kit';
 import { showActionSheet } from '@/components/overlays/alerts';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import type { OrderReportRow } from '@/lib/orders/report/row';
-import { customerLabelOf, customerNameOf, formatReportMethodLabel, joinFacts, referenceOf, salespersonOf, ticketStatusLine } from '@/lib/orders/report/wording';
+import {
+  customerLabelOf,
+  customerNameOf,
+  formatReportMethodLabel,
+  joinFacts,
+  referenceOf,
+  salespersonOf,
+  ticketStatusLine,
+} from '@/lib/orders/report/wording';
 import { useThemeColor } from '@/theme/theme-store';
 import type { OrderReport } from '../frame/use-order-report';
 import { Words } from '../list/Words';
-import { detailStyles as styles, PurchasedItems } from './PurchasedItems';
+import { PurchasedItems, detailStyles as styles } from './PurchasedItems';
 import type { SaleActions } from './use-sale-actions';
 
 interface SaleDetailProps {
@@ -33,7 +41,13 @@ export function SaleDetail({ report: { gate, timezone }, row, actions, reviewNot
           </>
         )}
         <Words as="note">
-          {joinFacts(referenceOf(row.id), formatStoreDateTime(row.orderDate, timezone), salespersonOf(row), row.institutionName, !row.synced && 'Not sent yet')}
+          {joinFacts(
+            referenceOf(row.id),
+            formatStoreDateTime(row.orderDate, timezone),
+            salespersonOf(row),
+            row.institutionName,
+            !row.synced && 'Not sent yet',
+          )}
         </Words>
         {row.linkedDueCents && actions.payment ? (
           <Words as="title" tone="warning">{`${gate.money(row.linkedDueCents)} still due`}</Words>
@@ -49,7 +63,10 @@ export function SaleDetail({ report: { gate, timezone }, row, actions, reviewNot
 function TicketActions({ title, payment, common, rare }: SaleActions & { title: string }) {
   const colors = useThemeColor();
   const showMore = () =>
-    showActionSheet(title, undefined, [...rare.map(({ label, run }) => ({ text: label, onPress: run })), { text: 'Cancel', style: 'cancel' }]);
+    showActionSheet(title, undefined, [
+      ...rare.map(({ label, run }) => ({ text: label, onPress: run })),
+      { text: 'Cancel', style: 'cancel' },
+    ]);
   return (
     <View style={styles.block}>
       {payment ? <Button fullWidth title={payment.label} onPress={payment.run} /> : null}

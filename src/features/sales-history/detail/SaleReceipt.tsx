@@ -34,7 +34,11 @@ export function SaleReceipt({ report: { gate, timezone }, row, onUndo, onClose }
 
   const print = async () => {
     setIsPrinting(true);
-    await printHistoryReceipt(transaction, { timezone, retry: () => void print(), mayReport: gate.can('settings', 'update') });
+    await printHistoryReceipt(transaction, {
+      timezone,
+      retry: () => void print(),
+      mayReport: gate.can('settings', 'update'),
+    });
     setIsPrinting(false);
   };
   return (

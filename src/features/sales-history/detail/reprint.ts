@@ -1,6 +1,6 @@
-import { loadReceiptPrinting } from '@/components/receipts/load-receipt-printing';
 import { showError } from '@/components/overlays/alerts';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { loadReceiptPrinting } from '@/components/receipts/load-receipt-printing';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import type { PrintResult } from '@/lib/printing/print-result';
 import { buildDeliveryReceiptData } from '@/lib/receipts/delivery-receipt';
@@ -33,7 +33,13 @@ async function send(dataOf: () => Promise<ReceiptData>, { timezone, retry }: Rep
   }
   const data = await dataOf();
   const fiscal = { evatEnabled: Boolean(data.fiscal), fiscal: data.fiscal };
-  const result = await printReceipt(data, { printerId: printer.id, openCashDrawer: false, cutPaper: true, timezone, ...fiscal });
+  const result = await printReceipt(data, {
+    printerId: printer.id,
+    openCashDrawer: false,
+    cutPaper: true,
+    timezone,
+    ...fiscal,
+  });
   if (result.queued) showInfoToast('Receipt queued. It will print when the printer becomes available.');
   else if (result.success) showSuccessToast('Receipt sent to printer');
   return result;
@@ -67,7 +73,10 @@ export async function printHistoryReceipt(transaction: ReceiptTransaction, repri
 export async function printDeliveryReceipt(row: OrderReportRow, reprint: Reprint): Promise<void> {
   const outlet = useAuthStore.getState().selectedStore;
   try {
-    const result = await send(async () => buildDeliveryReceiptData(row, outlet, await resolveReceiptPhone(outlet)), reprint);
+    const result = await send(
+      async () => buildDeliveryReceiptData(row, outlet, await resolveReceiptPhone(outlet)),
+      reprint,
+    );
     if (result && !result.success && !result.queued) throw new Error('Print request failed');
   } catch (error) {
     console.error('[OrderReportScreen] Failed to print delivery receipt', error);

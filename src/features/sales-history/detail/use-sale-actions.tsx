@@ -6,10 +6,8 @@ import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { OrderSalePaymentsSection } from '@/components/payments/OrderSalePaymentsSection';
 import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
-import { RepBookingEditModal } from '@/components/undo/booking/RepBookingEditModal';
 import { UndoSale } from '@/components/undo/UndoSale';
 import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
-import { isEditablePosOrder } from '@/lib/orders/editable-order';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { canRecordPaymentFollowUp } from '@/lib/receivables/follow-up/tickets';
 import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
@@ -24,7 +22,7 @@ export interface SaleAction {
   run(): void;
 }
 
-type Dialog = 'receipt' | 'undo' | 'payment' | 'payments' | 'edit';
+type Dialog = 'receipt' | 'undo' | 'payment' | 'payments';
 
 const FINISHED_STAGES = ['', 'not_required', 'cancelled', 'canceled', 'delivered', 'fulfilled'];
 
@@ -65,10 +63,14 @@ export function useSaleActions(report: OrderReport) {
         icon: 'time-outline',
         run: () => openOrderTimeline(timelineId, row.storeId),
       }),
-      ...when(true, { label: 'Receipt', accessibilityLabel: 'View receipt', icon: 'receipt-outline', run: opens('receipt') }),
+      ...when(true, {
+        label: 'Receipt',
+        accessibilityLabel: 'View receipt',
+        icon: 'receipt-outline',
+        run: opens('receipt'),
+      }),
     ];
     const rare = [
-      ...when(isEditablePosOrder(row, userId, role, can('orders', 'update')), { label: 'Edit order', icon: 'create-outline', run: opens('edit') }),
       ...when(!FINISHED_STAGES.includes(row.fulfillmentStatus) && screenExists('/(tabs)/orders'), {
         label: 'Open in Orders',
         icon: 'open-outline',
@@ -91,7 +93,15 @@ export function useSaleActions(report: OrderReport) {
           close();
           openOrderTimeline(id, storeId);
         };
-        return <UndoSale saleId={id} storeId={storeId} currencyCode={currencyCode} onClose={close} onTimeline={showTimeline} />;
+        return (
+          <UndoSale
+            saleId={id}
+            storeId={storeId}
+            currencyCode={currencyCode}
+            onClose={close}
+            onTimeline={showTimeline}
+          />
+        );
       }
       case 'payment':
         return <RecordSalePayment saleId={id} onClose={close} />;
@@ -101,8 +111,6 @@ export function useSaleActions(report: OrderReport) {
             <OrderSalePaymentsSection saleId={id} currencyCode={currencyCode} />
           </Sheet>
         );
-      case 'edit':
-        return <RepBookingEditModal visible order={row} storeId={storeId} currencyCode={currencyCode} onClose={close} onSaved={close} />;
     }
   }
 

@@ -62,7 +62,12 @@ export function FilterSheet({ report, onClose }: { report: OrderReport; onClose:
         />
       ))}
       <View style={[styles.row, styles.buttons]}>
-        <Button variant="secondary" title="Reset" onPress={() => setDraft(defaultFiltersOf(view))} style={styles.grows} />
+        <Button
+          variant="secondary"
+          title="Reset"
+          onPress={() => setDraft(defaultFiltersOf(view))}
+          style={styles.grows}
+        />
         <Button title="Apply" onPress={apply} style={styles.grows} />
       </View>
     </Sheet>
@@ -81,7 +86,12 @@ function FilterGroup({ title, options, chosen, onChange }: FilterGroupProps) {
   const [isOpen, setIsOpen] = useState(false);
   return (
     <View>
-      <Pressable role="button" accessibilityState={{ expanded: isOpen }} onPress={() => setIsOpen(!isOpen)} style={styles.row}>
+      <Pressable
+        role="button"
+        accessibilityState={{ expanded: isOpen }}
+        onPress={() => setIsOpen(!isOpen)}
+        style={styles.row}
+      >
         <Words as="title" style={styles.grows}>
           {title}
         </Words>
@@ -114,7 +124,11 @@ export function CheckRow({ label, checked, onPress }: { label: string; checked: 
       onPress={onPress}
       style={({ pressed, hovered }) => [styles.row, (pressed || hovered) && rowHighlight(colors)]}
     >
-      <Icon name={checked ? 'checkbox' : 'square-outline'} size={22} color={checked ? colors.primary : colors.neutral} />
+      <Icon
+        name={checked ? 'checkbox' : 'square-outline'}
+        size={22}
+        color={checked ? colors.primary : colors.neutral}
+      />
       <Words numberOfLines={1} style={styles.grows}>
         {label}
       </Words>

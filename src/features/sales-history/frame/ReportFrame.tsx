@@ -77,7 +77,11 @@ export function ReportFrame({ report, csv, menuItems = [], chips, hidesCut, chil
     setIsExporting(false);
   };
   const hasOwnStatuses = filters.statuses.join() !== view.defaultStatuses.join();
-  const narrowing = [filters.origin !== 'all', hasOwnStatuses, ...view.facets.map((key) => filters[key]?.length)].filter(Boolean);
+  const narrowing = [
+    filters.origin !== 'all',
+    hasOwnStatuses,
+    ...view.facets.map((key) => filters[key]?.length),
+  ].filter(Boolean);
   const unsent = snapshot.data?.pendingSyncCount;
   const cut = !hidesCut && cutNoticeOf(report);
   const controls = (
@@ -106,7 +110,9 @@ export function ReportFrame({ report, csv, menuItems = [], chips, hidesCut, chil
         isLoading: isExporting,
         items: [{ key: 'csv', label: 'Export CSV', icon: 'download-outline', onPress: runExport }, ...menuItems],
       }}
-      headerActionsEnd={<HeaderSyncButton message={unsent ? `${unsent} still to be sent.` : null} onSynced={snapshot.retry} />}
+      headerActionsEnd={
+        <HeaderSyncButton message={unsent ? `${unsent} still to be sent.` : null} onSynced={snapshot.retry} />
+      }
       banner={cut ? <Banner tone="warning">{cut}</Banner> : null}
     >
       <Loaded from={snapshot} what="this report">

@@ -27,7 +27,12 @@ export function useColumnChoice<Key extends string>(
     setChosen(next);
     keyValueStore.setItem(storageKey, next.join(',')).catch(() => {});
   };
-  const menuItem: AnchoredMenuItem = { key: 'columns', label: 'Choose columns', icon: 'grid-outline', onPress: () => setIsOpen(true) };
+  const menuItem: AnchoredMenuItem = {
+    key: 'columns',
+    label: 'Choose columns',
+    icon: 'grid-outline',
+    onPress: () => setIsOpen(true),
+  };
   const sheet = isOpen ? (
     <Sheet visible scroll title="Columns" onClose={() => setIsOpen(false)}>
       {all.map((key) => (

@@ -32,7 +32,10 @@ export const REPORT_TABLES = [
 
 const NO_ROWS: never[] = [];
 
-export const defaultFiltersOf = (view: ReportView): ReportFilters => ({ origin: 'all', statuses: view.defaultStatuses });
+export const defaultFiltersOf = (view: ReportView): ReportFilters => ({
+  origin: 'all',
+  statuses: view.defaultStatuses,
+});
 
 async function loadReportSnapshot(view: ReportView, query: OrderReportQuery, period: Period, timezone: string) {
   const { startDate, endDate } = period.days

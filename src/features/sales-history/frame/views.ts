@@ -32,7 +32,8 @@ export const SALES_VIEW: ReportView = {
   defaultStatuses: [],
   facets: ['money', 'channels', 'payments', 'customers', 'salespeople'],
   hasOrigins: true,
-  emptyCopy: 'No matching sales for this range. Try another date or filter. Tap a row to expand line items, return, or receipt.',
+  emptyCopy:
+    'No matching sales for this range. Try another date or filter. Tap a row to expand line items, return, or receipt.',
 };
 
 export const ORDER_RETURNS_VIEW: ReportView = {
@@ -43,7 +44,8 @@ export const ORDER_RETURNS_VIEW: ReportView = {
   statusKeys: ALL_STATUSES,
   defaultStatuses: [],
   facets: ['channels', 'payments', 'customers', 'institutions', 'salespeople'],
-  emptyCopy: 'No matching orders for this range. Try another date or filter. Undo sale and view receipt stay on the selected ticket.',
+  emptyCopy:
+    'No matching orders for this range. Try another date or filter. Undo sale and view receipt stay on the selected ticket.',
 };
 
 export const DELIVERY_SCHEDULE_VIEW: ReportView = {

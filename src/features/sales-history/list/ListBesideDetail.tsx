@@ -48,6 +48,13 @@ export function ListBesideDetail({ summary, list, detail, prompt, sheet }: ListB
 const styles = StyleSheet.create({
   page: { flex: 1, gap: 12 },
   panes: { flex: 1, flexDirection: 'row', gap: 12 },
-  pane: { flex: 1, minWidth: 0, borderWidth: 1, borderBottomWidth: 0, borderTopLeftRadius: 12, borderTopRightRadius: 12 },
+  pane: {
+    flex: 1,
+    minWidth: 0,
+    borderWidth: 1,
+    borderBottomWidth: 0,
+    borderTopLeftRadius: 12,
+    borderTopRightRadius: 12,
+  },
   detail: { padding: 16 },
 });

@@ -42,7 +42,9 @@ export function ReportList<Entry>({ report, entries, keyOf, render, columns, emp
       refreshing={false}
       onRefresh={report.snapshot.retry}
       contentContainerStyle={{ paddingBottom }}
-      ListEmptyComponent={<EmptyState icon="receipt-outline" title="Nothing to show" description={emptyCopy ?? report.view.emptyCopy} />}
+      ListEmptyComponent={
+        <EmptyState icon="receipt-outline" title="Nothing to show" description={emptyCopy ?? report.view.emptyCopy} />
+      }
     />
   );
   const minWidth = columns?.reduce((sum, { width }) => sum + width * enlarged + 12, 24);
@@ -123,7 +125,14 @@ export function DayHeader({ title, sum, count, noun }: DayHeaderProps) {
 
 const styles = StyleSheet.create({
   fill: { flex: 1, minWidth: 0 },
-  card: { flex: 1, borderWidth: 1, borderBottomWidth: 0, borderTopLeftRadius: 12, borderTopRightRadius: 12, overflow: 'hidden' },
+  card: {
+    flex: 1,
+    borderWidth: 1,
+    borderBottomWidth: 0,
+    borderTopLeftRadius: 12,
+    borderTopRightRadius: 12,
+    overflow: 'hidden',
+  },
   asWideAsCard: { width: '100%' },
   head: { borderBottomWidth: 1 },
   cells: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 12 },

@@ -5,7 +5,12 @@ import { Pressable } from '@/components/base/Pressable';
 import { Card } from '@/components/kit';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import type { OrderReportRow } from '@/lib/orders/report/row';
-import { salesOutstandingSummary, salesReceivedHeaderCents, salesReconcileTickets, salesReconciliationText } from '@/lib/sales/cover';
+import {
+  salesOutstandingSummary,
+  salesReceivedHeaderCents,
+  salesReconcileTickets,
+  salesReconciliationText,
+} from '@/lib/sales/cover';
 import { openChequeCents } from '@/lib/sales/sale-due';
 import type { SalesMoneyView } from '@/lib/sales/sale-money';
 import type { SalesMoney as Accounts } from '@/services/orders/report/money';
@@ -41,7 +46,13 @@ const CARDS = [
 export function SalesMoney({ rows, accounts, money, view, onView }: SalesMoneyProps) {
   const colors = useThemeColor();
   const { ledgers, covers, dueById, walkInIds } = accounts;
-  const { outstandingCents, unmatchedCents, walkInCents } = salesOutstandingSummary(rows, ledgers, covers, dueById, walkInIds);
+  const { outstandingCents, unmatchedCents, walkInCents } = salesOutstandingSummary(
+    rows,
+    ledgers,
+    covers,
+    dueById,
+    walkInIds,
+  );
   const cents = { received: salesReceivedHeaderCents(rows, ledgers), outstanding: outstandingCents };
   const inks = { received: colors.neutralStrong, outstanding: colors.warningStrong };
   const { text, needsReview } = salesReconciliationText(salesReconcileTickets(rows, ledgers, covers), money);
@@ -59,12 +70,18 @@ export function SalesMoney({ rows, accounts, money, view, onView }: SalesMoneyPr
             style={styles.card}
           >
             <Words as="label">{label}</Words>
-            <FittedFigure text={money(cents[key])} smallest={FONT_SIZE.sm} style={[styles.figure, { color: cents[key] ? inks[key] : colors.neutral }]} />
+            <FittedFigure
+              text={money(cents[key])}
+              smallest={FONT_SIZE.sm}
+              style={[styles.figure, { color: cents[key] ? inks[key] : colors.neutral }]}
+            />
           </Card>
         ))}
       </View>
       {walkInCents > 0 ? <Words as="note">{`${money(walkInCents)} more is due from walk-in customers.`}</Words> : null}
-      {unmatchedCents > 0 ? <Words as="note">{`${money(unmatchedCents)} more is open on tickets, but on no customer's account.`}</Words> : null}
+      {unmatchedCents > 0 ? (
+        <Words as="note">{`${money(unmatchedCents)} more is open on tickets, but on no customer's account.`}</Words>
+      ) : null}
       {needsReview ? <Reconciliation key={text} text={text} /> : null}
       {hasOpenCheques && !needsReview ? <Words as="note">Cheques count as received after they clear.</Words> : null}
     </View>
@@ -76,7 +93,13 @@ function Reconciliation({ text }: { text: string }) {
   const [isOpen, setIsOpen] = useState(false);
   return (
     <>
-      <Pressable role="button" accessibilityLabel="Review payment records" accessibilityState={{ expanded: isOpen }} onPress={() => setIsOpen(!isOpen)} style={styles.review}>
+      <Pressable
+        role="button"
+        accessibilityLabel="Review payment records"
+        accessibilityState={{ expanded: isOpen }}
+        onPress={() => setIsOpen(!isOpen)}
+        style={styles.review}
+      >
         <Icon name="warning-outline" size={18} color={colors.warningStrong} />
         <Words as="label" tone="warning">
           Review payment records

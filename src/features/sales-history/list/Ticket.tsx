@@ -4,7 +4,12 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { SaleOriginBadge } from '@/components/sales/SaleOriginBadge';
 import type { OrderReportRow } from '@/lib/orders/report/row';
-import { customerNameOf, salespersonOf, salesPerspectivesTrailingMeta, ticketStatusLine } from '@/lib/orders/report/wording';
+import {
+  customerNameOf,
+  salesPerspectivesTrailingMeta,
+  salespersonOf,
+  ticketStatusLine,
+} from '@/lib/orders/report/wording';
 import { formatPaymentFollowUpMethodLabel } from '@/lib/receivables/follow-up/tickets';
 import { saleOriginFilterLabel } from '@/lib/sales/sale-origin';
 import { rowHighlight } from '@/theme/interaction';
@@ -45,7 +50,11 @@ export function Ticket({ row, amount, needsReview, cells, detail, onPress }: Tic
         accessibilityHint={isOpen ? 'Collapse purchased items and actions' : 'Show purchased items and actions'}
         accessibilityState={{ expanded: isOpen }}
         onPress={onPress}
-        style={({ pressed, hovered }) => [styles.ticket, (pressed || hovered) && rowHighlight(colors), isOpen && { backgroundColor: colors.surfaceAccent }]}
+        style={({ pressed, hovered }) => [
+          styles.ticket,
+          (pressed || hovered) && rowHighlight(colors),
+          isOpen && { backgroundColor: colors.surfaceAccent },
+        ]}
       >
         {isOpen ? <View style={[styles.bar, { backgroundColor: colors.primary }]} /> : null}
         {cells ?? (

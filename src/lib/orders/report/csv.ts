@@ -42,12 +42,18 @@ export function buildHistoryCsv(
     columns.status = ['Status', (row) => row.moneyStatusLabel];
     columns.source = ['Source', (row) => `${saleOriginLabel(row.origin)} · ${row.sourceLabel}`];
   }
-  return tableOf(rows, keys.map((key) => columns[key]));
+  return tableOf(
+    rows,
+    keys.map((key) => columns[key]),
+  );
 }
 
 function lineColumns(timezone?: string) {
   const order = orderColumns(timezone);
-  const ofOrder = ([header, value]: Column<OrderReportRow>): Column<OrderReportLineRow> => [header, (line) => value(line.order)];
+  const ofOrder = ([header, value]: Column<OrderReportRow>): Column<OrderReportLineRow> => [
+    header,
+    (line) => value(line.order),
+  ];
   return {
     product: ['Product', (line) => line.productName],
     sku: ['Item code', (line) => line.productSku],
@@ -70,9 +76,16 @@ function lineColumns(timezone?: string) {
 
 export type LineColumnKey = keyof ReturnType<typeof lineColumns>;
 
-export function buildLineItemsCsv(lines: readonly OrderReportLineRow[], keys: readonly LineColumnKey[], timezone?: string) {
+export function buildLineItemsCsv(
+  lines: readonly OrderReportLineRow[],
+  keys: readonly LineColumnKey[],
+  timezone?: string,
+) {
   const columns = lineColumns(timezone);
-  return tableOf(lines, keys.map((key): Column<OrderReportLineRow> => columns[key]));
+  return tableOf(
+    lines,
+    keys.map((key): Column<OrderReportLineRow> => columns[key]),
+  );
 }
 
 export const buildProductSalesAggregateCsv = (products: readonly ProductSalesRow[]): string =>

@@ -1,5 +1,10 @@
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
-import { matchesSaleOriginFilter, type SaleOriginFilter, saleOriginFilterLabel, saleOriginLabel } from '@/lib/sales/sale-origin';
+import {
+  matchesSaleOriginFilter,
+  type SaleOriginFilter,
+  saleOriginFilterLabel,
+  saleOriginLabel,
+} from '@/lib/sales/sale-origin';
 import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
 import type { OrderReportRow } from './row';
@@ -79,7 +84,11 @@ export interface FilterOption {
 }
 
 /** What is chosen stays on offer when no row has it any more, or it couldn't be taken off. */
-export function facetOptions(rows: readonly OrderReportRow[], key: FacetKey, chosen: readonly string[] = []): FilterOption[] {
+export function facetOptions(
+  rows: readonly OrderReportRow[],
+  key: FacetKey,
+  chosen: readonly string[] = [],
+): FilterOption[] {
   const groups = groupBy(rows, FACETS[key].of);
   return [...new Set([...groups.keys(), ...chosen])]
     .sort((a, b) => a.localeCompare(b))

@@ -4,8 +4,14 @@ import { addQuantities, type OrderReportItem, type OrderReportRow } from './row'
 import { unitLabelOf } from './wording';
 
 /** The line of a return has no subtotal of its own; its goods come off the sales value. */
-export function productSalesLineValueCents({ metadata, quantity, subtotalCents, unitPriceCents }: OrderReportItem): number {
-  const isUndone = metadata?.undo === true && metadata.chargedLineRefund !== true && quantity < 0 && subtotalCents === 0;
+export function productSalesLineValueCents({
+  metadata,
+  quantity,
+  subtotalCents,
+  unitPriceCents,
+}: OrderReportItem): number {
+  const isUndone =
+    metadata?.undo === true && metadata.chargedLineRefund !== true && quantity < 0 && subtotalCents === 0;
   return isUndone && unitPriceCents ? Math.round(quantity * unitPriceCents) : subtotalCents;
 }
 
@@ -36,7 +42,9 @@ export function aggregateLineItemsByProduct(soldLines: readonly OrderReportItem[
       productName: lines[0]?.productName ?? '',
       productSku: lines.find((line) => line.productSku)?.productSku ?? null,
       quantity,
-      qtyLabel: mixedUom ? units.map(([unit, sold]) => `${addQuantities(sold)} ${unit}`.trim()).join(' · ') : `${quantity}`,
+      qtyLabel: mixedUom
+        ? units.map(([unit, sold]) => `${addQuantities(sold)} ${unit}`.trim()).join(' · ')
+        : `${quantity}`,
       uomLabel: mixedUom ? 'Mixed' : (units[0]?.[0] ?? ''),
       /** Null when it was sold at several prices. */
       unitPriceCents: prices.length > 1 ? null : (prices[0] ?? null),
@@ -68,4 +76,5 @@ export function buildWarehouseProductRows(orders: readonly OrderReportRow[]) {
 
 export type WarehouseProductRow = ReturnType<typeof buildWarehouseProductRows>[number];
 
-export const canOpenLegacySalesRecords = (can: (resource: string, action: string) => boolean) => can('settings', 'read');
+export const canOpenLegacySalesRecords = (can: (resource: string, action: string) => boolean) =>
+  can('settings', 'read');

@@ -175,8 +175,8 @@ export const addQuantities = (lines: readonly { quantity: number }[]): number =>
 export type OrderReportRecord = ReturnType<typeof orderReportRowOf>;
 
 /** With what the payments on the customer's account say of it. */
-export type OrderReportRow = OrderReportRecord & { linkedDueCents?: number; paymentMethodLabel?: string };
+export type OrderReportRow = OrderReportRecord & { linkedDueCents?: number | null; paymentMethodLabel?: string | null };
 
 /** A cancelled sale is listed, but adds nothing. */
-export const standingCentsOf = (row: OrderReportRow): number => (row.displayStatusKey === 'cancelled' ? 0 : row.totalCents);
-
+export const standingCentsOf = (row: OrderReportRow): number =>
+  row.displayStatusKey === 'cancelled' ? 0 : row.totalCents;

@@ -6,7 +6,7 @@ import { formatPaymentFollowUpMethodLabel } from '@/lib/receivables/follow-up/ti
 import { sumCents } from '@/lib/sales/cents';
 import { saleOriginFilterLabel, saleOriginPersonLabel } from '@/lib/sales/sale-origin';
 import type { HistoryColumnKey } from './csv';
-import { type OrderReportRow, standingCentsOf } from "./row";
+import { type OrderReportRow, standingCentsOf } from './row';
 import { customerNameOf, joinFacts, referenceOf } from './wording';
 
 // The list of sales as a table: on paper, and on a wide window.
@@ -18,7 +18,10 @@ export interface ListColumn<Row> {
   nowrap?: boolean;
 }
 
-export const salesListColumns = (currencyCode: string, timezone: string): Record<HistoryColumnKey, ListColumn<OrderReportRow>> => ({
+export const salesListColumns = (
+  currencyCode: string,
+  timezone: string,
+): Record<HistoryColumnKey, ListColumn<OrderReportRow>> => ({
   orderId: { header: 'Order', value: (row) => referenceOf(row.id), nowrap: true },
   date: { header: 'Date', value: (row) => formatStoreDate(row.orderDate, timezone), nowrap: true },
   status: { header: 'Status', value: (row) => row.moneyStatusLabel },
@@ -61,7 +64,10 @@ function buildSalesListPrintBody({ columns, groups, currencyCode, timezone }: Sa
   const moneyOf = (rows: OrderReportRow[]) => escapeHtml(formatCurrency(sumCents(rows, standingCentsOf), currencyCode));
   const sections = sectionsFromGroups(groups);
   const tables = sections.map(({ title, rows }) => {
-    const table = buildTableHtml(columns.map((key) => known[key]), rows);
+    const table = buildTableHtml(
+      columns.map((key) => known[key]),
+      rows,
+    );
     if (title === null) return table;
     return `<div class="section"><h2>${escapeHtml(title)}</h2><p class="meta">${moneyOf(rows)} (${rows.length})</p>${table}</div>`;
   });
@@ -76,5 +82,9 @@ export function buildSalesListPrintHtml(input: SalesListPrintInput): string {
   });
   const period = input.dateLabel.trim();
   const subtitle = `${period && `${period}. `}Generated ${input.generatedAtLabel}.`;
-  return wrapReportHtml('Sales', subtitle, buildSalesListPrintBody(input), { orientation: 'landscape', meta, footerLabel: 'Sales' });
+  return wrapReportHtml('Sales', subtitle, buildSalesListPrintBody(input), {
+    orientation: 'landscape',
+    meta,
+    footerLabel: 'Sales',
+  });
 }

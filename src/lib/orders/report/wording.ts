@@ -47,7 +47,8 @@ export function salesPerspectivesTrailingMeta(row: OrderReportRow): RowStatus {
   const label = row.moneyStatusLabel.trim();
   if (/failed|^disputed$|^cheque bounced$/i.test(label)) return { label, tone: 'danger' };
   const isClosed = row.isReturn || row.displayStatusKey === 'cancelled' || row.paymentStatus === 'refunded';
-  if (isClosed || (row.storeFundsReceived && !row.linkedDueCents)) return { label: label || 'Received', tone: 'neutral' };
+  if (isClosed || (row.storeFundsReceived && !row.linkedDueCents))
+    return { label: label || 'Received', tone: 'neutral' };
   return { label: label || 'Outstanding', tone: 'warning' };
 }
 
@@ -61,7 +62,9 @@ export const deliveryDateOf = (row: OrderReportRow) =>
 export function deliveryTrailingMeta(row: OrderReportRow): RowStatus {
   if (!row.deliveryDateLocked) return { label: 'Needs confirm', tone: 'warning' };
   if (row.shippingCents <= 0 || row.deliverySettlement === 'unset') return { label: 'Fee unset', tone: 'warning' };
-  return isFeeToCollect(row) ? { label: 'Fee unpaid', tone: 'warning' } : { label: row.displayStatusLabel, tone: 'neutral' };
+  return isFeeToCollect(row)
+    ? { label: 'Fee unpaid', tone: 'warning' }
+    : { label: row.displayStatusLabel, tone: 'neutral' };
 }
 
 export const isFeeToCollect = (row: OrderReportRow): boolean =>
