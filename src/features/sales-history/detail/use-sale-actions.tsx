@@ -55,20 +55,15 @@ export function useSaleActions(report: OrderReport) {
       run: opens('payment'),
     });
     const timelineId = (row.isReturn && row.paymentRef) || row.id;
-    const common = [
+    const common: SaleAction[] = [
       ...when(mayUndo(row), { label: 'Undo sale', icon: 'arrow-undo-outline', run: opens('undo') }),
-      ...when(screenExists('/timeline/[saleId]'), {
+      {
         label: 'Timeline',
         accessibilityLabel: 'Open timeline',
         icon: 'time-outline',
         run: () => openOrderTimeline(timelineId, row.storeId),
-      }),
-      ...when(true, {
-        label: 'Receipt',
-        accessibilityLabel: 'View receipt',
-        icon: 'receipt-outline',
-        run: opens('receipt'),
-      }),
+      },
+      { label: 'Receipt', accessibilityLabel: 'View receipt', icon: 'receipt-outline', run: opens('receipt') },
     ];
     const rare = [
       ...when(!FINISHED_STAGES.includes(row.fulfillmentStatus) && screenExists('/(tabs)/orders'), {

@@ -10,7 +10,7 @@ import { isOrderReportStatusKey } from '@/lib/orders/report/row';
 import { type OrderReportQuery, orderReportsService } from '@/services/orders/report';
 import { loadSalesMoney } from '@/services/orders/report/money';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
-import { type ReportView, SALES_VIEW } from './views';
+import type { ReportView } from './views';
 
 /** A preset is turned into days at each read, so that "Today" follows the outlet's calendar. */
 export interface Period {
@@ -49,7 +49,7 @@ async function loadReportSnapshot(view: ReportView, query: OrderReportQuery, per
   });
   const linked = await withLinkedPaymentMoney(snapshot.orders);
   const orders = linked.map((row) => ({ ...row, searchText: searchTextOf(row, timezone) }));
-  return { ...snapshot, orders, money: view === SALES_VIEW ? await loadSalesMoney(query.storeId, orders) : null };
+  return { ...snapshot, orders, money: view.readsAccounts ? await loadSalesMoney(query.storeId, orders) : null };
 }
 
 /** The sales of one view: what is asked for, what was read, and what the search and the filters leave of it. */

@@ -18,6 +18,8 @@ export interface ReportView {
   facets: readonly FacetKey[];
   emptyCopy: string;
   hasOrigins?: boolean;
+  /** It shows what is still due on the sales. */
+  readsAccounts?: boolean;
   deliveriesOnly?: boolean;
 }
 
@@ -32,6 +34,7 @@ export const SALES_VIEW: ReportView = {
   defaultStatuses: [],
   facets: ['money', 'channels', 'payments', 'customers', 'salespeople'],
   hasOrigins: true,
+  readsAccounts: true,
   emptyCopy:
     'No matching sales for this range. Try another date or filter. Tap a row to expand line items, return, or receipt.',
 };
@@ -69,6 +72,7 @@ export const PAYMENT_FOLLOW_UP_VIEW: ReportView = {
   statusKeys: PAYMENT_FOLLOW_UP_STATUS_KEYS,
   defaultStatuses: PAYMENT_FOLLOW_UP_DEFAULT_STATUSES,
   facets: [],
+  readsAccounts: true,
   emptyCopy: PAYMENT_FOLLOW_UP_EMPTY_COPY,
 };
 

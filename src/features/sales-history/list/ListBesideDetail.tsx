@@ -13,13 +13,15 @@ interface ListBesideDetailProps {
   summary: ReactNode;
   list: ReactNode;
   detail: ReactNode;
+  /** The detail is a list that scrolls itself. */
+  detailScrolls?: boolean;
   /** What the pane says while nothing is chosen. */
   prompt: string;
   /** With this, a narrow window shows the detail over the list. */
   sheet?: { title: string; onClose(): void };
 }
 
-export function ListBesideDetail({ summary, list, detail, prompt, sheet }: ListBesideDetailProps) {
+export function ListBesideDetail({ summary, list, detail, detailScrolls, prompt, sheet }: ListBesideDetailProps) {
   const colors = useThemeColor();
   const isSplit = useIsSplit();
   const paddingBottom = useTabBarSafePadding(16);
@@ -30,14 +32,21 @@ export function ListBesideDetail({ summary, list, detail, prompt, sheet }: ListB
         {list}
         {isSplit ? (
           <View style={[styles.pane, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
-            <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={[styles.detail, { paddingBottom }]}>
-              {detail || <EmptyState icon="reader-outline" title={prompt} />}
-            </ScrollView>
+            {detail && detailScrolls ? (
+              detail
+            ) : (
+              <ScrollView
+                keyboardShouldPersistTaps="handled"
+                contentContainerStyle={[styles.detail, { paddingBottom }]}
+              >
+                {detail || <EmptyState icon="reader-outline" title={prompt} />}
+              </ScrollView>
+            )}
           </View>
         ) : null}
       </View>
       {!isSplit && sheet && detail ? (
-        <Sheet visible scroll closeOnBrowserBack title={sheet.title} onClose={sheet.onClose}>
+        <Sheet visible scroll={!detailScrolls} closeOnBrowserBack title={sheet.title} onClose={sheet.onClose}>
           {detail}
         </Sheet>
       ) : null}

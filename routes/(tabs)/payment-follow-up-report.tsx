@@ -1,0 +1,1 @@
+export { PaymentFollowUpScreen as default } from '@/features/sales-history/PaymentFollowUpScreen';

@@ -1,0 +1,127 @@
+import { useState } from 'react';
+import { CrmQueueRow, CrmStatStrip } from '@/components/crm';
+import { crmCountStatItem, crmMoneyStatItem } from '@/components/crm/stat-items';
+import { Loaded } from '@/components/data';
+import { DebtorPane } from '@/components/debtors/DebtorPane';
+import { OutletDebtorsScreen } from '@/components/debtors/OutletDebtorsScreen';
+import { OutstandingGroupHeader } from '@/components/debtors/OutstandingGroupHeader';
+import { useDebtorsInScope } from '@/components/debtors/use-sales-rep-job';
+import { FilterChip, Sheet } from '@/components/kit';
+import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
+import { buildPaymentCsv } from '@/lib/orders/report/csv';
+import { joinFacts } from '@/lib/orders/report/wording';
+import {
+  buildPaymentFollowUpCustomerRows,
+  outstandingCustomerQueueItems,
+  paymentFollowUpHeaderSummary,
+  unclearedChequesTrailingMeta,
+} from '@/lib/receivables/follow-up/outstanding';
+import { filterPaymentFollowUpQueueOrders } from '@/lib/receivables/follow-up/tickets';
+import { sumCents } from '@/lib/sales/cents';
+import { salesTicketStillDueCents } from '@/lib/sales/cover';
+import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
+import { ReportFrame } from './frame/ReportFrame';
+import { useOrderReport } from './frame/use-order-report';
+import { PAYMENT_FOLLOW_UP_VIEW } from './frame/views';
+import { ListBesideDetail } from './list/ListBesideDetail';
+import { ReportList, Ruled } from './list/ReportList';
+
+/** Who owes: over all time their Due, for a period what is open on its sales. */
+export function PaymentFollowUpScreen() {
+  const report = useOrderReport(PAYMENT_FOLLOW_UP_VIEW);
+  const { gate, timezone, search } = report;
+  const debtors = useDebtorsInScope(listCustomerOutstandingRows);
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const [payerId, setPayerId] = useState<string | null>(null);
+  const [isFindingPayer, setIsFindingPayer] = useState(false);
+
+  const allTime = report.period.id === 'all';
+  const accounts = report.snapshot.data?.money;
+  const customers = (debtors.data ?? []).map((debtor) => ({ ...debtor, customerDueCents: debtor.dueCents }));
+  const inScope = new Set<string | null>(customers.map(({ customerId }) => customerId));
+  const tickets = report.loaded.filter(
+    (row) => accounts && inScope.has(row.customerId) && salesTicketStillDueCents(row, accounts.ledgers) > 0,
+  );
+  const rows = buildPaymentFollowUpCustomerRows({
+    customers,
+    tickets,
+    ledgerBySale: accounts?.ledgers,
+    allTime,
+    search,
+  });
+  const { count, dueCents } = paymentFollowUpHeaderSummary(rows);
+  const stats = [
+    crmCountStatItem('customers', 'Customers', count),
+    { ...crmMoneyStatItem('due', 'Due', dueCents, gate.currencyCode), emphasize: true, flex: 2.25 },
+  ];
+  const list = (
+    <ReportList
+      report={report}
+      entries={outstandingCustomerQueueItems(rows)}
+      keyOf={(entry) => entry.key}
+      render={(entry) => {
+        if (entry.type === 'header')
+          return <OutstandingGroupHeader group={entry.group} currencyCode={gate.currencyCode} />;
+        const { customerId, name, phone, pendingCheques: cheques = [] } = entry.customer;
+        const uncleared = sumCents(cheques, (cheque) => cheque.amountCents);
+        return (
+          <Ruled>
+            <CrmQueueRow
+              showChevron
+              title={name}
+              subtitle={joinFacts(
+                phone || 'Customer account',
+                cheques.length > 0 && unclearedChequesTrailingMeta(cheques.length, uncleared, gate.currencyCode),
+              )}
+              avatarSeed={customerId}
+              trailingIsMoney
+              trailingDisplay={gate.money(entry.customer.dueCents)}
+              statusLabel="Due"
+              statusTone="warning"
+              selected={customerId === selectedId}
+              onPress={() => setSelectedId(customerId)}
+            />
+          </Ruled>
+        );
+      }}
+    />
+  );
+  const open = filterPaymentFollowUpQueueOrders(report.rows);
+  const takePaymentFrom = (customerId: string) => {
+    setIsFindingPayer(false);
+    setPayerId(customerId);
+  };
+  return (
+    <>
+      <ReportFrame
+        report={report}
+        hidesCut={allTime}
+        csv={{ rowCount: open.length, build: () => buildPaymentCsv(open, timezone) }}
+        chips={
+          gate.can('payments', 'process') ? (
+            <FilterChip label="Take a payment" iconName="cash-outline" onPress={() => setIsFindingPayer(true)} />
+          ) : null
+        }
+      >
+        <Loaded from={debtors} what="the debtors">
+          {() => (
+            <ListBesideDetail
+              detailScrolls
+              summary={<CrmStatStrip items={stats} />}
+              list={list}
+              detail={selectedId ? <DebtorPane key={selectedId} customerId={selectedId} /> : null}
+              prompt="Choose a customer to see what they owe"
+              sheet={{ title: 'Debt', onClose: () => setSelectedId(null) }}
+            />
+          )}
+        </Loaded>
+      </ReportFrame>
+      {isFindingPayer ? (
+        <Sheet visible onClose={() => setIsFindingPayer(false)} style={{ height: '90%' }}>
+          <OutletDebtorsScreen onSelectCustomer={takePaymentFrom} />
+        </Sheet>
+      ) : null}
+      <RecordCustomerPayment customerId={payerId} onClose={() => setPayerId(null)} />
+    </>
+  );
+}
