@@ -62,8 +62,8 @@ export function buildDeliveryReceiptData(
       id: customerId ?? undefined,
       name: customerName ?? undefined,
       phone: row.customerPhone ?? undefined,
-      institutionName,
-      departmentName,
+      institutionName: institutionName ?? undefined,
+      departmentName: departmentName ?? undefined,
       isWalkIn: !customerId,
     },
   };
