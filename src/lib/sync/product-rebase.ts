@@ -59,6 +59,8 @@ export function rebaseProductPatchOnServer(
   return {
     ...serverRow,
     ...Object.fromEntries(held.map((name) => [name, local[name]])),
+    // The outlet that sends the change, which needn't be the product's home.
+    ...(local.store_id != null && { store_id: local.store_id, tenant_id: local.store_id }),
     id: local.id ?? serverRow.id,
     version: serverRow.version ?? local.version,
     changed_fields: changedFields,

@@ -6,7 +6,7 @@ import type { TierRecord } from '@/lib/catalog/tier-save';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
 import { apiClient } from '@/services/api';
 import { enqueue } from '@/services/local-write';
-import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
+import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { createProduct } from '@/services/stock/new-product';
 import { applyReturnedLedgerAdjustments } from '@/services/stock/server-adjustments';
 import { warehouseService } from '@/services/stock/warehouse-service';
@@ -120,6 +120,27 @@ describe('a change of a product', () => {
     await sync();
     expect(await onSale(id)).toMatchObject({ name: 'Jasmine rice', price_cents: 9500 });
     expect(await productService.getProduct(storeId, id)).toMatchObject({ name: 'Jasmine rice', price_cents: 9500 });
+  });
+
+  it.each([
+    ['its price', () => productService.update({ id: cocoa.id, priceCents: 4700 })],
+    [
+      'its units',
+      () => warehouseService.saveProductUomStack(cocoa.id, [{ uom_id: pieceId, sell_price_cents: 4700 }], pieceId),
+    ],
+  ])('to %s goes out from here, though another outlet made the product', async (_what, change) => {
+    till.addSecondOutlet(owner.id, 'owner');
+    till.server.store.change({}, (write) => write.put('products', { id: cocoa.id, store_id: SECOND_OUTLET_ID }));
+    await sync();
+    till.server.store.change({ deviceId: 'other' }, (write) => write.put('products', { id: cocoa.id, name: 'Newer' }));
+    await change();
+    await runSyncCycle('manual');
+    await sync();
+    expect(till.server.store.get('products', cocoa.id)).toMatchObject({
+      price_cents: 4700,
+      store_id: SECOND_OUTLET_ID,
+    });
+    expect(await productService.getById(cocoa.id)).toMatchObject({ store_id: SECOND_OUTLET_ID });
   });
 
   it('queues nothing when nothing changes, or a code is taken', async () => {

@@ -6,6 +6,8 @@ import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import type { OutboxOperation, OutboxStatus } from '@/lib/sync/outbox-row';
+import { OUTBOX_STORE_KEY } from '@/lib/sync/payload-keys';
+import { OUTBOX_STORE_KEY_TYPES } from '@/lib/sync/row-owner';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { useAuthStore } from '@/stores/auth-store';
 import { OPEN_ROW_SQL } from './open-rows';
@@ -76,7 +78,10 @@ export async function enqueue(item: OutboxItem, options: EnqueueOptions = {}): P
     clientTimestamp,
   });
 
-  const payload = JSON.stringify(item.payload);
+  // Left unnamed, a part of a product would wait for the product's home outlet, which this device may never open.
+  const outlet = OUTBOX_STORE_KEY_TYPES.includes(entityType) &&
+    selectedStore && { [OUTBOX_STORE_KEY]: selectedStore.id };
+  const payload = JSON.stringify(outlet ? { ...outlet, ...item.payload } : item.payload);
   const write = (db: LocalDb) =>
     db.runAsync(INSERT_ROW, [
       id,

@@ -7,6 +7,7 @@ import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRow } from '@/services/sync/background-sync/pull/testing';
 import { imagesOf } from '../../../../server/books/images';
 import { TINY } from '../../../../server/testing';
+import { goOffline, goOnline } from '../../../../test/offline';
 import {
   addProductImage,
   deleteAllProductImages,
@@ -77,6 +78,21 @@ it('agrees with the server on the first picture, after adding, reordering and de
   expect(await agreed()).toEqual([a, b]);
   expect(await deleteAllProductImages(productId)).toBe(2);
   expect(await agreed()).toEqual([]);
+});
+
+it('keeps the order that photos were given while they waited for a network', async () => {
+  goOffline();
+  const [first, second] = [await add(), await add()];
+  await reorderProductImages(
+    productId,
+    [second, first].map(({ id }, displayOrder) => ({ id, displayOrder })),
+  );
+  const uploads = waiting().map(({ id }) => id);
+  goOnline(server().url);
+  await vi.waitUntil(() => imageUploadQueue.processQueue().then(() => waiting().length === 0));
+  const urls = uploads.map((id) => imageUploadQueue.getUploadStatus(id)?.uploaded?.url).reverse();
+  expect([urlsOf(await getProductImages(productId)), await shown()]).toEqual([urls, urls[0]]);
+  expect(urlsOf(imagesOf(server().store, productId))).toEqual(urls);
 });
 
 it('gives up at once for somebody who may not, and uploads no photo that was deleted meanwhile', async () => {

@@ -1,10 +1,18 @@
+import { withLocalDb } from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
 import { apiClient } from '@/services/api';
 import { getImageSizeBytes, type UploadedImage, uploadProductImage } from '@/services/documents/photos';
 import { writeLocally } from '@/services/local-write';
-import { addressBinds, addressesOf, copyOntoProduct, discardPhoto, IMAGE_TABLES } from './image-rows';
+import {
+  addressBinds,
+  addressesOf,
+  copyOntoProduct,
+  discardPhoto,
+  IMAGE_TABLES,
+  readProductImages,
+} from './image-rows';
 import type { UploadItem } from './saved-uploads';
 
 export const MOST_ATTEMPTS = 3;
@@ -22,8 +30,16 @@ async function requireSession(): Promise<void> {
   throw Object.assign(error, { statusCode: 401, code: 'AUTH_REQUIRED' });
 }
 
-export async function registerPhoto(item: UploadItem, upload: UploadedImage): Promise<void> {
+/** A photo may have been moved while it waited: its row knows its place. */
+async function atPresentPlace(item: UploadItem): Promise<UploadItem> {
+  const images = await withLocalDb((db) => readProductImages(db, item.productId));
+  const place = images.find((image) => image.image_path === item.localUri)?.display_order;
+  return place == null ? item : { ...item, displayOrder: place, makePrimary: place === 0 };
+}
+
+export async function registerPhoto(queued: UploadItem, upload: UploadedImage): Promise<void> {
   await requireSession();
+  const item = await atPresentPlace(queued);
   const { image_thumbnail_url: thumbnail_url, ...addresses } = addressesOf(upload);
   const body = { ...addresses, thumbnail_url, display_order: item.displayOrder, make_primary: item.makePrimary };
   await apiClient.post(`/products/${encodeURIComponent(item.productId)}/images`, body, { 'X-Store-Id': item.storeId });

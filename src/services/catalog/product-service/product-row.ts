@@ -4,8 +4,10 @@ import {
   buildProductSyncPayload,
   layOverProduct,
   type ProductPayload,
+  productUpdatePayload,
   withChangedFields,
 } from '@/lib/catalog/product-payload';
+import { useAuthStore } from '@/stores/auth-store';
 
 export function readProductRow(db: ReadDb, productId: string): Promise<ProductRow | null> {
   return db.getFirstAsync<ProductRow>('SELECT * FROM products WHERE id = ?', [productId]);
@@ -22,6 +24,16 @@ export async function setProductColumns(
     ...given.map(([, value]) => value ?? null),
     productId,
   ]);
+}
+
+/**
+ * The update that leads from one row to the other, in the name of the open outlet. The outbox sends only that outlet's
+ * changes: under the name of the product's home, it would wait until somebody opens that outlet on this device.
+ */
+export function productUpdateFromHere(before: ProductRow, after: ProductRow): ProductPayload | null {
+  const payload = productUpdatePayload(before, after);
+  const outlet = useAuthStore.getState().selectedStore?.id ?? after.store_id;
+  return payload && { ...payload, store_id: outlet, tenant_id: outlet };
 }
 
 async function readProductPayload(productId: string): Promise<ProductPayload | null> {

@@ -3,13 +3,12 @@ import type { ProductRow } from '@/db/schema/rows';
 import { readLocalProductFloorStock } from '@/db/stock';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { discountTime, type ProductFields } from '@/lib/catalog/new-product';
-import { productUpdatePayload } from '@/lib/catalog/product-payload';
 import { nowIso } from '@/lib/dates/time';
 import { type LocalWrite, type OutboxItem, writeLocally } from '@/services/local-write';
 import { setUnitMainCostLocal, setUnitMainPriceLocal } from '../units/main-price';
 import { resolveCode } from './identifiers';
 import { listingOutboxItem, writeListing } from './listings';
-import { readProductRow, setProductColumns } from './product-row';
+import { productUpdateFromHere, readProductRow, setProductColumns } from './product-row';
 
 /** A field that is left out keeps its value. */
 export interface UpdateProductInput extends ProductFields {
@@ -37,7 +36,7 @@ export async function updateProduct(input: UpdateProductInput): Promise<UpdatedP
       isActive === undefined ? [] : await writeActive(write, id, openOutletId ?? before.store_id, isActive, now);
 
     const after = (await readProductRow(write.db, id)) ?? before;
-    const payload = productUpdatePayload(before, after);
+    const payload = productUpdateFromHere(before, after);
     if (payload) await write.enqueue({ entityType: 'products', entityId: id, operation: 'update', payload });
     const further = [...ofUnits, ...ofListing];
     for (const item of further) await write.enqueue(item);

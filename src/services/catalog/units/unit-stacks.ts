@@ -1,6 +1,5 @@
 import { withLocalDb } from '@/db';
 import type { ProductUomStackRow } from '@/db/schema/rows';
-import { productUpdatePayload } from '@/lib/catalog/product-payload';
 import { flagsOf, STACK_FLAGS, type StackEntry, type StackFlag, stackColumns } from '@/lib/catalog/unit-stack';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
@@ -9,7 +8,7 @@ import { groupBy } from '@/lib/values/group-by';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { apiClient } from '@/services/api';
 import { type LocalWrite, OPEN_ROW_SQL, writeLocally } from '@/services/local-write';
-import { readProductRow, setProductColumns } from '../product-service/product-row';
+import { productUpdateFromHere, readProductRow, setProductColumns } from '../product-service/product-row';
 import { setUnitMainPriceLocal } from './main-price';
 import { readLiveStackIds, writeStackRow } from './stack-rows';
 
@@ -105,7 +104,7 @@ async function writeBaseUnit(
   // The unit's own change is queued with the other units.
   if (entry?.sell_price_cents != null) await setUnitMainPriceLocal(db, productId, entry.sell_price_cents, now);
   const after = await readProductRow(db, productId);
-  const payload = before && after && productUpdatePayload(before, after);
+  const payload = before && after && productUpdateFromHere(before, after);
   if (!payload) return;
   await enqueue({
     entityType: 'products',
