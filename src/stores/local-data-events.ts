@@ -10,7 +10,7 @@ export interface LocalDataEvent {
   /** A short text naming the change, such as "shelf-label-updated". */
   reason: string;
   tables: readonly string[];
-  /** The products touched, where the writer knows them. */
+  /** The products touched, where the writer knows them. A pull names only those whose stock changed. */
   productIds?: readonly string[];
 }
 

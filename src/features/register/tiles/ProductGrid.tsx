@@ -49,7 +49,8 @@ export function ProductGrid({
       ref={list}
       data={products}
       numColumns={columns}
-      keyExtractor={({ id }) => id}
+      // By place: a typed letter brings other products, and giving them to the tiles costs far less than new tiles.
+      keyExtractor={(_, place) => String(place)}
       getItemLayout={(_, row) => ({ length: slotHeight, offset: slotHeight * row, index: row })}
       initialNumToRender={Math.ceil(height / slotHeight) - 1}
       maxToRenderPerBatch={3}

@@ -132,6 +132,7 @@ function TilePicture({ product, isDark, isFaded, styles }: TilePictureProps) {
     <View aria-hidden style={[styles.picture, { backgroundColor: background }, isFaded && own.faded]}>
       {hasPhoto ? (
         <ProductImage
+          key={product.id}
           imageUrl={product.image_url}
           thumbnailUrl={product.image_thumbnail_url}
           localPath={product.image_path}

@@ -16,6 +16,8 @@ export interface PullBatchResult {
   processed: number;
   changedTables: Set<string>;
   entityIds: Set<string>;
+  /** Whose stock changed; null once a change has not said so. */
+  stockProductIds: Set<string> | null;
   /** A change that failed could not even be kept for later: the page has to come again. */
   hadApplyErrors: boolean;
 }
@@ -24,6 +26,7 @@ export const nothingApplied = (): PullBatchResult => ({
   processed: 0,
   changedTables: new Set(),
   entityIds: new Set(),
+  stockProductIds: new Set(),
   hadApplyErrors: false,
 });
 
@@ -74,7 +77,14 @@ async function applyPart(
     taken.processed += 1;
     taken.changedTables.add(change.table);
     if (change.id) taken.entityIds.add(change.id);
+    if (change.table === 'inventory' || change.table === 'inventory_balances') noteStockOf(change, taken);
   }
+}
+
+/** Every sale comes back as a change of stock, and the register would otherwise read that of all products. */
+function noteStockOf({ row }: RowChange, taken: PullBatchResult): void {
+  if (row.product_id) taken.stockProductIds?.add(String(row.product_id));
+  else taken.stockProductIds = null;
 }
 
 async function keepFailures({ db }: Page, outcomes: Outcomes): Promise<boolean> {

@@ -120,7 +120,13 @@ export async function runPull(run: PullRun, pullPages: () => Promise<void>, onFa
 /** Also for a pull that ended early: screens must not go on showing what has been overwritten. */
 function announce({ taken }: PullRun): void {
   if (taken.changedTables.size === 0) return;
-  localDataEvents.emit({ source: 'background-sync', reason: 'pull:applied', tables: [...taken.changedTables] });
+  const products = taken.stockProductIds?.size ? { productIds: [...taken.stockProductIds] } : null;
+  localDataEvents.emit({
+    source: 'background-sync',
+    reason: 'pull:applied',
+    tables: [...taken.changedTables],
+    ...products,
+  });
 }
 
 async function settleWhatWaited({ taken, ctx, storeId }: PullRun): Promise<void> {
