@@ -61,7 +61,7 @@ async function getSnapshot(query: OrderReportQuery) {
     institutions: [...new Set(orders.flatMap((order) => order.institutionName || []))].sort((a, b) =>
       a.localeCompare(b),
     ),
-    pendingSyncCount: await withLocalDb((db) => countUnsentRows(db, query.storeId)),
+    pendingSyncCount: await withLocalDb(countUnsentRows),
     lastUpdatedAt: orders.reduce((last, { updatedAt }) => (updatedAt > last ? updatedAt : last), '') || null,
     statusCounts: Object.fromEntries(ORDER_REPORT_STATUS_OPTIONS.map(({ key }) => [key, countOf(key)])),
     isCutByRows: found.length > maxRows,
@@ -112,10 +112,10 @@ export function loadOrderReportRow(storeId: string, saleId: string, { cashierId 
   });
 }
 
-export async function countUnsentRows(db: ReadDb, storeId: string): Promise<number> {
+/** The outbox has no column for the outlet: it counts what this device still has to send. */
+export async function countUnsentRows(db: ReadDb): Promise<number> {
   const row = await db.getFirstAsync<{ count: number }>(
-    "SELECT COUNT(*) AS count FROM sync_queue WHERE store_id = ? AND sync_status IN ('pending', 'failed', 'processing')",
-    [storeId],
+    "SELECT COUNT(*) AS count FROM sync_queue WHERE sync_status IN ('pending', 'failed', 'processing')",
   );
   return row?.count ?? 0;
 }

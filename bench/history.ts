@@ -1,0 +1,49 @@
+/**
+ * What opening the sales history costs as the history grows, and a letter typed into its search.
+ * Run: npx tsx bench/history.ts
+ */
+import { groupItemsByDate } from '@/lib/dates/date-groups';
+import { filterReportRows, searchTextOf } from '@/lib/orders/report/filters';
+import { salesReconcileTickets } from '@/lib/sales/cover';
+import { type OrderReportQuery, orderReportsService } from '@/services/orders/report';
+import { loadSalesMoney } from '@/services/orders/report/money';
+import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
+import { addPastSales, LONG_HISTORY, openLargeOutlet } from './local-outlet';
+import { bestMs, judge, print } from './report';
+import { OUTLET_ID } from './snapshot-data';
+
+async function open(query: Partial<OrderReportQuery>) {
+  const { orders } = await orderReportsService.getSnapshot({ storeId: OUTLET_ID, ...query });
+  const rows = (await withLinkedPaymentMoney(orders)).map((row) => ({
+    ...row,
+    searchText: searchTextOf(row, 'Africa/Accra'),
+  }));
+  return { rows, money: await loadSalesMoney(OUTLET_ID, rows) };
+}
+
+async function main() {
+  const { db } = await openLargeOutlet();
+  const oneDay = () => open({ startDate: new Date(Date.now() - 86_400_000), endDate: new Date() });
+  await addPastSales(db, 0, 1000);
+  const short = await bestMs(8, oneDay);
+  await addPastSales(db, 1000, LONG_HISTORY);
+  const long = await bestMs(8, oneDay);
+  print(`a day's history: ${short.toFixed(0)} ms with 1,000 sales, ${long.toFixed(0)} ms with the long history`);
+  judge('long history against short', long / short, 2);
+  print(`all time: ${(await bestMs(2, () => open({ unbounded: true }))).toFixed(0)} ms`);
+  judge('the delivery schedule, ms', await bestMs(3, () => open({ unbounded: true, statuses: ['packed'] })), 50);
+
+  const { rows, money } = await open({ unbounded: true });
+  const letter = await bestMs(5, async () => {
+    const found = filterReportRows(rows, { origin: 'all', statuses: [] }, [], 'r');
+    groupItemsByDate(
+      found,
+      (row) => row.orderDate,
+      (row) => row.id,
+    );
+    salesReconcileTickets(found, money.ledgers, money.covers);
+  });
+  judge(`a letter in ${rows.length} rows, without drawing, ms`, letter, 100);
+}
+
+void main();

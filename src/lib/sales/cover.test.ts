@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest';
+import { type SalesCoverTicket, salesCreditCoverByTicket, salesTicketParts } from './cover';
+import type { SaleLedgerSnapshot } from './sale-due';
+
+const ticket = (fields: Partial<SalesCoverTicket>): SalesCoverTicket => ({
+  id: 'sale',
+  customerId: 'ama',
+  totalCents: 10_000,
+  amountPaidCents: 0,
+  creditAppliedCents: 0,
+  paymentMethod: 'on_account',
+  storeFundsReceived: false,
+  createdAt: 1,
+  ...fields,
+});
+const NOTHING = {
+  rows: [],
+  collectedCents: 0,
+  balanceCents: 0,
+  allocatedOutsideLedgerCents: 0,
+  linkedAllocatedToSaleCents: 0,
+  creditSettledCents: 0,
+};
+
+it.each<[string, Partial<SalesCoverTicket>, Partial<SaleLedgerSnapshot>, object]>([
+  [
+    'a part return of a paid sale',
+    { paymentMethod: 'cash', amountPaidCents: 10_000, storeFundsReceived: true, paymentStatus: 'partially_refunded' },
+    { returnedCents: 2500 },
+    { returnedCents: 2500, receivedCents: 7500 },
+  ],
+  [
+    'a later payment that the paid figure holds already',
+    { paymentMethod: 'cash', amountPaidCents: 5000 },
+    {
+      rows: [{ type: 'debit', amount_cents: 7000, notes: 'Partial payment for sale sale' }],
+      collectedCents: 2000,
+      allocatedOutsideLedgerCents: 2000,
+    },
+    { receivedCents: 5000, stillDueCents: 5000 },
+  ],
+])('explains %s', (_, sale, ledger, parts) => {
+  const ledgers = new Map([['sale', { ...NOTHING, ...ledger }]]);
+  expect(salesTicketParts(ticket(sale), ledgers)).toMatchObject({ ...parts, needsReviewCents: 0 });
+});
+
+it('takes what the account no longer carries off the oldest ticket', () => {
+  const tickets = [ticket({ id: 'new', totalCents: 3000, createdAt: 2 }), ticket({ id: 'old', totalCents: 4000 })];
+  const remaining = (needing?: Set<string>) =>
+    [...salesCreditCoverByTicket(tickets, new Map(), new Map([['ama', 5000]]), needing).values()].map(
+      (cover) => cover.remainingCents,
+    );
+  expect(remaining()).toEqual([2000, 3000]);
+  expect(remaining(new Set())).toEqual([4000, 3000]);
+});

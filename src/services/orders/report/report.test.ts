@@ -1,0 +1,64 @@
+import { expect, it } from 'vitest';
+import { getLocalDb } from '@/db';
+import { salesReconcileTickets } from '@/lib/sales/cover';
+import { cocoaFor, expectServerToAgree, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import { voidTransaction } from '@/services/sales/void-sale';
+import { TINY } from '../../../../server/testing';
+import { confirmDeliveryDate, saveDeliveryFee, saveDeliverySettlement } from '../delivery';
+import { type OrderReportQuery, orderReportsService } from '.';
+import { loadSalesMoney } from './money';
+
+const server = withOpenTill();
+const { storeId } = TINY;
+const read = (query: Partial<OrderReportQuery> = {}) => orderReportsService.getSnapshot({ storeId, ...query });
+const run = async (sql: string) => (await getLocalDb()).execAsync(sql);
+
+it('explains every ticket: paid, on account and voided', async () => {
+  await sell(cocoaFor(1000, 'cash', 2000));
+  await sell(cocoaFor(3000, 'on_account'));
+  await voidTransaction(await sell(cocoaFor(500, 'cash')));
+  const { orders } = await read();
+  expect(orders.map((order) => order.moneyStatusLabel)).toEqual(['Voided', 'On account', 'Paid']);
+  const { ledgers, covers } = await loadSalesMoney(storeId, orders);
+  expect(salesReconcileTickets(orders, ledgers, covers)).toMatchObject({
+    receivedCents: 1000,
+    outstandingCents: 3000,
+    cancelledCents: 500,
+    needsReviewTicketCount: 0,
+  });
+  expect((await read({ cashierId: 'somebody else', includeSaleIds: orders.map(({ id }) => id) })).orders).toEqual([]);
+});
+
+it('keeps an old open order behind many newer sales, and says when a list is cut', async () => {
+  await run(`WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 900)
+    INSERT INTO sales (id, store_id, fulfillment_status, placed_at)
+    SELECT 's' || n, '${storeId}', CASE n WHEN 1 THEN 'packed' WHEN 2 THEN 'cancelled' ELSE 'not_required' END, '2020-01-01T10:00:00.000Z' FROM numbers`);
+  const idsOf = async (query: Partial<OrderReportQuery>) =>
+    (await read({ unbounded: true, ...query })).orders.map(({ id }) => id);
+  expect(await idsOf({ statuses: ['packed'], maxRows: 5 })).toEqual(['s1']);
+  expect(await idsOf({ statuses: ['cancelled'], maxRows: 5 })).toEqual(['s2']);
+  expect(new Set(await idsOf({})).size).toBe(900);
+  expect(await read({ unbounded: true, maxRows: 899 })).toMatchObject({ isCutByRows: true });
+  const year = await read({ startDate: new Date('2020-01-01'), endDate: new Date('2020-12-31') });
+  expect(year).toMatchObject({ orders: [], cutAt: expect.any(Date) });
+});
+
+it('brings the day and the fee of a till sale to the server, and leaves its total alone', async () => {
+  const id = await sell(cocoaFor(1000, 'cod', 1000, { fulfillmentMode: 'deliver_later' }));
+  await run("UPDATE sales SET fulfillment_status = 'packed'");
+  await saveDeliveryFee(id, 150);
+  await saveDeliverySettlement(id, 'store_collect', { markCollected: true });
+  await saveDeliverySettlement(id, 'store_collect');
+  await confirmDeliveryDate(id, new Date(2030, 2, 5));
+  await expectServerToAgree(server());
+  const agreed = {
+    total_cents: 1000,
+    shipping_cents: 150,
+    delivery_payment_status: 'collected',
+    fulfillment_status: 'shipped',
+  };
+  expect(server().store.get('sales', id)).toMatchObject(agreed);
+  expect(await readSale(id)).toMatchObject(agreed);
+  expect((await read()).orders).toMatchObject([{ deliveryDateLocked: true, displayStatusKey: 'out_for_delivery' }]);
+  await expect(confirmDeliveryDate('unknown', new Date())).rejects.toThrow('Sale not found');
+});
