@@ -30,7 +30,7 @@ import {
   isEscrowStep,
   shouldSkipEscrowSettlementTimelineEvent,
 } from './escrow-steps';
-import { isClearedCheque, isOfType, type LedgerRows, sizeOf } from './ledger';
+import { channelLabel, isClearedCheque, isOfType, type LedgerRows, sizeOf } from './ledger';
 import { buildOrderTimelineMoneyPresentation, pendingChequeLine, pendingChequeLinesFromLedger } from './money';
 import type { FormatDate, FulfillmentMilestone, OrderTimelineEvent, PaidTenderLine } from './records';
 import { GENERIC_TENDER_KEY } from './settlement-modes';
@@ -41,7 +41,7 @@ import {
   NOT_COUNTED_DETAIL,
   summarizePaidBreakdownFromTimeline,
 } from './tender-steps';
-import { buildTimelineReconciliation } from './totals';
+import { buildOrderTotalsBreakdown, buildTimelineReconciliation, promotionCentsOf } from './totals';
 
 // Puts one sale's records together, so that each payment is told once and counts toward the sale that it paid.
 
@@ -96,12 +96,12 @@ const sharedPaymentIds = ({ applications }: SaleStoryFacts) =>
 
 const uncounted = (step: OrderTimelineEvent): OrderTimelineEvent => ({ ...step, tenderKey: GENERIC_TENDER_KEY });
 
-/** A coupon is money only where the total still holds what it pays for. */
+/** A till takes a coupon off the total. It is money only on an online order whose total still holds what it pays for. */
 function promotionSteps({ detail }: SaleStoryFacts): OrderTimelineEvent[] {
   let takenOff = detail.subtotalCents + detail.taxCents + detail.shippingCents - detail.totalCents;
   const sale = { saleId: detail.id, saleCreatedAt: detail.createdAt, metadata: detail.metadata };
   return buildPromoTenderTimelineEvents(sale).map((step) => {
-    if (Math.max(takenOff, detail.discountCents) < sizeOf(step)) return step;
+    if (channelLabel(detail) === 'Online' && Math.max(takenOff, detail.discountCents) < sizeOf(step)) return step;
     takenOff -= sizeOf(step);
     return { ...uncounted(step), detailLines: ['Already taken off the order total'] };
   });
@@ -253,4 +253,11 @@ export function tellSaleStory(facts: SaleStoryFacts, commercial: CommercialPrese
     : wholeCents(payableCents - sumCents(paidByTender, ({ cents }) => cents));
   const reconciliation = buildTimelineReconciliation({ storyLeftCents, owedCents, allocationsIncomplete });
   return { timeline, paidByTender, clearedPaidCents, presentation, reconciliation };
+}
+
+/** A till stores its subtotal with the coupon off already; the lines take it off once. */
+export function totalsOfSale(sale: SaleDetail) {
+  const isNet = sale.subtotalCents + sale.taxCents + sale.shippingCents === sale.totalCents;
+  const couponCents = isNet ? promotionCentsOf(sale.metadata, 'coupon') : 0;
+  return buildOrderTotalsBreakdown({ ...sale, subtotalCents: sale.subtotalCents + couponCents });
 }

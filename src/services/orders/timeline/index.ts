@@ -17,10 +17,10 @@ import {
   orderMoneyOf,
   type SaleStoryFacts,
   tellSaleStory,
+  totalsOfSale,
 } from '@/lib/orders/timeline/story';
 import { annotateTimelineSyncStates } from '@/lib/orders/timeline/sync-states';
 import { deriveOrderTimelineTenderLabel } from '@/lib/orders/timeline/tender-label';
-import { buildOrderTotalsBreakdown } from '@/lib/orders/timeline/totals';
 import { annotateCustomerBalances, buildCustomerBalanceIndex } from '@/lib/receivables/running-balance';
 import { paidTowardEarlierBalanceCents } from '@/lib/sales/paid-labels';
 import { loadCustomerLedgerRows, loadStoredCustomerBalanceCents } from '@/services/receivables/running-balance';
@@ -112,7 +112,7 @@ export async function buildOrderTimelineContextLocal(
         appliedDebtText: appliedDebtText.length > 0 ? appliedDebtText : null,
       },
     },
-    totalsBreakdown: buildOrderTotalsBreakdown(detail),
+    totalsBreakdown: totalsOfSale(detail),
     timeline: await withCustomerBalances(annotateTimelineSyncStates(timeline, syncStates), detail.customerId),
     reconciliation,
     loadIssues,

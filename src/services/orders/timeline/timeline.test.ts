@@ -1,0 +1,134 @@
+import { describe, expect, it } from 'vitest';
+import { previewCash } from '@/lib/checkout/cash-tender';
+import { buildOrderTimelineStatementText } from '@/lib/orders/timeline/statement';
+import { recordCustomerPaymentWithAllocations, updateChequeStatus } from '@/services/receivables';
+import { confirmPosCodPaymentLocally, settleOutstandingSalePayment } from '@/services/sales/collect';
+import { CHEQUE, cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { voidTransaction } from '@/services/sales/void-sale';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow } from '@/services/sync/background-sync/pull/testing';
+import { TINY } from '../../../../server/testing';
+import { buildOrderTimelineContextLocal } from '.';
+
+const { storeId, customerId, walkInId } = TINY;
+withOpenTill();
+
+const storyOf = (saleId: string) => buildOrderTimelineContextLocal(storeId, saleId, 'GHS', { readOnly: true });
+const by = (method: string, amount = 10_000, metadata = {}) => sell(cocoaFor(10_000, method, amount, metadata));
+const byCheque = (amount = 10_000, metadata = {}) => by('cheque', amount, { chequeDetails: CHEQUE, ...metadata });
+const holdCredit = (cents: number) =>
+  sell(cocoaFor(100, 'cash', 100 + cents, { changeToCredit: true, newCredit: cents }));
+const owe = (cents: number) => sell(cocoaFor(cents, 'on_account'));
+const pay = (amountCents: number) =>
+  recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents, type: 'payment' });
+const payByCheque = (amountCents: number) =>
+  recordCustomerPaymentWithAllocations({
+    storeId,
+    customerId,
+    amountCents,
+    type: 'cheque',
+    chequeDetails: { cheque_number: '7', bank_code: 'gcb', status: 'pending' },
+  });
+
+async function bank(answer: 'cleared' | 'bounced') {
+  const id = String((await readRow('credit_transactions', "type = 'cheque'"))?.id);
+  await updateChequeStatus(id, 'deposited');
+  await updateChequeStatus(id, answer);
+}
+
+/** As the payment sheet counts it, on an account that owes or holds credit. */
+async function cash(handedOver: number, balanceCents = 0, keepChange = false) {
+  if (balanceCents < 0) await holdCredit(-balanceCents);
+  const olderDebts = balanceCents > 0 ? [{ saleId: await owe(balanceCents), remainingCents: balanceCents }] : [];
+  const account = { balanceCents, olderDebts, chargeCents: 10_000, isNamed: true, formatMoney: String };
+  const counted = previewCash(account, handedOver, keepChange);
+  return by('cash', handedOver, {
+    ...counted,
+    salePaidCents: counted.appliedToThisSaleCents,
+    isPartial: counted.isPartialPayment,
+  });
+}
+
+async function cashThenCheque() {
+  const olderAllocationLines = [{ saleId: await owe(3000), amountCents: 3000 }];
+  return byCheque(8000, { splitCashReceivedCents: 5000, debtCleared: 3000, olderAllocationLines });
+}
+
+type Later = (saleId: string) => Promise<unknown>;
+const road =
+  (sale: () => Promise<string>, ...laterSteps: Later[]) =>
+  async () => {
+    const saleId = await sale();
+    for (const step of laterSteps) await step(saleId);
+    return saleId;
+  };
+
+describe('the money of a sale of 100.00 adds up, before and after a sync', () => {
+  const cleared = () => bank('cleared');
+  // biome-ignore format: a table
+  const ROADS: [string, () => Promise<string>, paid: Record<string, number>, owed: number, status: string][] = [
+    ['cash with change', () => cash(12_000), { cash: 10_000 }, 0, 'paid'],
+    ['change kept as credit', () => cash(12_000, 0, true), { cash: 10_000 }, 0, 'paid'],
+    ['a part payment', () => cash(6000), { cash: 6000 }, 4000, 'partial'],
+    ['a part payment and its rest', road(() => cash(6000), (saleId) => settleOutstandingSalePayment({ saleId, storeId })), { cash: 6000, account_applied: 4000 }, 0, 'paid'],
+    ['cash that also clears an older debt', () => cash(15_000, 3000), { cash: 10_000 }, 0, 'paid'],
+    ['cash that an older debt takes first', () => cash(10_000, 3000), { cash: 7000 }, 3000, 'partial'],
+    ['cash that an older debt takes wholly', () => cash(2000, 3000), {}, 10_000, 'unpaid'],
+    ['store credit and too little cash', () => cash(6000, -3000), { cash: 6000, store_credit: 3000 }, 1000, 'partial'],
+    ['store credit and a card', () => holdCredit(3000).then(() => by('card', 7000, { recordTenderRemainder: true })), { card: 7000, store_credit: 3000 }, 0, 'paid'],
+    ['a coupon', () => by('cash', 10_000, { coupon_discount_cents: 1000 }), { cash: 10_000 }, 0, 'paid'],
+    ['on account, paid in part', road(() => by('on_account'), () => pay(2500)), { account_applied: 2500 }, 7500, 'partial'],
+    ['on account, with a waiting cheque for a part', road(() => by('on_account'), () => payByCheque(3000)), {}, 10_000, 'unpaid'],
+    ['on account, with that cheque cleared', road(() => by('on_account'), () => payByCheque(3000), cleared), { cheque: 3000 }, 7000, 'partial'],
+    ['on delivery', road(() => by('cod'), (id) => confirmPosCodPaymentLocally(id, 'cash')), { cash: 10_000 }, 0, 'paid'],
+    ['on delivery to a walk-in', road(() => by('cod', 10_000, { customer_id: walkInId }), (saleId) => settleOutstandingSalePayment({ saleId, storeId })), { cash: 10_000 }, 0, 'paid'],
+    ['a waiting cheque', byCheque, {}, 10_000, 'pending_cheque'],
+    ['a cleared cheque', road(byCheque, cleared), { cheque: 10_000 }, 0, 'paid'],
+    ['a cheque for more than the sale', road(() => byCheque(10_000, { chequeDetails: { ...CHEQUE, amountCents: 15_000 } }), cleared), { cheque: 10_000 }, 0, 'paid'],
+    ['a bounced cheque', road(byCheque, () => bank('bounced')), {}, 10_000, 'bounced_cheque'],
+    ['cash, then a cheque', cashThenCheque, { cash: 2000 }, 8000, 'pending_cheque'],
+    ['cash, then a cheque that cleared', road(cashThenCheque, cleared), { cash: 2000, cheque: 8000 }, 0, 'paid'],
+    ['a voided part payment', road(() => cash(6000), voidTransaction), { cash: 6000 }, 0, 'cancelled'],
+    ['a voided sale on account', road(() => by('on_account'), voidTransaction), {}, 0, 'cancelled'],
+  ];
+
+  it.each(ROADS)('%s', async (_name, walk, paid, owed, status) => {
+    const saleId = await walk();
+    for (const syncs of [0, 2]) {
+      for (let cycle = 0; cycle < syncs; cycle++) await runSyncCycle('manual');
+      const { moneySummary, commercial, reconciliation } = await storyOf(saleId);
+      const { paidRows, paidTotalCents, owedCents, sumsAlign, allocationsIncomplete } = moneySummary.presentation;
+      expect({
+        paid: Object.fromEntries(paidRows.map(({ key, cents }) => [key, cents])),
+        rest: [paidTotalCents, owedCents, commercial.key, sumsAlign, allocationsIncomplete, reconciliation],
+      }).toEqual({ paid, rest: [Object.values(paid).reduce((a, b) => a + b, 0), owed, status, true, false, null] });
+    }
+  });
+});
+
+it('writes a statement that tells each step once, with the balance after it and what is still unsent', async () => {
+  const saleId = await by('on_account');
+  await runSyncCycle('manual');
+  await pay(2500);
+  const text = buildOrderTimelineStatementText(await storyOf(saleId), {
+    formatMoney: String,
+    formatDate: () => 'then',
+  });
+  expect(text).toContain('Items\n- Cocoa: 2 x 5000 = 10000\nSubtotal: 10000\nOrder total: 10000');
+  expect(text).toContain('Payment summary\nTotal: 10000\nAccount payments: 2500\nStill owed: 7500');
+  expect(text.match(/^then · (Order placed|Charge|Account payment)/gm)).toHaveLength(3);
+  expect(text).toContain('  Sold on account\n  10000\n  Customer account after this: Due 10000\nthen');
+  expect(text).toMatch(
+    / {2}2500\n {2}Customer account after this: Due 7500\n {2}Saved on this device · waiting to sync$/,
+  );
+});
+
+it('shows a coupon as a step, and takes it off the totals once', async () => {
+  const { timeline, totalsBreakdown } = await storyOf(await by('cash', 10_000, { coupon_discount_cents: 1000, coupon_code: 'COOP10' }));
+  expect(timeline).toContainEqual(expect.objectContaining({ title: 'Coupon', detail: 'Code COOP10', amountCents: 1000 }));
+  expect(totalsBreakdown.map(({ key, cents }) => `${key} ${cents}`)).toEqual(['subtotal 11000', 'coupon 1000', 'total 10000']);
+});
+
+it('tells no sale of another outlet', async () => {
+  await expect(buildOrderTimelineContextLocal('elsewhere', await by('cash'), 'GHS')).rejects.toThrow('Sale not found');
+});
