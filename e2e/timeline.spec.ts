@@ -5,7 +5,10 @@ import { expect, goTo, PHONE, test } from './fixtures';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: PHONE });
 
-test('a sale that waits on a cheque tells its story, as a statement too, and can be reported', async ({ till, server }) => {
+test('a sale that waits on a cheque tells its story, as a statement too, and can be reported', async ({
+  till,
+  server,
+}) => {
   const { store } = server;
   const outlet = store.all('stores').find(({ name }) => name.startsWith('Adom Wholesale'));
   const waiting = store
@@ -15,7 +18,10 @@ test('a sale that waits on a cheque tells its story, as a statement too, and can
   await expect(till.getByText('Pending cheques stay in Owed')).toBeVisible();
   await expect(till.getByText("Doesn't add up")).toBeHidden();
 
-  await till.getByRole('button', { name: /^Cheque \(pending\).*Show on timeline/ }).first().click();
+  await till
+    .getByRole('button', { name: /^Cheque \(pending\).*Show on timeline/ })
+    .first()
+    .click();
   const cheque = till.getByRole('button', { name: 'View cheque: Cheque · Issued' }).first();
   await expect(cheque).toBeInViewport();
   await cheque.click({ position: { x: 20, y: 16 } });

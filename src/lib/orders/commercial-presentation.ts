@@ -6,7 +6,12 @@ import {
   chequeDetailsOf,
 } from '@/lib/receipts/payment-labels';
 import { chequeStatus } from '@/lib/receivables/credit-balance';
-import { ledgerDebtSaleChequeWaitingCents, openChequeCents, type SaleLedgerRow } from '@/lib/receivables/sale-debt';
+import {
+  ledgerDebtSaleChequeWaitingCents,
+  openChequeCents,
+  returnDebtReductionsCents,
+  type SaleLedgerRow,
+} from '@/lib/receivables/sale-debt';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { ESCROW_STATE_HELD_SUFFIX, escrowTenderKeyForSale, escrowTimelineTitle } from '@/lib/sales/escrow-titles';
 import { creditAppliedCentsFromMetadata, isSalePartPaid, PART_PAID_MONEY_LABEL } from '@/lib/sales/part-paid';
@@ -129,6 +134,8 @@ export function deriveOrderCommercialPresentation(order: OrderMoney): Commercial
   if (pendingChequeCents > 0) return as('pending_cheque');
   if (owedCents > 0 && chequeStatusesOf(order).includes('bounced')) return as('bounced_cheque');
   if (escrowSubtitle && owedCents <= 0) return { ...as('escrow'), statusLabel: escrowSubtitle, escrowSubtitle: null };
+  // Less than the total pays a sale in full when goods came back for the rest.
+  if (owedCents <= 0 && returnDebtReductionsCents(ledger?.rows) > 0) return as('paid');
   if (isSalePartPaid({ ...header, buyerPaymentStatus: order.paymentStatus })) return as('partial');
   if (owedCents <= 0) return as('paid');
   return as(owedCents < header.totalCents ? 'partial' : 'unpaid');

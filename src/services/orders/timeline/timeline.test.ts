@@ -1,16 +1,18 @@
 import { describe, expect, it } from 'vitest';
 import { previewCash } from '@/lib/checkout/cash-tender';
+import { newId } from '@/lib/ids';
 import { buildOrderTimelineStatementText } from '@/lib/orders/timeline/statement';
 import { recordCustomerPaymentWithAllocations, updateChequeStatus } from '@/services/receivables';
 import { confirmPosCodPaymentLocally, settleOutstandingSalePayment } from '@/services/sales/collect';
 import { CHEQUE, cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../../server/testing';
 import { buildOrderTimelineContextLocal } from '.';
 
-const { storeId, customerId, walkInId } = TINY;
+const { storeId, customerId, walkInId, cashier } = TINY;
 withOpenTill();
 
 const storyOf = (saleId: string) => buildOrderTimelineContextLocal(storeId, saleId, 'GHS', { readOnly: true });
@@ -54,6 +56,22 @@ async function cashThenCheque() {
   return byCheque(8000, { splitCashReceivedCents: 5000, debtCleared: 3000, olderAllocationLines });
 }
 
+/** Of the sale's two tins; with none, the whole order is cancelled. */
+const undo = (quantity: number) => async (saleId: string) => {
+  const approval = { userId: cashier.id, role: 'manager', label: 'Ama' } as const;
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: { ...approval, name: 'Ama' } });
+  if (!sale) throw new Error('no sale');
+  const picks = [{ lineId: sale.lines[0]?.id ?? '', quantity, condition: 'sellable' as const, staffPlaceId: null }];
+  const option = quantity > 0 ? 'return_some' : 'cancel_whole_order';
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale,
+    answers: { option, picks, reasonCode: 'wrong_item', refundMethod: 'cash' },
+    approval,
+  });
+};
+const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+
 type Later = (saleId: string) => Promise<unknown>;
 const road =
   (sale: () => Promise<string>, ...laterSteps: Later[]) =>
@@ -88,6 +106,16 @@ describe('the money of a sale of 100.00 adds up, before and after a sync', () =>
     ['a bounced cheque', road(byCheque, () => bank('bounced')), {}, 10_000, 'bounced_cheque'],
     ['cash, then a cheque', cashThenCheque, { cash: 2000 }, 8000, 'pending_cheque'],
     ['cash, then a cheque that cleared', road(cashThenCheque, cleared), { cash: 2000, cheque: 8000 }, 0, 'paid'],
+    ['half returned of a cash sale', road(() => by('cash'), undo(1)), { cash: 10_000 }, 0, 'paid'],
+    ['all returned of a cash sale', road(() => by('cash'), undo(1), undo(1)), { cash: 10_000 }, 0, 'returned'],
+    ['half returned of an unpaid sale', road(() => by('on_account'), undo(1)), {}, 5000, 'partial'],
+    ['half returned, the rest paid', road(() => by('on_account'), undo(1), () => pay(5000)), { account_applied: 5000 }, 0, 'paid'],
+    ['all returned of an unpaid sale', road(() => by('on_account'), undo(2)), {}, 0, 'returned'],
+    ['half returned of a part payment', road(() => cash(3000), undo(1)), { cash: 3000 }, 2000, 'partial'],
+    ['all returned of a part payment', road(() => cash(3000), undo(2)), { cash: 3000 }, 0, 'returned'],
+    ['all returned of a cheque sale', road(byCheque, undo(2)), {}, 0, 'returned'],
+    ['a cancelled order that was paid', road(() => by('cash', 10_000, LATER), undo(0)), { cash: 10_000 }, 0, 'cancelled'],
+    ['a cancelled order on delivery', road(() => by('cod', 10_000, LATER), undo(0)), {}, 0, 'cancelled'],
     ['a voided part payment', road(() => cash(6000), voidTransaction), { cash: 6000 }, 0, 'cancelled'],
     ['a voided sale on account', road(() => by('on_account'), voidTransaction), {}, 0, 'cancelled'],
   ];
@@ -124,9 +152,23 @@ it('writes a statement that tells each step once, with the balance after it and 
 });
 
 it('shows a coupon as a step, and takes it off the totals once', async () => {
-  const { timeline, totalsBreakdown } = await storyOf(await by('cash', 10_000, { coupon_discount_cents: 1000, coupon_code: 'COOP10' }));
-  expect(timeline).toContainEqual(expect.objectContaining({ title: 'Coupon', detail: 'Code COOP10', amountCents: 1000 }));
-  expect(totalsBreakdown.map(({ key, cents }) => `${key} ${cents}`)).toEqual(['subtotal 11000', 'coupon 1000', 'total 10000']);
+  const { timeline, totalsBreakdown } = await storyOf(
+    await by('cash', 10_000, { coupon_discount_cents: 1000, coupon_code: 'COOP10' }),
+  );
+  expect(timeline).toContainEqual(
+    expect.objectContaining({ title: 'Coupon', detail: 'Code COOP10', amountCents: 1000 }),
+  );
+  expect(totalsBreakdown.map(({ key, cents }) => `${key} ${cents}`)).toEqual([
+    'subtotal 11000',
+    'coupon 1000',
+    'total 10000',
+  ]);
+});
+
+it('tells each return, with who made it', async () => {
+  const { timeline } = await storyOf(await road(() => by('cash'), undo(1), undo(1))());
+  const step = { actorName: 'Ama', amountCents: 5000, detail: 'Who: Ama. Approved with their own PIN.' };
+  expect(timeline.filter(({ kind }) => kind === 'undo_sale')).toMatchObject([step, step]);
 });
 
 it('tells no sale of another outlet', async () => {
