@@ -13,6 +13,7 @@ import {
   setSqliteDriverForTests,
   setStartupIntegrityPass,
 } from './index';
+import { LOCAL_SCHEMA_VERSION } from './migrations/revision';
 
 /** Changes what the engine does, one call at a time. */
 interface Interference {
@@ -112,7 +113,7 @@ describe('getLocalDb', () => {
     await setSqliteDriverForTests(interfere(memory));
 
     expect(await mark('mine')).toBe(kept ? 'yes' : null);
-    expect(await mark('schema:version')).toBe('2026-11-10');
+    expect(await mark('schema:version')).toBe(LOCAL_SCHEMA_VERSION);
   });
 });
 
