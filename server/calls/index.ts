@@ -13,6 +13,7 @@ import { businessCalls } from './business';
 import { catalogCalls } from './catalogs';
 import { couponCalls } from './coupons';
 import { customerBookCalls } from './customer-books';
+import { customerPageCalls } from './customer-page';
 import { deviceCalls } from './devices';
 import { fiscalCalls } from './fiscal';
 import { geocoderCalls } from './geocoder';
@@ -44,6 +45,7 @@ const CALLS = [
   fiscalCalls,
   couponCalls,
   customerBookCalls,
+  customerPageCalls,
   paymentCalls,
   productCalls,
   unitCalls,

@@ -65,6 +65,7 @@ const TABLES = {
   fiscal_events: rule('store'),
 
   catalogs: rule('server'),
+  customer_delete_recommendations: rule('server'),
   customer_owner_history: rule('server'),
   customer_merges: rule('server'),
   device_codes: rule('server'),

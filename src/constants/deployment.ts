@@ -59,3 +59,7 @@ export const API_APK_DOWNLOAD_URL = process.env.EXPO_PUBLIC_APK_DOWNLOAD_URL ?? 
 /** Only for an installation that doesn't report its own id. */
 export const PRODUCTION_APPLICATION_ID = process.env.EXPO_PUBLIC_PRODUCTION_APPLICATION_ID || 'com.example.veskpos';
 export const STAGING_APPLICATION_ID = process.env.EXPO_PUBLIC_STAGING_APPLICATION_ID || 'com.example.veskpos.staging';
+
+/** A search of the maps service, to which a pin's coordinates are added. */
+export const CUSTOMER_MAPS_URL_PREFIX =
+  process.env.EXPO_PUBLIC_MAPS_SEARCH_URL || 'https://www.google.com/maps/search/?api=1&query=';

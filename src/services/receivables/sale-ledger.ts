@@ -29,9 +29,12 @@ export function loadSaleLinkedLedgerBySale(
   return db ? readSaleLedgers(db, saleIds) : withLocalDb((shared) => readSaleLedgers(shared, saleIds));
 }
 
+/** The ids travel as one JSON text, so only the time for which the connection is held sets a limit. */
+const SALES_AT_ONCE = 5000;
+
 export async function readSaleLedgers(db: ReadDb, saleIds: readonly string[]): Promise<SaleLedgers> {
   const ledgers: SaleLedgers = new Map();
-  for (const group of chunkList([...new Set(saleIds)])) {
+  for (const group of chunkList([...new Set(saleIds)], SALES_AT_ONCE)) {
     const ids = [JSON.stringify(group)];
     const rowsOfSale = groupBy(await db.getAllAsync<LinkedRow>(LINKED_ROWS, ids), (row) => row.transaction_id);
     for (const sums of await db.getAllAsync<SaleSums>(SALE_SUMS, ids)) {

@@ -1,6 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import type { TransactionItemRow, TransactionRow } from '@/db/schema/rows';
-import { chunkList } from '@/db/sql-helpers';
 import {
   type JoinedSaleRow,
   type SaleDetail,
@@ -97,21 +96,17 @@ export async function listCustomerOutletSales(of: {
   if (!of.storeId || !customerId) return [];
   return withLocalDb(async (db) => {
     const records = await readRecords(db, { ...of, customerId, purchasesOnly: true });
-    const purchases: CustomerPurchase[] = [];
-    for (const batch of chunkList(records, 200)) {
-      const lines = await db.getAllAsync<{ sale_id: string; name: string }>(
-        `SELECT sale_id, product_name AS name FROM sale_items
-         WHERE sale_id IN (SELECT value FROM json_each(?)) AND ${LIVE_LINE} AND product_name <> ''
-         ORDER BY sale_id, created_at, id`,
-        [JSON.stringify(batch.map(({ id }) => id))],
-      );
-      const linesOfSale = groupBy(lines, (line) => line.sale_id);
-      for (const record of batch) {
-        const itemNames = (linesOfSale.get(record.id) ?? []).map(({ name }) => name);
-        purchases.push({ ...record, itemNames, firstItemName: itemNames[0] ?? null });
-      }
-    }
-    return purchases;
+    const lines = await db.getAllAsync<{ sale_id: string; name: string }>(
+      `SELECT sale_id, product_name AS name FROM sale_items
+       WHERE sale_id IN (SELECT value FROM json_each(?)) AND ${LIVE_LINE} AND product_name <> ''
+       ORDER BY sale_id, created_at, id`,
+      [JSON.stringify(records.map(({ id }) => id))],
+    );
+    const linesOfSale = groupBy(lines, (line) => line.sale_id);
+    return records.map((record) => {
+      const itemNames = (linesOfSale.get(record.id) ?? []).map(({ name }) => name);
+      return { ...record, itemNames, firstItemName: itemNames[0] ?? null };
+    });
   });
 }
 

@@ -1,0 +1,224 @@
+import { router, useLocalSearchParams } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, FlatList, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { CrmListDivider, CrmStatStrip } from '@/components/crm';
+import { AddCustomerModal } from '@/components/customers';
+import { Loaded } from '@/components/data';
+import { type AnchoredMenuItem, Banner, Button, EmptyState } from '@/components/kit';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { showErrorToast } from '@/components/overlays/toast';
+import { SearchField } from '@/components/report';
+import { MasterDetailShell, PATTERN_B_MASTER_WIDTH, PATTERN_B_SPLIT_MIN, useMasterDetailSplit } from '@/components/split';
+import { ScreenHeader } from '@/components/workspace/ScreenHeader';
+import { buildCustomerDetailHref } from '@/lib/customers/detail-route';
+import { CUSTOMER_UNCLAIMED_BADGE } from '@/lib/customers/owner-book';
+import {
+  type OwnerBookSelection,
+  ownerBookSelectionFromBookParam,
+  toggleOwnerBookScopeSelection,
+  UNCLAIMED_SCOPE_KEY,
+} from '@/lib/customers/owner-book-filters';
+import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
+import type { BalanceSummary } from '@/lib/receivables/customer-due';
+import { messageOr } from '@/lib/values/error-message';
+import { type CreditFilter, customerService } from '@/services/customers';
+import { reportExportService } from '@/services/documents';
+import { useAuthStore } from '@/stores/auth-store';
+import { useThemeColor } from '@/theme/theme-store';
+import { CustomerDetailBody } from '../page/CustomerDetailBody';
+import { Chips, layout, MenuButton, TextLink } from '../parts';
+import { CustomerRow } from './CustomerRow';
+import { listScopeOf, type OwnerBook, useCustomerOwnerBook, useDirectory } from './use-directory';
+
+const FILTERS = [
+  ['all', 'All'],
+  ['with_credit', 'Owing'],
+  ['no_credit', 'Not owing'],
+] as const;
+
+export const CustomerLookupScreen = () => <CustomersDirectory purpose="lookup" />;
+
+export function CustomersDirectory({ purpose }: { purpose?: 'lookup' }) {
+  const colors = useThemeColor();
+  const outlet = useAuthStore((state) => state.selectedStore);
+  const userId = useAuthStore((state) => state.user?.id ?? '');
+  const { can, loading } = usePermission();
+  const book = useCustomerOwnerBook(outlet?.id ?? '', userId);
+  const mayRead = outlet && can('customers', 'read');
+  return (
+    <View style={[layout.fill, { backgroundColor: colors.background }]}>
+      {!(mayRead && book.data) && <ScreenHeader title="Customers" />}
+      {mayRead && (
+        <Loaded from={book} what="the customers">
+          {(data) => (
+            <Directory storeId={outlet.id} currencyCode={outlet.currency_code || 'GHS'} {...{ userId, purpose }} book={data} />
+          )}
+        </Loaded>
+      )}
+      {!mayRead && !loading && <EmptyState icon="lock-closed-outline" title="Ask a manager for access to the customers." />}
+    </View>
+  );
+}
+
+function summaryItems({ owingCount, dueCents, creditCents }: BalanceSummary, currencyCode: string) {
+  const money = (cents: number) => ({
+    value: formatCurrency(cents, currencyCode),
+    compactValue: formatCurrencyStatShorthand(cents, currencyCode),
+    muted: cents === 0,
+  });
+  return [
+    { key: 'due', label: 'Due', ...money(dueCents), emphasize: true, flex: 2 },
+    { key: 'owing', label: 'Owing', value: String(owingCount), muted: owingCount === 0, flex: 1 },
+    { key: 'credit', label: 'Store credit', ...money(creditCents), flex: 1.75 },
+  ];
+}
+
+interface DirectoryProps {
+  storeId: string;
+  userId: string;
+  currencyCode: string;
+  book: OwnerBook;
+  purpose?: 'lookup';
+}
+
+function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryProps) {
+  const { can } = usePermission();
+  const params = useLocalSearchParams<{ book?: string }>();
+  const isSplit = useMasterDetailSplit(PATTERN_B_SPLIT_MIN);
+  const paddingBottom = useTabBarSafePadding(16);
+  const [query, setQuery] = useState('');
+  const [filter, setFilter] = useState<CreditFilter>('all');
+  const [selection, setSelection] = useState<OwnerBookSelection>(ownerBookSelectionFromBookParam(params.book));
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const [sheet, setSheet] = useState<'add' | 'import' | null>(null);
+  const scope = listScopeOf(book, selection, userId);
+  const { page, hasFailed, retry, switchedOffOwingCount, loadMore } = useDirectory(storeId, query, filter, scope);
+
+  useEffect(() => setSelection(ownerBookSelectionFromBookParam(params.book)), [params.book]);
+  useEffect(() => {
+    customerService.getOrCreateDefaultCustomer(storeId).catch((error) => {
+      console.warn('[CustomersScreen] Walk-in check deferred while the device is catching up', error);
+    });
+  }, [storeId]);
+
+  const open = (id: string) => (isSplit ? setSelectedId(id) : router.push(buildCustomerDetailHref(id, { purpose })));
+  const exportList = () =>
+    customerService
+      .exportCustomersCsv(storeId, scope)
+      .then((content) => reportExportService.exportCsv({ fileName: 'customers.csv', content }))
+      .catch((error) => showErrorToast(messageOr(error, 'Could not export the customers')));
+
+  const menu: AnchoredMenuItem[] = [];
+  if (can('reports', 'export')) menu.push({ key: 'export', label: 'Export CSV', icon: 'download-outline', onPress: exportList });
+
+  const mayAdd = can('customers', 'create');
+  const offered = switchedOffOwingCount > 0 || filter === 'switched_off_owing';
+  const switchedOff = ['switched_off_owing', `Switched off, owing (${switchedOffOwingCount})`] as const;
+  const scopes = [...book.chips.map(({ key, label }) => [key, label] as const), [UNCLAIMED_SCOPE_KEY, CUSTOMER_UNCLAIMED_BADGE] as const];
+  const isNarrowed = query.trim() !== '' || filter !== 'all' || selection.kind !== 'all';
+  const showAll = () => {
+    setQuery('');
+    setFilter('all');
+    setSelection({ kind: 'all' });
+  };
+
+  const master = (
+    <View style={layout.fill}>
+      <ScreenHeader
+        title="Customers"
+        subtitle={page ? `${page.totalCount.toLocaleString('en')} ${isNarrowed ? 'found' : 'in all'}` : ' '}
+        rightButton={
+          <View style={layout.row}>
+            {mayAdd && <Button title="Add" accessibilityLabel="Add customer" size="sm" variant={selectedId && isSplit ? 'secondary' : 'primary'} onPress={() => setSheet('add')} />}
+            <MenuButton label="More for the customer list" items={menu} />
+          </View>
+        }
+      />
+      <View style={[layout.inset, { gap: 8, paddingVertical: 8 }]}>
+        <SearchField value={query} onChangeText={setQuery} placeholder="Search name, phone or town" />
+        <Chips<string>
+          options={[...FILTERS, ...(offered ? [switchedOff] : []), ...scopes]}
+          isSelected={(key) => key === filter || (selection.kind === 'scopes' && selection.keys.includes(key))}
+          onPress={(key) => {
+            const chosen = [...FILTERS, switchedOff].find(([filterKey]) => filterKey === key);
+            if (chosen) setFilter(chosen[0]);
+            else setSelection(toggleOwnerBookScopeSelection(selection, key));
+          }}
+        />
+        {hasFailed && (
+          <Banner tone="danger" title="Failed to load customers">
+            <TextLink label="Try again" onPress={retry} />
+          </Banner>
+        )}
+      </View>
+      <FlatList
+        data={page?.customers}
+        keyExtractor={({ id }) => id}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={{ paddingBottom }}
+        windowSize={5}
+        onEndReached={loadMore}
+        ItemSeparatorComponent={CrmListDivider}
+        ListHeaderComponent={
+          page && (
+            <View style={[layout.inset, { paddingBottom: 8 }]}>
+              <CrmStatStrip items={summaryItems(page.balanceSummary, currencyCode)} />
+            </View>
+          )
+        }
+        ListEmptyComponent={
+          page ? (
+            <EmptyState
+              icon="people-outline"
+              title={isNarrowed ? 'No customer matches' : 'No customers yet'}
+              actionLabel={isNarrowed ? 'Show all' : mayAdd ? 'Add a customer' : undefined}
+              onAction={isNarrowed ? showAll : () => setSheet('add')}
+            />
+          ) : hasFailed ? null : (
+            <ActivityIndicator accessibilityLabel="Loading the customers" style={layout.padded} />
+          )
+        }
+        renderItem={({ item }) => (
+          <CustomerRow
+            customer={item}
+            currencyCode={currencyCode}
+            isCovered={book.coveredCustomerIds.has(item.id)}
+            selected={isSplit && item.id === selectedId}
+            onOpen={open}
+          />
+        )}
+      />
+    </View>
+  );
+
+  return (
+    <>
+      <MasterDetailShell
+        splitMinWidth={PATTERN_B_SPLIT_MIN}
+        masterFixedWidth={PATTERN_B_MASTER_WIDTH}
+        master={master}
+        hasSelection={isSplit && selectedId !== null}
+        detail={
+          selectedId && (
+            <CustomerDetailBody key={selectedId} customerId={selectedId} embedded hideNewOrder={purpose === 'lookup'} onLeave={() => setSelectedId(null)} />
+          )
+        }
+        emptyDetail={
+          <EmptyState icon="people-outline" title="Select a customer" description="Choose a row to view account details, credit, and purchase history." />
+        }
+      />
+      <AddCustomerModal
+        visible={sheet === 'add'}
+        storeId={storeId}
+        searchedFor={query}
+        closeOnBrowserBack={false}
+        onClose={() => setSheet(null)}
+        onSuccess={({ id }) => {
+          setSheet(null);
+          open(id);
+        }}
+      />
+    </>
+  );
+}

@@ -1,0 +1,192 @@
+import { type ReactNode, useState } from 'react';
+import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { Pressable } from '@/components/base/Pressable';
+import { CrmStatStrip } from '@/components/crm';
+import { Loaded, useLocalData } from '@/components/data';
+import { Banner, Button, EmptyState } from '@/components/kit';
+import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
+import type { CustomerDetailTab } from '@/lib/customers/detail-route';
+import { getCustomerDisplayName } from '@/lib/customers/party';
+import { CUSTOMER_PAGE_TABLES, type CustomerPage, loadCustomerPage } from '@/services/customers/page';
+import { useAuthStore } from '@/stores/auth-store';
+import { useThemeColor } from '@/theme/theme-store';
+import { IconButton, Line, layout, MenuButton, TextLink } from '../parts';
+import { StatementTab } from '../statement/StatementTab';
+import { statementExportItems } from '../statement/statement-exports';
+import { DeleteCustomerSheet, RecommendDeleteSheet } from './DeleteSheets';
+import { DetailsTab } from './DetailsTab';
+import { EditCustomerSheet } from './EditCustomerSheet';
+import { PurchasesTab } from './PurchasesTab';
+import { customerProfileStatItems, formatCustomerDetailMeta } from './page-texts';
+import { useAccountHistory } from './use-account-history';
+import { type PageSheet, useCustomerActions } from './use-customer-actions';
+
+const TABS = [
+  ['details', 'Details'],
+  ['credit', 'Statement'],
+  ['purchases', 'Purchases'],
+] as const;
+
+const NOT_SHOWN = {
+  denied: 'This customer belongs to another Sales Rep. Ask a manager to cover or transfer them.',
+  'not-found': 'Customer not found',
+};
+
+const ONE_STRIP_WIDTH = 560;
+/** In a lower window the summary scrolls away with the tab, whose rows need the room. */
+const STANDING_SUMMARY_HEIGHT = 760;
+
+interface CustomerDetailProps {
+  customerId: string;
+  /** In the directory's pane. */
+  embedded?: boolean;
+  initialTab?: CustomerDetailTab;
+  openPayment?: boolean;
+  visitId?: string | null;
+  hideNewOrder?: boolean;
+  onPaid?(): void;
+  onLeave(): void;
+}
+
+export function CustomerDetailBody(props: CustomerDetailProps) {
+  const { customerId } = props;
+  const storeId = useAuthStore((state) => state.selectedStore?.id ?? '');
+  const userId = useAuthStore((state) => state.user?.id ?? '');
+  const { can, loading } = usePermission();
+  const mayRead = can('customers', 'read');
+  const key = loading && !mayRead ? null : `${storeId} ${customerId} ${userId} ${mayRead}`;
+  const read = useLocalData(key, CUSTOMER_PAGE_TABLES, async () =>
+    mayRead ? loadCustomerPage(storeId, customerId, userId) : ('not-found' as const),
+  );
+  if (typeof read.data === 'object') return <Page {...props} page={read.data} storeId={storeId} userId={userId} />;
+  return (
+    <View style={layout.fill}>
+      <TitleRow {...props} title="Customer" />
+      <Loaded from={read} what="the customer">
+        {(answer) => typeof answer === 'string' && <EmptyState icon="person-outline" title={NOT_SHOWN[answer]} />}
+      </Loaded>
+    </View>
+  );
+}
+
+function TitleRow(props: CustomerDetailProps & { title: string; meta?: string; children?: ReactNode }) {
+  const { embedded, onLeave } = props;
+  return (
+    <View style={[styles.titleRow, embedded && styles.paneTitle]}>
+      {!embedded && <IconButton icon="arrow-back" label="Go back" onPress={onLeave} />}
+      <View style={layout.fill}>
+        <Line look="title" accessibilityRole="header" numberOfLines={2}>
+          {props.title}
+        </Line>
+        {props.meta && <Line look="small">{props.meta}</Line>}
+      </View>
+      {props.children}
+      {embedded && <IconButton icon="close" label="Close customer" onPress={onLeave} />}
+    </View>
+  );
+}
+
+function TabBar({ tab, onChange }: { tab: CustomerDetailTab; onChange(tab: CustomerDetailTab): void }) {
+  const colors = useThemeColor();
+  return (
+    <View accessibilityRole="tablist" style={[styles.tabs, { borderColor: colors.surfaceBorder }]}>
+      {TABS.map(([key, label]) => (
+        <Pressable
+          key={key}
+          accessibilityRole="tab"
+          accessibilityState={{ selected: key === tab }}
+          onPress={() => onChange(key)}
+          style={[styles.tab, { borderColor: key === tab ? colors.primaryOnSurface : 'transparent' }]}
+        >
+          <Line look="strong" tone={key === tab ? 'primaryOnSurface' : 'neutral'}>
+            {label}
+          </Line>
+        </Pressable>
+      ))}
+    </View>
+  );
+}
+
+function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string; userId: string }) {
+  const { page, storeId, customerId, hideNewOrder, onLeave } = props;
+  const { customer, timeZone } = page;
+  const outlet = useAuthStore((state) => state.selectedStore);
+  const currency = outlet?.currency_code || 'GHS';
+  const window = useWindowDimensions();
+  const [width, setWidth] = useState(window.width);
+  const [chosenTab, setTab] = useState(props.initialTab ?? 'details');
+  const [sheet, setSheet] = useState<PageSheet | null>(props.openPayment ? 'payment' : null);
+  const close = () => setSheet(null);
+
+  const name = getCustomerDisplayName(customer);
+  const hasHistory = page.mode === 'normal';
+  const tab = hasHistory ? chosenTab : 'details';
+  const history = useAccountHistory(page, storeId, props.userId, currency);
+  const header = { name, id: customerId, outlet: outlet?.name ?? '', currency, timeZone };
+  const mayExport = usePermission().can('reports', 'export');
+  const exportItems = mayExport ? statementExportItems(history.error ? undefined : history.statement, header) : [];
+  const actions = useCustomerActions(page, { storeId, hideNewOrder, exportItems, open: setSheet, onLeave });
+
+  const balance = customer.credit_balance_cents ?? 0;
+  const items = customerProfileStatItems({ history: history.figures ?? null, creditBalanceCents: balance, currency });
+  const isWide = width >= ONE_STRIP_WIDTH;
+  const strips = isWide ? [items] : [items.slice(0, 2), items.slice(2)];
+  const button = isWide ? undefined : layout.grow;
+  const summary = (
+    <View style={layout.padded}>
+      {hasHistory && strips.map((cells) => <CrmStatStrip key={cells[0]?.key} items={cells} />)}
+      {!hasHistory && <Banner title="In nobody's book">Tidy the details, then assign this customer to yourself.</Banner>}
+      <View style={layout.buttons}>
+        {actions.assignToMe && <Button title="Assign to me" loading={actions.isClaiming} style={button} onPress={actions.assignToMe} />}
+        {actions.recordPayment && (
+          <Button title="Record payment" variant={balance > 0 ? 'primary' : 'secondary'} style={button} onPress={actions.recordPayment} />
+        )}
+        {actions.order && <Button title="Order" variant={balance > 0 ? 'secondary' : 'primary'} style={button} onPress={actions.order} />}
+      </View>
+      {history.error && (
+        <Banner tone="danger" title={history.error}>
+          <TextLink label="Try again" onPress={history.retry} />
+        </Banner>
+      )}
+    </View>
+  );
+  const summaryStands = isWide && window.height >= STANDING_SUMMARY_HEIGHT;
+  const shared = { top: summaryStands ? null : summary, history, storeId, currency, timeZone };
+
+  return (
+    <View style={layout.fill} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
+      <TitleRow {...props} title={name} meta={formatCustomerDetailMeta(customer)}>
+        <MenuButton label="More for this customer" items={actions.menu} />
+      </TitleRow>
+      {summaryStands && summary}
+      {hasHistory && <TabBar tab={tab} onChange={setTab} />}
+      {tab === 'details' && (
+        <ScrollView>
+          {shared.top}
+          <DetailsTab page={page} currency={currency} onEdit={actions.edit} />
+        </ScrollView>
+      )}
+      {tab === 'credit' && <StatementTab {...shared} customer={customer} exportItems={exportItems} />}
+      {tab === 'purchases' && <PurchasesTab {...shared} balanceCents={balance} />}
+
+      {sheet === 'edit' && <EditCustomerSheet page={page} storeId={storeId} mayManageCredit={actions.mayManageCredit} onClose={close} />}
+      {sheet === 'delete' && <DeleteCustomerSheet customerId={customerId} name={name} onClose={close} onDeleted={onLeave} />}
+      {sheet === 'recommend' && <RecommendDeleteSheet storeId={storeId} customerId={customerId} name={name} onClose={close} />}
+      <RecordCustomerPayment
+        customerId={sheet === 'payment' && actions.recordPayment ? customerId : null}
+        customerName={name}
+        visitId={props.visitId}
+        onClose={close}
+        onSaved={props.onPaid}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  titleRow: { flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 4, paddingTop: 12 },
+  paneTitle: { paddingLeft: 16 },
+  tabs: { flexDirection: 'row', marginHorizontal: 16, borderBottomWidth: 1 },
+  tab: { flexGrow: 1, maxWidth: 160, minHeight: 44, alignItems: 'center', justifyContent: 'center', borderBottomWidth: 2 },
+});

@@ -1,0 +1,162 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { useServerData } from '@/components/data';
+import { Button, Sheet, TextField } from '@/components/kit';
+import { FilterSelect } from '@/components/kit/FilterSelect';
+import { showErrorToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import {
+  creditLimitUnavailableHint,
+  customerCanHoldCreditLimit,
+  parseCreditLimitInput,
+  parseTermsDaysInput,
+} from '@/lib/customers/credit-limit';
+import type { CustomerChanges } from '@/lib/customers/customer';
+import { getDepartmentLabel } from '@/lib/customers/departments';
+import { buildUpdateCustomerInput } from '@/lib/customers/form-input';
+import { isInstitutionParty, isPersonParty } from '@/lib/customers/party';
+import { formatPhoneForStorage } from '@/lib/customers/phone';
+import {
+  customerPinCaptureErrorMessage,
+  customerPinRequiredForCreate,
+  formatCustomerPinLabel,
+  missingRequiredCustomerPin,
+  optionalCustomerCoordinates,
+} from '@/lib/customers/pin';
+import { messageOr } from '@/lib/values/error-message';
+import { type Customer, customerService } from '@/services/customers';
+import { fetchDepartments, fetchInstitutions } from '@/services/customers/institutions';
+import type { CustomerPage } from '@/services/customers/page';
+import { captureCurrentCoordinates } from '@/services/settings/store-location';
+import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
+import { Line, layout } from '../parts';
+
+const formOf = ({ customer, profile }: CustomerPage) => ({
+  name: customer.name ?? '',
+  phone: customer.phone ?? '',
+  email: customer.email ?? '',
+  town: customer.town ?? '',
+  address: customer.address ?? '',
+  notes: customer.notes ?? '',
+  institutionId: (isPersonParty(customer) ? customer.employer_institution_id : customer.institution_id) ?? '',
+  departmentId: customer.department_id ?? '',
+  limit: profile?.limit == null ? '' : String(profile.limit / 100),
+  terms: String(profile?.terms ?? ''),
+});
+
+type Form = ReturnType<typeof formOf>;
+
+interface EditCustomerSheetProps {
+  page: CustomerPage;
+  storeId: string;
+  mayManageCredit: boolean;
+  onClose(): void;
+}
+
+export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: EditCustomerSheetProps) {
+  const { customer } = page;
+  const [form, setForm] = useState(() => formOf(page));
+  const [pin, setPin] = useState(() => optionalCustomerCoordinates(customer.latitude, customer.longitude));
+  const [busy, setBusy] = useState<'pin' | 'save' | null>(null);
+  const isInField = useWorkspaceModeStore((state) => state.mode === 'field');
+  const pinRequired = page.mode === 'normal' && customerPinRequiredForCreate(page.jobRole, isInField);
+  const isBusiness = customer.party_type === 'business';
+  const holdsLimit = customerCanHoldCreditLimit({ isDefault: customer.is_default, partyType: customer.party_type, phone: form.phone || customer.phone });
+  const change = (fields: Partial<Form>) => setForm((held) => ({ ...held, ...fields }));
+  const bound = (field: keyof Form) => ({ value: form[field], onChangeText: (text: string) => change({ [field]: text }) });
+
+  async function capturePin() {
+    setBusy('pin');
+    const fix = await captureCurrentCoordinates().catch((error: unknown) => {
+      const message = customerPinCaptureErrorMessage(pinRequired, error);
+      if (message) showErrorToast(message);
+      else console.log('[CustomerDetailScreen] Location skipped', error);
+      return null;
+    });
+    setPin(optionalCustomerCoordinates(fix?.latitude, fix?.longitude));
+    setBusy(null);
+  }
+
+  function changesOf(country: string): CustomerChanges {
+    const links = { institution_id: form.institutionId || null, department_id: form.departmentId || null };
+    const partyType = isPersonParty(customer) ? 'person' : 'institution';
+    const phone = form.phone === customer.phone ? form.phone : formatPhoneForStorage(form.phone, country);
+    const contact = buildUpdateCustomerInput({ ...form, ...pin, phone, ...(!isBusiness && { partyType, ...links }) });
+    // An emptied field is meant to go, and would otherwise come back under "Customer updated".
+    const emptied = (['email', 'town', 'address', 'notes'] as const).filter((field) => customer[field] && !form[field].trim());
+    const changes = { ...contact, ...Object.fromEntries(emptied.map((field) => [field, null])) };
+    if (!mayManageCredit || !holdsLimit) return changes;
+    const terms = isBusiness && { payment_terms_days: parseTermsDaysInput(form.terms) };
+    return { ...changes, credit_limit_cents: parseCreditLimitInput(form.limit), ...terms };
+  }
+
+  async function save() {
+    const refusal = form.name.trim() ? missingRequiredCustomerPin(pinRequired, pin?.latitude, pin?.longitude) : 'Name is required';
+    if (refusal) return showWarningToast(refusal);
+    setBusy('save');
+    try {
+      await customerService.updateCustomer(customer.id, changesOf(await customerService.storeCountryCode(storeId)));
+      showSuccessToast('Customer updated');
+      onClose();
+    } catch (error) {
+      console.error('[CustomerDetailScreen] Error updating customer:', error);
+      showErrorToast(messageOr(error, 'Failed to update customer'));
+    }
+    setBusy(null);
+  }
+
+  const footer = <Button title="Save" loading={busy === 'save'} disabled={busy === 'pin'} onPress={save} />;
+  return (
+    <Sheet visible scroll title="Edit customer" onClose={onClose} footer={footer}>
+      <View style={layout.stack}>
+        <TextField label="Name" {...bound('name')} />
+        <TextField label="Phone" inputMode="tel" {...bound('phone')} />
+        <TextField label="Email" inputMode="email" autoCapitalize="none" {...bound('email')} />
+        <TextField label="Town" {...bound('town')} />
+        <TextField label="Address" {...bound('address')} />
+        {!isBusiness && <OrganisationFields customer={customer} storeId={storeId} form={form} onChange={change} />}
+        {mayManageCredit && holdsLimit && <TextField label="Credit limit" placeholder="The outlet's usual limit" inputMode="decimal" {...bound('limit')} />}
+        {mayManageCredit && holdsLimit && isBusiness && <TextField label="Payment terms (days)" inputMode="numeric" {...bound('terms')} />}
+        {mayManageCredit && !holdsLimit && <Line look="small">{creditLimitUnavailableHint(customer.party_type)}</Line>}
+        <TextField label="Notes" multiline {...bound('notes')} />
+        <Line look="small">{pin ? `Pinned at ${formatCustomerPinLabel(pin)}` : 'No location pinned'}</Line>
+        <Button title="Use current location" variant="secondary" loading={busy === 'pin'} onPress={capturePin} />
+      </View>
+    </Sheet>
+  );
+}
+
+interface OrganisationFieldsProps {
+  customer: Customer;
+  storeId: string;
+  form: Form;
+  onChange(fields: Partial<Form>): void;
+}
+
+function OrganisationFields({ customer, storeId, form, onChange }: OrganisationFieldsProps) {
+  const { institutionId, departmentId } = form;
+  const institutions = useServerData(storeId, () => fetchInstitutions(storeId)).data ?? [];
+  const departments = useServerData(institutionId || null, () => fetchDepartments(institutionId)).data ?? [];
+  const optionsOf = (units: readonly { id: string; name: string }[]) => units.map(({ id, name }) => ({ value: id, label: name }));
+  const none = { value: '', label: 'None' };
+  const isClient = isInstitutionParty(customer);
+  return (
+    <>
+      {institutions.length > 0 && (
+        <FilterSelect
+          label={isClient ? 'Institution' : 'Employer'}
+          value={institutionId}
+          options={[...(isClient ? [] : [none]), ...optionsOf(institutions)]}
+          onChange={(id) => onChange({ institutionId: id, departmentId: '' })}
+        />
+      )}
+      {departments.length > 0 && !isClient && (
+        <FilterSelect
+          label={getDepartmentLabel(institutions.find(({ id }) => id === institutionId))}
+          value={departmentId}
+          options={[none, ...optionsOf(departments)]}
+          onChange={(id) => onChange({ departmentId: id })}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,44 @@
+import { useState } from 'react';
+import { useLocalData, useServerData } from '@/components/data';
+import { usePermission } from '@/components/access/use-permission';
+import { customerPurchaseHeaderStats } from '@/lib/customers/purchases';
+import { ALL_HISTORY, buildCustomerStatement } from '@/lib/receivables/statement';
+import type { CustomerPage } from '@/services/customers/page';
+import { fetchStatementRefunds, withServerRefunds } from '@/services/receivables/statement';
+import { CUSTOMER_HISTORY_TABLES, loadCustomerHistory } from '@/services/sales/records/customer-history';
+
+/** Purchases and statement, from the device at once; the server's refunds complete them. */
+export function useAccountHistory(page: CustomerPage, storeId: string, userId: string, currency: string) {
+  const { timeZone } = page;
+  const { can, loading } = usePermission();
+  const of = { storeId, customerId: page.customer.id, cashierId: can('sales', 'read_all') ? null : userId };
+  const key = page.mode === 'normal' && !loading ? JSON.stringify(of) : null;
+  const local = useLocalData(key, CUSTOMER_HISTORY_TABLES, () => loadCustomerHistory(of));
+  const saleIds = local.data?.purchases.map(({ id }) => id);
+  const refunds = useServerData(saleIds ? key : null, (signal) => fetchStatementRefunds(of, saleIds ?? [], signal));
+  const [period, setPeriod] = useState(ALL_HISTORY);
+
+  const sources = local.data && withServerRefunds(local.data.sources, refunds.data ?? []);
+  const whole = sources && buildCustomerStatement(sources, { currency, timeZone });
+  const statement = sources && period !== ALL_HISTORY ? buildCustomerStatement(sources, { ...period, currency, timeZone }) : whole;
+  const failure = local.error ?? (refunds.status === 'failed' ? refunds.error : null);
+  return {
+    purchases: local.data?.purchases,
+    statement,
+    period,
+    setPeriod,
+    figures: whole && {
+      purchasesCents: whole.salesCents - whole.returnsCents,
+      paymentsCents: whole.paymentsCents,
+      visits: customerPurchaseHeaderStats(local.data?.purchases ?? []).visits,
+      partialSales: whole.restricted,
+    },
+    error: failure && (failure.message || 'Could not load the complete statement. Please retry.'),
+    retry() {
+      local.retry();
+      refunds.retry();
+    },
+  };
+}
+
+export type AccountHistory = ReturnType<typeof useAccountHistory>;

@@ -1,0 +1,118 @@
+import { csvMoney } from '@/lib/documents/csv';
+import { deriveOrderCommercialPresentation, orderPaymentMethodLabel } from '@/lib/orders/commercial-presentation';
+import { resolveCashChequeSplit } from '@/lib/receipts/payment-labels';
+import { creditOrderCode } from '@/lib/receivables/ledger-texts';
+import { timeOf } from '@/lib/receivables/running-balance';
+import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
+import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
+import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
+import type { SalesRecord } from '@/lib/sales/sale-record';
+import { wordOf } from '@/lib/values/words';
+
+export interface CustomerPurchaseRow {
+  id: string;
+  placedAt: string;
+  receiptCode: string;
+  itemSummary: string;
+  totalCents: number;
+  paymentMethodLabel: string;
+  statusLabel: string;
+  isCancelled: boolean;
+  /** Null while some of the order's payments haven't reached this device. */
+  dueCents: number | null;
+  paidCents: number | null;
+  searchText: string;
+}
+
+type PurchasedSale = SalesRecord & { firstItemName: string | null; itemNames: readonly string[] };
+
+export const customerPurchaseReceiptCode = creditOrderCode;
+
+export function customerPurchaseItemSummary(firstItemName: string | null | undefined, lineItemCount: unknown): string {
+  const name = firstItemName?.trim();
+  const count = wholeCents(lineItemCount);
+  if (name) return count > 1 ? `${name} + ${count - 1} more` : name;
+  if (count === 0) return 'Sale';
+  return count === 1 ? '1 item' : `${count} items`;
+}
+
+export function customerPurchaseMethodLabel(method: string | null | undefined): string {
+  const word = wordOf(method);
+  if (isOnAccountPaymentMethod(word)) return 'On account';
+  if (isCodPaymentMethodName(word)) return 'Cash on delivery';
+  if (word === 'momo') return 'Mobile Money';
+  return word.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase()) || 'N/A';
+}
+
+export function customerPurchaseTenderLabel(sale: Pick<SalesRecord, 'paymentMethod' | 'totalCents' | 'metadata'>) {
+  const { paymentMethod, totalCents, metadata } = sale;
+  const split = resolveCashChequeSplit({ payment_method: paymentMethod, total_amount_cents: totalCents, metadata });
+  if (!split) return customerPurchaseMethodLabel(paymentMethod);
+  const parts = [split.cashCents > 0 && `Cash ₵${csvMoney(split.cashCents)}`, split.chequeCents > 0 && split.chequeLabel];
+  return parts.filter(Boolean).join(' + ');
+}
+
+function purchaseOf(sale: PurchasedSale, ledger: SaleLedgerSnapshot | undefined): CustomerPurchaseRow {
+  const order = { ...sale, saleId: sale.id, ledger, orderStatus: sale.orderStatus ?? sale.fulfillmentStatus };
+  const shown = deriveOrderCommercialPresentation(order);
+  const isCancelled = shown.key === 'cancelled';
+  const totalCents = signedCents(sale.totalCents);
+  const due = shown.allocationsIncomplete ? null : wholeCents(shown.owedCents);
+  return {
+    id: sale.id,
+    placedAt: sale.createdAt,
+    receiptCode: customerPurchaseReceiptCode(sale.id),
+    itemSummary: customerPurchaseItemSummary(sale.firstItemName, sale.lineItemCount),
+    totalCents,
+    paymentMethodLabel: orderPaymentMethodLabel(order, shown),
+    statusLabel: shown.statusLabel,
+    isCancelled,
+    // Goods that came back lowered the due, but nobody paid for them.
+    ...(isCancelled
+      ? { dueCents: 0, paidCents: 0 }
+      : { dueCents: due, paidCents: due === null ? null : wholeCents(totalCents - due - (due ? (ledger?.returnedCents ?? 0) : 0)) }),
+    searchText: sale.itemNames.join(' ').toLowerCase(),
+  };
+}
+
+/** Newest first. */
+export const presentCustomerPurchases = (
+  sales: readonly PurchasedSale[],
+  ledgers: ReadonlyMap<string, SaleLedgerSnapshot>,
+): CustomerPurchaseRow[] =>
+  sales
+    .map((sale) => purchaseOf(sale, ledgers.get(sale.id)))
+    .sort((a, b) => timeOf(b.placedAt) - timeOf(a.placedAt) || (a.id < b.id ? 1 : -1));
+
+export function customerPurchaseStatusTone(statusLabel: string): 'success' | 'warning' | 'danger' | 'neutral' {
+  const label = wordOf(statusLabel);
+  if (/^(paid out|covered by credit|paid)$|held until delivery/.test(label)) return 'success';
+  if (/^(cancelled|disputed|returned)$|failed/.test(label)) return 'danger';
+  const isOpen = /^(pending cheque|unpaid|partial|awaiting buyer|payout queued|buyer paid)$|escrow/.test(label);
+  return isOpen ? 'warning' : 'neutral';
+}
+
+const standing = (rows: readonly CustomerPurchaseRow[]) => rows.filter((row) => !row.isCancelled);
+
+export const customerPurchaseHeaderStats = (rows: readonly CustomerPurchaseRow[]) => ({
+  purchasesCents: sumCents(standing(rows), (row) => row.totalCents),
+  visits: standing(rows).length,
+});
+
+export function customerPurchasesDueCheck(rows: readonly CustomerPurchaseRow[], accountDue: unknown) {
+  const ordersDueCents = sumCents(standing(rows), (row) => wholeCents(row.dueCents));
+  const accountDueCents = signedCents(accountDue);
+  const unknownOrderCount = standing(rows).filter((row) => row.dueCents === null).length;
+  return { ordersDueCents, accountDueCents, differenceCents: accountDueCents - ordersDueCents, unknownOrderCount };
+}
+
+export function filterCustomerPurchases(rows: readonly CustomerPurchaseRow[], query: string): CustomerPurchaseRow[] {
+  const wanted = wordOf(query);
+  if (!wanted) return [...rows];
+  return rows.filter(({ receiptCode, itemSummary, paymentMethodLabel, statusLabel, placedAt, ...row }) =>
+    [receiptCode, itemSummary, paymentMethodLabel, statusLabel, placedAt, csvMoney(row.totalCents), row.searchText]
+      .join(' ')
+      .toLowerCase()
+      .includes(wanted),
+  );
+}
