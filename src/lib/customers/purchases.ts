@@ -48,7 +48,10 @@ export function customerPurchaseTenderLabel(sale: Pick<SalesRecord, 'paymentMeth
   const { paymentMethod, totalCents, metadata } = sale;
   const split = resolveCashChequeSplit({ payment_method: paymentMethod, total_amount_cents: totalCents, metadata });
   if (!split) return customerPurchaseMethodLabel(paymentMethod);
-  const parts = [split.cashCents > 0 && `Cash ₵${csvMoney(split.cashCents)}`, split.chequeCents > 0 && split.chequeLabel];
+  const parts = [
+    split.cashCents > 0 && `Cash ₵${csvMoney(split.cashCents)}`,
+    split.chequeCents > 0 && split.chequeLabel,
+  ];
   return parts.filter(Boolean).join(' + ');
 }
 
@@ -70,7 +73,10 @@ function purchaseOf(sale: PurchasedSale, ledger: SaleLedgerSnapshot | undefined)
     // Goods that came back lowered the due, but nobody paid for them.
     ...(isCancelled
       ? { dueCents: 0, paidCents: 0 }
-      : { dueCents: due, paidCents: due === null ? null : wholeCents(totalCents - due - (due ? (ledger?.returnedCents ?? 0) : 0)) }),
+      : {
+          dueCents: due,
+          paidCents: due === null ? null : wholeCents(totalCents - due - (due ? (ledger?.returnedCents ?? 0) : 0)),
+        }),
     searchText: sale.itemNames.join(' ').toLowerCase(),
   };
 }

@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { isSalesRepJob } from '@/lib/access/job-roles';
 import {
   CUSTOMER_COVER_REQUIRED,
   isCustomerCoverRequiredError,
@@ -6,7 +7,6 @@ import {
   isUnclaimedCustomer,
   ownerDisplayName,
 } from '@/lib/customers/owner-book';
-import { isSalesRepJob } from '@/lib/access/job-roles';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
@@ -77,7 +77,10 @@ export async function listCoveringOwners(storeId: string, repUserId: string) {
      ORDER BY COALESCE(u.first_name, u.username, '')`,
     [storeId, repUserId],
   );
-  return owners.map((owner) => ({ ownerUserId: owner.id, displayName: owner.id ? ownerDisplayName(owner) : 'Store pool' }));
+  return owners.map((owner) => ({
+    ownerUserId: owner.id,
+    displayName: owner.id ? ownerDisplayName(owner) : 'Store pool',
+  }));
 }
 
 export async function canViewerOpenCustomer(asked: {
@@ -152,7 +155,11 @@ export async function transferOwnership(asked: CustomerAt & { toOwnerId: string 
   const { storeId, customerId } = asked;
   const now = nowIso();
   await copyHere('transfer-ownership', async ({ db }) => {
-    await db.runAsync('UPDATE customers SET primary_owner_id = ?, updated_at = ? WHERE id = ?', [ownerId, now, customerId]);
+    await db.runAsync('UPDATE customers SET primary_owner_id = ?, updated_at = ? WHERE id = ?', [
+      ownerId,
+      now,
+      customerId,
+    ]);
     await db.runAsync(
       `UPDATE customer_service_covers AS v SET ends_at = ?, deleted_at = ? WHERE ${OPEN} AND v.customer_id = ?`,
       [now, now, storeId, customerId],

@@ -11,7 +11,10 @@ const oneOf = (answer: unknown): unknown => (isRecord(answer) && isRecord(answer
 export const recommendCustomerDelete = async (asked: { storeId: string; customerId: string; reason: string }) =>
   oneOf(await apiClient.post(pathOf(asked.storeId), { customer_id: asked.customerId, reason: asked.reason }));
 
-export async function listCustomerDeleteRecommendations(asked: { storeId: string; status?: string }): Promise<ServerRow[]> {
+export async function listCustomerDeleteRecommendations(asked: {
+  storeId: string;
+  status?: string;
+}): Promise<ServerRow[]> {
   const query = asked.status && asked.status !== 'pending' ? `?status=${encodeURIComponent(asked.status)}` : '';
   const answer = await apiClient.get(pathOf(asked.storeId) + query);
   const rows = isRecord(answer) ? answer.data : answer;

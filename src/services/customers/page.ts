@@ -3,7 +3,7 @@ import { isSalesRepJob } from '@/lib/access/job-roles';
 import { isUnclaimedCustomer, ownerDisplayName } from '@/lib/customers/owner-book';
 import { getStoreMembershipRole } from '@/services/access/permissions/membership-role';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
-import { CUSTOMER_BOOK_TABLES, type Cover, canViewerOpenCustomer, listOpenCoversForCustomer } from './book';
+import { type Cover, CUSTOMER_BOOK_TABLES, canViewerOpenCustomer, listOpenCoversForCustomer } from './book';
 import { loadCustomerPartnerGroup } from './partner-pricing';
 import { type Customer, getCustomerById } from './read';
 

@@ -9,7 +9,12 @@ import { type AnchoredMenuItem, Banner, Button, EmptyState } from '@/components/
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { showErrorToast } from '@/components/overlays/toast';
 import { SearchField } from '@/components/report';
-import { MasterDetailShell, PATTERN_B_MASTER_WIDTH, PATTERN_B_SPLIT_MIN, useMasterDetailSplit } from '@/components/split';
+import {
+  MasterDetailShell,
+  PATTERN_B_MASTER_WIDTH,
+  PATTERN_B_SPLIT_MIN,
+  useMasterDetailSplit,
+} from '@/components/split';
 import { ScreenHeader } from '@/components/workspace/ScreenHeader';
 import { buildCustomerDetailHref } from '@/lib/customers/detail-route';
 import { CUSTOMER_UNCLAIMED_BADGE } from '@/lib/customers/owner-book';
@@ -22,10 +27,12 @@ import {
 import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
 import type { BalanceSummary } from '@/lib/receivables/customer-due';
 import { messageOr } from '@/lib/values/error-message';
+import { enqueueSecurityAuditEvent } from '@/services/access/security-audit-queue';
 import { type CreditFilter, customerService } from '@/services/customers';
 import { reportExportService } from '@/services/documents';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
+import { CustomerImportWizard } from '../import/CustomerImportWizard';
 import { CustomerDetailBody } from '../page/CustomerDetailBody';
 import { Chips, layout, MenuButton, TextLink } from '../parts';
 import { CustomerRow } from './CustomerRow';
@@ -52,11 +59,18 @@ export function CustomersDirectory({ purpose }: { purpose?: 'lookup' }) {
       {mayRead && (
         <Loaded from={book} what="the customers">
           {(data) => (
-            <Directory storeId={outlet.id} currencyCode={outlet.currency_code || 'GHS'} {...{ userId, purpose }} book={data} />
+            <Directory
+              storeId={outlet.id}
+              currencyCode={outlet.currency_code || 'GHS'}
+              {...{ userId, purpose }}
+              book={data}
+            />
           )}
         </Loaded>
       )}
-      {!mayRead && !loading && <EmptyState icon="lock-closed-outline" title="Ask a manager for access to the customers." />}
+      {!mayRead && !loading && (
+        <EmptyState icon="lock-closed-outline" title="Ask a manager for access to the customers." />
+      )}
     </View>
   );
 }
@@ -107,15 +121,21 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
     customerService
       .exportCustomersCsv(storeId, scope)
       .then((content) => reportExportService.exportCsv({ fileName: 'customers.csv', content }))
+      .then(() => enqueueSecurityAuditEvent({ action: 'customers_export', entityType: 'store', entityId: storeId }))
       .catch((error) => showErrorToast(messageOr(error, 'Could not export the customers')));
 
   const menu: AnchoredMenuItem[] = [];
-  if (can('reports', 'export')) menu.push({ key: 'export', label: 'Export CSV', icon: 'download-outline', onPress: exportList });
+  if (can('customers', 'import')) menu.push({ key: 'import', label: 'Import CSV', icon: 'push-outline', onPress: () => setSheet('import') });
+  if (can('reports', 'export'))
+    menu.push({ key: 'export', label: 'Export CSV', icon: 'download-outline', onPress: exportList });
 
   const mayAdd = can('customers', 'create');
   const offered = switchedOffOwingCount > 0 || filter === 'switched_off_owing';
   const switchedOff = ['switched_off_owing', `Switched off, owing (${switchedOffOwingCount})`] as const;
-  const scopes = [...book.chips.map(({ key, label }) => [key, label] as const), [UNCLAIMED_SCOPE_KEY, CUSTOMER_UNCLAIMED_BADGE] as const];
+  const scopes = [
+    ...book.chips.map(({ key, label }) => [key, label] as const),
+    [UNCLAIMED_SCOPE_KEY, CUSTOMER_UNCLAIMED_BADGE] as const,
+  ];
   const isNarrowed = query.trim() !== '' || filter !== 'all' || selection.kind !== 'all';
   const showAll = () => {
     setQuery('');
@@ -130,7 +150,15 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
         subtitle={page ? `${page.totalCount.toLocaleString('en')} ${isNarrowed ? 'found' : 'in all'}` : ' '}
         rightButton={
           <View style={layout.row}>
-            {mayAdd && <Button title="Add" accessibilityLabel="Add customer" size="sm" variant={selectedId && isSplit ? 'secondary' : 'primary'} onPress={() => setSheet('add')} />}
+            {mayAdd && (
+              <Button
+                title="Add"
+                accessibilityLabel="Add customer"
+                size="sm"
+                variant={selectedId && isSplit ? 'secondary' : 'primary'}
+                onPress={() => setSheet('add')}
+              />
+            )}
             <MenuButton label="More for the customer list" items={menu} />
           </View>
         }
@@ -201,13 +229,32 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
         hasSelection={isSplit && selectedId !== null}
         detail={
           selectedId && (
-            <CustomerDetailBody key={selectedId} customerId={selectedId} embedded hideNewOrder={purpose === 'lookup'} onLeave={() => setSelectedId(null)} />
+            <CustomerDetailBody
+              key={selectedId}
+              customerId={selectedId}
+              embedded
+              hideNewOrder={purpose === 'lookup'}
+              onLeave={() => setSelectedId(null)}
+            />
           )
         }
         emptyDetail={
-          <EmptyState icon="people-outline" title="Select a customer" description="Choose a row to view account details, credit, and purchase history." />
+          <EmptyState
+            icon="people-outline"
+            title="Select a customer"
+            description="Choose a row to view account details, credit, and purchase history."
+          />
         }
       />
+      {sheet === 'import' && (
+        <CustomerImportWizard storeId={storeId} actorUserId={userId} onClose={() => setSheet(null)}
+          onViewUnclaimed={() => {
+            setSheet(null);
+            showAll();
+            setSelection({ kind: 'scopes', keys: [UNCLAIMED_SCOPE_KEY] });
+          }}
+        />
+      )}
       <AddCustomerModal
         visible={sheet === 'add'}
         storeId={storeId}

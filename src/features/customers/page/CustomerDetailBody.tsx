@@ -136,13 +136,29 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
   const summary = (
     <View style={layout.padded}>
       {hasHistory && strips.map((cells) => <CrmStatStrip key={cells[0]?.key} items={cells} />)}
-      {!hasHistory && <Banner title="In nobody's book">Tidy the details, then assign this customer to yourself.</Banner>}
+      {!hasHistory && (
+        <Banner title="In nobody's book">Tidy the details, then assign this customer to yourself.</Banner>
+      )}
       <View style={layout.buttons}>
-        {actions.assignToMe && <Button title="Assign to me" loading={actions.isClaiming} style={button} onPress={actions.assignToMe} />}
-        {actions.recordPayment && (
-          <Button title="Record payment" variant={balance > 0 ? 'primary' : 'secondary'} style={button} onPress={actions.recordPayment} />
+        {actions.assignToMe && (
+          <Button title="Assign to me" loading={actions.isClaiming} style={button} onPress={actions.assignToMe} />
         )}
-        {actions.order && <Button title="Order" variant={balance > 0 ? 'secondary' : 'primary'} style={button} onPress={actions.order} />}
+        {actions.recordPayment && (
+          <Button
+            title="Record payment"
+            variant={balance > 0 ? 'primary' : 'secondary'}
+            style={button}
+            onPress={actions.recordPayment}
+          />
+        )}
+        {actions.order && (
+          <Button
+            title="Order"
+            variant={balance > 0 ? 'secondary' : 'primary'}
+            style={button}
+            onPress={actions.order}
+          />
+        )}
       </View>
       {history.error && (
         <Banner tone="danger" title={history.error}>
@@ -170,9 +186,15 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
       {tab === 'credit' && <StatementTab {...shared} customer={customer} exportItems={exportItems} />}
       {tab === 'purchases' && <PurchasesTab {...shared} balanceCents={balance} />}
 
-      {sheet === 'edit' && <EditCustomerSheet page={page} storeId={storeId} mayManageCredit={actions.mayManageCredit} onClose={close} />}
-      {sheet === 'delete' && <DeleteCustomerSheet customerId={customerId} name={name} onClose={close} onDeleted={onLeave} />}
-      {sheet === 'recommend' && <RecommendDeleteSheet storeId={storeId} customerId={customerId} name={name} onClose={close} />}
+      {sheet === 'edit' && (
+        <EditCustomerSheet page={page} storeId={storeId} mayManageCredit={actions.mayManageCredit} onClose={close} />
+      )}
+      {sheet === 'delete' && (
+        <DeleteCustomerSheet customerId={customerId} name={name} onClose={close} onDeleted={onLeave} />
+      )}
+      {sheet === 'recommend' && (
+        <RecommendDeleteSheet storeId={storeId} customerId={customerId} name={name} onClose={close} />
+      )}
       <RecordCustomerPayment
         customerId={sheet === 'payment' && actions.recordPayment ? customerId : null}
         customerName={name}
@@ -188,5 +210,12 @@ const styles = StyleSheet.create({
   titleRow: { flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 4, paddingTop: 12 },
   paneTitle: { paddingLeft: 16 },
   tabs: { flexDirection: 'row', marginHorizontal: 16, borderBottomWidth: 1 },
-  tab: { flexGrow: 1, maxWidth: 160, minHeight: 44, alignItems: 'center', justifyContent: 'center', borderBottomWidth: 2 },
+  tab: {
+    flexGrow: 1,
+    maxWidth: 160,
+    minHeight: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderBottomWidth: 2,
+  },
 });

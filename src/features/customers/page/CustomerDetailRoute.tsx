@@ -3,7 +3,11 @@ import { StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
-import { CUSTOMER_DETAIL_HUB_BACK_FALLBACK, customerDetailBackFallback, customerDetailTabOf } from '@/lib/customers/detail-route';
+import {
+  CUSTOMER_DETAIL_HUB_BACK_FALLBACK,
+  customerDetailBackFallback,
+  customerDetailTabOf,
+} from '@/lib/customers/detail-route';
 import { useThemeColor } from '@/theme/theme-store';
 import { layout } from '../parts';
 import { CustomerDetailBody } from './CustomerDetailBody';

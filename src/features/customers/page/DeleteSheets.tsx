@@ -36,12 +36,21 @@ export function DeleteCustomerSheet({ customerId, name, onClose, onDeleted }: Sh
     onClose();
   }
 
-  const footer = <Button title="Delete customer" variant="danger" disabled={typed !== word} loading={isBusy} onPress={remove} />;
+  const footer = (
+    <Button title="Delete customer" variant="danger" disabled={typed !== word} loading={isBusy} onPress={remove} />
+  );
   return (
     <Sheet visible title={`Delete ${name}?`} onClose={onClose} closeOnBrowserBack={false} footer={footer}>
       <View style={layout.stack}>
         <Line>They leave the customer list on every device. Their past sales stay.</Line>
-        <TextField label={`Type ${word} to delete`} placeholder={word} value={typed} onChangeText={setTyped} autoCapitalize="characters" autoCorrect={false} />
+        <TextField
+          label={`Type ${word} to delete`}
+          placeholder={word}
+          value={typed}
+          onChangeText={setTyped}
+          autoCapitalize="characters"
+          autoCorrect={false}
+        />
       </View>
     </Sheet>
   );
@@ -71,7 +80,14 @@ export function RecommendDeleteSheet({ storeId, customerId, name, onClose }: She
     <Sheet visible title="Recommend delete" onClose={onClose} footer={footer}>
       <View style={layout.stack}>
         <Line>{`${name} stays in your book until a manager has decided.`}</Line>
-        <TextField label="Reason" placeholder="The shop has closed" value={reason} onChangeText={setReason} multiline autoFocus />
+        <TextField
+          label="Reason"
+          placeholder="The shop has closed"
+          value={reason}
+          onChangeText={setReason}
+          multiline
+          autoFocus
+        />
       </View>
     </Sheet>
   );

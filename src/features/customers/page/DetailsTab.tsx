@@ -26,12 +26,21 @@ export function DetailsTab({ page, currency, onEdit }: { page: CustomerPage; cur
   const exists = useScreenExists();
   const pin = optionalCustomerCoordinates(customer.latitude, customer.longitude);
   const partnerHref = partner && !partner.several && `/partners/${encodeURIComponent(partner.partnerId)}`;
-  if (customer.is_default) return <Line look="small" style={layout.padded}>Sales without a named customer are kept here.</Line>;
+  if (customer.is_default)
+    return (
+      <Line look="small" style={layout.padded}>
+        Sales without a named customer are kept here.
+      </Line>
+    );
   return (
     <View style={layout.padded}>
       {partner &&
         (partnerHref && exists(partnerHref) ? (
-          <TextLink label={`Partner · ${partner.partnerName}`} spoken={`Open partner ${partner.partnerName}`} onPress={() => router.push(partnerHref)} />
+          <TextLink
+            label={`Partner · ${partner.partnerName}`}
+            spoken={`Open partner ${partner.partnerName}`}
+            onPress={() => router.push(partnerHref)}
+          />
         ) : (
           <Line look="strong">{`Partner · ${partner.partnerName}`}</Line>
         ))}
@@ -41,7 +50,9 @@ export function DetailsTab({ page, currency, onEdit }: { page: CustomerPage; cur
         <Fact label="Address">{[customer.address, customer.town].filter(Boolean).join(', ') || 'No address'}</Fact>
         <Fact label="Business">{businessOwnerLine(profile?.businessType, profile?.ownerName)}</Fact>
         <Fact label="Employer">{getCustomerEmployerLabel(customer)}</Fact>
-        <Fact label={getDepartmentLabel({ is_branch: customer.institution_is_branch })}>{customer.department_name}</Fact>
+        <Fact label={getDepartmentLabel({ is_branch: customer.institution_is_branch })}>
+          {customer.department_name}
+        </Fact>
         <Fact label="Credit limit">{profile?.limit != null && formatCurrency(profile.limit, currency)}</Fact>
         <Fact label="Payment terms">{profile?.terms != null && `${profile.terms} days`}</Fact>
         <Fact label="Sales Rep">{`${page.repName || 'Store pool'}${page.covers.length > 0 ? ' · covered while away' : ''}`}</Fact>

@@ -60,9 +60,16 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
   const isInField = useWorkspaceModeStore((state) => state.mode === 'field');
   const pinRequired = page.mode === 'normal' && customerPinRequiredForCreate(page.jobRole, isInField);
   const isBusiness = customer.party_type === 'business';
-  const holdsLimit = customerCanHoldCreditLimit({ isDefault: customer.is_default, partyType: customer.party_type, phone: form.phone || customer.phone });
+  const holdsLimit = customerCanHoldCreditLimit({
+    isDefault: customer.is_default,
+    partyType: customer.party_type,
+    phone: form.phone || customer.phone,
+  });
   const change = (fields: Partial<Form>) => setForm((held) => ({ ...held, ...fields }));
-  const bound = (field: keyof Form) => ({ value: form[field], onChangeText: (text: string) => change({ [field]: text }) });
+  const bound = (field: keyof Form) => ({
+    value: form[field],
+    onChangeText: (text: string) => change({ [field]: text }),
+  });
 
   async function capturePin() {
     setBusy('pin');
@@ -82,7 +89,9 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
     const phone = form.phone === customer.phone ? form.phone : formatPhoneForStorage(form.phone, country);
     const contact = buildUpdateCustomerInput({ ...form, ...pin, phone, ...(!isBusiness && { partyType, ...links }) });
     // An emptied field is meant to go, and would otherwise come back under "Customer updated".
-    const emptied = (['email', 'town', 'address', 'notes'] as const).filter((field) => customer[field] && !form[field].trim());
+    const emptied = (['email', 'town', 'address', 'notes'] as const).filter(
+      (field) => customer[field] && !form[field].trim(),
+    );
     const changes = { ...contact, ...Object.fromEntries(emptied.map((field) => [field, null])) };
     if (!mayManageCredit || !holdsLimit) return changes;
     const terms = isBusiness && { payment_terms_days: parseTermsDaysInput(form.terms) };
@@ -90,7 +99,9 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
   }
 
   async function save() {
-    const refusal = form.name.trim() ? missingRequiredCustomerPin(pinRequired, pin?.latitude, pin?.longitude) : 'Name is required';
+    const refusal = form.name.trim()
+      ? missingRequiredCustomerPin(pinRequired, pin?.latitude, pin?.longitude)
+      : 'Name is required';
     if (refusal) return showWarningToast(refusal);
     setBusy('save');
     try {
@@ -114,8 +125,17 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
         <TextField label="Town" {...bound('town')} />
         <TextField label="Address" {...bound('address')} />
         {!isBusiness && <OrganisationFields customer={customer} storeId={storeId} form={form} onChange={change} />}
-        {mayManageCredit && holdsLimit && <TextField label="Credit limit" placeholder="The outlet's usual limit" inputMode="decimal" {...bound('limit')} />}
-        {mayManageCredit && holdsLimit && isBusiness && <TextField label="Payment terms (days)" inputMode="numeric" {...bound('terms')} />}
+        {mayManageCredit && holdsLimit && (
+          <TextField
+            label="Credit limit"
+            placeholder="The outlet's usual limit"
+            inputMode="decimal"
+            {...bound('limit')}
+          />
+        )}
+        {mayManageCredit && holdsLimit && isBusiness && (
+          <TextField label="Payment terms (days)" inputMode="numeric" {...bound('terms')} />
+        )}
         {mayManageCredit && !holdsLimit && <Line look="small">{creditLimitUnavailableHint(customer.party_type)}</Line>}
         <TextField label="Notes" multiline {...bound('notes')} />
         <Line look="small">{pin ? `Pinned at ${formatCustomerPinLabel(pin)}` : 'No location pinned'}</Line>
@@ -136,7 +156,8 @@ function OrganisationFields({ customer, storeId, form, onChange }: OrganisationF
   const { institutionId, departmentId } = form;
   const institutions = useServerData(storeId, () => fetchInstitutions(storeId)).data ?? [];
   const departments = useServerData(institutionId || null, () => fetchDepartments(institutionId)).data ?? [];
-  const optionsOf = (units: readonly { id: string; name: string }[]) => units.map(({ id, name }) => ({ value: id, label: name }));
+  const optionsOf = (units: readonly { id: string; name: string }[]) =>
+    units.map(({ id, name }) => ({ value: id, label: name }));
   const none = { value: '', label: 'None' };
   const isClient = isInstitutionParty(customer);
   return (

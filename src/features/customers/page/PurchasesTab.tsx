@@ -14,8 +14,8 @@ import { customerDueCents } from '@/lib/receivables/customer-due';
 import { statementDateText } from '@/lib/receivables/statement';
 import { useThemeColor } from '@/theme/theme-store';
 import { Line, layout } from '../parts';
-import { useOrderOpener } from './use-order-opener';
 import type { AccountHistory } from './use-account-history';
+import { useOrderOpener } from './use-order-opener';
 
 export interface HistoryTabProps {
   /** Scrolls with the rows. */
@@ -30,12 +30,21 @@ function dueText(purchases: readonly CustomerPurchaseRow[], balanceCents: number
   const check = customerPurchasesDueCheck(purchases, customerDueCents(balanceCents));
   const money = (cents: number) => formatCurrency(Math.abs(cents), currency);
   if (check.unknownOrderCount > 0) return 'Some payments are still downloading to this till.';
-  if (check.differenceCents === 0) return check.ordersDueCents > 0 ? `${money(check.ordersDueCents)} is due on these orders.` : null;
-  const rest = check.differenceCents > 0 ? 'more is owed from before or outside them' : 'of it is set off by money on the account';
+  if (check.differenceCents === 0)
+    return check.ordersDueCents > 0 ? `${money(check.ordersDueCents)} is due on these orders.` : null;
+  const rest =
+    check.differenceCents > 0 ? 'more is owed from before or outside them' : 'of it is set off by money on the account';
   return `${money(check.ordersDueCents)} is due on these orders; ${money(check.differenceCents)} ${rest}.`;
 }
 
-export function PurchasesTab({ top, history, storeId, currency, timeZone, balanceCents }: HistoryTabProps & { balanceCents: number }) {
+export function PurchasesTab({
+  top,
+  history,
+  storeId,
+  currency,
+  timeZone,
+  balanceCents,
+}: HistoryTabProps & { balanceCents: number }) {
   const colors = useThemeColor();
   const [query, setQuery] = useState('');
   const orders = useOrderOpener(storeId, currency);
@@ -60,7 +69,10 @@ export function PurchasesTab({ top, history, storeId, currency, timeZone, balanc
         }
         ListEmptyComponent={
           purchases ? (
-            <EmptyState icon="receipt-outline" title={purchases.length > 0 ? 'No purchase matches' : 'No purchases yet'} />
+            <EmptyState
+              icon="receipt-outline"
+              title={purchases.length > 0 ? 'No purchase matches' : 'No purchases yet'}
+            />
           ) : history.error ? null : (
             <ActivityIndicator accessibilityLabel="Loading the purchases" />
           )
@@ -77,7 +89,10 @@ export function PurchasesTab({ top, history, storeId, currency, timeZone, balanc
               <Line numberOfLines={2}>{row.itemSummary}</Line>
               <Line look="small">{`${statementDateText(row.placedAt, 'minute', timeZone)} · ${row.paymentMethodLabel}`}</Line>
               {Boolean(row.dueCents) && (
-                <Line look="small" tone="warningStrong">{`Paid ${money(row.paidCents)} · Due ${money(row.dueCents)}`}</Line>
+                <Line
+                  look="small"
+                  tone="warningStrong"
+                >{`Paid ${money(row.paidCents)} · Due ${money(row.dueCents)}`}</Line>
               )}
             </View>
             <View style={layout.trailing}>

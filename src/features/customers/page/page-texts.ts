@@ -36,7 +36,13 @@ export function customerProfileStatItems({ history, creditBalanceCents: balance,
   const visits = history && tells(history.visits) ? { value: String(history.visits), muted: !history.visits } : unknown;
   return [
     { key: 'purchases', label: 'Net purchases', ...purchases, flex: 1.25 },
-    { key: 'credit', label: balance > 0 ? 'Outstanding' : 'Store credit', ...money(Math.abs(balance)), emphasize: balance > 0, flex: 1.25 },
+    {
+      key: 'credit',
+      label: balance > 0 ? 'Outstanding' : 'Store credit',
+      ...money(Math.abs(balance)),
+      emphasize: balance > 0,
+      flex: 1.25,
+    },
     { key: 'payments', label: 'Payments received', ...(history ? money(history.paymentsCents) : unknown), flex: 1.5 },
     { key: 'visits', label: 'Orders', ...visits, flex: 0.75 },
   ];

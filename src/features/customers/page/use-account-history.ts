@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { useLocalData, useServerData } from '@/components/data';
 import { usePermission } from '@/components/access/use-permission';
+import { useLocalData, useServerData } from '@/components/data';
 import { customerPurchaseHeaderStats } from '@/lib/customers/purchases';
 import { ALL_HISTORY, buildCustomerStatement } from '@/lib/receivables/statement';
 import type { CustomerPage } from '@/services/customers/page';
@@ -20,7 +20,8 @@ export function useAccountHistory(page: CustomerPage, storeId: string, userId: s
 
   const sources = local.data && withServerRefunds(local.data.sources, refunds.data ?? []);
   const whole = sources && buildCustomerStatement(sources, { currency, timeZone });
-  const statement = sources && period !== ALL_HISTORY ? buildCustomerStatement(sources, { ...period, currency, timeZone }) : whole;
+  const statement =
+    sources && period !== ALL_HISTORY ? buildCustomerStatement(sources, { ...period, currency, timeZone }) : whole;
   const failure = local.error ?? (refunds.status === 'failed' ? refunds.error : null);
   return {
     purchases: local.data?.purchases,

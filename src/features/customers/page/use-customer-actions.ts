@@ -53,7 +53,8 @@ export function useCustomerActions({ customer, jobRole, mode, covers }: Customer
     await work().then(
       () => showSuccessToast(done),
       (error: unknown) => {
-        if (!isCustomerClaimError(error) || error.kind !== 'already_claimed') return showErrorToast(messageOr(error, failed));
+        if (!isCustomerClaimError(error) || error.kind !== 'already_claimed')
+          return showErrorToast(messageOr(error, failed));
         showWarningToast(error.message);
         onLeave();
       },
@@ -69,47 +70,70 @@ export function useCustomerActions({ customer, jobRole, mode, covers }: Customer
   }
 
   const change = (key: string, changes: Parameters<typeof customerService.updateCustomer>[1]) => () =>
-    run(key, 'Customer updated', 'Failed to update customer', () => customerService.updateCustomer(customerId, changes));
-  const assign = (kind: string) => () => router.push(`${COVER_SCREEN}?mode=${kind}&customerId=${encodeURIComponent(customerId)}`);
+    run(key, 'Customer updated', 'Failed to update customer', () =>
+      customerService.updateCustomer(customerId, changes),
+    );
+  const assign = (kind: string) => () =>
+    router.push(`${COVER_SCREEN}?mode=${kind}&customerId=${encodeURIComponent(customerId)}`);
   const managesCovers = isNamed && can('agents', 'manage');
   const [cover] = covers;
   const menu: (AnchoredMenuItem | false | undefined)[] = [
     mayEdit && { key: 'edit', label: 'Edit details', icon: 'create-outline', onPress: () => open('edit') },
-    managesCovers && exists(COVER_SCREEN) && { key: 'cover', label: 'Cover', icon: 'umbrella-outline', onPress: assign('temp') },
-    managesCovers && exists(COVER_SCREEN) && { key: 'transfer', label: 'Transfer', icon: 'swap-horizontal-outline', onPress: assign('perm') },
-    managesCovers && cover && {
-      key: 'end-cover',
-      label: busy === 'end-cover' ? 'Ending…' : 'End cover',
-      icon: 'umbrella',
-      disabled: busy === 'end-cover',
-      onPress: () => run('end-cover', 'Cover ended', 'Failed to end cover.', () => endCover({ storeId, customerId, coverId: cover.id })),
-    },
-    mayManageCredit && (customer.party_type ?? 'person') === 'person' && {
-      key: 'make-business',
-      label: 'Make business',
-      icon: 'business-outline',
-      onPress: () =>
-        showAlert('Make this customer a business?', 'A business can be given payment terms. Its balance and history stay.', [
-          { text: 'Cancel', style: 'cancel' },
-          { text: 'Make business', onPress: change('make-business', { party_type: 'business' }) },
-        ]),
-    },
-    ...host.exportItems,
-    mayEdit && !isRep && {
-      key: 'switch',
-      label: customer.is_active ? 'Switch off' : 'Switch on',
-      icon: 'power-outline',
-      onPress: change('switch', { is_active: !customer.is_active }),
-    },
-    isNamed && !customer.deleted_at && (isRep || (canHardDeleteCustomer(gateRole) && can('customers', 'delete'))) && {
-      key: 'delete',
-      label: isRep ? 'Recommend delete' : 'Delete',
-      icon: isRep ? 'person-remove-outline' : 'trash-outline',
-      onPress() {
-        if (customerOwedBalanceBlocksDelete(customer.credit_balance_cents)) showWarningToast(CUSTOMER_OWED_DELETE_MESSAGE);
-        else open(isRep ? 'recommend' : 'delete');
+    managesCovers &&
+      exists(COVER_SCREEN) && { key: 'cover', label: 'Cover', icon: 'umbrella-outline', onPress: assign('temp') },
+    managesCovers &&
+      exists(COVER_SCREEN) && {
+        key: 'transfer',
+        label: 'Transfer',
+        icon: 'swap-horizontal-outline',
+        onPress: assign('perm'),
       },
-    },
+    managesCovers &&
+      cover && {
+        key: 'end-cover',
+        label: busy === 'end-cover' ? 'Ending…' : 'End cover',
+        icon: 'umbrella',
+        disabled: busy === 'end-cover',
+        onPress: () =>
+          run('end-cover', 'Cover ended', 'Failed to end cover.', () =>
+            endCover({ storeId, customerId, coverId: cover.id }),
+          ),
+      },
+    mayManageCredit &&
+      (customer.party_type ?? 'person') === 'person' && {
+        key: 'make-business',
+        label: 'Make business',
+        icon: 'business-outline',
+        onPress: () =>
+          showAlert(
+            'Make this customer a business?',
+            'A business can be given payment terms. Its balance and history stay.',
+            [
+              { text: 'Cancel', style: 'cancel' },
+              { text: 'Make business', onPress: change('make-business', { party_type: 'business' }) },
+            ],
+          ),
+      },
+    ...host.exportItems,
+    mayEdit &&
+      !isRep && {
+        key: 'switch',
+        label: customer.is_active ? 'Switch off' : 'Switch on',
+        icon: 'power-outline',
+        onPress: change('switch', { is_active: !customer.is_active }),
+      },
+    isNamed &&
+      !customer.deleted_at &&
+      (isRep || (canHardDeleteCustomer(gateRole) && can('customers', 'delete'))) && {
+        key: 'delete',
+        label: isRep ? 'Recommend delete' : 'Delete',
+        icon: isRep ? 'person-remove-outline' : 'trash-outline',
+        onPress() {
+          if (customerOwedBalanceBlocksDelete(customer.credit_balance_cents))
+            showWarningToast(CUSTOMER_OWED_DELETE_MESSAGE);
+          else open(isRep ? 'recommend' : 'delete');
+        },
+      },
   ];
 
   const mayOrder = isNamed && Boolean(customer.is_active) && !host.hideNewOrder && can('sales', 'create');
@@ -120,7 +144,10 @@ export function useCustomerActions({ customer, jobRole, mode, covers }: Customer
     isClaiming: busy === 'claim',
     edit: mayEdit ? () => open('edit') : undefined,
     order: mayOrder ? () => unlessVisitingAnother(customerId, startOrder) : undefined,
-    recordPayment: isNamed && can('payments', 'process') ? () => unlessVisitingAnother(customerId, () => open('payment')) : undefined,
+    recordPayment:
+      isNamed && can('payments', 'process')
+        ? () => unlessVisitingAnother(customerId, () => open('payment'))
+        : undefined,
     assignToMe:
       mode === 'unclaimed_cleanup'
         ? () => run('claim', 'Assigned to you — now in Mine', 'Could not assign this customer', claim)

@@ -39,7 +39,8 @@ export function useOrderOpener(storeId: string, currencyCode: string) {
 
   return {
     openPreview,
-    openTimeline: (saleId: string) => (exists(`/timeline/${saleId}`) ? openOrderTimeline(saleId, storeId) : openPreview(saleId)),
+    openTimeline: (saleId: string) =>
+      exists(`/timeline/${saleId}`) ? openOrderTimeline(saleId, storeId) : openPreview(saleId),
     preview: (
       <OrderTimelinePreviewModal
         visible={shown !== null}

@@ -58,10 +58,26 @@ export function PeriodPicker(props: { period: ChosenPeriod; timeZone: string; on
         onChange={choose}
       />
       {typed && (
-        <Sheet visible title="Statement period" onClose={() => setTyped(null)} footer={<Button title="Show period" onPress={() => apply(typed)} />}>
+        <Sheet
+          visible
+          title="Statement period"
+          onClose={() => setTyped(null)}
+          footer={<Button title="Show period" onPress={() => apply(typed)} />}
+        >
           <View style={layout.stack}>
-            <TextField label="From" placeholder="YYYY-MM-DD" value={typed.from} onChangeText={(from) => setTyped({ ...typed, from })} />
-            <TextField label="To" placeholder="YYYY-MM-DD" value={typed.to} error={typed.error} onChangeText={(to) => setTyped({ ...typed, to })} />
+            <TextField
+              label="From"
+              placeholder="YYYY-MM-DD"
+              value={typed.from}
+              onChangeText={(from) => setTyped({ ...typed, from })}
+            />
+            <TextField
+              label="To"
+              placeholder="YYYY-MM-DD"
+              value={typed.to}
+              error={typed.error}
+              onChangeText={(to) => setTyped({ ...typed, to })}
+            />
           </View>
         </Sheet>
       )}

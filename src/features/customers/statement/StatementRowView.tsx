@@ -24,17 +24,27 @@ export function StatementRowView(props: StatementRowProps) {
   const { orderId, transaction, effectCents } = row;
   const colors = useThemeColor();
   const money = (cents: number) => formatCurrency(cents, currency);
-  const effect = effectCents === 0 ? 'Balance unchanged' : `${effectCents > 0 ? 'Debit' : 'Credit'} ${money(Math.abs(effectCents))}`;
-  const when = [statementDateText(row.at, 'second', timeZone), creditOrderCode(orderId), transaction?.visit_id && 'Field'];
+  const effect =
+    effectCents === 0 ? 'Balance unchanged' : `${effectCents > 0 ? 'Debit' : 'Credit'} ${money(Math.abs(effectCents))}`;
+  const when = [
+    statementDateText(row.at, 'second', timeZone),
+    creditOrderCode(orderId),
+    transaction?.visit_id && 'Field',
+  ];
   return (
     <View style={[layout.listRow, { borderColor: colors.surfaceBorder }]}>
       <View style={layout.row}>
-        <Line look="strong" style={layout.fill}>{row.title}</Line>
+        <Line look="strong" style={layout.fill}>
+          {row.title}
+        </Line>
         <Line look="strong">{money(row.amountCents)}</Line>
       </View>
       <View style={[layout.wrap, styles.apart]}>
         <Line look="small">{when.filter(Boolean).join(' · ')}</Line>
-        <Line look="small" tone="neutralStrong">{`${effect} · ${accountBalanceAfterLabel(row.balanceCents, money)}`}</Line>
+        <Line
+          look="small"
+          tone="neutralStrong"
+        >{`${effect} · ${accountBalanceAfterLabel(row.balanceCents, money)}`}</Line>
       </View>
       {row.remark !== '' && <Line look="small">{row.remark}</Line>}
       {transaction && row.kind === 'payment' && <CreditTransactionAllocationLines {...props} payment={transaction} />}
@@ -43,14 +53,21 @@ export function StatementRowView(props: StatementRowProps) {
           <TextLink label="View order" spoken="View linked order" onPress={() => props.onOrder(orderId)} />
         )}
         {transaction?.type === 'cheque' && <TextLink label="Open Cheque" onPress={() => props.onCheque(transaction)} />}
-        {transaction && row.kind === 'payment' && <TextLink label="Print receipt" onPress={() => props.onPrint(transaction, row.balanceCents)} />}
+        {transaction && row.kind === 'payment' && (
+          <TextLink label="Print receipt" onPress={() => props.onPrint(transaction, row.balanceCents)} />
+        )}
       </View>
     </View>
   );
 }
 
 /** Where a payment went. */
-function CreditTransactionAllocationLines({ row, payment, currency, onOrder }: StatementRowProps & { payment: StatementLedgerRow }) {
+function CreditTransactionAllocationLines({
+  row,
+  payment,
+  currency,
+  onOrder,
+}: StatementRowProps & { payment: StatementLedgerRow }) {
   const { splits = [] } = row;
   const untracked = legacyPaymentTrackingLabel({
     paymentType: payment.type,
@@ -58,7 +75,12 @@ function CreditTransactionAllocationLines({ row, payment, currency, onOrder }: S
     hasAllocationRows: splits.length > 0,
     balanceEffectCents: row.effectCents,
   });
-  if (untracked) return <Line look="small" style={styles.italic}>{untracked}</Line>;
+  if (untracked)
+    return (
+      <Line look="small" style={styles.italic}>
+        {untracked}
+      </Line>
+    );
   return splits.map((part, place) => {
     const { saleId, serverNote } = part;
     const suffix = allocationLineStatusSuffix(part.status, chequeStatus(payment.cheque_details), serverNote);
@@ -70,9 +92,15 @@ function CreditTransactionAllocationLines({ row, payment, currency, onOrder }: S
         {saleId && !isReversed ? (
           <TextLink label={text} onPress={() => onOrder(saleId)} />
         ) : (
-          <Line look="small" style={isReversed && styles.struck}>{text}</Line>
+          <Line look="small" style={isReversed && styles.struck}>
+            {text}
+          </Line>
         )}
-        {Boolean(serverNote) && <Line look="small" tone="warningStrong" style={styles.indented}>{serverNote}</Line>}
+        {Boolean(serverNote) && (
+          <Line look="small" tone="warningStrong" style={styles.indented}>
+            {serverNote}
+          </Line>
+        )}
       </View>
     );
   });

@@ -56,7 +56,9 @@ export function StatementTab({ top, history, storeId, currency, timeZone, custom
                 </View>
                 <MenuButton icon="share-outline" label="Share the statement" items={exportItems} />
               </View>
-              {statement?.warnings.map((warning) => <Banner key={warning} tone="warning" title={warning} />)}
+              {statement?.warnings.map((warning) => (
+                <Banner key={warning} tone="warning" title={warning} />
+              ))}
               {statement && <Totals statement={statement} currency={currency} />}
               <SearchField value={query} onChangeText={setQuery} placeholder="Search order, note or amount" />
             </View>
@@ -64,7 +66,10 @@ export function StatementTab({ top, history, storeId, currency, timeZone, custom
         }
         ListEmptyComponent={
           statement ? (
-            <EmptyState icon="document-text-outline" title={statement.rows.length > 0 ? 'No entry matches' : 'Nothing on the account in this period'} />
+            <EmptyState
+              icon="document-text-outline"
+              title={statement.rows.length > 0 ? 'No entry matches' : 'Nothing on the account in this period'}
+            />
           ) : history.error ? null : (
             <ActivityIndicator accessibilityLabel="Loading the statement" />
           )
@@ -97,8 +102,12 @@ function Totals({ statement, currency }: { statement: CustomerStatement; currenc
   ] as const;
   const line = (label: string, value: string, look: 'small' | 'strong' = 'small') => (
     <View key={label} style={layout.row}>
-      <Line look={look} style={layout.fill}>{label}</Line>
-      <Line look={look} tone="neutralStrong" style={styles.figure}>{value}</Line>
+      <Line look={look} style={layout.fill}>
+        {label}
+      </Line>
+      <Line look={look} tone="neutralStrong" style={styles.figure}>
+        {value}
+      </Line>
     </View>
   );
   return (
@@ -106,7 +115,8 @@ function Totals({ statement, currency }: { statement: CustomerStatement; currenc
       {line('Opening', statementBalanceText(statement.openingCents, currency))}
       {movements.map(([label, cents]) => cents !== 0 && line(label, `${cents > 0 ? '+' : '−'} ${money(cents)}`))}
       {line('Closing', statementBalanceText(statement.closingCents, currency), 'strong')}
-      {statement.pendingChequesCents > 0 && line('Uncleared cheques, not counted yet', money(statement.pendingChequesCents))}
+      {statement.pendingChequesCents > 0 &&
+        line('Uncleared cheques, not counted yet', money(statement.pendingChequesCents))}
       {statement.pendingUploadCount > 0 && line('Records waiting to sync', String(statement.pendingUploadCount))}
     </Card>
   );

@@ -15,7 +15,10 @@ import { reportExportService } from '@/services/documents';
 type Export = (statement: CustomerStatement, header: StatementHeader) => Promise<unknown>;
 
 const saveCsv: Export = async (statement, header) =>
-  reportExportService.exportCsv({ fileName: statementFileName(header, statement), content: customerStatementCsv(statement, header) });
+  reportExportService.exportCsv({
+    fileName: statementFileName(header, statement),
+    content: customerStatementCsv(statement, header),
+  });
 
 const shareCopy: Export = async (statement, header) =>
   shareText({ title: `Statement for ${header.name}`, text: customerStatementText(statement, header) });
@@ -28,10 +31,15 @@ const shareCustomerStatementPdf: Export = async (statement, header) => {
 };
 
 /** Switched off until the whole statement is there. */
-export function statementExportItems(statement: CustomerStatement | undefined, header: StatementHeader): AnchoredMenuItem[] {
+export function statementExportItems(
+  statement: CustomerStatement | undefined,
+  header: StatementHeader,
+): AnchoredMenuItem[] {
   const running = (work: Export) => ({
     disabled: !statement,
-    onPress: () => statement && work(statement, header).catch((error) => showErrorToast(messageOr(error, 'Could not export the statement'))),
+    onPress: () =>
+      statement &&
+      work(statement, header).catch((error) => showErrorToast(messageOr(error, 'Could not export the statement'))),
   });
   return [
     { key: 'pdf', label: 'Customer copy (PDF)', icon: 'document-text-outline', ...running(shareCustomerStatementPdf) },

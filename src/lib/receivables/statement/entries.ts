@@ -98,7 +98,10 @@ function saleEntries(sale: StatementSale, charges: readonly LedgerRow[], isCance
   if (paid === 0) return [sold];
   const method = keyOf(sale.paymentMethod) === 'cheque' ? 'cash' : keyOf(sale.paymentMethod);
   const payment = { id: `paid:${id}`, at, orderId: id, method, amountCents: paid, effectCents: -paid };
-  return [sold, entry({ ...payment, kind: 'payment', title: 'Paid with the sale', remark: customerPurchaseMethodLabel(method) })];
+  return [
+    sold,
+    entry({ ...payment, kind: 'payment', title: 'Paid with the sale', remark: customerPurchaseMethodLabel(method) }),
+  ];
 }
 
 /** Null for a return that doesn't say. Goods taken off a debt, or turned into store credit, never left the drawer. */
@@ -144,7 +147,11 @@ function nameOf(row: LedgerRow, restricted: boolean): Pick<StatementEntry, 'kind
   if (type === 'cheque') {
     const state = chequeLifecycleLabel(chequeStatus(row.cheque_details));
     const own = ownNoteOf(row.notes).replace(/^Cheque tender.*/, '');
-    return { kind: 'payment', title: chequeLabel(row.cheque_details), remark: joined(state, creditChequeNote(row), own) };
+    return {
+      kind: 'payment',
+      title: chequeLabel(row.cheque_details),
+      remark: joined(state, creditChequeNote(row), own),
+    };
   }
   if (isPaymentType(type)) {
     if (signedCents(row.amount_cents) > 0) return { kind: 'refund', title: 'Refund paid' };

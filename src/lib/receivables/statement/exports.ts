@@ -55,7 +55,11 @@ export function customerStatementCsv(statement: CustomerStatement, header: State
 }
 
 export function statementFileName({ name, id }: Pick<StatementHeader, 'name' | 'id'>, { from, to }: StatementPeriod) {
-  const words = name.normalize('NFKD').replace(/[^a-z0-9]+/gi, '-').replace(/^-|-$/g, '').slice(0, 55);
+  const words = name
+    .normalize('NFKD')
+    .replace(/[^a-z0-9]+/gi, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, 55);
   return `statement-${words || 'customer'}-${id.slice(-6)}-${from || 'all'}-${to || 'present'}.csv`;
 }
 

@@ -29,7 +29,10 @@ export interface StatementOptions extends Partial<StatementPeriod> {
 }
 
 /** Opening + sales − returns − payments + refunds + adjustments = closing, whatever the period. */
-export function buildCustomerStatement(sources: CustomerStatementSources, options: StatementOptions): CustomerStatement {
+export function buildCustomerStatement(
+  sources: CustomerStatementSources,
+  options: StatementOptions,
+): CustomerStatement {
   const { currency, from = '', to = '' } = options;
   const { entries, unchargedSales } = statementEntries(sources, currency);
   let rebuiltCents = 0;
@@ -82,7 +85,8 @@ export function buildCustomerStatement(sources: CustomerStatementSources, option
   };
 }
 
-export const statementDifferenceNeedsReview = (statement: CustomerStatement): boolean => statement.differenceCents !== 0;
+export const statementDifferenceNeedsReview = (statement: CustomerStatement): boolean =>
+  statement.differenceCents !== 0;
 
 export type StatementFilter = 'all' | StatementRowKind | 'cheque' | 'mobile_money';
 
