@@ -37,7 +37,16 @@ export const blankPlaceholder = (text: string): string => (isTextNullMarker(text
 
 export function sniffCsv<Target>(raw: string, options: SniffOptions<Target>): CsvSniffResult<Target> {
   const refuse = (error: string) => {
-    return { headers: [], headerRow: 0, delimiter: ',', rowCount: 0, samples: [], suggestedMapping: [], records: [], error };
+    return {
+      headers: [],
+      headerRow: 0,
+      delimiter: ',',
+      rowCount: 0,
+      samples: [],
+      suggestedMapping: [],
+      records: [],
+      error,
+    };
   };
   const text = raw.replace(/^\uFEFF+/, '');
   if (/^\s*<(!doctype|html|\?xml)/i.test(text)) return refuse(WEB_PAGE_MESSAGE);
@@ -138,7 +147,10 @@ export function cleanCell(cell: string | null | undefined): string {
   const text = (cell ?? '').replaceAll('\u00A0', ' ').trim();
   const forced = /^= *"(.*)"$/s.exec(text)?.[1];
   if (forced !== undefined) return forced.trim();
-  return text.replace(/^= *(?=[+\d][\d -]*$)/, '').replace(/^'/, '').trim();
+  return text
+    .replace(/^= *(?=[+\d][\d -]*$)/, '')
+    .replace(/^'/, '')
+    .trim();
 }
 
 export const normalizeHeader = (text: string): string =>

@@ -22,12 +22,14 @@ const utf8 = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
 
 export function decodeBulkImportBytes(bytes: Uint8Array, listNoun = 'product list'): string {
   if (bytes.length === 0) throw new Error(EMPTY);
-  if (bytes.length > MAX_IMPORT_BYTES) throw new Error('File is too large. Split it into smaller CSV files (under 5 MB).');
+  if (bytes.length > MAX_IMPORT_BYTES)
+    throw new Error('File is too large. Split it into smaller CSV files (under 5 MB).');
   const wrong = wrongKinds(listNoun).find(([signature]) => startsWith(bytes, signature));
   if (wrong) throw new Error(wrong[1]);
 
   if (startsWith(bytes, [239, 187, 191])) return utf8(bytes.subarray(3));
-  if (startsWith(bytes, [255, 254]) || looksLikeUtf16(bytes, true)) return decodeUtf16(bytes, !startsWith(bytes, [254, 255]));
+  if (startsWith(bytes, [255, 254]) || looksLikeUtf16(bytes, true))
+    return decodeUtf16(bytes, !startsWith(bytes, [254, 255]));
   if (startsWith(bytes, [254, 255]) || looksLikeUtf16(bytes, false)) return decodeUtf16(bytes, false);
   const text = utf8(bytes);
   return text.includes('\uFFFD') ? linesOf(bytes).map(decodeMixedLine).join('\n') : text;
@@ -77,8 +79,12 @@ function decodeMixedLine(line: Uint8Array): string {
 
 export function prepareBulkCsv(text: string | null | undefined): { rawLines: string[]; error?: string } {
   if (!text?.trim()) return { rawLines: [], error: EMPTY };
-  const plain = text.replace(/^\uFEFF/, '').replace(/[“”„]/g, '"').replace(/[‘’]/g, "'");
+  const plain = text
+    .replace(/^\uFEFF/, '')
+    .replace(/[“”„]/g, '"')
+    .replace(/[‘’]/g, "'");
   if (/^\s*<(html|!doctype html|table|meta)/i.test(plain)) return { rawLines: [], error: WEB_PAGE_MESSAGE };
-  if (/^\s*[{[]/.test(plain)) return { rawLines: [], error: 'This looks like JSON, not a product CSV. Use the CSV template.' };
+  if (/^\s*[{[]/.test(plain))
+    return { rawLines: [], error: 'This looks like JSON, not a product CSV. Use the CSV template.' };
   return { rawLines: plain.split(/\r\n|\r|\n/) };
 }

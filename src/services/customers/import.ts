@@ -32,7 +32,8 @@ import { storeCountryCode } from './read';
 /** A sale waits for the chunk that is being written, so a chunk is short. */
 const CHUNK_SIZE = 20;
 
-const MISSING_NAME = 'Missing "Name" column in CSV. Use the template headers (Name, Phone, Email, …) or match a column to Name.';
+const MISSING_NAME =
+  'Missing "Name" column in CSV. Use the template headers (Name, Phone, Email, …) or match a column to Name.';
 export const TRUNCATED_NOTICE = `Stopped at ${MAX_CUSTOMER_IMPORT_ROWS.toLocaleString('en')} customers. Split the rest into another file.`;
 
 export interface CustomerImportValidation {
@@ -43,7 +44,11 @@ export interface CustomerImportValidation {
   invalidRecords: { row: number; error: string }[];
 }
 
-export async function validateCustomersCsv(storeId: string, text: string, mapping?: CustomerMapping): Promise<CustomerImportValidation> {
+export async function validateCustomersCsv(
+  storeId: string,
+  text: string,
+  mapping?: CustomerMapping,
+): Promise<CustomerImportValidation> {
   const sniff = sniffCustomerCsv(text);
   const columns = mapping ?? sniff.suggestedMapping;
   const issue = validateCustomerMapping(columns, sniff.headers).find(stopsImport);
@@ -52,11 +57,16 @@ export async function validateCustomersCsv(storeId: string, text: string, mappin
   return { outcomes: [], summary: summarizeCustomerImport([]), truncated: false, invalidRecords: [{ row: 0, error }] };
 }
 
-export async function validateCustomerImportRows(storeId: string, { rows, truncated }: MappedCustomers): Promise<CustomerImportValidation> {
+export async function validateCustomerImportRows(
+  storeId: string,
+  { rows, truncated }: MappedCustomers,
+): Promise<CustomerImportValidation> {
   const storeCountry = await storeCountryCode(storeId);
   const known = await withLocalDb(async (db) => {
     const idsOf = async (table: string) =>
-      new Set((await db.getAllAsync<{ id: string }>(`SELECT id FROM ${table} WHERE deleted_at IS NULL`)).map(({ id }) => id));
+      new Set(
+        (await db.getAllAsync<{ id: string }>(`SELECT id FROM ${table} WHERE deleted_at IS NULL`)).map(({ id }) => id),
+      );
     return {
       knownInstitutionIds: await idsOf('institutions'),
       knownDepartmentIds: await idsOf('departments'),
@@ -70,7 +80,9 @@ export async function validateCustomerImportRows(storeId: string, { rows, trunca
   const dialCode = findCountryByCode(storeCountry)?.dialCode;
   const built = rows.map((row) => buildCustomerImportRow(row, dialCode));
   const outcomes = classifyCustomerImportRows(built, { ...known, storeCountry });
-  const invalidRecords = outcomes.flatMap(({ row, status, reason }) => (status === 'skipped' ? { row, error: reason ?? 'Skipped' } : []));
+  const invalidRecords = outcomes.flatMap(({ row, status, reason }) =>
+    status === 'skipped' ? { row, error: reason ?? 'Skipped' } : [],
+  );
   if (truncated) invalidRecords.push({ row: 0, error: TRUNCATED_NOTICE });
   return { outcomes, summary: summarizeCustomerImport(outcomes), truncated, invalidRecords };
 }
@@ -94,26 +106,45 @@ interface Batch {
   createdBy: string | null;
 }
 
-export async function importCustomersBatch(items: readonly ImportItem[], actor: { actorUserId?: string | null } = {}, options: ImportOptions = {}) {
+export async function importCustomersBatch(
+  items: readonly ImportItem[],
+  actor: { actorUserId?: string | null } = {},
+  options: ImportOptions = {},
+) {
   const batch = { batchId: options.importBatchId ?? newId(), createdBy: actor.actorUserId ?? null };
   const chunks = chunkList(items, Math.max(1, options.chunkSize ?? CHUNK_SIZE));
   const results: CustomerImportResult[] = [];
   const counts = { imported: 0, failed: 0, not_started: 0 };
   for (const [place, chunk] of chunks.entries()) {
     const stops = options.shouldStop?.();
-    const written = stops ? chunk.map(({ row }) => ({ row, status: 'not_started' as const })) : await writeChunk(chunk, batch, place);
+    const written = stops
+      ? chunk.map(({ row }) => ({ row, status: 'not_started' as const }))
+      : await writeChunk(chunk, batch, place);
     for (const { status } of written) counts[status] += 1;
     results.push(...written);
     if (stops) continue;
     const { imported, failed } = counts;
-    options.onProgress?.({ done: results.length, total: items.length, imported, failed, chunk: place + 1, chunks: chunks.length });
+    options.onProgress?.({
+      done: results.length,
+      total: items.length,
+      imported,
+      failed,
+      chunk: place + 1,
+      chunks: chunks.length,
+    });
     await new Promise<void>((resume) => nextTask(resume));
   }
   if (counts.imported > 0) {
     localDataEvents.emit({ source: 'local-write', reason: 'customer-import', tables: ['customers'] });
     triggerForegroundSync().catch((error) => console.warn('[customerService] Failed to trigger sync:', error));
   }
-  return { batchId: batch.batchId, success: counts.imported, failed: counts.failed, notStarted: counts.not_started, results };
+  return {
+    batchId: batch.batchId,
+    success: counts.imported,
+    failed: counts.failed,
+    notStarted: counts.not_started,
+    results,
+  };
 }
 
 /** Screens and sync hear of the whole batch once, at its end. */
@@ -132,12 +163,17 @@ function writeChunk(chunk: readonly ImportItem[], batch: Batch, place: number): 
       }
     }
     return results;
-  }).catch((error) => chunk.map(({ row }) => ({ row, status: 'failed', error: messageOr(error, 'Could not save this chunk') })));
+  }).catch((error) =>
+    chunk.map(({ row }) => ({ row, status: 'failed', error: messageOr(error, 'Could not save this chunk') })),
+  );
 }
 
 /** In nobody's book, whoever imports. */
 async function insertImportedCustomer(write: LocalWrite, { row, record }: ImportItem, batch: Batch): Promise<string> {
-  const customer = { ...newCustomerRow({ ...record, created_by: batch.createdBy }), is_active: Number(record.is_active) };
+  const customer = {
+    ...newCustomerRow({ ...record, created_by: batch.createdBy }),
+    is_active: Number(record.is_active),
+  };
   await insertOneRow(write.db, 'customers', customer);
   const payload = { ...customer, import_batch_id: batch.batchId, import_source_row: row };
   await write.enqueue({ entityType: 'customers', entityId: customer.id, operation: 'create', payload });
@@ -148,7 +184,11 @@ export async function importCustomersCsv(storeId: string, text: string) {
   const { outcomes, invalidRecords } = await validateCustomersCsv(storeId, text);
   const ready = outcomes.filter(({ status }) => status === 'ready');
   const { success, failed } = await importCustomersBatch(toImportItems(storeId, ready));
-  return { success, failed: failed + invalidRecords.length, errors: invalidRecords.map(({ row, error }) => `Row ${row}: ${error}`) };
+  return {
+    success,
+    failed: failed + invalidRecords.length,
+    errors: invalidRecords.map(({ row, error }) => `Row ${row}: ${error}`),
+  };
 }
 
 export async function getInstitutionReferenceCsv(storeId: string): Promise<string> {
@@ -162,7 +202,8 @@ export async function getInstitutionReferenceCsv(storeId: string): Promise<strin
       [storeId],
     ),
   );
-  if (rows.length === 0) throw new Error('No institutions on this device yet. Use Sync now, then download the reference again.');
+  if (rows.length === 0)
+    throw new Error('No institutions on this device yet. Use Sync now, then download the reference again.');
   const lines = rows.map(({ name, id, department, departmentId }) => [name, id, department, departmentId]);
   return csvText([['Institution Name', 'Institution ID', 'Department Name', 'Department ID'], ...lines]);
 }

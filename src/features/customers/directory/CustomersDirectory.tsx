@@ -125,7 +125,8 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
       .catch((error) => showErrorToast(messageOr(error, 'Could not export the customers')));
 
   const menu: AnchoredMenuItem[] = [];
-  if (can('customers', 'import')) menu.push({ key: 'import', label: 'Import CSV', icon: 'push-outline', onPress: () => setSheet('import') });
+  if (can('customers', 'import'))
+    menu.push({ key: 'import', label: 'Import CSV', icon: 'push-outline', onPress: () => setSheet('import') });
   if (can('reports', 'export'))
     menu.push({ key: 'export', label: 'Export CSV', icon: 'download-outline', onPress: exportList });
 
@@ -247,7 +248,10 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
         }
       />
       {sheet === 'import' && (
-        <CustomerImportWizard storeId={storeId} actorUserId={userId} onClose={() => setSheet(null)}
+        <CustomerImportWizard
+          storeId={storeId}
+          actorUserId={userId}
+          onClose={() => setSheet(null)}
           onViewUnclaimed={() => {
             setSheet(null);
             showAll();

@@ -45,14 +45,19 @@ export function CustomerImportWizard(props: CustomerImportWizardProps) {
   const { step, isBusy, validation, results } = wizard;
   const isRunning = step === 'import' && isBusy;
   const imported = [...results.values()].filter(({ status }) => status === 'imported').length;
-  const report = () => download('customer-import-report.csv', buildCustomerImportReportCsv(validation?.outcomes ?? [], { results }));
+  const report = () =>
+    download('customer-import-report.csv', buildCustomerImportReportCsv(validation?.outcomes ?? [], { results }));
   return (
     <Sheet
       visible
       scroll={step === 'file' || step === 'match'}
       title="Import customers"
       onClose={isRunning ? wizard.stop : props.onClose}
-      footer={<View style={layout.row}><StepButtons {...props} wizard={wizard} /></View>}
+      footer={
+        <View style={layout.row}>
+          <StepButtons {...props} wizard={wizard} />
+        </View>
+      }
     >
       <View style={styles.body}>
         <Line look="small">{`Step ${Object.keys(STEPS).indexOf(step) + 1} of 4 · ${STEPS[step]}`}</Line>
@@ -60,10 +65,19 @@ export function CustomerImportWizard(props: CustomerImportWizardProps) {
         {step === 'file' && (
           <>
             <Line>Save your customer list as a CSV file, with one customer on each row. Only the name is needed.</Line>
-            <Line look="small">Every imported customer starts Unclaimed. Sales Reps tidy them up and use Assign to me to move them into Mine.</Line>
+            <Line look="small">
+              Every imported customer starts Unclaimed. Sales Reps tidy them up and use Assign to me to move them into
+              Mine.
+            </Line>
             <View style={layout.wrap}>
-              <TextLink label="Download the template" onPress={() => download('customer-template.csv', customerCsvTemplate())} />
-              <TextLink label="Download institution IDs" onPress={() => download('institution-reference.csv', getInstitutionReferenceCsv(props.storeId))} />
+              <TextLink
+                label="Download the template"
+                onPress={() => download('customer-template.csv', customerCsvTemplate())}
+              />
+              <TextLink
+                label="Download institution IDs"
+                onPress={() => download('institution-reference.csv', getInstitutionReferenceCsv(props.storeId))}
+              />
             </View>
           </>
         )}
@@ -71,7 +85,12 @@ export function CustomerImportWizard(props: CustomerImportWizardProps) {
         {isRunning && <Progress done={wizard.progress?.done ?? 0} total={wizard.waitingCount} />}
         {(step === 'review' || step === 'import') && !isRunning && (
           <>
-            {step === 'import' && <Banner tone={wizard.waitingCount > 0 ? 'warning' : 'success'} title={`${customers(imported)} imported`} />}
+            {step === 'import' && (
+              <Banner
+                tone={wizard.waitingCount > 0 ? 'warning' : 'success'}
+                title={`${customers(imported)} imported`}
+              />
+            )}
             {validation?.truncated && <Banner tone="warning" title={TRUNCATED_NOTICE} />}
             <OutcomeList wizard={wizard} />
             <TextLink label="Download the report" onPress={report} />
@@ -84,7 +103,9 @@ export function CustomerImportWizard(props: CustomerImportWizardProps) {
 
 function StepButtons({ wizard, onClose, onViewUnclaimed }: CustomerImportWizardProps & { wizard: ImportWizard }) {
   const { step, isBusy, waitingCount } = wizard;
-  const secondary = (title: string, onPress: () => void) => <Button title={title} variant="secondary" onPress={onPress} />;
+  const secondary = (title: string, onPress: () => void) => (
+    <Button title={title} variant="secondary" onPress={onPress} />
+  );
   const primary = (title: string, onPress: () => void, disabled = false) => (
     <Button title={title} style={layout.fill} disabled={disabled} loading={isBusy} onPress={onPress} />
   );
@@ -102,7 +123,9 @@ function StepButtons({ wizard, onClose, onViewUnclaimed }: CustomerImportWizardP
   return (
     <>
       {step === 'review' ? secondary('Back', () => wizard.setStep('match')) : secondary('Close', onClose)}
-      {isDone ? primary('View unclaimed', onViewUnclaimed) : primary(`Import ${customers(waitingCount)}`, wizard.startImport, waitingCount === 0)}
+      {isDone
+        ? primary('View unclaimed', onViewUnclaimed)
+        : primary(`Import ${customers(waitingCount)}`, wizard.startImport, waitingCount === 0)}
     </>
   );
 }
@@ -120,14 +143,20 @@ function Columns({ wizard: { file, mapping, setMapping } }: { wizard: ImportWiza
       {columns.map(({ header, column }) => (
         <View key={column} style={layout.row}>
           <View style={layout.fill}>
-            <Line look="strong" numberOfLines={1}>{header}</Line>
-            <Line look="small" numberOfLines={1}>{samples[column]?.join(', ') || 'Empty'}</Line>
+            <Line look="strong" numberOfLines={1}>
+              {header}
+            </Line>
+            <Line look="small" numberOfLines={1}>
+              {samples[column]?.join(', ') || 'Empty'}
+            </Line>
           </View>
           <FilterSelect
             label="Goes to"
             value={mapping[column] ?? 'none'}
             options={TARGETS}
-            onChange={(chosen) => setMapping(mapping.map((target, at) => (at !== column ? target : chosen === 'none' ? null : chosen)))}
+            onChange={(chosen) =>
+              setMapping(mapping.map((target, at) => (at !== column ? target : chosen === 'none' ? null : chosen)))
+            }
           />
         </View>
       ))}

@@ -1,5 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
-import { applyCustomerMapping, type CustomerMapping, type CustomerSniff, sniffCustomerCsv } from '@/lib/customers/import/mapping';
+import {
+  applyCustomerMapping,
+  type CustomerMapping,
+  type CustomerSniff,
+  sniffCustomerCsv,
+} from '@/lib/customers/import/mapping';
 import type { CustomerImportResult } from '@/lib/customers/import/outcomes';
 import { decodeBulkImportBytes } from '@/lib/documents/decode-text';
 import { newId } from '@/lib/ids';
@@ -83,7 +88,11 @@ export function useImportWizard(storeId: string, actorUserId: string) {
       setCheckedRows(rows);
     },
     // Not as a run: some browsers never tell that the picker was closed without a file.
-    chooseFile: () => readFile().then(() => setError(null), (failure) => setError(unreadable(failure))),
+    chooseFile: () =>
+      readFile().then(
+        () => setError(null),
+        (failure) => setError(unreadable(failure)),
+      ),
     review: () => attempt(review, unreadable),
     startImport: () =>
       attempt(importWaiting, (failure) => {

@@ -19,12 +19,25 @@ export interface DuplicateMatch {
 }
 
 /** Word order and punctuation don't make another name. */
-const nameKeyOf = (name?: Text) => wordOf(name).split(/[^a-z0-9\u00C0-\u024F]+/).filter(Boolean).sort().join(' ');
+const nameKeyOf = (name?: Text) =>
+  wordOf(name)
+    .split(/[^a-z0-9\u00C0-\u024F]+/)
+    .filter(Boolean)
+    .sort()
+    .join(' ');
 
-const GENERIC_NAMES = ['', 'customer', 'walk in', 'walk in customer', 'cash', 'cash customer', 'unknown', 'n a'].map(nameKeyOf);
+const GENERIC_NAMES = ['', 'customer', 'walk in', 'walk in customer', 'cash', 'cash customer', 'unknown', 'n a'].map(
+  nameKeyOf,
+);
 
 const placeKeyOf = ({ town, address }: Candidate) =>
-  [town, address].map((text) => wordOf(text).replace(/[^a-z0-9]+/g, ' ').trim()).join('|');
+  [town, address]
+    .map((text) =>
+      wordOf(text)
+        .replace(/[^a-z0-9]+/g, ' ')
+        .trim(),
+    )
+    .join('|');
 
 export class CustomerDuplicateIndex {
   private readonly byPhone = new Map<string, Candidate>();
@@ -55,7 +68,8 @@ export class CustomerDuplicateIndex {
     this.namesakes(row).find((other) => this.isBare(other) && placeKeyOf(other) === placeKeyOf(row)) ?? null;
 
   find(row: Candidate): DuplicateMatch | null {
-    const match = (kind: DuplicateMatch['kind'], candidate?: Candidate | null) => (candidate ? { kind, candidate } : null);
+    const match = (kind: DuplicateMatch['kind'], candidate?: Candidate | null) =>
+      candidate ? { kind, candidate } : null;
     const namesakes = this.namesakes(row);
     return (
       match('phone', this.findPhone(row.phone)) ??

@@ -12,17 +12,33 @@ import {
 
 // Which column of a file feeds which field of a customer.
 
-const one = <Key extends string>(key: Key, label: string, words: string) => ({ key, label, words: words.split(' '), several: false });
-const many = <Key extends string>(key: Key, label: string, words: string) => ({ ...one(key, label, words), several: true });
+const one = <Key extends string>(key: Key, label: string, words: string) => ({
+  key,
+  label,
+  words: words.split(' '),
+  several: false,
+});
+const many = <Key extends string>(key: Key, label: string, words: string) => ({
+  ...one(key, label, words),
+  several: true,
+});
 
-const PHONE = one('phone', 'Phone', 'phone phone_number phone_no mobile mobile_number mobile_phone telephone tel cell contact_number contact phone_1');
+const PHONE = one(
+  'phone',
+  'Phone',
+  'phone phone_number phone_no mobile mobile_number mobile_phone telephone tel cell contact_number contact phone_1',
+);
 
 export const CUSTOMER_IMPORT_TARGETS = [
   one('name', 'Name', 'name customer_name customer full_name client_name client business_name shop_name company'),
   one('first_name', 'First name', 'first_name firstname given_name'),
   one('last_name', 'Last name', 'last_name lastname surname family_name'),
   PHONE,
-  many('alt_phone', 'Other phone', 'alt_phone alternate_phone alternative_phone other_phone phone_2 phone2 mobile_2 whatsapp whats_app'),
+  many(
+    'alt_phone',
+    'Other phone',
+    'alt_phone alternate_phone alternative_phone other_phone phone_2 phone2 mobile_2 whatsapp whats_app',
+  ),
   one('country_code', 'Country code', 'country_code dial_code calling_code'),
   one('email', 'Email', 'email e_mail email_address e_mail_address'),
   many('address', 'Address', 'address street street_address address_1 address_line_1 location'),
@@ -81,14 +97,17 @@ export interface MappingIssue {
 
 export const stopsImport = (issue: MappingIssue): boolean => issue.kind !== 'coordinate_pair';
 
-const columnsOf = (mapping: CustomerMapping, target: ImportTarget) => mapping.flatMap((to, column) => (to === target ? column : []));
+const columnsOf = (mapping: CustomerMapping, target: ImportTarget) =>
+  mapping.flatMap((to, column) => (to === target ? column : []));
 
 export function validateCustomerMapping(mapping: CustomerMapping, headers: readonly string[]): MappingIssue[] {
   const issues: MappingIssue[] = [];
   const hasName = mapping.includes('name');
   const hasNamePart = mapping.includes('first_name') || mapping.includes('last_name');
-  if (!hasName && !hasNamePart) issues.push({ kind: 'missing_name', message: 'Match a column to Name (or First name + Last name).' });
-  if (hasName && hasNamePart) issues.push({ kind: 'name_conflict', message: 'Both a full Name and First/Last name are matched. Choose one.' });
+  if (!hasName && !hasNamePart)
+    issues.push({ kind: 'missing_name', message: 'Match a column to Name (or First name + Last name).' });
+  if (hasName && hasNamePart)
+    issues.push({ kind: 'name_conflict', message: 'Both a full Name and First/Last name are matched. Choose one.' });
   for (const { key, label, several } of CUSTOMER_IMPORT_TARGETS) {
     const named = columnsOf(mapping, key).map((column) => `"${headers[column] || `Column ${column + 1}`}"`);
     const message = `${label} is matched to ${named.length} columns (${named.join(', ')}). Keep one.`;
@@ -114,15 +133,31 @@ export interface MappedCustomers {
   truncated: boolean;
 }
 
-const AS_THEY_STAND = ['country_code', 'town', 'status', 'latitude', 'longitude', 'institution_id', 'department_id'] as const;
+const AS_THEY_STAND = [
+  'country_code',
+  'town',
+  'status',
+  'latitude',
+  'longitude',
+  'institution_id',
+  'department_id',
+] as const;
 const PLUS_CODE = /^[23456789CFGHJMPQRVWX]{4,8}\+[23456789CFGHJMPQRVWX]{2,3}$/i;
 
-const splitPhones = (cell: string) => cell.split(/[/,;|&]|\bor\b/i).map((part) => part.trim()).filter(Boolean);
+const splitPhones = (cell: string) =>
+  cell
+    .split(/[/,;|&]|\bor\b/i)
+    .map((part) => part.trim())
+    .filter(Boolean);
 
 /** The comma of "2,33E+11" and the slash of "N/A" part no numbers. */
 const numbersIn = (cell: string) => (/^(\d,\d+e\+?\d+|n\/a)$/i.test(cell) ? [cell] : splitPhones(cell));
 
-function mapRecord({ line, cells }: CsvRecord, columns: ReadonlyMap<ImportTarget, number[]>, headers: readonly string[]): CustomerCsvRow {
+function mapRecord(
+  { line, cells }: CsvRecord,
+  columns: ReadonlyMap<ImportTarget, number[]>,
+  headers: readonly string[],
+): CustomerCsvRow {
   const all = (target: ImportTarget) => (columns.get(target) ?? []).map((column) => cleanCell(cells[column]));
   const first = (target: ImportTarget) => all(target)[0] ?? '';
   const filled = (...targets: ImportTarget[]) => targets.flatMap(all).filter(blankPlaceholder);
@@ -153,7 +188,8 @@ const holdsNothing = (row: CustomerCsvRow) =>
 
 /** A spreadsheet drops the leading zero of the sample's number. */
 const isSample = ({ values }: CustomerCsvRow) =>
-  values.name?.toLowerCase() === SAMPLE.name.toLowerCase() && Number(values.phone?.replace(/\D/g, '')) === Number(SAMPLE.phone);
+  values.name?.toLowerCase() === SAMPLE.name.toLowerCase() &&
+  Number(values.phone?.replace(/\D/g, '')) === Number(SAMPLE.phone);
 
 export function applyCustomerMapping(sniff: CustomerSniff, mapping: CustomerMapping): MappedCustomers {
   const columns = new Map(CUSTOMER_IMPORT_TARGETS.map(({ key }) => [key, columnsOf(mapping, key)]));

@@ -36,7 +36,10 @@ function recordOf(row: CustomerImportRow, { knownInstitutionIds, knownDepartment
 }
 
 /** Somebody who is surely there already is skipped; a mere namesake is for a person to decide. */
-export function classifyCustomerImportRows(rows: readonly CustomerImportRow[], context: ImportContext): CustomerImportOutcome[] {
+export function classifyCustomerImportRows(
+  rows: readonly CustomerImportRow[],
+  context: ImportContext,
+): CustomerImportOutcome[] {
   const index = new CustomerDuplicateIndex(context.existing, context.storeCountry);
   return rows.map((row) => {
     const record = recordOf(row, context);
@@ -49,16 +52,28 @@ export function classifyCustomerImportRows(rows: readonly CustomerImportRow[], c
     if (!isThere) index.add(row);
     if (match) return { ...outcome, status: isThere ? 'skipped' : 'review', reason: describeDuplicate(match), match };
 
-    const unknownId = (!record.employer_institution_id && row.institutionId) || (!record.department_id && row.departmentId);
+    const unknownId =
+      (!record.employer_institution_id && row.institutionId) || (!record.department_id && row.departmentId);
     if (!unknownId) return { ...outcome, status: 'ready' };
-    return { ...outcome, status: 'review', reason: `No institution or department has the ID "${unknownId}" — left empty.` };
+    return {
+      ...outcome,
+      status: 'review',
+      reason: `No institution or department has the ID "${unknownId}" — left empty.`,
+    };
   });
 }
 
 export function summarizeCustomerImport(outcomes: readonly CustomerImportOutcome[]) {
-  const count = (status: CustomerImportOutcome['status']) => outcomes.filter((outcome) => outcome.status === status).length;
+  const count = (status: CustomerImportOutcome['status']) =>
+    outcomes.filter((outcome) => outcome.status === status).length;
   const warnings = outcomes.filter((outcome) => outcome.warnings.length > 0).length;
-  return { total: outcomes.length, ready: count('ready'), warnings, review: count('review'), skipped: count('skipped') };
+  return {
+    total: outcomes.length,
+    ready: count('ready'),
+    warnings,
+    review: count('review'),
+    skipped: count('skipped'),
+  };
 }
 
 const LABELS = {
@@ -76,7 +91,8 @@ export const customerImportOutcomeLabel = (outcome: CustomerImportOutcome, resul
 export const importIssuesOf = (outcome: CustomerImportOutcome, result?: CustomerImportResult): string[] =>
   [result?.error, outcome.reason, ...outcome.warnings.map(({ message }) => message)].flatMap((text) => text || []);
 
-const REPORT_HEADER = 'Source row,Outcome,Name,Phone,Email,Town,Issues,Original phone,Original email,Original GPS,Original status';
+const REPORT_HEADER =
+  'Source row,Outcome,Name,Phone,Email,Town,Issues,Original phone,Original email,Original GPS,Original status';
 
 export function buildCustomerImportReportCsv(
   outcomes: readonly CustomerImportOutcome[],
@@ -89,7 +105,21 @@ export function buildCustomerImportReportCsv(
     if (onlyIssues && !issues) return [];
     const pin = [original.latitude, original.longitude].filter(Boolean).join(', ');
     const label = customerImportOutcomeLabel(outcome, result);
-    return [[row, label, name, record.phone, record.email, record.town, issues, original.phone, original.email, pin, original.status]];
+    return [
+      [
+        row,
+        label,
+        name,
+        record.phone,
+        record.email,
+        record.town,
+        issues,
+        original.phone,
+        original.email,
+        pin,
+        original.status,
+      ],
+    ];
   });
   return csvText([REPORT_HEADER.split(','), ...lines]);
 }

@@ -4,7 +4,14 @@ import type { CustomerCsvRow } from './mapping';
 // From the cells of a row to a customer. Whatever is dropped or changed on the way is told, with the text as it stood.
 
 export interface ImportIssue {
-  code: 'phone_unusable' | 'phone_alternate_used' | 'email_invalid' | 'gps_incomplete' | 'gps_invalid' | 'gps_outside_ghana' | 'status_unknown';
+  code:
+    | 'phone_unusable'
+    | 'phone_alternate_used'
+    | 'email_invalid'
+    | 'gps_incomplete'
+    | 'gps_invalid'
+    | 'gps_outside_ghana'
+    | 'status_unknown';
   message: string;
   original: string;
 }
@@ -61,11 +68,15 @@ export function parseImportPin(latitudeText = '', longitudeText = '') {
   const texts = [latitudeText.trim(), longitudeText.trim()].filter(Boolean);
   const original = texts.join(', ');
   const none = { latitude: null, longitude: null, issue: undefined };
-  const cleared = (code: ImportIssue['code'], why: string) => ({ ...none, issue: { code, original, message: `GPS "${original}" ${why} — pin cleared.` } });
+  const cleared = (code: ImportIssue['code'], why: string) => ({
+    ...none,
+    issue: { code, original, message: `GPS "${original}" ${why} — pin cleared.` },
+  });
   const [latitude, longitude] = texts.map((text) => Number(text.replace(/^(-?\d+),(\d+)$/, '$1.$2')));
   if (latitude === undefined) return none;
   if (longitude === undefined) return cleared('gps_incomplete', 'has only one coordinate');
-  if (!Number.isFinite(latitude + longitude) || (latitude === 0 && longitude === 0)) return cleared('gps_invalid', 'is not a valid pin');
+  if (!Number.isFinite(latitude + longitude) || (latitude === 0 && longitude === 0))
+    return cleared('gps_invalid', 'is not a valid pin');
   const { minLat, maxLat, minLng, maxLng } = GHANA_BOUNDS;
   const isInside = latitude >= minLat && latitude <= maxLat && longitude >= minLng && longitude <= maxLng;
   return isInside ? { ...none, latitude, longitude } : cleared('gps_outside_ghana', 'is outside Ghana');
@@ -120,7 +131,10 @@ export function buildCustomerImportRow(csvRow: CustomerCsvRow, outletDialCode = 
     listed('Other phone', phones.others),
     listed('Other email', otherEmails),
     listed('Plus code', csvRow.plusCodes),
-    listed('Source', csvRow.sourceRefs.map(({ label, value }) => `${label} ${value}`)),
+    listed(
+      'Source',
+      csvRow.sourceRefs.map(({ label, value }) => `${label} ${value}`),
+    ),
   ];
   return {
     row,
