@@ -55,7 +55,9 @@ export function DetailsTab({ page, currency, onEdit }: { page: CustomerPage; cur
         </Fact>
         <Fact label="Credit limit">{profile?.limit != null && formatCurrency(profile.limit, currency)}</Fact>
         <Fact label="Payment terms">{profile?.terms != null && `${profile.terms} days`}</Fact>
-        <Fact label="Sales Rep">{`${page.repName || 'Store pool'}${page.covers.length > 0 ? ' · covered while away' : ''}`}</Fact>
+        <Fact label="Sales Rep">
+          {[page.repName || 'Store pool', ...(page.covers.length > 0 ? ['covered while away'] : [])].join(' · ')}
+        </Fact>
         <Fact label="Location">
           {pin && (
             <TextLink
