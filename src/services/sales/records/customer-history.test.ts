@@ -1,0 +1,72 @@
+import { expect, it } from 'vitest';
+import { buildCustomerStatement, type CustomerStatementSources } from '@/lib/receivables/statement';
+import { customerStatementCsv, customerStatementText } from '@/lib/receivables/statement/exports';
+import { RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
+import { fetchStatementRefunds } from '@/services/receivables/statement';
+import { TINY } from '../../../../server/testing';
+import { CHEQUE, cocoaFor, readBalance, sell, withOpenTill } from '../testing';
+import { voidTransaction } from '../void-sale';
+import { loadCustomerHistory } from './customer-history';
+
+withOpenTill();
+const { storeId, customerId } = TINY;
+const currency = 'GHS';
+const header = { name: 'Ama', id: customerId, outlet: 'Shop', currency, timeZone: 'Africa/Accra' };
+
+it('shows whole sales with what was paid for them, and closes at the balance', async () => {
+  await sell(cocoaFor(2000, 'cash'));
+  await sell(cocoaFor(10_000, 'on_account'));
+  await sell(cocoaFor(3000, 'cheque', 3000, { chequeDetails: CHEQUE }));
+  await voidTransaction(await sell(cocoaFor(4000, 'on_account')));
+
+  const { sources } = await loadCustomerHistory({ storeId, customerId });
+  expect(await readBalance()).toBe(13_000);
+  expect(buildCustomerStatement(sources, { currency })).toMatchObject({
+    salesCents: 15_000,
+    paymentsCents: 2000,
+    adjustmentsCents: 0,
+    closingCents: 13_000,
+    pendingChequesCents: 3000,
+    warnings: [],
+  });
+  const manyIds = Array.from({ length: 250 }, (_, number) => `sale-${number}`);
+  expect(await fetchStatementRefunds({ storeId, customerId }, manyIds)).toEqual([]);
+});
+
+it('carries each period into the next, counts a cheque when it cleared, and pays nothing out for goods off a debt', async () => {
+  const day = (number: number) => `2026-03-0${number}T10:00:00.000Z`;
+  const row = (id: string, type: string, amount_cents: number, at: number, notes: string, cheque?: object) => ({
+    ...{
+      id,
+      type,
+      amount_cents,
+      notes,
+      created_at: day(at),
+      transaction_id: 's',
+      cheque_details: cheque ? JSON.stringify(cheque) : null,
+    },
+    ...{ store_id: storeId, recorded_by: null, visit_id: null },
+  });
+  const sources: CustomerStatementSources = {
+    ...(await loadCustomerHistory({ storeId, customerId })).sources,
+    sales: [
+      { id: 's', createdAt: day(1), totalCents: 10_000, paymentMethod: 'on_account', buyerPaid: false, metadata: {} },
+    ],
+    returns: [{ id: 'r', sale_id: 's', total_cents: -4000, metadata: null, created_at: day(2) }],
+    ledger: [
+      row('a', 'debit', 10_000, 1, 'On account sale s'),
+      row('b', 'adjustment', -4000, 2, RETURN_DEBT_REDUCTION_NOTE),
+      row('c', 'cheque', -2500, 2, 'pay_key:k1', { status: 'cleared', cleared_at: day(5) }),
+    ],
+    savedBalanceCents: 3500,
+  };
+  const first = buildCustomerStatement(sources, { currency, from: '2026-03-01', to: '2026-03-04' });
+  expect(first).toMatchObject({ returnsCents: 4000, refundsCents: 0, paymentsCents: 0, closingCents: 6000 });
+  const next = buildCustomerStatement(sources, { currency, from: '2026-03-05', to: '2026-03-05' });
+  expect(next).toMatchObject({ openingCents: 6000, paymentsCents: 2500, closingCents: 3500, reconciled: true });
+  expect(customerStatementCsv(next, header)).not.toContain('pay_key');
+
+  const doubtful = buildCustomerStatement({ ...sources, savedBalanceCents: 3600 }, { currency });
+  expect(customerStatementCsv(doubtful, header)).toContain('Status,Needs review');
+  expect(() => customerStatementText(doubtful, header)).toThrow('Resolve the statement review warnings');
+});
