@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand';
 import { showAlert } from '@/components/overlays/alerts';
+import { holdsMoreProductsThan } from '@/services/catalog/product-service';
 import { getLocalTillStockByProductIds } from '@/services/stock';
 import { cartRestored, useCartStore } from '@/stores/cart';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
@@ -13,8 +14,9 @@ import { listCategories, patchProductStockInCatalog, type RegisterProduct } from
 const QUIET_MS = 300;
 const LONGEST_WAIT_MS = 10_000;
 
-/** Some screens of tiles, and the whole of a small outlet. */
-export const FIRST_PRODUCTS = 400;
+/** Up to so many products are read at once. Of more, a screenful or two come first: each lies on pages of its own. */
+const READ_AT_ONCE = 1000;
+export const FIRST_PRODUCTS = 60;
 
 interface CatalogState {
   /**
@@ -169,7 +171,8 @@ export class LiveCatalog {
 
   /** An empty screen gets its first tiles ahead of the rest. They never reprice the cart, which would miss its products. */
   async #readInSteps(): Promise<RegisterProduct[]> {
-    if (this.state.getState().status === 'loading' && !this.scope.isVan) {
+    const isEmpty = this.state.getState().status === 'loading';
+    if (isEmpty && !this.scope.isVan && (await holdsMoreProductsThan(READ_AT_ONCE))) {
       const [first] = await Promise.all([readRegisterProducts(this.scope, FIRST_PRODUCTS), cartRestored]);
       if (first.length < FIRST_PRODUCTS) return first;
       this.state.setState({ status: 'partial', products: first, categories: listCategories(first) });

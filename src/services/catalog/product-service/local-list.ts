@@ -19,6 +19,11 @@ export function getProductsLocal(storeId: string): Promise<CatalogProduct[]> {
   });
 }
 
+/** Of all outlets, and without counting them to the end. */
+export async function holdsMoreProductsThan(count: number): Promise<boolean> {
+  return (await withLocalDb((db) => db.getFirstAsync('SELECT 1 FROM products LIMIT 1 OFFSET ?', [count]))) !== null;
+}
+
 const AS_STORED = columnsOf('p', [
   'id',
   'description',
@@ -48,7 +53,7 @@ const AS_STORED = columnsOf('p', [
 ]);
 
 /** All of them, or the first so many. */
-export async function readOutletProducts(db: ReadDb, storeId: string, limit = -1): Promise<CatalogProduct[]> {
+export async function readOutletProducts(db: ReadDb, storeId: string, limit?: number): Promise<CatalogProduct[]> {
   const isListed = await isCatalogListingMode(db, storeId);
   const storeIdExpr = isListed ? 'sp.store_id' : undefined;
   const fields = {
@@ -60,16 +65,18 @@ export async function readOutletProducts(db: ReadDb, storeId: string, limit = -1
     stock_quantity: CANONICAL_FLOOR_STOCK_EXPR,
     marketplace_enabled: isListed ? 'sp.marketplace_enabled' : 'NULL',
   };
-  // The products lead the join, along their index of names: nothing is sorted, and a limit ends the read early.
+  // The first few are found along the index of names. All of them are read as they lie in the file and sorted then: by
+  // name the read would jump through more pages than the cache holds, and fetch each many times.
+  const products = limit === undefined ? 'products p NOT INDEXED' : 'products p';
   return readJsonRows(
     db,
     fields,
-    `FROM products p ${isListed ? 'CROSS JOIN store_products sp ON sp.product_id = p.id' : ''}
+    `FROM ${products} ${isListed ? 'CROSS JOIN store_products sp ON sp.product_id = p.id' : ''}
      LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id
      ${floorStockJoinsSql(storeIdExpr)}
      WHERE ${isListed ? SELLABLE_LISTING_SQL : LEGACY_SELLABLE_SQL}
      ORDER BY p.name, p.id LIMIT ?`,
-    [storeId, limit],
+    [storeId, limit ?? -1],
   );
 }
 

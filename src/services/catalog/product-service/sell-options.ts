@@ -84,9 +84,11 @@ const SLICE = 2000;
 
 /** Gives the records themselves their sell options and tiers. They stay as they came when those can't be read. */
 export async function enrichLocalSellOptions(storeId: string, products: CatalogProduct[]): Promise<CatalogProduct[]> {
+  // In the order of the indexes, so that a slice keeps to its own pages.
+  const byId = [...products].sort((a, b) => (a.id < b.id ? -1 : 1));
   try {
     for (let from = 0; from < products.length; from += SLICE) {
-      await withLocalDb((db) => enrich(db, products.slice(from, from + SLICE), storeId));
+      await withLocalDb((db) => enrich(db, byId.slice(from, from + SLICE), storeId));
     }
   } catch (error) {
     console.warn('[productService] Store sell-option enrichment failed; keeping base catalog:', error);
