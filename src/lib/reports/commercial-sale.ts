@@ -1,0 +1,111 @@
+import type { SaleRow, TransactionRow } from '@/db/schema/rows';
+import { type CodCollectedTender, codCollectedTenderFromSource } from '@/lib/orders/cod-tender';
+import { signedCents, wholeCents } from '@/lib/sales/cents';
+import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
+import { readRecord } from '@/lib/values/server-row';
+import { wordOf } from '@/lib/values/words';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** One sale as the till's reports see it. */
+export interface CommercialSaleRow {
+  id: string;
+  placedAt: string;
+  cashierId: string | null;
+  cashierName: string;
+  customerName: string | null;
+  subtotalCents: number;
+  discountCents: number;
+  taxCents: number;
+  shippingCents: number;
+  totalCents: number;
+  paymentMethod: string;
+  codCollectedTender?: CodCollectedTender | null;
+  storeFundsStatus: string;
+  lifecycleStatus: string;
+  amountPaidCents: number;
+  /** What was handed over at the checkout, where that is known. */
+  checkoutPaidCents?: number;
+  creditAppliedCents: number;
+  isReturn: boolean;
+  returnCents: number;
+  synced: boolean;
+}
+
+interface Names {
+  seller_name: string | null;
+  buyer_name: string | null;
+}
+
+export type StoredCommercialSale = SaleRow & Names & { checkout_metadata: string | null; prior_paid: number | null };
+export type StoredLegacySale = TransactionRow & Names;
+
+const centsIn = (value: unknown) =>
+  value != null && Number.isFinite(Number(value)) ? wholeCents(Number(value)) : undefined;
+
+export const originalCheckoutTender = (...records: (Fields | null | undefined)[]): number | undefined =>
+  records
+    .map((record) => centsIn(record?.amountReceivedCents ?? record?.amount_received_cents))
+    .find((cents) => cents !== undefined);
+
+/** Of cash that also paid older debts, only this sale's share. */
+function splitShareOf(source: Fields): number | undefined {
+  const split = readRecord(source.serverCashSplit ?? readRecord(source.source)?.serverCashSplit);
+  return wholeCents(split?.cashCents) > 0 ? centsIn(split?.thisSaleCents) : undefined;
+}
+
+function commonOf(row: StoredCommercialSale | StoredLegacySale, said: Fields) {
+  const total = signedCents(row.total_cents);
+  const isReturn = wordOf(said.type) === 'return' || total < 0;
+  return {
+    id: row.id,
+    cashierId: row.cashier_id,
+    cashierName: row.seller_name?.trim() ?? '',
+    customerName: row.buyer_name,
+    subtotalCents: signedCents(row.subtotal_cents),
+    taxCents: signedCents(row.tax_cents),
+    paymentMethod: row.payment_method || 'unknown',
+    creditAppliedCents: creditAppliedCentsFromMetadata(said),
+    isReturn,
+    returnCents: isReturn ? Math.abs(total) : 0,
+    synced: row.synced === 1,
+  };
+}
+
+export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
+  const source = readRecord(row.source) ?? {};
+  return {
+    ...commonOf(row, source),
+    placedAt: row.placed_at ?? '',
+    discountCents: signedCents(row.discount_cents),
+    shippingCents: signedCents(row.shipping_cents),
+    totalCents: signedCents(row.total_cents),
+    codCollectedTender: codCollectedTenderFromSource(source),
+    storeFundsStatus: row.store_funds_status || 'not_received',
+    lifecycleStatus: row.lifecycle_status ?? '',
+    amountPaidCents: signedCents(row.amount_paid_cents),
+    checkoutPaidCents:
+      splitShareOf(source) ??
+      originalCheckoutTender(source, readRecord(row.checkout_metadata)) ??
+      centsIn(row.prior_paid),
+  };
+}
+
+/** A sale from before there were commerce records. */
+export function legacySaleOf(row: StoredLegacySale): CommercialSaleRow {
+  const metadata = readRecord(row.metadata) ?? {};
+  const common = commonOf(row, metadata);
+  const totalCents = Math.abs(signedCents(row.total_cents));
+  const tender = originalCheckoutTender(metadata);
+  return {
+    ...common,
+    placedAt: row.created_at ?? '',
+    discountCents: wholeCents(common.subtotalCents + common.taxCents - totalCents),
+    shippingCents: 0,
+    totalCents,
+    storeFundsStatus: wordOf(row.payment_status) === 'completed' ? 'received' : 'not_received',
+    lifecycleStatus: row.payment_status ?? '',
+    amountPaidCents: tender ?? 0,
+    checkoutPaidCents: tender,
+  };
+}

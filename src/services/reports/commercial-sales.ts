@@ -1,0 +1,76 @@
+import { withLocalDb } from '@/db';
+import { sqliteOrderableTimestamp } from '@/db/timestamps';
+import { compareStoreInstantsDesc } from '@/lib/dates/store-instant';
+import { businessDateInTimezone } from '@/lib/dates/store-timezone';
+import {
+  type CommercialSaleRow,
+  commercialSaleOf,
+  legacySaleOf,
+  type StoredCommercialSale,
+  type StoredLegacySale,
+} from '@/lib/reports/commercial-sale';
+
+/** Covers the business days of every zone; a report keeps the rows of its own days. */
+const PADDING_MS = 14 * 3_600_000;
+
+const NAMES = `COALESCE(u.first_name || ' ' || u.last_name, u.username) AS seller_name, c.name AS buyer_name`;
+const PEOPLE = 'LEFT JOIN users u ON u.id = s.cashier_id LEFT JOIN customers c ON c.id = s.customer_id';
+
+/** Newest first. */
+export function listCommercialSales(query: {
+  storeId: string;
+  startBusinessDate: string;
+  endBusinessDate: string;
+  maxRows?: number;
+}): Promise<CommercialSaleRow[]> {
+  const params = [
+    query.storeId,
+    new Date(Date.parse(`${query.startBusinessDate}T00:00:00.000Z`) - PADDING_MS).toISOString(),
+    new Date(Date.parse(`${query.endBusinessDate}T23:59:59.999Z`) + PADDING_MS).toISOString(),
+  ];
+  return withLocalDb(async (db) => {
+    const sales = await db.getAllAsync<StoredCommercialSale>(
+      `SELECT s.*, ${NAMES}, t.metadata AS checkout_metadata, mark.prior_amount_paid_cents AS prior_paid
+       FROM sales s LEFT JOIN transactions t ON t.id = s.id
+       LEFT JOIN sale_allocation_paid_marks mark ON mark.sale_id = s.id ${PEOPLE}
+       WHERE s.store_id = ? AND s.deleted_at IS NULL AND s.placed_at BETWEEN ? AND ?`,
+      params,
+    );
+    const legacy = await db
+      .getAllAsync<StoredLegacySale>(
+        `SELECT s.*, ${NAMES} FROM transactions s ${PEOPLE}
+         WHERE s.store_id = ? AND s.deleted_at IS NULL AND s.created_at BETWEEN ? AND ?
+           AND NOT EXISTS (SELECT 1 FROM sales WHERE sales.id = s.id)`,
+        params,
+      )
+      .catch((error) => {
+        console.warn('[commercial-source] legacy transactions read skipped', error);
+        return [];
+      });
+    const rows = [...sales.map(commercialSaleOf), ...legacy.map(legacySaleOf)];
+    rows.sort((a, b) => compareStoreInstantsDesc(a.placedAt, b.placedAt));
+    return query.maxRows === undefined ? rows : rows.slice(0, Math.max(1, Math.floor(query.maxRows)));
+  });
+}
+
+const HISTORY_TIMES = [
+  ['sales', 'placed_at'],
+  ['sales', 'store_funds_received_at'],
+  ['transactions', 'created_at'],
+  ['credit_transactions', 'created_at'],
+] as const;
+
+/** The first and the last business day of which this device knows anything, with today between them. */
+export async function loadTillHistoryBounds(storeId: string, timezone: string, now = new Date()) {
+  const days = [businessDateInTimezone(now, timezone)];
+  // One column a turn, so that a sale can come between them.
+  for (const [table, column] of HISTORY_TIMES) {
+    const time = sqliteOrderableTimestamp(column);
+    const sql = `SELECT MIN(${time}) AS first, MAX(${time}) AS last FROM ${table} WHERE store_id = ? AND deleted_at IS NULL`;
+    const row = await withLocalDb((db) => db.getFirstAsync<Record<'first' | 'last', string | null>>(sql, [storeId]));
+    for (const at of [row?.first, row?.last]) {
+      if (at) days.push(businessDateInTimezone(new Date(`${at.replace(' ', 'T')}Z`), timezone));
+    }
+  }
+  return { start: days.reduce((a, b) => (b < a ? b : a)), end: days.reduce((a, b) => (b > a ? b : a)) };
+}
