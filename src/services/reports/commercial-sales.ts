@@ -8,7 +8,7 @@ import {
   legacySaleOf,
   type StoredCommercialSale,
   type StoredLegacySale,
-} from '@/lib/reports/commercial-sale';
+} from './commercial-row';
 
 /** Covers the business days of every zone; a report keeps the rows of its own days. */
 const PADDING_MS = 14 * 3_600_000;
