@@ -22,12 +22,15 @@ export function appliedTo(store: Store, sale: Row, exceptId?: unknown): number {
   );
 }
 
+export const ORDER_EDITED_NOTE = 'Order edited';
+
+/** With what an edit of the order took off them. */
 const debitsOf = (store: Store, sale: Row): Row[] =>
   store
     .ofOutlet('credit_transactions', String(sale.store_id))
     .filter(
       (row) =>
-        row.transaction_id === sale.id && row.type === 'debit' && Number(row.amount_cents) > 0 && !row.deleted_at,
+        row.transaction_id === sale.id && !row.deleted_at && ((row.type === 'debit' && Number(row.amount_cents) > 0) || row.notes === ORDER_EDITED_NOTE),
     );
 
 /** What a customer still owed on a sale when the till closed it. */

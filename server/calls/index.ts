@@ -8,6 +8,7 @@ import type { Router } from '../http/router';
 import type { Services } from '../services';
 import { Refusals } from '../sync/refusals';
 import { authCalls } from './auth';
+import { bookingCalls } from './bookings';
 import { bootstrapCalls } from './bootstrap';
 import { businessCalls } from './business';
 import { catalogCalls } from './catalogs';
@@ -39,6 +40,7 @@ const CALLS = [
   signUpCalls,
   outletCalls,
   bootstrapCalls,
+  bookingCalls,
   staffCalls,
   invitationCalls,
   deviceCalls,

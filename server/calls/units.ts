@@ -165,7 +165,7 @@ function readTier(store: Store, tier: Input, position: number): Row {
 }
 
 /** The base unit sells even without a row of its own. What the outlet says of a unit holds over the catalog. */
-function sellOptionsOf(store: Store, storeId: string, product: Row) {
+export function sellOptionsOf(store: Store, storeId: string, product: Row) {
   const stack = unitsOf(store, product.id);
   const isBase = (row: Row) => row.uom_id === product.base_uom_id;
   const base = product.base_uom_id

@@ -11,6 +11,7 @@ import { addCustomers, addUser, CASHIER, hireTeam, MANAGER, OWNER, SALES_REP, ST
 import { Random } from './random';
 import { addPartner, countShelves, setOutletPrices, startOffers } from './specials';
 import { DAY, type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
+import { undoSomeSales } from './undoings';
 
 /** The people whose phones and passcodes the server prints when it starts. */
 export const DEMO_SIGN_INS = [
@@ -54,6 +55,7 @@ export function seedDemo(store: Store): void {
     for (let day = DAYS; day >= 0; day--) {
       for (const shop of shops) tradeDay(trade, shop, new Date(today.getTime() - day * DAY), now);
       takeCheques(trade, main, day, new Date(today.getTime() - day * DAY + CLOSING_TIME));
+      if (day === 1) undoSomeSales(trade, main, new Date(today.getTime() - DAY + CLOSING_TIME + 20 * 60_000));
       if (day === 3) grantStoreCredit(trade, main);
     }
     setClock(now);

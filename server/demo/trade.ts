@@ -85,6 +85,9 @@ function restock({ store, write, random, setClock }: Trade, { outlet, team, prod
 interface Deal {
   customer: Row | undefined;
   method: string;
+  /** Booked for delivery: its goods stay until it is packed. */
+  isOrder?: boolean;
+  leastLines?: number;
 }
 
 /** What the ledger says of a sale that isn't paid at the till. */
@@ -103,14 +106,14 @@ export function sell(
   trade: Trade,
   shop: Shop,
   time: Date,
-  { customer, method } = anyDeal(trade, shop),
+  { customer, method, isOrder, leastLines = 1 } = anyDeal(trade, shop),
 ): Row | undefined {
   const { store, write, random, setClock } = trade;
   const { outlet, team } = shop;
   setClock(time);
   const at = time.toISOString();
   const id = random.id();
-  const lines = basket(trade, shop);
+  const lines = basket(trade, shop, leastLines);
   if (lines.length === 0) return undefined;
   const total = lines.reduce((sum, line) => sum + line.subtotal_cents, 0);
   const subtotal = total - lines.reduce((sum, line) => sum + line.tax_cents, 0);
@@ -131,14 +134,14 @@ export function sell(
       notes: null,
       metadata: {
         amountReceivedCents: charge ? 0 : total,
-        fulfillment_status: 'not_required',
-        source: { type: 'pos', platform: 'pos', channel: 'in_store' },
+        fulfillment_status: isOrder ? 'pending' : 'not_required',
+        source: { type: 'pos', platform: 'pos', channel: 'in_store', ...(isOrder && { fulfillment_mode: 'deliver_later' }) },
       },
       tax_breakdown: { pricing_mode: 'inclusive_flat', components: shareTax(total - subtotal) },
       created_at: at,
     },
     lines,
-    movements: lines.map((line) => ({
+    movements: (isOrder ? [] : lines).map((line) => ({
       adjustment_id: random.id(),
       product_id: line.product_id,
       quantity_change: -line.base_quantity,
@@ -162,9 +165,9 @@ export function sell(
   return sale;
 }
 
-function basket({ store, random }: Trade, { outlet, products }: Shop) {
+function basket({ store, random }: Trade, { outlet, products }: Shop, leastLines: number) {
   const floor = floorOf(store, outlet.id) ?? '';
-  const chosen = new Set(Array.from({ length: random.between(1, 5) }, () => random.pick(products)));
+  const chosen = new Set(Array.from({ length: random.between(leastLines, 5) }, () => random.pick(products)));
   return [...chosen].flatMap((product) => {
     const takesPack = product.pack && product.packId && random.chance(0.25);
     const factor = takesPack ? (product.pack?.size ?? 1) : 1;

@@ -1,0 +1,169 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, View } from 'react-native';
+import { FigureRow } from '@/components/checkout/FigureRow';
+import { Banner, Button, Card } from '@/components/kit';
+import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import {
+  formatSellQuantityValue,
+  getMaxSellQuantity,
+  getMinSellQuantity,
+  parseSellQuantityInput,
+  sanitizeQuantityInput,
+  stepSellQuantity,
+  WHOLE_UNIT_QUANTITY_MESSAGE,
+} from '@/lib/cart/sell-quantity';
+import { newId } from '@/lib/ids';
+import { formatCurrency } from '@/lib/money';
+import {
+  type BookingEditContext,
+  type BookingOption,
+  bookingEditErrorMessage,
+  bookingEditMoneyPreview,
+  computeRepBookingEditTotals,
+  OFFLINE_BOOKING_EDIT_NOTE,
+} from '@/lib/orders/booking-edit';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
+import { messageOr } from '@/lib/values/error-message';
+import { type BookingEditAnswer, loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
+import { ChoiceRow, Hint, InlineMessage, Label, layout } from '../parts';
+import { QuantityField } from '../QuantityField';
+import { WizardFrame } from '../WizardFrame';
+import { AddProducts } from './AddProducts';
+
+interface RepBookingEditModalProps {
+  visible: boolean;
+  order: { id: string; customerName?: string | null } | null;
+  storeId: string | null | undefined;
+  currencyCode?: string | null;
+  onClose(): void;
+  onSaved?(): void;
+}
+
+export function RepBookingEditModal({ visible, order, storeId, ...rest }: RepBookingEditModalProps) {
+  return visible && order && storeId ? <BookingEditor key={order.id} order={order} storeId={storeId} {...rest} /> : null;
+}
+
+type EditLine = BookingOption & { id: string; text: string; isNew: boolean };
+
+/** Prices hold their tax, so the total doesn't depend on it. */
+const WITHOUT_TAX = { taxEnabled: false, taxRate: 0, components: [] };
+
+function grossOf(lines: readonly (BookingOption & { quantity: number })[]): number {
+  const priced = lines.map((line) => ({ quantity: line.quantity, unitPriceCents: line.unit_price_cents }));
+  return computeRepBookingEditTotals({ lines: priced, taxConfig: WITHOUT_TAX }).totalCents;
+}
+
+function quantityOf(line: EditLine): number {
+  const entry = parseSellQuantityInput(line.text, line);
+  return entry.ok ? entry.quantity : 0;
+}
+
+function itemOf(line: EditLine) {
+  const entry = parseSellQuantityInput(line.text, line);
+  if (!entry.ok) throw new Error(entry.error === 'whole_only' ? WHOLE_UNIT_QUANTITY_MESSAGE : `Enter a valid quantity for ${line.product_name}.`);
+  const added = line.isNew && { product_id: line.product_id, selected_uom_id: line.selected_uom_id ?? undefined };
+  return { id: line.id, ...added, quantity: entry.quantity };
+}
+
+function savedText({ to_debt_cents: debt = 0, to_store_credit_cents: credit = 0 }: BookingEditAnswer, money: (cents: number) => string) {
+  if (debt > 0) return `Order updated. ${money(debt)} added to the customer's outstanding balance.`;
+  return credit > 0 ? `Order updated. ${money(credit)} went to the customer's store credit.` : 'Order updated';
+}
+
+type BookingEditorProps = Pick<RepBookingEditModalProps, 'currencyCode' | 'onClose' | 'onSaved'> & {
+  order: NonNullable<RepBookingEditModalProps['order']>;
+  storeId: string;
+};
+
+function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: BookingEditorProps) {
+  const { id: orderId, customerName } = order;
+  const [context, setContext] = useState<BookingEditContext | null>(null);
+  const [lines, setLines] = useState<EditLine[]>([]);
+  const [customerConfirmed, setCustomerConfirmed] = useState(false);
+  const [isSaving, setIsSaving] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  useEffect(() => {
+    loadRepBookingEditContext(storeId, orderId).then(
+      (loaded) => {
+        setContext(loaded);
+        setLines(loaded.items.map((item) => ({ ...item, text: formatSellQuantityValue(item.quantity), isNew: false })));
+      },
+      (error) => setFailure(messageOr(error, 'Could not load this order.')),
+    );
+  }, [storeId, orderId]);
+
+  const money = (cents: number) => formatCurrency(cents, currencyCode);
+  const frame = {
+    title: 'Edit order',
+    subject: [`Order #${formatShortOrderReference(orderId)}`, customerName].filter(Boolean).join(' · '),
+    onClose: () => !isSaving && onClose(),
+  };
+  if (!context) return <WizardFrame {...frame}>{failure ? <Banner tone="danger">{failure}</Banner> : <ActivityIndicator />}</WizardFrame>;
+
+  const change = (next: EditLine[]) => {
+    setLines(next);
+    // The customer agreed to the order as it stood.
+    setCustomerConfirmed(false);
+  };
+  const add = (option: BookingOption) => {
+    const quantity = Math.min(Math.max(1, getMinSellQuantity(option)), getMaxSellQuantity(option) ?? Number.POSITIVE_INFINITY);
+    change([...lines, { ...option, id: newId(), text: formatSellQuantityValue(quantity), isNew: true }]);
+  };
+  const send = async () => saveRepBookingEdit({ storeId, orderId, items: lines.map(itemOf), customerConfirmed });
+  const save = () => {
+    setIsSaving(true);
+    setFailure(null);
+    void send()
+      .then(
+        (answer) => {
+          showSuccessToast(savedText(answer, money), { position: 'top', duration: 'short' });
+          onSaved?.();
+          onClose();
+        },
+        (error) => {
+          setFailure(bookingEditErrorMessage(error));
+          showWarningToast(bookingEditErrorMessage(error));
+        },
+      )
+      .finally(() => setIsSaving(false));
+  };
+
+  const previousTotalCents = context.totals.total_cents;
+  const grossCents = grossOf(lines.map((line) => ({ ...line, quantity: quantityOf(line) })));
+  const nextTotalCents = Math.max(0, previousTotalCents + grossCents - grossOf(context.items));
+  const preview = bookingEditMoneyPreview({ ...context, previousTotalCents, nextTotalCents, customerName, formatMoney: money });
+  const footer = context.readOnly ? null : (
+    <>
+      <FigureRow label={`New total (was ${money(previousTotalCents)})`} figure={money(nextTotalCents)} />
+      <InlineMessage text={lines.length === 0 ? 'An order needs an item. To call it off, use Undo sale.' : preview} />
+      <InlineMessage tone="danger" text={failure} />
+      <ChoiceRow label="The customer agreed to this" selected={customerConfirmed} onPress={() => setCustomerConfirmed(!customerConfirmed)} />
+      <Button size="lg" title="Save changes" loading={isSaving} disabled={!customerConfirmed || lines.length === 0} onPress={save} />
+    </>
+  );
+  return (
+    <WizardFrame {...frame} footer={footer}>
+      {context.readOnly && <Banner tone="warning">{OFFLINE_BOOKING_EDIT_NOTE}</Banner>}
+      {lines.map((line) => {
+        const setText = (text: string) => change(lines.map((other) => (other === line ? { ...line, text } : other)));
+        const [down, up] = [-1, 1].map((way) => stepSellQuantity(quantityOf(line), way, line, getMaxSellQuantity(line)));
+        const stepTo = (next?: number | null) => (next ? () => setText(formatSellQuantityValue(next)) : undefined);
+        const editing = !context.readOnly && {
+          onChangeText: (text: string) => setText(sanitizeQuantityInput(text, line.is_fractional === true)),
+          onDecrease: down === 0 ? () => change(lines.filter((other) => other !== line)) : stepTo(down),
+          onIncrease: stepTo(up),
+        };
+        return (
+          <Card key={line.id} style={[layout.wrap, { padding: 12 }]}>
+            <View style={{ flexGrow: 1, flexBasis: 120 }}>
+              <Label strong>{line.product_name}</Label>
+              <Hint>{[line.selected_uom_name, `${money(line.unit_price_cents)} ea`].filter(Boolean).join(' · ')}</Hint>
+            </View>
+            <QuantityField name={line.product_name} text={line.text} takesFractions={line.is_fractional === true} removes={down === 0} {...editing} />
+          </Card>
+        );
+      })}
+      {context.products.length > 0 && <AddProducts products={context.products} lines={lines} money={money} onAdd={add} />}
+    </WizardFrame>
+  );
+}

@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest';
+import { newId } from '@/lib/ids';
+import { listCustomerDebtLines } from '@/services/receivables';
+import { getSaleDetail } from '@/services/sales/records/sale-records';
+import { cocoaFor, readBalance, sell, withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { TINY } from '../../../server/testing';
+import { loadRepBookingEditContext, saveRepBookingEdit } from './booking-edit';
+
+const { storeId, customerId, products } = TINY;
+withOpenTill();
+
+async function book(method: string) {
+  const orderId = await sell(cocoaFor(2000, method, 2000, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' }));
+  await runSyncCycle('manual');
+  return { orderId, context: await loadRepBookingEditContext(storeId, orderId) };
+}
+
+it.each([
+  { method: 'cash', quantity: 3, balance: 1000 },
+  { method: 'cash', quantity: 1, balance: -1000 },
+  { method: 'on_account', quantity: 1, balance: 1000 },
+  { method: 'cod', quantity: 3, balance: 3000 },
+])('moves the account when a $method order of 2 becomes $quantity, once', async ({ method, quantity, balance }) => {
+  const { orderId, context } = await book(method);
+  const edit = { storeId, orderId, items: context.items.map(({ id }) => ({ id, quantity })), customerConfirmed: true };
+  await saveRepBookingEdit(edit);
+  await saveRepBookingEdit(edit);
+  expect(await getSaleDetail(storeId, orderId)).toMatchObject({ totalCents: quantity * 1000, items: [{ quantity }] });
+  await runSyncCycle('manual');
+  expect(await readBalance()).toBe(balance);
+  const { lines } = await listCustomerDebtLines(storeId, customerId);
+  expect(lines).toMatchObject(balance > 0 ? [{ saleId: orderId, remainingCents: balance }] : []);
+});
+
+it('swaps a line for another product, and a pull brings the old one not back', async () => {
+  const { orderId } = await book('on_account');
+  const items = [{ id: newId(), product_id: products[1].id, quantity: 1 }];
+  await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
+  await runSyncCycle('manual');
+  expect((await getSaleDetail(storeId, orderId))?.items).toMatchObject([{ productId: products[1].id }]);
+});
