@@ -11,7 +11,8 @@ import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
 import { sellOptionsOf } from './units';
 
-const sumOf = (lines: readonly Row[], column: string) => lines.reduce((sum, line) => sum + Number(line[column] ?? 0), 0);
+const sumOf = (lines: readonly Row[], column: string) =>
+  lines.reduce((sum, line) => sum + Number(line[column] ?? 0), 0);
 
 /** Changing the lines of an order that is booked and not yet taken up. Its stock hasn't left, so only money moves. */
 export function bookingCalls(routes: Router, services: Services): void {
@@ -27,13 +28,18 @@ export function bookingCalls(routes: Router, services: Services): void {
     if (!['pending', 'placed'].includes(String(sale.fulfillment_status))) {
       throw conflict('This order has gone into fulfilment and can no longer be edited.');
     }
-    const lines = store.ofOutlet('sale_items', outlet.id).filter((line) => line.sale_id === sale.id && !line.deleted_at);
+    const lines = store
+      .ofOutlet('sale_items', outlet.id)
+      .filter((line) => line.sale_id === sale.id && !line.deleted_at);
     return { outlet, user, sale, lines };
   }
 
   routes.get('/orders/:orderId/booking-edit-context', (call) => {
     const { outlet, sale, lines } = atBooking(call);
-    const listed = store.ofOutlet('store_products', outlet.id).flatMap(({ product_id }) => store.get('products', String(product_id)) ?? []);
+    const listed = store
+      .ofOutlet('store_products', outlet.id)
+      .map(({ product_id }) => store.get('products', String(product_id)))
+      .filter((product) => product !== undefined);
     const products = productsAtOutlet(store, outlet.id, listed)
       .map((product) => ({
         productId: product.id,
@@ -44,7 +50,9 @@ export function bookingCalls(routes: Router, services: Services): void {
       .filter(({ options }) => options.length > 0)
       .sort((a, b) => a.productName.localeCompare(b.productName));
     const rulesOf = (line: Row) =>
-      products.find(({ productId }) => productId === line.product_id)?.options.find((unit) => unit.selected_uom_id === line.selected_uom_id);
+      products
+        .find(({ productId }) => productId === line.product_id)
+        ?.options.find((unit) => unit.selected_uom_id === line.selected_uom_id);
     return {
       items: lines.map((line) => ({ ...rulesOf(line), ...line, quantity: line.selected_quantity ?? line.quantity })),
       products,
@@ -91,7 +99,9 @@ const totalsOf = ({ subtotal_cents, tax_cents, total_cents }: Row) => ({ subtota
 /** Of a product as its outlet sells it. */
 function optionsOf(store: Store, outlet: StoreRow, product: Row): Row[] {
   if (!product.is_active || product.deleted_at) return [];
-  const units = product.base_uom_id ? sellOptionsOf(store, outlet.id, product).sell_options : [{ conversion_factor: 1 }];
+  const units = product.base_uom_id
+    ? sellOptionsOf(store, outlet.id, product).sell_options
+    : [{ conversion_factor: 1 }];
   return units.map((unit: Row) => ({
     product_id: product.id,
     product_name: product.name,
@@ -110,16 +120,26 @@ function optionsOf(store: Store, outlet: StoreRow, product: Row): Row[] {
 function editedLine(store: Store, outlet: StoreRow, lines: readonly Row[], item: Input): Row {
   const id = requiredText(item, 'id');
   const quantity = requiredNumber(item, 'quantity', { min: 0.01, max: 1_000_000 });
-  const { version, sale_id, updated_at, ...line } = lines.find((known) => known.id === id) ?? newLine(store, outlet, id, item);
+  const { version, sale_id, updated_at, ...line } =
+    lines.find((known) => known.id === id) ?? newLine(store, outlet, id, item);
   const subtotal = Math.round(Number(line.unit_price_cents) * quantity);
   const rate = store.get('products', String(line.product_id))?.tax_exempt ? 0 : Number(outlet.tax_rate ?? 0) / 100;
-  const taxShare = Number(line.subtotal_cents) > 0 ? Number(line.tax_cents ?? 0) / Number(line.subtotal_cents) : rate / (1 + rate);
+  const taxShare =
+    Number(line.subtotal_cents) > 0 ? Number(line.tax_cents ?? 0) / Number(line.subtotal_cents) : rate / (1 + rate);
   const base_quantity = quantity * Number(line.conversion_factor ?? 1);
-  return { ...line, quantity, selected_quantity: quantity, base_quantity, subtotal_cents: subtotal, tax_cents: Math.round(subtotal * taxShare) };
+  return {
+    ...line,
+    quantity,
+    selected_quantity: quantity,
+    base_quantity,
+    subtotal_cents: subtotal,
+    tax_cents: Math.round(subtotal * taxShare),
+  };
 }
 
 function newLine(store: Store, outlet: StoreRow, id: string, item: Input): Row {
-  if (store.get('sale_items', id) || store.get('transaction_items', id)) throw conflict('This order has changed. Open it again.');
+  if (store.get('sale_items', id) || store.get('transaction_items', id))
+    throw conflict('This order has changed. Open it again.');
   const own = ownRow(store, outlet, 'products', item.product_id, 'product');
   const option = productsAtOutlet(store, outlet.id, [own])
     .flatMap((product) => optionsOf(store, outlet, product))
@@ -139,11 +159,19 @@ function moveAccount(write: Writer, store: Store, sale: Row, total: number, user
     const shared = { store_id: sale.store_id, customer_id: sale.customer_id, recorded_by: userId };
     if (amount_cents !== 0) postCredit(write, store, { id: randomUUID(), ...shared, amount_cents, ...row });
   };
-  post(change + credit, { type: change > 0 ? 'debit' : 'adjustment', transaction_id: sale.id, notes: ORDER_EDITED_NOTE });
+  post(change + credit, {
+    type: change > 0 ? 'debit' : 'adjustment',
+    transaction_id: sale.id,
+    notes: ORDER_EDITED_NOTE,
+  });
   post(-credit, { type: 'adjustment', transaction_id: null, notes: 'Store credit from an edited order' });
   const paid = Math.min(total, Number(sale.paid_at_checkout_cents ?? 0));
   write.derive('sales', { id: sale.id, paid_at_checkout_cents: paid, ...(change > 0 && { collected_at: null }) });
   const customer = store.get('customers', String(sale.customer_id));
-  if (customer) write.derive('customers', { id: customer.id, total_purchases_cents: Number(customer.total_purchases_cents ?? 0) + change });
+  if (customer)
+    write.derive('customers', {
+      id: customer.id,
+      total_purchases_cents: Number(customer.total_purchases_cents ?? 0) + change,
+    });
   return { to_debt_cents: Math.max(0, change), to_store_credit_cents: credit };
 }

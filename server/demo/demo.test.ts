@@ -35,14 +35,20 @@ it('gives the demo merchant books that add up', () => {
     (row) => String(row.sale_id),
     (row) => Number(row.subtotal_cents),
   );
-  const sales = store.all('sales');
+  const sales = store.all('sales').filter((row) => Number(row.total_cents) >= 0);
   expect(sales.filter((row) => row.total_cents !== lines.get(String(row.id)))).toEqual([]);
-  const unpaid = sales.filter((row) => row.buyer_payment_status !== 'paid');
+  const unpaid = sales.filter((row) => row.store_funds_status !== 'received' && row.lifecycle_status !== 'cancelled');
+  const offDebts = store.all('credit_transactions').filter((row) => String(row.notes).startsWith('Return:'));
+  const returned = offDebts.reduce((sum, row) => sum - Number(row.amount_cents), 0);
   const debt = unpaid.reduce((sum, row) => sum + Number(row.total_cents) - Number(row.amount_paid_cents), 0);
   const [earlierBalances, storeCredit] = [60_500, 18_500];
-  expect(debt + earlierBalances - storeCredit).toBe([...owed.values()].reduce((sum, cents) => sum + cents, 0));
+  expect(debt - returned + earlierBalances - storeCredit).toBe(
+    [...owed.values()].reduce((sum, cents) => sum + cents, 0),
+  );
   const onAccount = store.all('transactions').filter((row) => row.payment_method === 'on_account');
-  expect(new Set(onAccount.map((row) => row.payment_status))).toEqual(new Set(['pending']));
+  expect(new Set(onAccount.map((row) => row.payment_status))).toEqual(
+    new Set(['pending', 'partially_refunded', 'completed', 'cancelled']),
+  );
   const cheques = store.all('credit_transactions').filter((row) => row.type === 'cheque');
   expect(new Set(cheques.map(chequeStatus)).size).toBe(5);
 

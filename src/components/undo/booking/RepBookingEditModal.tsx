@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
-import { FigureRow } from '@/components/checkout/FigureRow';
 import { Banner, Button, Card } from '@/components/kit';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { FigureRow } from '@/components/payments/FigureRow';
 import {
   formatSellQuantityValue,
   getMaxSellQuantity,
@@ -40,7 +40,9 @@ interface RepBookingEditModalProps {
 }
 
 export function RepBookingEditModal({ visible, order, storeId, ...rest }: RepBookingEditModalProps) {
-  return visible && order && storeId ? <BookingEditor key={order.id} order={order} storeId={storeId} {...rest} /> : null;
+  return visible && order && storeId ? (
+    <BookingEditor key={order.id} order={order} storeId={storeId} {...rest} />
+  ) : null;
 }
 
 type EditLine = BookingOption & { id: string; text: string; isNew: boolean };
@@ -60,12 +62,18 @@ function quantityOf(line: EditLine): number {
 
 function itemOf(line: EditLine) {
   const entry = parseSellQuantityInput(line.text, line);
-  if (!entry.ok) throw new Error(entry.error === 'whole_only' ? WHOLE_UNIT_QUANTITY_MESSAGE : `Enter a valid quantity for ${line.product_name}.`);
+  if (!entry.ok)
+    throw new Error(
+      entry.error === 'whole_only' ? WHOLE_UNIT_QUANTITY_MESSAGE : `Enter a valid quantity for ${line.product_name}.`,
+    );
   const added = line.isNew && { product_id: line.product_id, selected_uom_id: line.selected_uom_id ?? undefined };
   return { id: line.id, ...added, quantity: entry.quantity };
 }
 
-function savedText({ to_debt_cents: debt = 0, to_store_credit_cents: credit = 0 }: BookingEditAnswer, money: (cents: number) => string) {
+function savedText(
+  { to_debt_cents: debt = 0, to_store_credit_cents: credit = 0 }: BookingEditAnswer,
+  money: (cents: number) => string,
+) {
   if (debt > 0) return `Order updated. ${money(debt)} added to the customer's outstanding balance.`;
   return credit > 0 ? `Order updated. ${money(credit)} went to the customer's store credit.` : 'Order updated';
 }
@@ -98,7 +106,10 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
     subject: [`Order #${formatShortOrderReference(orderId)}`, customerName].filter(Boolean).join(' · '),
     onClose: () => !isSaving && onClose(),
   };
-  if (!context) return <WizardFrame {...frame}>{failure ? <Banner tone="danger">{failure}</Banner> : <ActivityIndicator />}</WizardFrame>;
+  if (!context)
+    return (
+      <WizardFrame {...frame}>{failure ? <Banner tone="danger">{failure}</Banner> : <ActivityIndicator />}</WizardFrame>
+    );
 
   const change = (next: EditLine[]) => {
     setLines(next);
@@ -106,7 +117,10 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
     setCustomerConfirmed(false);
   };
   const add = (option: BookingOption) => {
-    const quantity = Math.min(Math.max(1, getMinSellQuantity(option)), getMaxSellQuantity(option) ?? Number.POSITIVE_INFINITY);
+    const quantity = Math.min(
+      Math.max(1, getMinSellQuantity(option)),
+      getMaxSellQuantity(option) ?? Number.POSITIVE_INFINITY,
+    );
     change([...lines, { ...option, id: newId(), text: formatSellQuantityValue(quantity), isNew: true }]);
   };
   const send = async () => saveRepBookingEdit({ storeId, orderId, items: lines.map(itemOf), customerConfirmed });
@@ -131,14 +145,30 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
   const previousTotalCents = context.totals.total_cents;
   const grossCents = grossOf(lines.map((line) => ({ ...line, quantity: quantityOf(line) })));
   const nextTotalCents = Math.max(0, previousTotalCents + grossCents - grossOf(context.items));
-  const preview = bookingEditMoneyPreview({ ...context, previousTotalCents, nextTotalCents, customerName, formatMoney: money });
+  const preview = bookingEditMoneyPreview({
+    ...context,
+    previousTotalCents,
+    nextTotalCents,
+    customerName,
+    formatMoney: money,
+  });
   const footer = context.readOnly ? null : (
     <>
       <FigureRow label={`New total (was ${money(previousTotalCents)})`} figure={money(nextTotalCents)} />
       <InlineMessage text={lines.length === 0 ? 'An order needs an item. To call it off, use Undo sale.' : preview} />
       <InlineMessage tone="danger" text={failure} />
-      <ChoiceRow label="The customer agreed to this" selected={customerConfirmed} onPress={() => setCustomerConfirmed(!customerConfirmed)} />
-      <Button size="lg" title="Save changes" loading={isSaving} disabled={!customerConfirmed || lines.length === 0} onPress={save} />
+      <ChoiceRow
+        label="The customer agreed to this"
+        selected={customerConfirmed}
+        onPress={() => setCustomerConfirmed(!customerConfirmed)}
+      />
+      <Button
+        size="lg"
+        title="Save changes"
+        loading={isSaving}
+        disabled={!customerConfirmed || lines.length === 0}
+        onPress={save}
+      />
     </>
   );
   return (
@@ -146,7 +176,9 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
       {context.readOnly && <Banner tone="warning">{OFFLINE_BOOKING_EDIT_NOTE}</Banner>}
       {lines.map((line) => {
         const setText = (text: string) => change(lines.map((other) => (other === line ? { ...line, text } : other)));
-        const [down, up] = [-1, 1].map((way) => stepSellQuantity(quantityOf(line), way, line, getMaxSellQuantity(line)));
+        const [down, up] = [-1, 1].map((way) =>
+          stepSellQuantity(quantityOf(line), way, line, getMaxSellQuantity(line)),
+        );
         const stepTo = (next?: number | null) => (next ? () => setText(formatSellQuantityValue(next)) : undefined);
         const editing = !context.readOnly && {
           onChangeText: (text: string) => setText(sanitizeQuantityInput(text, line.is_fractional === true)),
@@ -159,11 +191,19 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
               <Label strong>{line.product_name}</Label>
               <Hint>{[line.selected_uom_name, `${money(line.unit_price_cents)} ea`].filter(Boolean).join(' · ')}</Hint>
             </View>
-            <QuantityField name={line.product_name} text={line.text} takesFractions={line.is_fractional === true} removes={down === 0} {...editing} />
+            <QuantityField
+              name={line.product_name}
+              text={line.text}
+              takesFractions={line.is_fractional === true}
+              removes={down === 0}
+              {...editing}
+            />
           </Card>
         );
       })}
-      {context.products.length > 0 && <AddProducts products={context.products} lines={lines} money={money} onAdd={add} />}
+      {context.products.length > 0 && (
+        <AddProducts products={context.products} lines={lines} money={money} onAdd={add} />
+      )}
     </WizardFrame>
   );
 }
