@@ -30,7 +30,9 @@ const debitsOf = (store: Store, sale: Row): Row[] =>
     .ofOutlet('credit_transactions', String(sale.store_id))
     .filter(
       (row) =>
-        row.transaction_id === sale.id && !row.deleted_at && ((row.type === 'debit' && Number(row.amount_cents) > 0) || row.notes === ORDER_EDITED_NOTE),
+        row.transaction_id === sale.id &&
+        !row.deleted_at &&
+        ((row.type === 'debit' && Number(row.amount_cents) > 0) || row.notes === ORDER_EDITED_NOTE),
     );
 
 /** What a customer still owed on a sale when the till closed it. */

@@ -135,7 +135,12 @@ export function sell(
       metadata: {
         amountReceivedCents: charge ? 0 : total,
         fulfillment_status: isOrder ? 'pending' : 'not_required',
-        source: { type: 'pos', platform: 'pos', channel: 'in_store', ...(isOrder && { fulfillment_mode: 'deliver_later' }) },
+        source: {
+          type: 'pos',
+          platform: 'pos',
+          channel: 'in_store',
+          ...(isOrder && { fulfillment_mode: 'deliver_later' }),
+        },
       },
       tax_breakdown: { pricing_mode: 'inclusive_flat', components: shareTax(total - subtotal) },
       created_at: at,

@@ -21,10 +21,19 @@ export function undoSomeSales(trade: Trade, shop: Shop, evening: Date): void {
   ];
   for (const [index, [method, after, isOrder]] of stories.entries()) {
     const time = evening.getTime() + index * 4 * MINUTE;
-    const sale = sell(trade, shop, new Date(time), { method, customer: method === 'cash' ? undefined : customer, isOrder, leastLines: 3 });
+    const sale = sell(trade, shop, new Date(time), {
+      method,
+      customer: method === 'cash' ? undefined : customer,
+      isOrder,
+      leastLines: 3,
+    });
     if (!sale) continue;
     trade.setClock(new Date(time + 2 * MINUTE));
-    after(trade, sale, trade.store.ofOutlet('transaction_items', shop.outlet.id).filter((line) => line.transaction_id === sale.id));
+    after(
+      trade,
+      sale,
+      trade.store.ofOutlet('transaction_items', shop.outlet.id).filter((line) => line.transaction_id === sale.id),
+    );
   }
 }
 
@@ -46,11 +55,22 @@ function undoneBy({ store }: Trade, sale: Row, kind: string, amountCents: number
 }
 
 const restocked = ({ random }: Trade, lines: readonly Row[]) =>
-  lines.map((line) => ({ adjustment_id: random.id(), product_id: line.product_id, quantity_change: line.base_quantity }));
+  lines.map((line) => ({
+    adjustment_id: random.id(),
+    product_id: line.product_id,
+    quantity_change: line.base_quantity,
+  }));
 
 function takeOffDebt({ store, write, random }: Trade, sale: Row, cents: number, notes: string): void {
   const account = { customer_id: sale.customer_id, store_id: sale.store_id, recorded_by: sale.cashier_id };
-  postCredit(write, store, { ...account, id: random.id(), transaction_id: sale.id, amount_cents: -cents, type: 'adjustment', notes });
+  postCredit(write, store, {
+    ...account,
+    id: random.id(),
+    transaction_id: sale.id,
+    amount_cents: -cents,
+    type: 'adjustment',
+    notes,
+  });
   settleSale(write, store, String(sale.id));
 }
 
@@ -60,7 +80,14 @@ function giveBack(trade: Trade, sale: Row, lines: readonly Row[], reason: string
   const [value, tax] = [sum('subtotal_cents'), sum('tax_cents')];
   const [isOwed, isDamaged] = [sale.payment_method === 'on_account', reason === 'Damaged'];
   const undo = undoneBy(trade, sale, isOwed ? 'this_sale_debt' : 'refund', value);
-  const record = { ...undo, type: 'return', undo: true, originalTransactionId: sale.id, refundMethod: sale.payment_method, reason };
+  const record = {
+    ...undo,
+    type: 'return',
+    undo: true,
+    originalTransactionId: sale.id,
+    refundMethod: sale.payment_method,
+    reason,
+  };
   const back = recordSale(write, store, {
     header: {
       id: random.id(),
@@ -74,7 +101,11 @@ function giveBack(trade: Trade, sale: Row, lines: readonly Row[], reason: string
       payment_method: sale.payment_method,
       payment_status: 'completed',
       payment_ref: sale.id,
-      metadata: { ...record, fulfillment_status: 'not_required', source: { ...record, platform: 'pos', channel: 'in_store' } },
+      metadata: {
+        ...record,
+        fulfillment_status: 'not_required',
+        source: { ...record, platform: 'pos', channel: 'in_store' },
+      },
       created_at: store.now().toISOString(),
     },
     lines: lines.map(({ version, transaction_id, created_at, updated_at, ...line }) => ({
@@ -85,7 +116,12 @@ function giveBack(trade: Trade, sale: Row, lines: readonly Row[], reason: string
       base_quantity: -Number(line.base_quantity),
       subtotal_cents: 0,
       tax_cents: 0,
-      metadata: { ...asInput(line.metadata), undo: true, originalItemId: line.id, condition: isDamaged ? 'damaged' : 'sellable' },
+      metadata: {
+        ...asInput(line.metadata),
+        undo: true,
+        originalItemId: line.id,
+        condition: isDamaged ? 'damaged' : 'sellable',
+      },
     })),
     movements: isDamaged ? [] : restocked(trade, lines),
     idempotencyKey: random.id(),
@@ -97,7 +133,12 @@ function giveBack(trade: Trade, sale: Row, lines: readonly Row[], reason: string
 function voidSale(trade: Trade, sale: Row, lines: readonly Row[]): void {
   const { store, write } = trade;
   write.put('transactions', { id: sale.id, payment_status: 'voided' });
-  write.put('sales', { id: sale.id, lifecycle_status: 'voided', buyer_payment_status: 'voided', cancelled_at: store.now().toISOString() });
+  write.put('sales', {
+    id: sale.id,
+    lifecycle_status: 'voided',
+    buyer_payment_status: 'voided',
+    cancelled_at: store.now().toISOString(),
+  });
   countPurchase(write, store, sale, -1);
   moveSaleStock(write, store, sale, restocked(trade, lines), 'void');
 }

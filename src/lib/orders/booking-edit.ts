@@ -60,7 +60,11 @@ export function resolveCoveredCents(payment: BookingPayment, previousTotalCents:
 }
 
 /** An order that shrinks first owes less; only what was paid beyond its new total becomes store credit. */
-export const accountMoveForTotalChange = (order: { previousTotalCents: number; nextTotalCents: number; coveredCents: number }) => ({
+export const accountMoveForTotalChange = (order: {
+  previousTotalCents: number;
+  nextTotalCents: number;
+  coveredCents: number;
+}) => ({
   toDebtCents: wholeCents(order.nextTotalCents - order.previousTotalCents),
   toStoreCreditCents: wholeCents(order.coveredCents - order.nextTotalCents),
 });
@@ -73,13 +77,20 @@ export function bookingEditMoneyPreview(edit: {
   formatMoney(cents: number): string;
 }): string | null {
   if (!edit.payment) return null;
-  const move = accountMoveForTotalChange({ ...edit, coveredCents: resolveCoveredCents(edit.payment, edit.previousTotalCents) });
+  const move = accountMoveForTotalChange({
+    ...edit,
+    coveredCents: resolveCoveredCents(edit.payment, edit.previousTotalCents),
+  });
   const name = trimmedText(edit.customerName) ?? 'the customer';
-  if (move.toDebtCents > 0) return `${edit.formatMoney(move.toDebtCents)} will be added to ${name}'s outstanding balance`;
-  return move.toStoreCreditCents > 0 ? `${edit.formatMoney(move.toStoreCreditCents)} will go to ${name}'s store credit` : null;
+  if (move.toDebtCents > 0)
+    return `${edit.formatMoney(move.toDebtCents)} will be added to ${name}'s outstanding balance`;
+  return move.toStoreCreditCents > 0
+    ? `${edit.formatMoney(move.toStoreCreditCents)} will go to ${name}'s store credit`
+    : null;
 }
 
-const wordsIn = (record: unknown) => (isRecord(record) ? (trimmedText(record.error) ?? trimmedText(record.message)) : null);
+const wordsIn = (record: unknown) =>
+  isRecord(record) ? (trimmedText(record.error) ?? trimmedText(record.message)) : null;
 
 /** Without the wrapping and the code that a server may put around its sentence. */
 export function plainBookingEditText(text: string): string {

@@ -11,7 +11,9 @@ const { storeId, customerId, products } = TINY;
 withOpenTill();
 
 async function book(method: string) {
-  const orderId = await sell(cocoaFor(2000, method, 2000, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' }));
+  const orderId = await sell(
+    cocoaFor(2000, method, 2000, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' }),
+  );
   await runSyncCycle('manual');
   return { orderId, context: await loadRepBookingEditContext(storeId, orderId) };
 }

@@ -2,7 +2,11 @@ import { withLocalDb } from '@/db';
 import { insertOneRow, updateOneRow } from '@/db/one-row';
 import { nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
-import { BOOKING_EDIT_SYNCING_MESSAGE, type BookingEditContext, OFFLINE_BOOKING_EDIT_NOTE } from '@/lib/orders/booking-edit';
+import {
+  BOOKING_EDIT_SYNCING_MESSAGE,
+  type BookingEditContext,
+  OFFLINE_BOOKING_EDIT_NOTE,
+} from '@/lib/orders/booking-edit';
 import { filledText, jsonText, numberOr, type ServerRow } from '@/lib/values/server-row';
 import { API_ERROR_REASON, ApiError, apiClient } from '@/services/api';
 import { requestSync, writeLocally } from '@/services/local-write';
@@ -21,7 +25,8 @@ export async function loadRepBookingEditContext(storeId: string, orderId: string
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
     if (error.reason === API_ERROR_REASON.DEVICE_OFFLINE) return readOwnCopy(storeId, orderId, true);
-    if (error.statusCode === 404 || /booked order not found/i.test(error.message)) return readOwnCopy(storeId, orderId, false);
+    if (error.statusCode === 404 || /booked order not found/i.test(error.message))
+      return readOwnCopy(storeId, orderId, false);
     throw error;
   }
 }
@@ -64,24 +69,52 @@ export interface BookingEditAnswer {
   items?: ServerRow[];
 }
 
-export async function saveRepBookingEdit({ storeId, orderId, items, customerConfirmed }: BookingEdit): Promise<BookingEditAnswer> {
+export async function saveRepBookingEdit({
+  storeId,
+  orderId,
+  items,
+  customerConfirmed,
+}: BookingEdit): Promise<BookingEditAnswer> {
   if (!(await isOnline())) throw new Error('Connect to save the order changes.');
   const body = { store_id: storeId, items, customer_confirmed: customerConfirmed };
   const answer = await apiClient.patch<BookingEditAnswer>(`${orderPath(orderId)}/booking`, body);
   // The edit is made, whatever becomes of the copy: the next pull brings it too, and the customer's account with it.
-  await applyBookingEditLocally(storeId, orderId, answer).catch((error) => console.warn('[booking-edit] Not copied:', error));
+  await applyBookingEditLocally(storeId, orderId, answer).catch((error) =>
+    console.warn('[booking-edit] Not copied:', error),
+  );
   requestSync();
   return answer;
 }
 
-const TEXTS = ['id', 'product_id', 'product_name', 'selected_uom_id', 'selected_uom_name', 'selected_uom_abbreviation', 'price_source', 'created_at'];
-const FIGURES = ['quantity', 'selected_quantity', 'base_quantity', 'conversion_factor', 'unit_price_cents', 'subtotal_cents', 'tax_cents'];
+const TEXTS = [
+  'id',
+  'product_id',
+  'product_name',
+  'selected_uom_id',
+  'selected_uom_name',
+  'selected_uom_abbreviation',
+  'price_source',
+  'created_at',
+];
+const FIGURES = [
+  'quantity',
+  'selected_quantity',
+  'base_quantity',
+  'conversion_factor',
+  'unit_price_cents',
+  'subtotal_cents',
+  'tax_cents',
+];
 const LINE_TABLES = [
   ['transaction_items', 'transaction_id'],
   ['sale_items', 'sale_id'],
 ] as const;
 
-export function applyBookingEditLocally(storeId: string, orderId: string, { totals, items }: BookingEditAnswer): Promise<void> {
+export function applyBookingEditLocally(
+  storeId: string,
+  orderId: string,
+  { totals, items }: BookingEditAnswer,
+): Promise<void> {
   const tables = ['transactions', 'transaction_items', 'sales', 'sale_items'];
   return writeLocally({ reason: 'booking-edited', tables, assertPolicy: false }, async (write) => {
     const before = await readSaleDetail(write.db, storeId, orderId);

@@ -25,7 +25,10 @@ export function AddProducts({ products, lines, money, onAdd }: AddProductsProps)
     lines.some((line) => line.product_id === option.product_id && line.selected_uom_id === option.selected_uom_id);
   const word = query.trim().toLowerCase();
   const found = products
-    .filter(({ productName, sku, options }) => `${productName} ${sku ?? ''}`.toLowerCase().includes(word) && !options.every(isAdded))
+    .filter(
+      ({ productName, sku, options }) =>
+        `${productName} ${sku ?? ''}`.toLowerCase().includes(word) && !options.every(isAdded),
+    )
     .slice(0, MOST_SHOWN);
   return (
     <View style={layout.stack}>
@@ -80,7 +83,13 @@ interface EntryProps {
 function Entry({ title, detail, label, icon, isNested, onPress }: EntryProps) {
   const colors = useThemeColor();
   return (
-    <Pressable role="button" accessibilityLabel={label} disabled={!onPress} onPress={onPress} style={[layout.row, { minHeight: 48, paddingLeft: isNested ? 24 : 0 }]}>
+    <Pressable
+      role="button"
+      accessibilityLabel={label}
+      disabled={!onPress}
+      onPress={onPress}
+      style={[layout.row, { minHeight: 48, paddingLeft: isNested ? 24 : 0 }]}
+    >
       <View style={layout.fill}>
         <Label>{title}</Label>
         <Hint>{detail.filter(Boolean).join(' · ')}</Hint>

@@ -6,8 +6,10 @@ import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { OrderSalePaymentsSection } from '@/components/payments/OrderSalePaymentsSection';
 import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
+import { RepBookingEditModal } from '@/components/undo/booking/RepBookingEditModal';
 import { UndoSale } from '@/components/undo/UndoSale';
 import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
+import { isEditablePosOrder } from '@/lib/orders/editable-order';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { canRecordPaymentFollowUp } from '@/lib/receivables/follow-up/tickets';
 import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
@@ -22,7 +24,7 @@ export interface SaleAction {
   run(): void;
 }
 
-type Dialog = 'receipt' | 'undo' | 'payment' | 'payments';
+type Dialog = 'receipt' | 'undo' | 'payment' | 'payments' | 'edit';
 
 const FINISHED_STAGES = ['', 'not_required', 'cancelled', 'canceled', 'delivered', 'fulfilled'];
 
@@ -66,6 +68,11 @@ export function useSaleActions(report: OrderReport) {
       { label: 'Receipt', accessibilityLabel: 'View receipt', icon: 'receipt-outline', run: opens('receipt') },
     ];
     const rare = [
+      ...when(isEditablePosOrder(row, userId, role, can('orders', 'update')), {
+        label: 'Edit order',
+        icon: 'create-outline',
+        run: opens('edit'),
+      }),
       ...when(!FINISHED_STAGES.includes(row.fulfillmentStatus) && screenExists('/(tabs)/orders'), {
         label: 'Open in Orders',
         icon: 'open-outline',
@@ -98,6 +105,10 @@ export function useSaleActions(report: OrderReport) {
           />
         );
       }
+      case 'edit':
+        return (
+          <RepBookingEditModal visible order={row} storeId={storeId} currencyCode={currencyCode} onClose={close} />
+        );
       case 'payment':
         return <RecordSalePayment saleId={id} onClose={close} />;
       case 'payments':

@@ -1,0 +1,35 @@
+import { OWNER } from '../server/demo/people';
+import { expect, goTo, PHONE, test } from './fixtures';
+
+test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: PHONE });
+
+test('the owner takes an item back with their PIN, and the server books it', async ({ till, server }, {
+  outputDir,
+}) => {
+  const picture = (name: string) => till.screenshot({ path: `${outputDir}/${name}.png` });
+  const press = (name: string | RegExp) => till.getByRole('button', { name }).last().click();
+  const outletId = server.store.all('stores').find(({ name }) => String(name).startsWith('Adom Wholesale'))?.id;
+  const sale = server.store
+    .ofOutlet('sales', String(outletId))
+    .findLast(
+      (row) => row.payment_method === 'cash' && row.buyer_payment_status === 'paid' && Number(row.total_cents) > 0,
+    );
+  await goTo(till, `${server.url}/order-history-report?saleId=${sale?.id}`, OWNER);
+
+  await press('Undo sale');
+  await press('Return some items');
+  await press(/^Increase /);
+  await picture('items');
+  await press('Next');
+  await press('Next');
+  await press('Wrong item');
+  await expect(till.getByText(/^PIN of /)).toBeVisible();
+  await picture('pin');
+  await till.keyboard.type(OWNER.passcode);
+  await expect(till.getByText("Here's what will happen")).toBeVisible();
+  await picture('preview');
+  await press(/^Return & /);
+  await expect(till.getByText('Return receipt')).toBeVisible();
+  await picture('done');
+  await expect.poll(() => server.store.all('sale_returns').some((row) => row.sale_id === sale?.id)).toBe(true);
+});
