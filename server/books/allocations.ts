@@ -54,6 +54,22 @@ const takenOffByReturns = (store: Store, sale: Row): number =>
       .filter((row) => /^(Return: goods taken off amount owed|Compensate rejected return)/.test(String(row.notes))),
   );
 
+/** Store credit that isn't on a sale yet: the balance has set it against the debts, so they ask for more than is due. */
+export function unplacedStoreCredit(store: Store, customerId: unknown, exceptId?: unknown): number {
+  const customer = store.get('customers', String(customerId));
+  if (!customer) return 0;
+  const open = store
+    .ofOutlet('sales', String(customer.store_id))
+    .filter(
+      (sale) => sale.customer_id === customerId && !['cancelled', 'voided'].includes(String(sale.lifecycle_status)),
+    )
+    // An order that was never booked on the account is no part of the due.
+    .filter((sale) => debitsOf(store, sale).some((row) => !spendsStoreCredit(row)))
+    .map((sale) => owedAtCheckout(store, sale) - takenOffByReturns(store, sale) - appliedTo(store, sale, exceptId))
+    .reduce((total, cents) => total + Math.max(0, cents), 0);
+  return Math.max(0, open - Math.max(0, Number(customer.credit_balance_cents ?? 0)));
+}
+
 /**
  * Brings what a sale says of its payment in line with the shares that pay it. It raises the version, without which the
  * other tills would keep their copy.

@@ -1,5 +1,5 @@
 import { may } from '../../auth/roles';
-import { appliedTo, owedAtCheckout, settleSale } from '../../books/allocations';
+import { appliedTo, owedAtCheckout, settleSale, unplacedStoreCredit } from '../../books/allocations';
 import { chequeStatus } from '../../books/credit';
 import type { Row } from '../../data/rows';
 import { asInput, requiredCents } from '../../http/input';
@@ -88,6 +88,9 @@ function checkShare(table: string, share: Row, operation: Operation, books: Book
   }
   if (appliedTo(store, sale, share.id) + amount > owedAtCheckout(store, sale)) {
     throw refuse('ALLOCATION_OVER_ORDER', 'Allocation exceeds order remaining balance');
+  }
+  if (table === 'use_credit_allocations' && amount > unplacedStoreCredit(store, sale.customer_id, share.id)) {
+    throw refuse('ALLOCATION_OVER_PAYMENT', 'The customer does not hold this much store credit');
   }
 }
 

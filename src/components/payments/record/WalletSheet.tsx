@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Sheet } from '@/components/kit';
+import { KIT_RADIUS, Sheet } from '@/components/kit';
 import { requestSync } from '@/services/local-write';
 import { DirectReceivePrompt, type DirectReceivePromptProps } from '../DirectReceivePrompt';
 import { useOutletMoney } from '../use-outlet-money';
@@ -31,4 +31,13 @@ export function WalletSheet({ onPaid, ...prompt }: Omit<DirectReceivePromptProps
   );
 }
 
-const styles = StyleSheet.create({ room: { height: 440, flexShrink: 1, marginHorizontal: -16, marginBottom: -12 } });
+const styles = StyleSheet.create({
+  room: {
+    height: 500,
+    flexShrink: 1,
+    marginHorizontal: -12,
+    marginBottom: -12,
+    borderRadius: KIT_RADIUS.card,
+    overflow: 'hidden',
+  },
+});
