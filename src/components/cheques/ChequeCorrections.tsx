@@ -117,6 +117,7 @@ export function ChequeDetailEditor({ cheque, rights, onClose }: ChequeDialogProp
       onBack={onClose}
     >
       <ChequeFields
+        showPhoto={false}
         values={values}
         banks={banks}
         disabled={isBusy}

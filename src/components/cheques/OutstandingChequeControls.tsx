@@ -7,8 +7,6 @@ import { ChequeSheet } from './ChequeSheet';
 import { PendingChequeNotice } from './PendingChequeNotice';
 
 interface OutstandingChequeControlsProps {
-  customerId?: string;
-  customerName?: string;
   cheques: readonly PendingChequeItem[];
 }
 

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { ChequePhotoField } from '@/components/cheques/ChequePhotoField';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { TextField } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
@@ -8,12 +9,11 @@ import { formatDateOnly } from '@/lib/dates/date-only';
 import type { ChequeEntry } from '@/lib/payments/collect-input';
 import { useThemeColor } from '@/theme/theme-store';
 
-import { ChequePhotoButton } from './ChequePhotoButton';
-
 interface ChequeFieldsProps {
   values: ChequeEntry;
   banks: readonly { code: string; name: string }[];
   disabled?: boolean;
+  showPhoto?: boolean;
   /** Gets only what changed. */
   onChange(changes: Partial<ChequeEntry>): void;
 }
@@ -24,7 +24,7 @@ export function newChequeEntry(amountText: string): ChequeEntry {
 }
 
 /** What is written on a cheque. */
-export function ChequeFields({ values, banks, disabled = false, onChange }: ChequeFieldsProps) {
+export function ChequeFields({ values, banks, disabled = false, showPhoto = true, onChange }: ChequeFieldsProps) {
   const colors = useThemeColor();
   const { chequeDate, dueDate } = values;
   const bankOptions = banks.map(({ code, name }) => ({ value: code, label: name }));
@@ -70,11 +70,7 @@ export function ChequeFields({ values, banks, disabled = false, onChange }: Cheq
           Post-dated. It cannot be banked before {formatDateOnly(dateFromYmdOrToday(chequeDate))}.
         </AppText>
       ) : null}
-      <ChequePhotoButton
-        photoUrl={values.photoUrl}
-        disabled={disabled}
-        onChange={(photoUrl) => onChange({ photoUrl })}
-      />
+      {showPhoto ? <ChequePhotoField url={values.photoUrl} disabled={disabled} onChange={onChange} /> : null}
     </View>
   );
 }

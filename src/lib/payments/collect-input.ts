@@ -52,6 +52,7 @@ export interface ChequeEntry {
   chequeNumber: string;
   bankCode: string;
   photoUrl: string | null;
+  isPhotoUploading?: boolean;
   chequeDate: string;
   dueDate: string;
 }

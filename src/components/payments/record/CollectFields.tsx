@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { ChequePhotoField } from '@/components/cheques/ChequePhotoField';
 import { Banner, FilterChip, TextField } from '@/components/kit';
 import { formatMoneyInput, getCurrencySymbol } from '@/lib/money';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -46,7 +45,6 @@ export function CollectFields({ entry, disabled = false, onSubmit, children }: C
         <>
           <ChequeFields values={values} banks={banks} disabled={disabled} onChange={change} />
           {banks.length === 0 ? <Banner tone="danger" title="No banks for this country" /> : null}
-          <ChequePhotoField url={values.photoUrl} disabled={disabled} onChange={change} />
         </>
       ) : (
         <TextField

@@ -12,7 +12,6 @@ export interface CollectValues extends ChequeEntry {
   tender: CollectTender;
   notes: string;
   print: boolean;
-  isPhotoUploading: boolean;
 }
 
 export type CollectEntry = ReturnType<typeof useCollectEntry>;
@@ -28,7 +27,6 @@ export function useCollectEntry(start: { amountText?: string; tender?: CollectTe
     tender: preferred,
     notes: '',
     print: false,
-    isPhotoUploading: false,
   }));
 
   const tenders: CollectTender[] = ['cash'];

@@ -4,7 +4,7 @@ import {
   ensureCameraPermissionWithRecovery,
   ensureMediaLibraryPermissionWithRecovery,
 } from '@/services/documents/permission-recovery';
-import { compressImageUnderCap, type UploadedImage, uploadProductImage } from '@/services/documents/photos';
+import type { UploadedImage } from '@/services/documents/photos';
 
 export type ChequePhotoSource = 'camera' | 'library';
 
@@ -23,6 +23,7 @@ export async function uploadChequePhoto(
   uri: string,
   { source, tags }: { source: ChequePhotoSource; tags: readonly string[] },
 ): Promise<UploadedImage> {
+  const { compressImageUnderCap, uploadProductImage } = await import('@/services/documents/photos');
   const maxSizeKB = CHEQUE_PHOTO_MAX_KB;
   const small = await compressImageUnderCap(uri, { maxSizeKB, plan: CHEQUE_COMPRESSION_LADDER, source });
   return uploadProductImage(small.uri, { fileName: `cheque-${Date.now()}.jpg`, folder: 'cheques', tags, maxSizeKB });
