@@ -72,7 +72,7 @@ export function SalesMoney({ rows, accounts, money, view, onView }: SalesMoneyPr
             <Words as="label">{label}</Words>
             <FittedFigure
               text={money(cents[key])}
-              smallest={FONT_SIZE.sm}
+              smallest={0.5}
               style={[styles.figure, { color: cents[key] ? inks[key] : colors.neutral }]}
             />
           </Card>
@@ -114,7 +114,7 @@ function Reconciliation({ text }: { text: string }) {
 const styles = StyleSheet.create({
   block: { gap: 8, paddingBottom: 12 },
   cards: { flexDirection: 'row', gap: 12, maxWidth: 720 },
-  card: { flex: 1, minWidth: 0, gap: 2, paddingHorizontal: 16, paddingVertical: 10 },
+  card: { flex: 1, minWidth: 0, gap: 2, paddingHorizontal: 12, paddingVertical: 10 },
   figure: { fontSize: FONT_SIZE.xl, fontWeight: '700', fontVariant: ['tabular-nums'] },
   review: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: TOUCH_TARGET },
 });
