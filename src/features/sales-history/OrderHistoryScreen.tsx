@@ -2,10 +2,10 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { CrmStatStrip } from '@/components/crm';
 import { crmCountStatItem, crmMoneyStatItem } from '@/components/crm/stat-items';
+import { Banner } from '@/components/kit';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { buildHistoryCsv, type HistoryColumnKey } from '@/lib/orders/report/csv';
-import { findOrderByFocusSaleId } from '@/lib/orders/report/filters';
-import { standingCentsOf } from '@/lib/orders/report/row';
+import { type OrderReportRow, standingCentsOf } from '@/lib/orders/report/row';
 import {
   formatReportMethodLabel,
   orderReturnsListSubtitle,
@@ -37,7 +37,9 @@ const EXPORTED: HistoryColumnKey[] = [
   'total',
 ];
 
-/** Other screens open it on one sale, of whatever day. */
+const FOCUS_KEY = 'focus';
+
+/** Other screens open it on one sale, of whatever day, which then stands open above the list. */
 export function OrderHistoryScreen() {
   const { saleId } = useLocalSearchParams<{ saleId?: string | string[] }>();
   const focusSaleId = wordOf([saleId].flat()[0]);
@@ -45,12 +47,13 @@ export function OrderHistoryScreen() {
 }
 
 function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
-  const report = useOrderReport(ORDER_RETURNS_VIEW, [focusSaleId]);
+  const report = useOrderReport(ORDER_RETURNS_VIEW, focusSaleId);
   const { gate, timezone, rows } = report;
   const { actionsOf, dialog } = useSaleActions(report);
   const isSplit = useIsSplit();
-  const [openId, setOpenId] = useState(focusSaleId);
-  const open = findOrderByFocusSaleId(openId === focusSaleId ? report.loaded : rows, openId);
+  const [openKey, setOpenKey] = useState(FOCUS_KEY);
+  const focused = report.snapshot.data?.focused;
+  const open = openKey === FOCUS_KEY ? focused : rows.find((row) => row.id === openKey);
   const detail = open && <SaleDetail inline={!isSplit} report={report} row={open} actions={actionsOf(open)} />;
 
   const online = rows.filter((row) => row.saleChannel.startsWith('marketplace')).length;
@@ -64,34 +67,36 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
     crmCountStatItem('in_store', 'In-store', rows.length - online),
     crmCountStatItem('online', 'Online', online),
   ];
+  const renderRow = (row: OrderReportRow, key: string) => (
+    <Ruled>
+      <OrderRow
+        row={row}
+        subtitle={orderReturnsListSubtitle(
+          row.institutionName,
+          formatStoreDate(row.orderDate, timezone),
+          formatReportMethodLabel(row.paymentMethod),
+        )}
+        status={orderReturnsTrailingMeta(row)}
+        currencyCode={gate.currencyCode}
+        selected={key === openKey}
+        onPress={() => setOpenKey(key === openKey && !isSplit ? '' : key)}
+      />
+      {key === openKey && !isSplit ? detail : null}
+    </Ruled>
+  );
   const list = (
     <ReportList
       report={report}
+      first={focused && renderRow(focused, FOCUS_KEY)}
       entries={byDay(rows, timezone)}
       keyOf={(entry) => entry.key}
-      render={(entry) => {
-        if (entry.type === 'header')
-          return <DayHeader title={entry.title} sum={gate.money(entry.sumCents)} count={entry.count} noun="ticket" />;
-        const row = entry.item;
-        const isOpen = row.id === open?.id;
-        return (
-          <Ruled>
-            <OrderRow
-              row={row}
-              subtitle={orderReturnsListSubtitle(
-                row.institutionName,
-                formatStoreDate(row.orderDate, timezone),
-                formatReportMethodLabel(row.paymentMethod),
-              )}
-              status={orderReturnsTrailingMeta(row)}
-              currencyCode={gate.currencyCode}
-              selected={isOpen}
-              onPress={() => setOpenId(isOpen && !isSplit ? '' : row.id)}
-            />
-            {isOpen && !isSplit ? detail : null}
-          </Ruled>
-        );
-      }}
+      render={(entry) =>
+        entry.type === 'header' ? (
+          <DayHeader title={entry.title} sum={gate.money(entry.sumCents)} count={entry.count} noun="ticket" />
+        ) : (
+          renderRow(entry.item, entry.item.id)
+        )
+      }
     />
   );
   return (
@@ -101,7 +106,14 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
         csv={{ rowCount: rows.length, build: () => buildHistoryCsv(rows, EXPORTED, false, timezone) }}
       >
         <ListBesideDetail
-          summary={<CrmStatStrip items={stats} />}
+          summary={
+            <>
+              {focusSaleId && !focused ? (
+                <Banner tone="warning">That sale isn't among the sales you can see on this device.</Banner>
+              ) : null}
+              <CrmStatStrip items={stats} />
+            </>
+          }
           list={list}
           detail={detail}
           prompt="Choose a sale to see its items and receipt"

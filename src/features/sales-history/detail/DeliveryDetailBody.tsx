@@ -3,8 +3,8 @@ import { View } from 'react-native';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { Button, FilterChip, TextField } from '@/components/kit';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
-import { calendarYmd } from '@/lib/dates/calendar-date';
 import { formatStoreDate, parseStoreInstant } from '@/lib/dates/store-instant';
+import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { formatAmount, formatMoneyInput, parseCurrency } from '@/lib/money';
 import { parseInputDate } from '@/lib/orders/delivery-metadata';
 import {
@@ -74,7 +74,7 @@ function DeliveryDate({ report: { gate, timezone }, row }: DeliveryProps) {
   const [draft, setDraft] = useState<string | null>(null);
   const { isBusy, run } = useDeliveryWrite('confirm delivery date');
   const date = deliveryDateOf(row);
-  const working = draft ?? calendarYmd(parseStoreInstant(date) ?? new Date());
+  const working = draft ?? businessDateInTimezone(parseStoreInstant(date) ?? new Date(), timezone);
   const confirm = async () => {
     const day = parseInputDate(working);
     if (!day) return showWarningToast('Pick a valid delivery date to confirm.');

@@ -7,7 +7,7 @@ import { dateFromCalendarYmd } from '@/lib/dates/calendar-date';
 import { createStoreDatePresetRange, toStoreFilterInstants } from '@/lib/dates/date-range';
 import { filterReportRows, type ReportFilters, searchTextOf } from '@/lib/orders/report/filters';
 import { isOrderReportStatusKey } from '@/lib/orders/report/row';
-import { type OrderReportQuery, orderReportsService } from '@/services/orders/report';
+import { loadOrderReportRow, type OrderReportQuery, orderReportsService } from '@/services/orders/report';
 import { loadSalesMoney } from '@/services/orders/report/money';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
 import type { ReportView } from './views';
@@ -37,7 +37,9 @@ export const defaultFiltersOf = (view: ReportView): ReportFilters => ({
   statuses: view.defaultStatuses,
 });
 
-async function loadReportSnapshot(view: ReportView, query: OrderReportQuery, period: Period, timezone: string) {
+type ViewQuery = OrderReportQuery & { focusSaleId: string };
+
+async function loadReportSnapshot(view: ReportView, query: ViewQuery, period: Period, timezone: string) {
   const { startDate, endDate } = period.days
     ? { startDate: dateFromCalendarYmd(period.days.start), endDate: dateFromCalendarYmd(period.days.end) }
     : createStoreDatePresetRange(period.id, timezone);
@@ -49,11 +51,18 @@ async function loadReportSnapshot(view: ReportView, query: OrderReportQuery, per
   });
   const linked = await withLinkedPaymentMoney(snapshot.orders);
   const orders = linked.map((row) => ({ ...row, searchText: searchTextOf(row, timezone) }));
-  return { ...snapshot, orders, money: view.readsAccounts ? await loadSalesMoney(query.storeId, orders) : null };
+  const money = view.readsAccounts ? await loadSalesMoney(query.storeId, orders) : null;
+  return { ...snapshot, orders, money, focused: await loadFocusSale(query) };
+}
+
+/** Read apart from the list: it may be of another day, and mustn't count in the period's totals or its export. */
+async function loadFocusSale({ storeId, focusSaleId, cashierId }: ViewQuery) {
+  const row = focusSaleId && (await loadOrderReportRow(storeId, focusSaleId, { cashierId }));
+  return row ? (await withLinkedPaymentMoney([row]))[0] : undefined;
 }
 
 /** The sales of one view: what is asked for, what was read, and what the search and the filters leave of it. */
-export function useOrderReport(view: ReportView, includeSaleIds: string[] = []) {
+export function useOrderReport(view: ReportView, focusSaleId = '') {
   const gate = useTillReportGate(view.permission);
   const timezone = useStoreTimezone(gate.storeId);
   const [period, setPeriod] = useState<Period>({ id: view.preset });
@@ -66,7 +75,7 @@ export function useOrderReport(view: ReportView, includeSaleIds: string[] = []) 
     storeId: gate.storeId ?? '',
     statuses: filters.statuses.filter(isOrderReportStatusKey),
     cashierId: seesAll ? null : gate.userId,
-    includeSaleIds,
+    focusSaleId,
   };
   const key = gate.storeId && gate.userId && gate.canView ? JSON.stringify([query, period, timezone]) : null;
   const snapshot = useLocalData(key, REPORT_TABLES, () => loadReportSnapshot(view, query, period, timezone));

@@ -16,6 +16,8 @@ export interface TableColumn<Row> extends ListColumn<Row> {
 
 interface ReportListProps<Entry> {
   report: OrderReport;
+  /** Stands above the entries, and scrolls with them. */
+  first?: ReactElement;
   entries: readonly Entry[];
   keyOf(entry: Entry): string;
   render(entry: Entry): ReactElement;
@@ -25,7 +27,15 @@ interface ReportListProps<Entry> {
 }
 
 /** Draws the rows in view, on a card. */
-export function ReportList<Entry>({ report, entries, keyOf, render, columns, emptyCopy }: ReportListProps<Entry>) {
+export function ReportList<Entry>({
+  report,
+  first,
+  entries,
+  keyOf,
+  render,
+  columns,
+  emptyCopy,
+}: ReportListProps<Entry>) {
   const colors = useThemeColor();
   const enlarged = useTextEnlargement();
   const paddingBottom = useTabBarSafePadding();
@@ -42,8 +52,11 @@ export function ReportList<Entry>({ report, entries, keyOf, render, columns, emp
       refreshing={false}
       onRefresh={report.snapshot.retry}
       contentContainerStyle={{ paddingBottom }}
+      ListHeaderComponent={first}
       ListEmptyComponent={
-        <EmptyState icon="receipt-outline" title="Nothing to show" description={emptyCopy ?? report.view.emptyCopy} />
+        first ? null : (
+          <EmptyState icon="receipt-outline" title="Nothing to show" description={emptyCopy ?? report.view.emptyCopy} />
+        )
       }
     />
   );

@@ -6,7 +6,6 @@ import {
   saleOriginLabel,
 } from '@/lib/sales/sale-origin';
 import { groupBy } from '@/lib/values/group-by';
-import { wordOf } from '@/lib/values/words';
 import type { OrderReportRow } from './row';
 import { customerNameOf, formatReportMethodLabel, salespersonOf } from './wording';
 
@@ -97,6 +96,3 @@ export function facetOptions(
 
 export const toggled = <Value>(list: readonly Value[], value: Value): Value[] =>
   list.includes(value) ? list.filter((other) => other !== value) : [...list, value];
-
-export const findOrderByFocusSaleId = <Row extends { id: string }>(rows: readonly Row[], saleId: unknown): Row | null =>
-  (wordOf(saleId) && rows.find((row) => wordOf(row.id) === wordOf(saleId))) || null;
