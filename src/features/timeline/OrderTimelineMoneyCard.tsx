@@ -23,6 +23,7 @@ interface MoneyCardProps {
 function captionOf(summary: SalePaymentSummary, percent: number, money: FormatMoney): string {
   const { paidTotalCents: paid, payableCents: payable } = summary;
   if (summary.orderCancelled) return joinFacts('Cancelled', paid > 0 && `${money(paid)} collected`, 'nothing owed');
+  if (payable === 0 && summary.takenOffRows.length > 0) return 'Nothing left to pay';
   return joinFacts(`${percent}% cleared`, payable > 0 && `${money(paid)} of ${money(payable)}`);
 }
 
@@ -124,7 +125,7 @@ export function OrderTimelineMoneyCard({
               onPress={jumpTo(targets.timelineTargetForPendingCheque?.(id))}
             />
           ))}
-          <Fact text="Pending cheques stay in Owed until the bank clears them." />
+          {summary.orderCancelled ? null : <Fact text="Pending cheques stay in Owed until the bank clears them." />}
         </View>
       ) : null}
     </Card>

@@ -165,7 +165,7 @@ export function commercialPresentationWithResolvedOwed(order: OrderMoney, resolv
   };
 }
 
-const asPaidIf = (isPaid: boolean, shown: CommercialPresentation): CommercialPresentation =>
+export const asPaidIf = (isPaid: boolean, shown: CommercialPresentation): CommercialPresentation =>
   isPaid && !isUndone(shown) ? { ...shown, ...status('paid'), ...NOTHING_OWED } : shown;
 
 export function commercialWhenSaleHeaderFullyPaid(order: OrderMoney, shown: CommercialPresentation) {

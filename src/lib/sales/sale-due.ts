@@ -70,12 +70,13 @@ export function paymentFollowUpDueCents(
   }
   if (ledgerOwed !== null) return Math.min(total, ledgerOwed);
 
+  const isBooked = isCodPaymentMethodName(sale.paymentMethod) && snapshot?.rows.some(isDebitRow);
   const goodsDue = saleTicketGoodsDueCents({
     ...sale,
-    creditAppliedCents: credit,
+    // Store credit that was put on a booking later is one of its shares.
+    creditAppliedCents: isBooked ? credit - settledCredit : credit,
     ...(isOnAccount && ledgerOf(snapshot)),
   });
-  const isBooked = isCodPaymentMethodName(sale.paymentMethod) && snapshot?.rows.some(isDebitRow);
   return wholeCents((snapshot && isBooked ? lessShares(goodsDue, snapshot) : goodsDue) - shortSupply);
 }
 
@@ -83,7 +84,7 @@ export function paymentFollowUpDueCents(
 function lessShares(goodsDue: number, snapshot: SaleLedgerSnapshot): number {
   const rows = snapshot.rows.filter((row) => row.notes !== COD_SHORT_SUPPLY_NOTE);
   const bookedCents = ledgerDebtSaleOwedFromSnapshot({ ...snapshot, rows }) ?? 0;
-  return Math.min(goodsDue, Math.max(goodsDue - wholeCents(snapshot.allocatedOutsideLedgerCents), bookedCents));
+  return Math.min(goodsDue, Math.max(goodsDue - ledgerOf(snapshot).allocatedOutsideLedgerCents, bookedCents));
 }
 
 /** A sale's money, from both of its records. */

@@ -56,13 +56,19 @@ export async function listUnpaidCustomerOrders(
   return includeWaiting ? lines : pickable;
 }
 
+const unsplitMoneySql = (customerId: string) =>
+  `SELECT 1 FROM credit_transactions ct WHERE ct.customer_id = ${customerId} AND ct.deleted_at IS NULL
+     AND ct.amount_cents < 0 AND ct.transaction_id IS NULL AND ${IS_REAL_MONEY_SQL}
+     AND instr(LOWER(COALESCE(ct.notes, '')), '${ADDED_TO_CREDIT_NOTE}') = 0 AND NOT ${HAS_LIVE_SHARE_SQL}`;
+
+/** Some payment of the customer has no shares on this device. */
+export const hasUnsplitMoney = async (customerId: string): Promise<boolean> =>
+  Boolean(await withLocalDb((db) => db.getFirstAsync(`${unsplitMoneySql('?')} LIMIT 1`, [customerId])));
+
 /** Those whose money was never split onto sales, or onto one that was undone since: their sales claim more than they owe. */
 export async function customersNeedingDueCover(db: ReadDb, customerIds: readonly string[]): Promise<Set<string>> {
   const customers = await db.getAllAsync<{ id: string }>(
-    `SELECT wanted.value AS id FROM json_each(?) wanted WHERE EXISTS (
-       SELECT 1 FROM credit_transactions ct WHERE ct.customer_id = wanted.value AND ct.deleted_at IS NULL
-         AND ct.amount_cents < 0 AND ct.transaction_id IS NULL AND ${IS_REAL_MONEY_SQL}
-         AND instr(LOWER(COALESCE(ct.notes, '')), '${ADDED_TO_CREDIT_NOTE}') = 0 AND NOT ${HAS_LIVE_SHARE_SQL})
+    `SELECT wanted.value AS id FROM json_each(?) wanted WHERE EXISTS (${unsplitMoneySql('wanted.value')})
      OR EXISTS (
        SELECT 1 FROM sales undone CROSS JOIN payment_allocations share ON share.sale_id = undone.id
        WHERE undone.customer_id = wanted.value AND undone.lifecycle_status IN ('voided', 'cancelled', 'returned')

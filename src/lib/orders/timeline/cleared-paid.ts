@@ -28,8 +28,8 @@ interface ClearedPaidInput {
   metadata?: SaleMetadata;
   paymentMethod?: string | null;
   owedCents?: number;
-  /** Paid at the checkout, and so in no ledger row. */
-  checkoutCents?: number;
+  /** In none of the sale's ledger rows: paid at the checkout, or covered by other payments. */
+  offLedgerCents?: number;
 }
 
 const shareCents = (share: SalePaymentApplication) => wholeCents(share.amountCents);
@@ -69,7 +69,7 @@ export function clearedPaidCentsForOrderTimeline(sale: ClearedPaidInput): number
     sumCents(sale.applications.filter(isWaitingChequeShare), shareCents) +
     sumCents(ledgerRows.filter(isWaitingCheque), sizeOf);
   const paid = Math.max(
-    collectedCents(sale) + credit + wholeCents(sale.checkoutCents),
+    collectedCents(sale) + credit + wholeCents(sale.offLedgerCents),
     saleHeaderPaidTowardOrderCents(sale) - waiting,
     owed > 0 ? total - owed : 0,
     wholeCents(snapshot?.allocatedOutsideLedgerCents),

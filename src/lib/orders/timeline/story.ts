@@ -38,7 +38,9 @@ import {
   buildAllocationTenderTimelineEvents,
   buildPromoTenderTimelineEvents,
   buildUseCreditTimelineEvents,
+  COVERED_KEY,
   NOT_COUNTED_DETAIL,
+  paidBreakdownShortLabel,
   summarizePaidBreakdownFromTimeline,
 } from './tender-steps';
 import { buildOrderTotalsBreakdown, buildTimelineReconciliation, promotionCentsOf } from './totals';
@@ -146,7 +148,10 @@ function takenOffRowsOf({ snapshot }: SaleStoryFacts, unpaidCents: number): Paid
 const paidCentsOf = (steps: readonly OrderTimelineEvent[]) =>
   sumCents(summarizePaidBreakdownFromTimeline(steps), ({ cents }) => cents);
 
-function buildSteps(facts: SaleStoryFacts, commercial: CommercialPresentation, formatDate: FormatDate) {
+/** How the sale stands, and how much of it other money on the customer's account has covered. */
+type Standing = CommercialPresentation & { coveredCents: number };
+
+function buildSteps(facts: SaleStoryFacts, commercial: Standing, formatDate: FormatDate) {
   const { detail, ledgerRows, applications } = facts;
   const sale = { saleId: detail.id, saleCreatedAt: detail.createdAt, formatDate };
   const sharedIds = sharedPaymentIds(facts);
@@ -168,7 +173,7 @@ function buildSteps(facts: SaleStoryFacts, commercial: CommercialPresentation, f
   const promotions = promotionSteps(facts);
   // A cancelled order owes nothing, whether or not it was ever paid.
   const wasNeverPaid = commercial.key === 'cancelled' && detail.amountPaidCents === 0;
-  const unpaidCents = wasNeverPaid ? detail.totalCents : commercial.owedCents;
+  const unpaidCents = wasNeverPaid ? detail.totalCents : commercial.owedCents + commercial.coveredCents;
   const steps = mergeOrderTimelineEvents(
     core,
     promotions,
@@ -201,19 +206,20 @@ function withoutChequeSurplus(lines: PaidTenderLine[], rows: LedgerRows, surplus
 const unsharedOlderDebtCents = ({ rows }: SaleLedgerSnapshot) =>
   linkedCollectionCentsFromRows(rows.filter((row) => !row.allocated && paidOlderDebt(row)));
 
-export function tellSaleStory(facts: SaleStoryFacts, commercial: CommercialPresentation, formatDate: FormatDate) {
+export function tellSaleStory(facts: SaleStoryFacts, commercial: Standing, formatDate: FormatDate) {
   const { detail, applications, snapshot } = facts;
-  const { owedCents, allocationsIncomplete } = commercial;
+  const { owedCents, coveredCents, allocationsIncomplete } = commercial;
   const orderCancelled = commercial.key === 'cancelled';
   const { steps, ownRows, sharedIds } = buildSteps(facts, commercial, formatDate);
 
-  const toldCents = paidCentsOf(steps);
+  const toldCents = paidCentsOf(steps) + coveredCents;
   const takenOffRows = takenOffRowsOf(facts, wholeCents(detail.totalCents - toldCents - owedCents));
   const payableCents = detail.totalCents - sumCents(takenOffRows, ({ cents }) => cents);
   const timeline = mergeOrderTimelineEvents(steps, doorstepSteps(facts, payableCents - toldCents - owedCents));
   const unsharedRows = ownRows.filter(({ id }) => !sharedIds.has(id));
+  const covered = { key: COVERED_KEY, label: paidBreakdownShortLabel(COVERED_KEY), cents: coveredCents };
   const paidByTender = withoutChequeSurplus(
-    summarizePaidBreakdownFromTimeline(timeline, { ledgerRows: ownRows }),
+    [...summarizePaidBreakdownFromTimeline(timeline, { ledgerRows: ownRows }), ...(coveredCents > 0 ? [covered] : [])],
     unsharedRows,
     toldCents - payableCents,
   );
@@ -231,9 +237,9 @@ export function tellSaleStory(facts: SaleStoryFacts, commercial: CommercialPrese
     // Owing nothing proves no payment once the order is cancelled.
     paymentMethod: orderCancelled ? null : detail.paymentMethod,
     owedCents,
-    checkoutCents: paidCentsOf(
-      timeline.filter((step) => isEscrowStep(step) || /^tender-(synth|coupon|voucher)-/.test(step.id)),
-    ),
+    offLedgerCents:
+      coveredCents +
+      paidCentsOf(timeline.filter((step) => isEscrowStep(step) || /^tender-(synth|coupon|voucher)-/.test(step.id))),
   });
   const presentation = buildOrderTimelineMoneyPresentation({
     ...commercial,

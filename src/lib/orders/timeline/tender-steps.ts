@@ -27,8 +27,15 @@ import { promotionCentsOf, type SaleMetadata } from './totals';
 export const tenderTitleForKey = (key: string, status?: string | null): string =>
   key === 'cheque' ? chequeStepTitle(status) : modeOfTender(key).label;
 
-export const paidBreakdownShortLabel = (key: string): string =>
-  key === 'account_applied' ? 'Account payments' : tenderTitleForKey(key);
+/** No step tells this money, as nobody put it on the sale. */
+export const COVERED_KEY = 'covered';
+
+const SUM_LABELS = new Map([
+  ['account_applied', 'Account payments'],
+  [COVERED_KEY, 'Covered by other payments'],
+]);
+
+export const paidBreakdownShortLabel = (key: string): string => SUM_LABELS.get(key) ?? tenderTitleForKey(key);
 
 const NOTE_TENDERS = [
   [/voucher/, 'voucher'],
@@ -221,7 +228,7 @@ export function buildPromoTenderTimelineEvents(sale: {
     .filter(({ amountCents }) => amountCents > 0);
 }
 
-export const EXTRA_PAID_TENDER_KEYS = ['voucher', 'coupon', 'bank_transfer', 'account_applied'];
+export const EXTRA_PAID_TENDER_KEYS = ['voucher', 'coupon', 'bank_transfer', 'account_applied', COVERED_KEY];
 const PAID_TENDER_KEYS = ['cash', 'momo', 'card', 'cheque', 'store_credit', ...EXTRA_PAID_TENDER_KEYS];
 
 /** Money that stands: not taken back, and of a cheque only its clearing. */

@@ -1,12 +1,14 @@
 import { expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
 import { authService } from '@/services/access/auth';
+import { listCustomerDebtLines } from '@/services/receivables';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { OWNER } from '../../../../server/demo/people';
 import { startTestServer } from '../../../../server/testing';
 import { goOnline } from '../../../../test/offline';
 import { buildOrderTimelineContextLocal } from '.';
+import { saleOwedCentsFromDebtLines } from './owed';
 
 useTestDb();
 
@@ -26,7 +28,16 @@ it('finds nothing wrong with any sale of the demo merchant', { timeout: 120_000 
     const story = await buildOrderTimelineContextLocal(String(store_id), String(id), 'GHS', { readOnly: true });
     const { presentation } = story.moneySummary;
     const hasOtherLine = story.totalsBreakdown.some(({ key }) => key === 'other');
-    if (!presentation.sumsAlign || presentation.allocationsIncomplete || story.reconciliation || hasOtherLine)
+    const { customerId } = story.detail;
+    const debts = customerId ? await listCustomerDebtLines(String(store_id), customerId) : { lines: [] };
+    const owesOtherwise = saleOwedCentsFromDebtLines(debts, String(id)) !== presentation.owedCents;
+    if (
+      owesOtherwise ||
+      !presentation.sumsAlign ||
+      presentation.allocationsIncomplete ||
+      story.reconciliation ||
+      hasOtherLine
+    )
       doubted.push(
         JSON.stringify([story.detail.paymentMethod, presentation, story.totalsBreakdown, story.reconciliation]),
       );

@@ -1,5 +1,6 @@
 import { formatCurrency } from '@/lib/money';
 import {
+  asPaidIf,
   type CommercialPresentation,
   commercialPresentationWithResolvedOwed,
   commercialWhenMoneyDisplayFullyPaid,
@@ -70,8 +71,12 @@ export async function buildOrderTimelineContextLocal(
   const loadIssues: string[] = [];
   const facts = await loadFacts(storeId, saleId, () => loadIssues.push('the fulfilment batch'));
   const { detail, ledgerRows, applications } = facts;
-  const commercial = await resolveCommercial(facts, !readOnly);
-  const { timeline, presentation, reconciliation, ...paid } = tellSaleStory(facts, commercial, formatDate);
+  const { commercial, coveredCents } = await resolveCommercial(facts, !readOnly);
+  const { timeline, presentation, reconciliation, ...paid } = tellSaleStory(
+    facts,
+    { ...commercial, coveredCents },
+    formatDate,
+  );
   const appliedDebtText = await loadAppliedDebtBreakdown({
     storeId,
     saleId,
@@ -144,19 +149,21 @@ async function loadFacts(storeId: string, saleId: string, onIssue: () => void): 
 async function resolveCommercial(
   facts: SaleStoryFacts,
   trySyncWhenIncomplete: boolean,
-): Promise<CommercialPresentation> {
+): Promise<{ commercial: CommercialPresentation; coveredCents: number }> {
   const order = orderMoneyOf(facts);
   const listed = deriveOrderCommercialPresentation(order);
-  if (listed.key === 'cancelled' || listed.key === 'returned') return listed;
-  const owed = await resolveOrderSaleOwedCents({
+  if (listed.key === 'cancelled' || listed.key === 'returned') return { commercial: listed, coveredCents: 0 };
+  const { coveredCents, ...owed } = await resolveOrderSaleOwedCents({
     ...facts.detail,
     saleId: facts.detail.id,
     ledgerPathOwedCents: ledgerOwedCentsOf(order),
     ledgerSnapshot: facts.snapshot,
     trySyncWhenIncomplete,
   });
-  if (listed.key === 'pending_cheque') return { ...listed, ...owed };
-  return commercialWhenSaleHeaderFullyPaid(order, commercialPresentationWithResolvedOwed(order, owed));
+  if (listed.key === 'pending_cheque') return { commercial: { ...listed, ...owed }, coveredCents };
+  const resolved = commercialWhenSaleHeaderFullyPaid(order, commercialPresentationWithResolvedOwed(order, owed));
+  const isCovered = coveredCents > 0 && owed.owedCents === 0 && !owed.allocationsIncomplete;
+  return { commercial: asPaidIf(isCovered, resolved), coveredCents };
 }
 
 async function withCustomerBalances(

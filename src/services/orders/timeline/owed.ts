@@ -13,7 +13,7 @@ import { sumCents, wholeCents } from '@/lib/sales/cents';
 import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import { groupBy } from '@/lib/values/group-by';
 import { triggerForegroundSync } from '@/services/local-write';
-import { listCustomerDebtLines, listUnpaidCustomerOrders } from '@/services/receivables/debt-lines';
+import { hasUnsplitMoney, listCustomerDebtLines, listUnpaidCustomerOrders } from '@/services/receivables/debt-lines';
 import { listCreditTransactionAllocations } from '@/services/receivables/shares/read';
 import { listUnallocatedCollectCredits } from '@/services/receivables/unsplit-payments';
 
@@ -26,7 +26,18 @@ interface SaleOfCustomer {
 export const saleOwedCentsFromDebtLines = ({ lines }: { lines: readonly CustomerDebtLine[] }, saleId: string): number =>
   sumCents(lines, (line) => (line.saleId === saleId ? wholeCents(line.remainingCents) : 0));
 
-/** A sale that claims more than the customer's debt lines give it lacks the shares of some payment. */
+export interface SaleOwed extends ResolvedOwed {
+  /** Paid by money on the account that was never put on this sale, such as that of a voided one. */
+  coveredCents: number;
+}
+
+async function readSaleDebt(storeId: string, customerId: string, saleId: string) {
+  const debts = await listCustomerDebtLines(storeId, customerId, { includeCoveredForCredit: true });
+  const coveredCents = sumCents(debts.lines, (line) => (line.saleId === saleId ? line.coveredCents : 0));
+  return { owedCents: saleOwedCentsFromDebtLines(debts, saleId) - coveredCents, coveredCents };
+}
+
+/** A sale that claims more than the customer's debt lines give it is covered by other money, or lacks some payment's shares. */
 export async function resolveOrderSaleOwedCents(
   sale: SaleOfCustomer & {
     paymentMethod: string | null;
@@ -34,32 +45,32 @@ export async function resolveOrderSaleOwedCents(
     ledgerSnapshot: SaleLedgerSnapshot | null;
     trySyncWhenIncomplete: boolean;
   },
-): Promise<ResolvedOwed> {
+): Promise<SaleOwed> {
   const { storeId, saleId } = sale;
   const customerId = sale.customerId?.trim();
   const complete = {
     owedCents: wholeCents(sale.ledgerPathOwedCents),
+    coveredCents: 0,
     allocationsIncomplete: false,
     allocationsIncompleteMessage: null,
   };
   const ledgerDebt = isLedgerDebtSaleMethod(sale.paymentMethod)
-    ? ledgerDebtSaleOwedFromSnapshot(sale.ledgerSnapshot)
-    : null;
-  if (!customerId || !ledgerDebt) return complete;
+    ? wholeCents(ledgerDebtSaleOwedFromSnapshot(sale.ledgerSnapshot))
+    : 0;
+  if (!customerId || !(ledgerDebt || complete.owedCents)) return complete;
 
-  const readDebt = async () => saleOwedCentsFromDebtLines(await listCustomerDebtLines(storeId, customerId), saleId);
-  const lacksShares = (debtCents: number) => ledgerDebt > debtCents + 1;
-  let owedCents = await readDebt();
-  if (lacksShares(owedCents) && sale.trySyncWhenIncomplete && (await isOnline())) {
+  let debt = await readSaleDebt(storeId, customerId, saleId);
+  const lacksShares = async () => ledgerDebt > debt.owedCents + 1 && (await hasUnsplitMoney(customerId));
+  if (sale.trySyncWhenIncomplete && (await lacksShares()) && (await isOnline())) {
     await triggerForegroundSync().catch(() => null);
-    owedCents = await readDebt();
+    debt = await readSaleDebt(storeId, customerId, saleId);
   }
-  if (!lacksShares(owedCents)) return complete;
-  const hasUnsplit = (await listUnallocatedCollectCredits(storeId, customerId)).length > 0;
-  const allocationsIncompleteMessage = hasUnsplit
+  if (!(await lacksShares())) return debt.coveredCents > 0 ? { ...complete, ...debt } : complete;
+  const isLegacy = (await listUnallocatedCollectCredits(storeId, customerId)).length > 0;
+  const allocationsIncompleteMessage = isLegacy
     ? LEGACY_UNALLOCATED_ORDER_ATTRIBUTION_LABEL
     : SALE_ALLOCATIONS_NOT_LOADED_LABEL;
-  return { owedCents, allocationsIncomplete: true, allocationsIncompleteMessage };
+  return { ...debt, allocationsIncomplete: true, allocationsIncompleteMessage };
 }
 
 /** Where each payment that reached the sale went, as a whole. Never fails. */

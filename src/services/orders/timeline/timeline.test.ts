@@ -1,16 +1,23 @@
 import { describe, expect, it } from 'vitest';
+import { getLocalDb } from '@/db';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
 import { buildOrderTimelineStatementText } from '@/lib/orders/timeline/statement';
-import { recordCustomerPaymentWithAllocations, updateChequeStatus } from '@/services/receivables';
+import {
+  listCustomerDebtLines,
+  recordCustomerPaymentWithAllocations,
+  recordCustomerSettlement,
+  updateChequeStatus,
+} from '@/services/receivables';
 import { confirmPosCodPaymentLocally, settleOutstandingSalePayment } from '@/services/sales/collect';
 import { CHEQUE, cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { readRow } from '@/services/sync/background-sync/pull/testing';
+import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../../server/testing';
 import { buildOrderTimelineContextLocal } from '.';
+import { saleOwedCentsFromDebtLines } from './owed';
 
 const { storeId, customerId, walkInId, cashier } = TINY;
 withOpenTill();
@@ -70,6 +77,21 @@ const undo = (quantity: number) => async (saleId: string) => {
     approval,
   });
 };
+
+/** Another sale is paid so much and then voided, which leaves that money on the account. */
+const voidAnother = (amountCents: number) => async () => {
+  const saleId = await owe(amountCents);
+  const allocationLines = [{ saleId, amountCents }];
+  await recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents, type: 'payment', allocationLines });
+  await voidTransaction(saleId);
+};
+
+const spendCredit = (amountCents: number) => async (saleId: string) => {
+  await holdCredit(amountCents);
+  const creditLines = [{ saleId, amountCents }];
+  await recordCustomerSettlement({ storeId, customerId, idempotencyKey: newId(), creditLines });
+};
+
 const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
 
 type Later = (saleId: string) => Promise<unknown>;
@@ -116,6 +138,10 @@ describe('the money of a sale of 100.00 adds up, before and after a sync', () =>
     ['all returned of a cheque sale', road(byCheque, undo(2)), {}, 0, 'returned'],
     ['a cancelled order that was paid', road(() => by('cash', 10_000, LATER), undo(0)), { cash: 10_000 }, 0, 'cancelled'],
     ['a cancelled order on delivery', road(() => by('cod', 10_000, LATER), undo(0)), {}, 0, 'cancelled'],
+    ['store credit put on a delivery later', road(() => by('cod'), spendCredit(6000)), { store_credit: 6000 }, 4000, 'partial'],
+    ['store credit put on a part payment later', road(() => cash(6000), spendCredit(3000)), { cash: 6000, store_credit: 3000 }, 1000, 'partial'],
+    ['on account, covered in part by a voided sale’s money', road(() => by('on_account'), voidAnother(2000)), { covered: 2000 }, 8000, 'partial'],
+    ['a part payment whose rest a voided sale’s money covers', road(() => cash(6000), voidAnother(5000)), { cash: 6000, covered: 4000 }, 0, 'paid'],
     ['a voided part payment', road(() => cash(6000), voidTransaction), { cash: 6000 }, 0, 'cancelled'],
     ['a voided sale on account', road(() => by('on_account'), voidTransaction), {}, 0, 'cancelled'],
   ];
@@ -130,7 +156,24 @@ describe('the money of a sale of 100.00 adds up, before and after a sync', () =>
         paid: Object.fromEntries(paidRows.map(({ key, cents }) => [key, cents])),
         rest: [paidTotalCents, owedCents, commercial.key, sumsAlign, allocationsIncomplete, reconciliation],
       }).toEqual({ paid, rest: [Object.values(paid).reduce((a, b) => a + b, 0), owed, status, true, false, null] });
+      expect(
+        saleOwedCentsFromDebtLines(await listCustomerDebtLines(storeId, customerId), saleId),
+        'its debt line',
+      ).toBe(owed);
     }
+    expect(await readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
+  });
+});
+
+it('says so when a payment is here without its shares, and owes what the debt line does', async () => {
+  const saleId = await road(
+    () => cash(6000),
+    () => pay(1000),
+  )();
+  await (await getLocalDb()).runAsync('DELETE FROM payment_allocations');
+  expect((await storyOf(saleId)).moneySummary.presentation).toMatchObject({
+    owedCents: 3000,
+    allocationsIncomplete: true,
   });
 });
 
