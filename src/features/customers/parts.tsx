@@ -12,7 +12,7 @@ import { FONT_SIZE } from '@/theme/type-scale';
 
 interface LineProps extends TextProps {
   look?: 'title' | 'strong' | 'body' | 'small';
-  tone?: 'neutralStrong' | 'neutral' | 'warningStrong' | 'danger' | 'primaryOnSurface';
+  tone?: 'neutralStrong' | 'neutral' | 'warningStrong' | 'danger' | 'primary';
 }
 
 export function Line({ look = 'body', tone, style, ...text }: LineProps) {
@@ -24,7 +24,7 @@ export function Line({ look = 'body', tone, style, ...text }: LineProps) {
 export function TextLink({ label, spoken, onPress }: { label: string; spoken?: string; onPress(): void }) {
   return (
     <Pressable accessibilityRole="button" accessibilityLabel={spoken ?? label} onPress={onPress} style={styles.link}>
-      <Line look="small" tone="primaryOnSurface" style={styles.linkText}>
+      <Line look="small" tone="primary" style={styles.linkText}>
         {label}
       </Line>
     </Pressable>

@@ -226,6 +226,7 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
       <MasterDetailShell
         splitMinWidth={PATTERN_B_SPLIT_MIN}
         masterFixedWidth={PATTERN_B_MASTER_WIDTH}
+        includeTopSafeArea={false}
         master={master}
         hasSelection={isSplit && selectedId !== null}
         detail={

@@ -97,9 +97,9 @@ function TabBar({ tab, onChange }: { tab: CustomerDetailTab; onChange(tab: Custo
           accessibilityRole="tab"
           accessibilityState={{ selected: key === tab }}
           onPress={() => onChange(key)}
-          style={[styles.tab, { borderColor: key === tab ? colors.primaryOnSurface : 'transparent' }]}
+          style={[styles.tab, { borderColor: key === tab ? colors.primary : 'transparent' }]}
         >
-          <Line look="strong" tone={key === tab ? 'primaryOnSurface' : 'neutral'}>
+          <Line look="strong" tone={key === tab ? 'primary' : 'neutral'}>
             {label}
           </Line>
         </Pressable>
