@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { useLocalData } from '@/components/data';
-import { Banner, Card, EmptyState } from '@/components/kit';
+import { Banner, Card, EmptyState, FORM_MAX_WIDTH } from '@/components/kit';
 import { createCheckoutAttemptGate } from '@/lib/checkout/attempt-gate';
 import { formatCurrency } from '@/lib/money';
 import { debtLineTitle, debtShareStatusText } from '@/lib/sales/allocation/breakdown-text';
@@ -48,6 +48,7 @@ export function PaymentAllocationPickScreen(props: PaymentAllocationPickScreenPr
 
   return (
     <PaymentSheetLayout
+      style={styles.page}
       footer={
         <>
           {stop ? (
@@ -81,6 +82,7 @@ export function PaymentAllocationPickScreen(props: PaymentAllocationPickScreenPr
 }
 
 function Breakdown({ plan, isPendingCheque, host }: AllocationPreview & { host: AllocationHost }) {
+  const colors = useThemeColor();
   const money = (cents: number) => formatCurrency(cents, host.currencyCode);
   const { recordPayment } = host;
   const row = (label: string, cents = 0) => (cents > 0 ? <FigureRow label={label} figure={money(cents)} /> : null);
@@ -92,6 +94,11 @@ function Breakdown({ plan, isPendingCheque, host }: AllocationPreview & { host: 
         {recordPayment ? row(recordPayment.tenderLabel, recordPayment.moneyCents) : null}
       </Card>
       <Card style={styles.rows}>
+        {plan.applied.length > 0 ? (
+          <AppText role="heading" aria-level={2} weight="semiBold" style={{ color: colors.neutralStrong }}>
+            Pays the oldest debts first
+          </AppText>
+        ) : null}
         {plan.applied.map((share) => (
           <FigureRow
             key={share.saleId}
@@ -101,10 +108,14 @@ function Breakdown({ plan, isPendingCheque, host }: AllocationPreview & { host: 
         ))}
         {row('Added to customer credit', plan.creditCents)}
         {row('Stays on the account', plan.accountHoldCents)}
+        <View style={{ borderTopWidth: 1, borderColor: colors.surfaceBorder }} />
         <FigureRow isMain label="Customer still owes" figure={money(plan.customerStillOwesCents)} />
       </Card>
     </>
   );
 }
 
-const styles = StyleSheet.create({ rows: { gap: 12 } });
+const styles = StyleSheet.create({
+  page: { alignSelf: 'center', width: '100%', maxWidth: FORM_MAX_WIDTH },
+  rows: { gap: 12 },
+});

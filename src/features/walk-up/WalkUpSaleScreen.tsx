@@ -105,7 +105,7 @@ function MapStrip() {
 function MapChip({ label, value }: { label: string; value: string }) {
   const colors = useThemeColor();
   return (
-    <View style={[styles.chip, { backgroundColor: colors.surfaceMuted }]}>
+    <View style={[styles.chip, { backgroundColor: colors.surface }]}>
       <AppText variant="sm" weight="semiBold" style={{ color: colors.neutralStrong }}>
         {label}
       </AppText>

@@ -40,7 +40,13 @@ export function Aside({ text }: { text: string }) {
 export function GhostButton({ title, icon, onPress }: { title: string; icon: IconName; onPress(): void }) {
   const colors = useThemeColor();
   const mark = <Icon name={icon} size={18} color={colors.primary} />;
-  return <Button variant="ghost" size="sm" title={title} icon={mark} onPress={onPress} />;
+  return (
+    <Button variant="ghost" size="sm" accessibilityLabel={title} icon={mark} onPress={onPress}>
+      <AppText weight="semiBold" style={{ color: colors.primary }}>
+        {title}
+      </AppText>
+    </Button>
+  );
 }
 
 /** Draws nothing while its screen doesn't exist. */

@@ -66,7 +66,8 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
   const [isProcessing, setIsProcessing] = useState(false);
   const [question, setQuestion] = useState<(Question & { answer(confirmed: boolean): void }) | null>(null);
   const [picking, setPicking] = useState<'delivery' | 'account' | null>(null);
-  const [cashPart, setCashPart] = useState<CashTenderResult | null>(null);
+  // Cash that is counted belongs to the sale as it stood then, whatever price a sync brings while the cheque is entered.
+  const [cashPart, setCashPart] = useState<{ cash: CashTenderResult; sale: CheckoutSale } | null>(null);
   // A sync must not change the amount under a prompt that is on the customer's phone.
   const [walletSale, setWalletSale] = useState<CheckoutSale | null>(null);
 
@@ -75,7 +76,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
   const [checked, setChecked] = useState<{ key: string; coupon: AppliedCoupon | null } | null>(null);
   const coupon = checked?.key === couponKey ? checked.coupon : null;
 
-  const sale: CheckoutSale = {
+  const live: CheckoutSale = {
     register: metadata,
     items: cartItems,
     begunAtMs: useCartStore((cart) => cart.items[0]?.added_at_ms),
@@ -93,6 +94,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
     isFieldWorkspace: useWorkspaceModeStore((workspace) => workspace.mode === 'field'),
     chequesAllowed: tenders.chequesAllowed,
   };
+  const sale = walletSale ?? cashPart?.sale ?? live;
   const [wantsDelivery] = useState([sale.fulfillmentMode, props.initialFulfillmentMode].includes('deliver_later'));
 
   const ask: Ask = (asked) =>
@@ -104,7 +106,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
       setQuestion({ ...asked, answer });
     });
 
-  async function conclude(outcome: TenderOutcome, of: CheckoutSale): Promise<void> {
+  async function conclude(outcome: TenderOutcome): Promise<void> {
     if (outcome.kind === 'sold') {
       gate.commit();
       setTillPaymentProcessing(false);
@@ -112,11 +114,11 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
       const ended = props.onSuccess(outcome.sale);
       props.onClose();
       await ended;
-      return forgetAttemptsOf(of);
+      return forgetAttemptsOf(sale);
     }
     gate.release();
     if (outcome.kind === 'rest-by-cheque') {
-      setCashPart(outcome.cash);
+      setCashPart({ cash: outcome.cash, sale });
       setEntry(resolvePaymentEntryStep('cheque'));
     } else if (outcome.kind !== 'stopped') {
       setError(outcome.message);
@@ -134,7 +136,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
     const outcome = await work();
     setTillPaymentProcessing(false);
     setIsProcessing(false);
-    await conclude(outcome, sale);
+    await conclude(outcome);
   }
 
   async function openWalletPrompt(): Promise<TenderOutcome> {
@@ -183,7 +185,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
   }, []);
 
   return {
-    sale: walletSale ?? sale,
+    sale,
     tenders,
     loadOnlineTenders,
     entry,
@@ -191,13 +193,13 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
     isProcessing,
     question,
     picking,
-    cashPart,
+    cashPart: cashPart?.cash ?? null,
     isWalletOpen: walletSale !== null,
     choose,
     back,
     take: (tender: Tender) => void attempt(() => takeTender(sale, tender, ask)),
     /** For a sale that the server has made. */
-    finish: (outcome: TenderOutcome) => void conclude(outcome, walletSale ?? sale),
+    finish: (outcome: TenderOutcome) => void conclude(outcome),
     setCoupon: (applied: AppliedCoupon | null) => setChecked({ key: couponKey, coupon: applied }),
     pickCustomer: () => setPicking('account'),
     stopPicking: () => setPicking(null),

@@ -127,6 +127,13 @@ it.each([
   expect(await balance()).toBe(owed);
 });
 
+it('holds a part payment and a delivery against the credit limit too', async () => {
+  const sale = await saleTo(0, {}, { default_credit_limit_cents: 5000 });
+  const kindOf = async (tender: Tender) => (await takeTender(sale, tender, says(false))).kind;
+  expect([await kindOf(cash(sale, 3000)), await kindOf({ method: 'cod' })]).toEqual(['stopped', 'stopped']);
+  expect(await kindOf(cash(sale, 4000))).toBe('sold');
+});
+
 it.each<[string, Partial<CheckoutSale>, number]>([
   ['too little cash from a walk-in', { customer: null }, 5000],
   ['a delivery to a walk-in', { customer: null, fulfillmentMode: 'deliver_later' }, 9000],

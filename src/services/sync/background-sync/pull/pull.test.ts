@@ -3,6 +3,7 @@ import { getLocalDb } from '@/db';
 import { getOplogCursor, setOplogChangefeedCapability, setOplogCursor } from '@/db/oplog-cursor';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
+import { newId } from '@/lib/ids';
 import { beginUnsettledCycle } from '@/lib/sync/cycle-watchdog';
 import { withSignedInCashier } from '@/services/session/testing';
 import { localStoreService } from '@/services/sync/local-store';
@@ -11,6 +12,7 @@ import { storeService } from '@/services/sync/store';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { provideTill } from '@/stores/till';
 import { settleSale } from '../../../../../server/books/allocations';
+import { moveStock } from '../../../../../server/books/stock';
 import { TINY } from '../../../../../server/testing';
 import { IDLE_TILL } from '../../../../../test/till';
 import type { SyncCycleContext } from '../cycle-context';
@@ -83,6 +85,19 @@ describe('the change feed', () => {
     expect(await getOplogCursor(storeId)).toMatch(new RegExp(`${server().store.head}$`));
     expect(events).toMatchObject([{ reason: 'pull:applied', tables: ['product_categories'] }]);
     expect(getLastPullServerCounts({ storeId })).toMatchObject({ products: TINY.products.length });
+  });
+
+  it('says whose stock it changed', async () => {
+    await pull();
+    const [{ id }] = TINY.products;
+    const { store } = server();
+    const sold = { id: newId(), storeId, productId: id, locationId: null, change: -1, type: 'sale' };
+    store.change({}, (write) => moveStock(write, store, sold));
+    const events: LocalDataEvent[] = [];
+    const stop = localDataEvents.subscribe((event) => events.push(event));
+    await pull();
+    stop();
+    expect(events).toMatchObject([{ productIds: [id] }]);
   });
 
   it('follows the outlet to another catalogue', async () => {
