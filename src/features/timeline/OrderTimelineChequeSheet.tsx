@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
-import { Sheet, StatusBadge } from '@/components/kit';
+import { Button, Sheet, StatusBadge } from '@/components/kit';
 import { formatCurrency } from '@/lib/money';
 import { chequeHistoryOf, chequeTone } from '@/lib/orders/timeline/cheque-steps';
 import { joinFacts } from '@/lib/orders/timeline/records';
@@ -40,7 +40,13 @@ export function OrderTimelineChequeSheet({
   ];
   const history = chequeHistoryOf(details).map((entry, position) => ({ ...entry, position }));
   return (
-    <Sheet visible={visible} onClose={onClose} title="View cheque" scroll>
+    <Sheet
+      visible={visible}
+      onClose={onClose}
+      title="View cheque"
+      scroll
+      footer={<Button title="Close" variant="secondary" fullWidth onPress={onClose} />}
+    >
       <View style={styles.group}>
         <Text style={[type.large, type.figure, strong]}>{formatCurrency(amountCents, currencyCode)}</Text>
         <StatusBadge label={chequeListStatusLabel(status)} tone={chequeTone(status)} />

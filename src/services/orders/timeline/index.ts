@@ -27,6 +27,7 @@ import { paidTowardEarlierBalanceCents } from '@/lib/sales/paid-labels';
 import { loadCustomerLedgerRows, loadStoredCustomerBalanceCents } from '@/services/receivables/running-balance';
 import { loadSaleLinkedLedgerBySale } from '@/services/receivables/sale-ledger';
 import { listSalePaymentApplications, listSaleUseCreditApplications } from '@/services/receivables/shares/read';
+import { saleEntityId } from '@/services/sales/recording/push-payload';
 import { getSaleDetail } from '@/services/sales/records/sale-records';
 import { loadAppliedDebtBreakdown, resolveOrderSaleOwedCents } from './owed';
 import {
@@ -86,10 +87,12 @@ export async function buildOrderTimelineContextLocal(
     onIssue: () => loadIssues.push('the payment breakdown'),
   });
   const syncStates = await loadTimelineSyncStates([
-    saleId,
+    ...[saleId, ...facts.undos.map((undo) => undo.saleId)].flatMap((id) => [
+      id,
+      saleEntityId({ id, store_id: storeId }),
+    ]),
     ...[...ledgerRows, ...facts.creditUses].map(({ id }) => id),
     ...applications.flatMap((share) => [share.allocationId, share.creditTransactionId]),
-    ...facts.undos.map((undo) => undo.saleId),
   ]);
 
   return {

@@ -214,6 +214,10 @@ it('tells each return, with who made it', async () => {
   expect(timeline.filter(({ kind }) => kind === 'undo_sale')).toMatchObject([step, step]);
 });
 
+it('counts a sale that is still unsent', async () => {
+  expect((await storyOf(await by('cash'))).syncPendingCount).toBe(1);
+});
+
 it('tells no sale of another outlet', async () => {
   await expect(buildOrderTimelineContextLocal('elsewhere', await by('cash'), 'GHS')).rejects.toThrow('Sale not found');
 });
