@@ -79,3 +79,6 @@ export function voidLedgerReversals(
     return [{ originalId: row.id, amountCents: -cents, notes: voidReversalNote(row.id) }];
   });
 }
+
+/** Of the ledger row for money that was handed out when an order was cancelled. */
+export const CANCEL_REFUND_NOTE_PREFIX = 'Refund paid on';

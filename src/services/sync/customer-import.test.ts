@@ -18,6 +18,7 @@ const UNTIDY = [
   ';0245550103;;Ho;',
   'Esi again;+233245550101;;;',
   'Kofi Badu;245550104 / 0205550105;;;',
+  'Cash customer;;;;',
 ].join('\r\n');
 
 const readyOf = async (text: string) =>
@@ -41,6 +42,7 @@ it('imports an untidy file that is stopped and taken up again: nobody twice, eve
     [6, 'skipped', 'Name is blank.'],
     [7, 'skipped', 'Phone already used by row 3 "Café Esi" (+233245550101) in this file.'],
     [8, 'ready', ''],
+    [9, 'review', 'This name could be anybody, and the row has no phone or email.'],
   ]);
 
   let done = 0;
@@ -56,6 +58,12 @@ it('imports an untidy file that is stopped and taken up again: nobody twice, eve
       .filter(({ name }) => /Esi$|Yaw Boateng|Badu/.test(String(name)));
     expect(arrived.map(({ phone }) => phone ?? null).sort()).toEqual(['+233245550101', '+233245550104', null]);
   });
+});
+
+it('knows a name in another script again', async () => {
+  const text = 'Name\n王小明\n李华';
+  expect(await importCustomersBatch(await readyOf(text))).toMatchObject({ success: 2 });
+  expect(await readyOf(text)).toEqual([]);
 });
 
 it('leaves nothing of a row whose outbox entry fails, and keeps its neighbours', async () => {

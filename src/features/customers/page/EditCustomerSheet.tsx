@@ -43,6 +43,8 @@ const formOf = ({ customer, profile }: CustomerPage) => ({
   terms: String(profile?.terms ?? ''),
 });
 
+const TEXTS = ['email', 'town', 'address', 'notes'] as const;
+
 type Form = ReturnType<typeof formOf>;
 
 interface EditCustomerSheetProps {
@@ -54,7 +56,8 @@ interface EditCustomerSheetProps {
 
 export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: EditCustomerSheetProps) {
   const { customer } = page;
-  const [form, setForm] = useState(() => formOf(page));
+  const [opened] = useState(() => formOf(page));
+  const [form, setForm] = useState(opened);
   const [pin, setPin] = useState(() => optionalCustomerCoordinates(customer.latitude, customer.longitude));
   const [busy, setBusy] = useState<'pin' | 'save' | null>(null);
   const isInField = useWorkspaceModeStore((state) => state.mode === 'field');
@@ -86,14 +89,20 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
   function changesOf(country: string): CustomerChanges {
     const links = { institution_id: form.institutionId || null, department_id: form.departmentId || null };
     const partyType = isPersonParty(customer) ? 'person' : 'institution';
-    const phone = form.phone === customer.phone ? form.phone : formatPhoneForStorage(form.phone, country);
-    const contact = buildUpdateCustomerInput({ ...form, ...pin, phone, ...(!isBusiness && { partyType, ...links }) });
+    // What wasn't touched isn't sent back: another till may have changed it while this form was open.
+    const typed = (field: keyof Form) => (form[field] === opened[field] ? '' : form[field]);
+    const touches = (...fields: (keyof Form)[]) => fields.some((field) => form[field] !== opened[field]);
+    const contact = buildUpdateCustomerInput({
+      name: typed('name') || customer.name || form.name,
+      phone: typed('phone') && formatPhoneForStorage(form.phone, country),
+      ...Object.fromEntries(TEXTS.map((field) => [field, typed(field)])),
+      ...pin,
+      ...(touches('institutionId', 'departmentId') && { partyType, ...links }),
+    });
     // An emptied field is meant to go, and would otherwise come back under "Customer updated".
-    const emptied = (['email', 'town', 'address', 'notes'] as const).filter(
-      (field) => customer[field] && !form[field].trim(),
-    );
+    const emptied = TEXTS.filter((field) => touches(field) && !form[field].trim());
     const changes = { ...contact, ...Object.fromEntries(emptied.map((field) => [field, null])) };
-    if (!mayManageCredit || !holdsLimit) return changes;
+    if (!mayManageCredit || !holdsLimit || !touches('limit', 'terms')) return changes;
     const terms = isBusiness && { payment_terms_days: parseTermsDaysInput(form.terms) };
     return { ...changes, credit_limit_cents: parseCreditLimitInput(form.limit), ...terms };
   }

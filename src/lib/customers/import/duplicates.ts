@@ -18,17 +18,19 @@ export interface DuplicateMatch {
   candidate: Candidate;
 }
 
-/** Word order and punctuation don't make another name. */
+/** Word order and punctuation don't make another name. One in another script is compared whole. */
 const nameKeyOf = (name?: Text) =>
   wordOf(name)
     .split(/[^a-z0-9\u00C0-\u024F]+/)
     .filter(Boolean)
     .sort()
-    .join(' ');
+    .join(' ') || wordOf(name);
 
 const GENERIC_NAMES = ['', 'customer', 'walk in', 'walk in customer', 'cash', 'cash customer', 'unknown', 'n a'].map(
   nameKeyOf,
 );
+
+export const isGenericName = (name?: Text): boolean => GENERIC_NAMES.includes(nameKeyOf(name));
 
 const placeKeyOf = ({ town, address }: Candidate) =>
   [town, address]

@@ -1,5 +1,11 @@
 import { csvText } from '@/lib/documents/csv';
-import { type Candidate, CustomerDuplicateIndex, type DuplicateMatch, describeDuplicate } from './duplicates';
+import {
+  type Candidate,
+  CustomerDuplicateIndex,
+  type DuplicateMatch,
+  describeDuplicate,
+  isGenericName,
+} from './duplicates';
 import type { CustomerImportRow } from './rows';
 
 // What becomes of each row of a file.
@@ -35,6 +41,8 @@ function recordOf(row: CustomerImportRow, { knownInstitutionIds, knownDepartment
   };
 }
 
+const NOBODY_IN_PARTICULAR = 'This name could be anybody, and the row has no phone or email.';
+
 /** Somebody who is surely there already is skipped; a mere namesake is for a person to decide. */
 export function classifyCustomerImportRows(
   rows: readonly CustomerImportRow[],
@@ -51,6 +59,9 @@ export function classifyCustomerImportRows(
     const isThere = twin || match?.kind === 'phone' || match?.kind === 'email';
     if (!isThere) index.add(row);
     if (match) return { ...outcome, status: isThere ? 'skipped' : 'review', reason: describeDuplicate(match), match };
+    // Nothing would tell that such a row is in already, when its file is taken up again.
+    if (index.isBare(row) && isGenericName(row.name))
+      return { ...outcome, status: 'review', reason: NOBODY_IN_PARTICULAR };
 
     const unknownId =
       (!record.employer_institution_id && row.institutionId) || (!record.department_id && row.departmentId);

@@ -5,7 +5,7 @@ import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { isOriginalSaleCharge, isStoreCreditAppliedDebit, storeCreditLinkedCents } from '@/lib/sales/sale-charge';
-import { isVoidReversalNote, RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
+import { CANCEL_REFUND_NOTE_PREFIX, isVoidReversalNote, RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
 import { groupBy } from '@/lib/values/group-by';
 import { isRecord } from '@/lib/values/guards';
 import { readRecord } from '@/lib/values/server-row';
@@ -138,7 +138,11 @@ const isDebtReduction = (row: LedgerRow) => Boolean(row.notes?.startsWith(RETURN
 
 function nameOf(row: LedgerRow, restricted: boolean): Pick<StatementEntry, 'kind' | 'title'> & { remark?: string } {
   const type = keyOf(row.type);
-  if (isDebtReduction(row)) return { kind: 'return', title: 'Goods returned', remark: 'Taken off the amount owed' };
+  if (isDebtReduction(row)) {
+    // Of somebody else's sale, it would be taken off purchases that don't hold that sale.
+    return { kind: restricted ? 'adjustment' : 'return', title: 'Goods returned', remark: 'Taken off the amount owed' };
+  }
+  if (row.notes?.startsWith(CANCEL_REFUND_NOTE_PREFIX)) return { kind: 'refund', title: 'Refund paid' };
   if (isVoidReversalNote(row.notes)) return { kind: 'adjustment', title: 'Sale voided', remark: '' };
   if (isChangeDepositedToStoreCredit(row)) return { kind: 'payment', title: 'Change kept as store credit', remark: '' };
   if (row.notes?.startsWith(DEBT_CLEARED_NOTE_PREFIX)) {

@@ -5,6 +5,7 @@ import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { legCents, OWN_DEBT_KINDS } from '@/lib/sales/undo/legs';
 import { undoReasonOf } from '@/lib/sales/undo/preview';
+import { CANCEL_REFUND_NOTE_PREFIX } from '@/lib/sales/void-rules';
 import type { LocalWrite } from '@/services/local-write';
 import { recordCreditTransaction, voidCustomerTransaction } from '@/services/receivables';
 import { readLedgerRowsOfSale } from '../returns-history';
@@ -96,7 +97,7 @@ async function reverseCharge(write: LocalWrite, { sale, detail, choice }: Undoin
       id: stableUuidFromSeed(`vesk:order-cancel:rest:${sale.saleId}`),
       // A refund is no charge of the order.
       transactionId: restCents > 0 ? null : sale.saleId,
-      notes: restCents > 0 ? `Refund paid on ${order}` : `Store credit from ${order}`,
+      notes: restCents > 0 ? `${CANCEL_REFUND_NOTE_PREFIX} ${order}` : `Store credit from ${order}`,
     },
   ];
   for (const { cents, ...row } of entries) {
