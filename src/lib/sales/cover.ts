@@ -276,6 +276,9 @@ export function salesTicketReviewDetail(
 /** The buyer has paid these; only the money is still on its way. */
 const NOT_OWED_LABELS: readonly unknown[] = ['In escrow', 'Awaiting buyer', 'Payout queued', 'Covered by credit'];
 
+export const salesTicketOwedByBuyerCents = (ticket: Ticket, ledgers: Ledgers, covers: Covers): number =>
+  NOT_OWED_LABELS.includes(ticket.moneyStatusLabel) ? 0 : salesTicketStillDueCents(ticket, ledgers, covers);
+
 export function filterSalesListRows<T extends Ticket>(rows: readonly T[], view: SalesMoneyView, ledgers: Ledgers): T[] {
   return rows.filter((row) => {
     if (view === 'all') return true;

@@ -83,16 +83,20 @@ function DeliveryDate({ report: { gate, timezone }, row }: DeliveryProps) {
   return (
     <View style={styles.block}>
       <Words as="label">Delivery date</Words>
-      <Words>{joinFacts(row.deliveryDateLocked ? 'Confirmed' : 'Proposed', formatStoreDate(date, timezone))}</Words>
+      <Words>
+        {date
+          ? joinFacts(row.deliveryDateLocked ? 'Confirmed' : 'Proposed', formatStoreDate(date, timezone))
+          : 'No date yet'}
+      </Words>
       {draft === null ? null : <DatePickerField label="Deliver on" value={draft} onChange={setDraft} />}
       {gate.can('orders', 'update') ? (
         <View style={styles.buttons}>
-          {draft !== null || !row.deliveryDateLocked ? (
+          {draft !== null || (date && !row.deliveryDateLocked) ? (
             <Button title="Confirm date" loading={isBusy} onPress={confirm} />
           ) : null}
           <Button
             variant="secondary"
-            title={draft === null ? 'Change date' : 'Cancel'}
+            title={draft === null ? `${date ? 'Change' : 'Choose'} date` : 'Cancel'}
             onPress={() => setDraft(draft === null ? working : null)}
           />
         </View>

@@ -29,6 +29,7 @@ interface SaleDetailProps {
 }
 
 export function SaleDetail({ report: { gate, timezone }, row, actions, reviewNote, inline }: SaleDetailProps) {
+  const { dueCents } = actions;
   const method = row.paymentMethodLabel || formatReportMethodLabel(row.paymentMethod);
   return (
     <View style={[styles.body, inline && styles.inline]}>
@@ -49,9 +50,7 @@ export function SaleDetail({ report: { gate, timezone }, row, actions, reviewNot
             !row.synced && 'Not sent yet',
           )}
         </Words>
-        {row.linkedDueCents && actions.payment ? (
-          <Words as="title" tone="warning">{`${gate.money(row.linkedDueCents)} still due`}</Words>
-        ) : null}
+        {dueCents > 0 ? <Words as="title" tone="warning">{`${gate.money(dueCents)} still due`}</Words> : null}
       </View>
       {reviewNote ? <Banner tone="warning">{reviewNote}</Banner> : null}
       <PurchasedItems row={row} money={gate.money} />

@@ -4,6 +4,7 @@ import type { IconName } from '@/components/base/Icon';
 import { Sheet } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { OrderSalePaymentsSection } from '@/components/payments/OrderSalePaymentsSection';
+import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
 import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { RepBookingEditModal } from '@/components/undo/booking/RepBookingEditModal';
@@ -12,6 +13,7 @@ import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-t
 import { isEditablePosOrder } from '@/lib/orders/editable-order';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { canRecordPaymentFollowUp } from '@/lib/receivables/follow-up/tickets';
+import { salesTicketOwedByBuyerCents } from '@/lib/sales/cover';
 import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { mayOfferUndoSale } from '@/lib/sales/undo/approval';
 import type { OrderReport } from '../frame/use-order-report';
@@ -24,7 +26,7 @@ export interface SaleAction {
   run(): void;
 }
 
-type Dialog = 'receipt' | 'undo' | 'payment' | 'payments' | 'edit';
+type Dialog = 'receipt' | 'undo' | 'payment' | 'accountPayment' | 'payments' | 'edit';
 
 const FINISHED_STAGES = ['', 'not_required', 'cancelled', 'canceled', 'delivered', 'fulfilled'];
 
@@ -51,10 +53,15 @@ export function useSaleActions(report: OrderReport) {
   function actionsOf(row: OrderReportRow) {
     const opens = (dialog: Dialog) => () => setOpen({ dialog, row });
     const when = (isPossible: unknown, action: SaleAction) => (isPossible ? [action] : []);
-    const [payment] = when(!row.isReturn && can('payments', 'process') && canRecordPaymentFollowUp(row), {
-      label: isOnAccountPaymentMethod(row.paymentMethod) ? 'Record payment' : 'Confirm payment',
+    const accounts = report.snapshot.data?.money;
+    const dueCents = accounts ? salesTicketOwedByBuyerCents(row, accounts.ledgers, accounts.covers) : 0;
+    const isPayable = !row.isReturn && canRecordPaymentFollowUp(row);
+    // A sale of which goods came back takes no payment of its own: what it still owes is paid on the account.
+    const isOwedOnAccount = !isPayable && dueCents > 0 && accounts?.dueById.has(row.customerId ?? '');
+    const [payment] = when(can('payments', 'process') && (isPayable || isOwedOnAccount), {
+      label: isOwedOnAccount || isOnAccountPaymentMethod(row.paymentMethod) ? 'Record payment' : 'Confirm payment',
       icon: 'cash-outline',
-      run: opens('payment'),
+      run: opens(isPayable ? 'payment' : 'accountPayment'),
     });
     const timelineId = (row.isReturn && row.paymentRef) || row.id;
     const common: SaleAction[] = [
@@ -80,7 +87,7 @@ export function useSaleActions(report: OrderReport) {
       }),
       ...when(row.customerId && !row.isReturn, { label: 'Payments', icon: 'wallet-outline', run: opens('payments') }),
     ];
-    return { payment, common, rare };
+    return { dueCents, payment, common, rare };
   }
 
   function dialogOf(dialog: Dialog, row: OrderReportRow) {
@@ -111,6 +118,8 @@ export function useSaleActions(report: OrderReport) {
         );
       case 'payment':
         return <RecordSalePayment saleId={id} onClose={close} />;
+      case 'accountPayment':
+        return <RecordCustomerPayment customerId={row.customerId} onClose={close} />;
       case 'payments':
         return (
           <Sheet visible scroll title="Payments" onClose={close}>

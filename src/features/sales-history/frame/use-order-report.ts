@@ -51,8 +51,10 @@ async function loadReportSnapshot(view: ReportView, query: ViewQuery, period: Pe
   });
   const linked = await withLinkedPaymentMoney(snapshot.orders);
   const orders = linked.map((row) => ({ ...row, searchText: searchTextOf(row, timezone) }));
-  const money = view.readsAccounts ? await loadSalesMoney(query.storeId, orders) : null;
-  return { ...snapshot, orders, money, focused: await loadFocusSale(query) };
+  const focused = await loadFocusSale(query);
+  const tickets = focused && !orders.some(({ id }) => id === focused.id) ? [...orders, focused] : orders;
+  const money = view.readsAccounts ? await loadSalesMoney(query.storeId, tickets) : null;
+  return { ...snapshot, orders, focused, money };
 }
 
 /** Read apart from the list: it may be of another day, and mustn't count in the period's totals or its export. */

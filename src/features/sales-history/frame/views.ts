@@ -47,6 +47,7 @@ export const ORDER_RETURNS_VIEW: ReportView = {
   statusKeys: ALL_STATUSES,
   defaultStatuses: [],
   facets: ['channels', 'payments', 'customers', 'institutions', 'salespeople'],
+  readsAccounts: true,
   emptyCopy:
     'No matching orders for this range. Try another date or filter. Undo sale and view receipt stay on the selected ticket.',
 };

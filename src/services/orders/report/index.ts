@@ -21,7 +21,7 @@ export interface OrderReportQuery {
   institutionName?: string | null;
   statuses?: readonly OrderReportStatusKey[];
   cashierId?: string | null;
-  /** Leaves out what was handed over at the counter. */
+  /** Leaves out what was handed over at the counter, and what was called off. */
   deliveriesOnly?: boolean;
 }
 
@@ -84,6 +84,7 @@ async function readMatching(query: OrderReportQuery, window: { start: Date; end:
     query.deliveriesOnly && condition("s.fulfillment_status IS NOT 'not_required'"),
   ]);
   const matches = (order: OrderReportRecord) =>
+    !(query.deliveriesOnly && (order.isReturn || order.displayStatusKey === 'cancelled')) &&
     (!institutionName || order.institutionName === institutionName) &&
     (statuses.length === 0 || statuses.includes(order.displayStatusKey));
 

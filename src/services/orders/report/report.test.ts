@@ -1,7 +1,10 @@
 import { expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
-import { salesReconcileTickets } from '@/lib/sales/cover';
+import { newId } from '@/lib/ids';
+import { aggregateLineItemsByProduct, buildLineItemRows } from '@/lib/orders/report/product-sales';
+import { salesReconcileTickets, salesTicketOwedByBuyerCents } from '@/lib/sales/cover';
 import { cocoaFor, expectServerToAgree, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { TINY } from '../../../../server/testing';
 import { confirmDeliveryDate, saveDeliveryFee, saveDeliverySettlement } from '../delivery';
@@ -29,6 +32,29 @@ it('explains every ticket: paid, on account and voided', async () => {
   expect((await read({ cashierId: 'somebody else', includeSaleIds: orders.map(({ id }) => id) })).orders).toEqual([]);
 });
 
+it('takes returned goods off what an unpaid sale still owes, and off what was sold', async () => {
+  const saleId = await sell(cocoaFor(10_000, 'on_account'));
+  const actor = { role: 'manager', userId: TINY.cashier.id, name: 'Ama' } as const;
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('no sale');
+  const picks = [{ lineId: sale.lines[0]?.id ?? '', quantity: 1, condition: 'sellable' as const, staffPlaceId: null }];
+  const answers = { option: 'return_some', picks, reasonCode: 'wrong_item', refundMethod: 'cash' } as const;
+  await postUndoSale(storeId, { undoId: newId(), sale, answers, approval: { ...actor, label: 'Ama' } });
+
+  for (const step of [async () => {}, () => expectServerToAgree(server())]) {
+    await step();
+    const { orders } = await read();
+    const { ledgers, covers } = await loadSalesMoney(storeId, orders);
+    expect(orders.map((order) => salesTicketOwedByBuyerCents(order, ledgers, covers))).toEqual([0, 5000]);
+    expect(salesReconcileTickets(orders, ledgers, covers)).toMatchObject({
+      returnedCents: 5000,
+      receivedCents: 0,
+      needsReviewTicketCount: 0,
+    });
+    expect(aggregateLineItemsByProduct(buildLineItemRows(orders))).toMatchObject([{ quantity: 1, salesCents: 5000 }]);
+  }
+});
+
 it('keeps an old open order behind many newer sales, and says when a list is cut', async () => {
   await run(`WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 900)
     INSERT INTO sales (id, store_id, fulfillment_status, placed_at)
@@ -37,6 +63,7 @@ it('keeps an old open order behind many newer sales, and says when a list is cut
     (await read({ unbounded: true, ...query })).orders.map(({ id }) => id);
   expect(await idsOf({ statuses: ['packed'], maxRows: 5 })).toEqual(['s1']);
   expect(await idsOf({ statuses: ['cancelled'], maxRows: 5 })).toEqual(['s2']);
+  expect(await idsOf({ deliveriesOnly: true })).toEqual(['s1']);
   expect(new Set(await idsOf({})).size).toBe(900);
   expect(await read({ unbounded: true, maxRows: 899 })).toMatchObject({ isCutByRows: true });
   const year = await read({ startDate: new Date('2020-01-01'), endDate: new Date('2020-12-31') });
