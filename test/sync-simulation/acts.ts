@@ -18,6 +18,8 @@ export interface Entry {
   stock?: readonly { productId: string; change: number }[];
   /** Several tills may void one sale. Its goods come back once. */
   isVoid?: boolean;
+  /** The sale whose goods came back. The server refuses that when another till was quicker. */
+  returnOf?: string;
   /** The field that was changed. */
   edit?: { column: string; value: string | number };
   /** How the payment is split. */
@@ -47,12 +49,12 @@ export function chooseAct(random: Random, { shelfIds }: Shop, { customerIds, deb
   const productId = random.pick(productIds);
   const customerId = random.pick(customerIds);
   const name = `${random.pick(NAMES)} ${mark.slice(0, 6)}`;
-  const possible = { collect: debtorIds.length > 0 ? 4 : 0, undo: saleIds.length > 0 ? 1 : 0 };
+  const possible = { collect: debtorIds.length > 0 ? 4 : 0, undo: saleIds.length > 0 ? 2 : 0 };
   switch (random.weighted({ sell: 10, adjust: 3, credit: 2, edit: 4, reprice: 2, rename: 2, add: 2, ...possible })) {
     case 'sell':
       return sell(random, mark, random.chance(0.3) ? productIds.slice(0, 2) : [productId], customerId);
     case 'undo':
-      return voidSale(random.pick(saleIds));
+      return undo(mark, random.pick(saleIds));
     case 'collect':
       return collect(mark, random.pick(debtorIds), random.pick([1200, 3000, 4500, 9000, 15000]));
     case 'adjust': {
@@ -122,6 +124,9 @@ function sell(random: Random, mark: string, sold: readonly string[], knownCustom
   };
 }
 
+/** Each sale is undone in one way only: a void that loses against another till's return is for a person to review. */
+const undo = (mark: string, saleId: string): Act => (saleId < '6' ? voidSale(saleId) : takeBack(mark, saleId));
+
 function voidSale(id: string): Act {
   return {
     title: `voids ${id}`,
@@ -134,6 +139,18 @@ function voidSale(id: string): Act {
       );
       const stock = lines.map((line) => ({ productId: String(line.product_id), change: Number(line.base_quantity) }));
       return stock.length > 0 ? { table: 'sales', id, stock, isVoid: true } : null;
+    },
+  };
+}
+
+function takeBack(id: string, saleId: string): Act {
+  return {
+    title: `takes back goods of ${saleId} (${id})`,
+    run: (till) => till.takeBack(id, saleId),
+    async find(till) {
+      const lines = await till.read('SELECT * FROM transaction_items WHERE transaction_id = ?', [id]);
+      const stock = lines.map((line) => ({ productId: String(line.product_id), change: -Number(line.base_quantity) }));
+      return stock.length > 0 ? { table: 'sales', id, stock, returnOf: saleId } : null;
     },
   };
 }

@@ -8,7 +8,7 @@ import type { Person, StoppedChange } from './till';
 const TOLD = ['ApiError', 'OfflinePasscodeError', 'OfflineReadOnlyError'];
 
 const CUSTOMERS_SQL = 'SELECT id FROM customers WHERE deleted_at IS NULL AND is_default = 0 AND is_active = 1';
-const STANDING_SALES_SQL = `SELECT id FROM transactions WHERE payment_status <> 'voided'
+const STANDING_SALES_SQL = `SELECT id FROM transactions WHERE payment_status <> 'voided' AND total_cents > 0
   AND id IN (SELECT transaction_id FROM transaction_items)`;
 
 const OWED_SQL = "SELECT key FROM app_state WHERE key GLOB '*_reload_owed:*' OR key GLOB 'sync:recovery_state:*'";

@@ -1,8 +1,10 @@
 import type { SqlValue } from '@/db/driver/types';
 import { groupBy } from '@/lib/values/group-by';
 import { appliedTo, owedAtCheckout } from '../../server/books/allocations';
+import { standingReturnsOf } from '../../server/books/undo';
 import type { Json, Row } from '../../server/data/rows';
 import { keyOf, tableRule } from '../../server/data/tables';
+import type { Entry } from './acts';
 import type { Cashier } from './cashier';
 import type { Device } from './device';
 import { products, type Shop, storeId } from './shop';
@@ -27,6 +29,8 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
   return found;
 }
 
+/** They stay where they were made, as cancelled records. */
+const REFUSED_RETURNS_SQL = "SELECT id FROM transactions WHERE total_cents < 0 AND payment_status = 'cancelled'";
 const UNSENT_SQL = "SELECT * FROM sync_queue WHERE sync_status <> 'synced'";
 const WRONG_STOCK_SQL = `SELECT id, stock_quantity, quantity FROM products JOIN inventory ON product_id = id
   WHERE stock_quantity IS NOT quantity`;
@@ -58,10 +62,17 @@ export async function assertOwnWorkStays(device: Device): Promise<void> {
   if (undone) throw new Error(`${device.name} has undone its own ${JSON.stringify(undone)}`);
 }
 
+/** A return that the server was right to refuse: another till had taken back goods of the sale. */
+function cameTooLate(store: Shop['store'], { id, returnOf }: Entry): boolean {
+  const sale = returnOf && !store.get('sales', id) ? store.get('sales', returnOf) : undefined;
+  return sale !== undefined && standingReturnsOf(store, sale).length > 0;
+}
+
 function findLostRecords({ store }: Shop, cashiers: readonly Cashier[]): string[] {
   return cashiers.flatMap(({ device, entries, givenUp }) =>
     entries
       .filter(({ table, id }) => !store.get(table, id) && !store.get('customer_merges', id))
+      .filter((entry) => !cameTooLate(store, entry))
       .filter(({ table, id }) => table !== 'credit_transactions' || !givenUp.has(id))
       .map(({ table, id }) => `the server never got ${table} ${id} of ${device.name}`),
   );
@@ -96,7 +107,7 @@ function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[]): string[
   const expect = (what: string, actual: unknown, expected: number) => {
     if (actual !== expected) found.push(`the server has ${actual} ${what} instead of ${expected}`);
   };
-  const all = cashiers.flatMap(({ entries }) => entries);
+  const all = cashiers.flatMap(({ entries }) => entries).filter((entry) => !cameTooLate(store, entry));
   const eachOnce = new Map(all.map((entry) => [`${entry.id} ${entry.isVoid}`, entry]));
   const moves = [...eachOnce.values()].flatMap(({ stock = [] }) => stock);
   for (const { id, name, stock } of products) {
@@ -143,11 +154,13 @@ async function listSharedTables({ store }: Shop, device: Device): Promise<string
   return tables.map(({ name }) => String(name)).filter((table) => isInUse(table) && isShared(table));
 }
 
-const SHARE_TABLES = ['payment_allocations', 'payment_balance_allocations'];
+const SHARE_TABLES = ['payment_allocations', 'payment_balance_allocations', 'use_credit_allocations'];
 
 function isShared(table: string): boolean {
   // The lines of a till's sale come inside of it.
   if (table === 'transaction_items') return true;
+  // A download doesn't bring them, and the returns themselves say the same.
+  if (table === 'sale_returns') return false;
   // Signing in writes these too, from other answers.
   if (table === 'users' || table === 'store_members') return false;
   return !['server', 'snapshot'].includes(tableRule(table).audience);
@@ -173,11 +186,15 @@ async function compareTable({ store }: Shop, device: Device, table: string): Pro
     for (const [column, value] of Object.entries(copy ?? {})) {
       if (OWN_COLUMNS.has(column) || OWN_COLUMNS.has(`${table}.${column}`) || !(column in row)) continue;
       if (isSame(value, row[column])) continue;
+      // The ledger row of a refused return names something that only its own till has.
+      if (column === 'transaction_id' && !store.get('transactions', String(row[column]))) continue;
       const values = `${JSON.stringify(value)} instead of ${JSON.stringify(row[column])}`;
       found.push(`${device.name} has ${table} ${key} with ${column} = ${values}`);
     }
   }
+  const refused = new Set((await device.read(REFUSED_RETURNS_SQL)).map(({ id }) => id));
   for (const [key, row] of local) {
+    if (table !== 'credit_transactions' && refused.has(row.transaction_id ?? row.sale_id ?? row.id ?? null)) continue;
     if (!isReversedShare(table, row)) found.push(`${device.name} has ${table} ${key}, which the server doesn't know`);
   }
   return found;

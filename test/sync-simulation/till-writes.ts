@@ -2,12 +2,14 @@
 // The services choose their own ids, so each record carries a `mark` by which it is found again.
 
 import { type SqlValue, withLocalDb } from '@/db';
+import { remainingOf } from '@/lib/sales/undo/goods';
 import { productService } from '@/services/catalog/product-service';
 import { updateCategory } from '@/services/catalog/shelf-labels';
 import { customerService } from '@/services/customers';
 import { writeLocally } from '@/services/local-write';
 import { recordCreditTransaction, recordCustomerSettlement } from '@/services/receivables';
 import { paymentService } from '@/services/sales/tenders';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { recordInventoryAdjustment } from '@/services/stock';
 import { useAuthStore } from '@/stores/auth-store';
@@ -21,7 +23,8 @@ function openSession(): { userId: string; storeId: string } {
 export const read = (sql: string, params: readonly SqlValue[]) => withLocalDb((db) => db.getAllAsync(sql, params));
 
 /** What a person may be told: another till was quicker, or the server couldn't be asked. */
-const REFUSALS = /already exists|already been voided|Customer not found|Unable to verify phone/;
+const REFUSALS =
+  /already exists|already been voided|This sale changed|cannot undo|Customer not found|Unable to verify phone/;
 
 async function unlessRefused(write: Promise<unknown>): Promise<void> {
   try {
@@ -60,6 +63,19 @@ export async function sell({ mark, lines, customerId, tender }: Sale): Promise<v
 }
 
 export const voidSale = (saleId: string) => unlessRefused(voidTransaction(saleId));
+
+/** All that is left of the sale's first line comes back, so that two tills often take back the same goods. */
+export async function takeBack(undoId: string, saleId: string): Promise<void> {
+  const { storeId, userId } = openSession();
+  const actor = { userId, role: 'manager', name: null };
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  const line = sale?.lines.find((one) => remainingOf(one) > 0);
+  if (!sale || !line) return;
+  const picks = [{ lineId: line.id, quantity: remainingOf(line), condition: 'sellable', staffPlaceId: null }] as const;
+  const answers = { option: 'return_some', picks, reasonCode: 'wrong_item' } as const;
+  const approval = { userId, role: 'manager', label: 'Manager' } as const;
+  await unlessRefused(postUndoSale(storeId, { undoId, sale, answers, approval }));
+}
 
 export async function adjustStock(id: string, productId: string, delta: number): Promise<void> {
   const { storeId, userId: adjustedBy } = openSession();

@@ -65,6 +65,22 @@ export async function reconcilePaymentBalanceAllocationAfterPushReject(
   announce('balance_allocation_push_rejected', ['payment_balance_allocations', 'customers']);
 }
 
+/** Store credit that found no room on its sale goes back to being credit. A refused change of it waits for a person. */
+export async function reconcileUseCreditAllocationAfterPushReject(
+  id: string,
+  { operation }: RefusedAllocation = {},
+): Promise<boolean> {
+  if (operation !== 'create') return false;
+  const label = `reconcileAllocationReject:${id}`;
+  await withDbTransaction(
+    (_db, tx) => discardLocalPaymentAllocationForServerWins('use_credit_allocations', id, tx),
+    label,
+  );
+  announce('allocation_push_rejected', ['use_credit_allocations', 'sales', 'customers']);
+  askForServersState();
+  return true;
+}
+
 // A person's decision about a share is asked for only once. What follows from it joins the transaction that records the
 // decision, and the caller tells the screens.
 

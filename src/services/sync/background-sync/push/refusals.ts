@@ -21,6 +21,7 @@ import {
   isShareTable,
   reconcilePaymentAllocationAfterPushReject,
   reconcilePaymentBalanceAllocationAfterPushReject,
+  reconcileUseCreditAllocationAfterPushReject,
 } from '@/services/receivables/refused-allocations';
 import { compensateRejectedReturn } from '@/services/sales/rejected-return';
 import {
@@ -112,15 +113,16 @@ const settleShare: Settle = async (row, result, error) => {
   return 'refused';
 };
 
-/** Store credit that was spent on a sale has no share to take back. */
 async function takeServersWord(row: OutboxEntry, { server_row: serverRow }: PushResult): Promise<boolean> {
   const { id, entity_type: type, entity_id: shareId, operation } = row;
-  if (type === 'use_credit_allocations') return false;
   const reconcile =
     type === 'payment_allocations'
       ? reconcilePaymentAllocationAfterPushReject
       : reconcilePaymentBalanceAllocationAfterPushReject;
   try {
+    if (type === 'use_credit_allocations') {
+      return !serverRow && (await reconcileUseCreditAllocationAfterPushReject(shareId, { operation }));
+    }
     await reconcile(shareId, { operation, serverRow });
     return true;
   } catch (error) {
