@@ -186,6 +186,8 @@ async function compareTable({ store }: Shop, device: Device, table: string): Pro
     for (const [column, value] of Object.entries(copy ?? {})) {
       if (OWN_COLUMNS.has(column) || OWN_COLUMNS.has(`${table}.${column}`) || !(column in row)) continue;
       if (isSame(value, row[column])) continue;
+      // A till notes there for itself what store credit has settled since the checkout.
+      if (column === 'source' && String(value).includes('useCreditSettledCents')) continue;
       // The ledger row of a refused return names something that only its own till has.
       if (column === 'transaction_id' && !store.get('transactions', String(row[column]))) continue;
       const values = `${JSON.stringify(value)} instead of ${JSON.stringify(row[column])}`;
