@@ -28,15 +28,16 @@ export interface CustomerPage {
   timeZone: string;
 }
 
-/** A deleted customer is still found while they owe, so that they can pay. */
+/** A deleted customer is still found while they owe, so that they can pay, and with `keepsDeleted` afterwards too. */
 export async function loadCustomerPage(
   storeId: string,
   customerId: string,
   viewerUserId: string,
+  { keepsDeleted = false } = {},
 ): Promise<CustomerPage | 'not-found' | 'denied'> {
   const customer = await getCustomerById(customerId);
   if (customer?.store_id !== storeId) return 'not-found';
-  if (customer.deleted_at && (customer.credit_balance_cents ?? 0) <= 0) return 'not-found';
+  if (customer.deleted_at && !keepsDeleted && (customer.credit_balance_cents ?? 0) <= 0) return 'not-found';
   if (!(await canViewerOpenCustomer({ storeId, viewerUserId, customer, allowUnclaimed: true }))) return 'denied';
 
   const jobRole = await getStoreMembershipRole(storeId, viewerUserId);

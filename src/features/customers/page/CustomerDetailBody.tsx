@@ -56,9 +56,12 @@ export function CustomerDetailBody(props: CustomerDetailProps) {
   const { can, loading } = usePermission();
   const mayRead = can('customers', 'read');
   const key = loading && !mayRead ? null : `${storeId} ${customerId} ${userId} ${mayRead}`;
+  // The last payment of a deleted customer must not take the page, and its receipt, from under the cashier.
+  const [keepsDeleted, setKeepsDeleted] = useState(false);
   const read = useLocalData(key, CUSTOMER_PAGE_TABLES, async () =>
-    mayRead ? loadCustomerPage(storeId, customerId, userId) : ('not-found' as const),
+    mayRead ? loadCustomerPage(storeId, customerId, userId, { keepsDeleted }) : ('not-found' as const),
   );
+  if (!keepsDeleted && typeof read.data === 'object' && read.data.customer.deleted_at) setKeepsDeleted(true);
   if (typeof read.data === 'object') return <Page {...props} page={read.data} storeId={storeId} userId={userId} />;
   return (
     <View style={layout.fill}>
@@ -131,7 +134,8 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
   const balance = customer.credit_balance_cents ?? 0;
   const items = customerProfileStatItems({ history: history.figures ?? null, creditBalanceCents: balance, currency });
   const isWide = width >= ONE_STRIP_WIDTH;
-  const strips = isWide ? [items] : [items.slice(0, 2), items.slice(2)];
+  const halves = items.map((item) => ({ ...item, flex: 1 }));
+  const strips = isWide ? [items] : [halves.slice(0, 2), halves.slice(2)];
   const button = isWide ? undefined : layout.grow;
   const summary = (
     <View style={layout.padded}>

@@ -85,6 +85,21 @@ it.each<[story: string, balance: number, totals: number[], happen: () => Promise
     },
   ],
   [
+    'a sale paid in part at the till',
+    2000,
+    [10_000, 5000, 3000, 0, 0],
+    async () => undo(await sell(cocoaFor(10_000, 'cash', 3000, { isPartial: true, newCredit: 7000 }))),
+  ],
+  [
+    'a sale paid with change that was kept',
+    0,
+    [5000, 1500, 5000, 1500, 0],
+    async () => {
+      await sell(cocoaFor(2000, 'cash', 2500, { changeToCredit: true, newCredit: 500 }));
+      await undo(await sell(cocoaFor(3000, 'cash', 2500, { creditApplied: 500 })));
+    },
+  ],
+  [
     'a sale whose cheque is handed back',
     0,
     [3000, 3000, 0, 0, 0],
