@@ -64,7 +64,7 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
       emphasize: true,
       flex: 2.25,
     },
-    crmCountStatItem('in_store', 'In-store', rows.length - online),
+    { ...crmCountStatItem('in_store', 'In-store', rows.length - online), flex: 1.3 },
     crmCountStatItem('online', 'Online', online),
   ];
   const renderRow = (row: OrderReportRow, key: string) => (

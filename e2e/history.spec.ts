@@ -1,0 +1,59 @@
+import { CASHIER, OWNER } from '../server/demo/people';
+import type { TestServer } from '../server/testing';
+import { DESKTOP, expect, goTo, PHONE, test } from './fixtures';
+import { button, receipt } from './selling';
+
+const outlet = 'Adom Wholesale';
+
+function salesOfOutlet({ store }: TestServer) {
+  return store.ofOutlet('sales', store.all('stores').find(({ name }) => name.startsWith(outlet))?.id ?? '');
+}
+
+test.describe('the owner', () => {
+  test.use({ shop: { merchant: 'demo', person: OWNER, outlet }, viewport: PHONE });
+
+  test('gets from an unpaid order to everything that can be done with it', async ({ till, server }) => {
+    const order = salesOfOutlet(server).findLast(
+      (sale) => sale.fulfillment_status === 'pending' && sale.payment_method === 'on_account',
+    );
+    await goTo(till, `${server.url}/order-history-report?saleId=${order?.id}`, OWNER);
+    const dialog = till.getByRole('dialog');
+    const leave = async (text: string | RegExp) => {
+      await expect(dialog.getByText(text).first()).toBeVisible();
+      await till.keyboard.press('Escape');
+      await expect(dialog).toHaveCount(0);
+    };
+
+    await expect(till.getByText(/ still due$/)).toBeInViewport();
+    await button(till, 'Record payment').click();
+    await leave(/^Due on sale/);
+    await button(till, 'View receipt').click();
+    await button(receipt(till), /Undo sale/).click();
+    await leave('Cancel the whole order');
+
+    await till.setViewportSize(DESKTOP);
+    await button(till, 'More ticket actions').click();
+    await button(dialog, 'Edit order').click();
+    await leave('Save changes');
+    await button(till, 'Open timeline').click();
+    await expect(till).toHaveURL(new RegExp(`/timeline/${order?.id}`));
+  });
+});
+
+test.describe('a cashier', () => {
+  test.use({ shop: { merchant: 'demo', person: CASHIER }, viewport: DESKTOP });
+
+  test("opens their own sale without a way to undo it, and nobody else's", async ({ till, server }) => {
+    const cashierId = server.store.all('users').find(({ phone }) => phone === CASHIER.phone)?.id;
+    const sales = salesOfOutlet(server).filter((sale) => Number(sale.total_cents) > 0);
+    const open = (isOwn: boolean) => {
+      const sale = sales.findLast(({ cashier_id }) => (cashier_id === cashierId) === isOwn);
+      return goTo(till, `${server.url}/order-history-report?saleId=${sale?.id}`, CASHIER);
+    };
+    await open(true);
+    await expect(button(till, 'View receipt')).toBeVisible();
+    await expect(button(till, 'Undo sale')).toBeHidden();
+    await open(false);
+    await expect(till.getByText(/^That sale isn't among/)).toBeVisible();
+  });
+});
