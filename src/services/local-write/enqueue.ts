@@ -51,6 +51,8 @@ const QUEUED_AT_SQL = `COALESCE((
     UNION ALL SELECT created_at FROM sync_queue WHERE sync_status = 'processing' AND created_at > ?6
     UNION ALL SELECT created_at FROM sync_queue WHERE entity_id = ?3 AND created_at >= ?6 AND entity_type = ?2
       AND ${OPEN_ROW_SQL}
+    UNION ALL SELECT client_timestamp FROM sync_queue WHERE entity_id = ?3 AND client_timestamp = ?6 AND entity_type = ?2
+      AND ${OPEN_ROW_SQL}
   )), ?6)`;
 
 const INSERT_ROW = `
