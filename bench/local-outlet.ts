@@ -73,9 +73,11 @@ export async function addPastSales(db: LocalDb, from: number, to: number): Promi
       SELECT id, store_id, customer_id, 2500, 0, 2500, IIF(is_owed, 'on_account', 'cash'),
         IIF(is_owed, 'pending', 'completed'), '{"fulfillment_status":"not_required"}', 1, at, at FROM past;
     INSERT INTO sales (id, store_id, customer_id, channel, origin_platform, subtotal_cents, total_cents, payment_method,
-        buyer_payment_status, amount_paid_cents, fulfillment_status, lifecycle_status, placed_at, created_at, updated_at)
+        buyer_payment_status, store_funds_status, amount_paid_cents, fulfillment_status, lifecycle_status, placed_at,
+        created_at, updated_at)
       SELECT id, store_id, customer_id, 'in_store', 'pos', 2500, 2500, IIF(is_owed, 'on_account', 'cash'),
-        IIF(is_owed, 'unpaid', 'paid'), IIF(is_owed, 0, 2500), 'not_required', 'completed', at, at, at FROM past;
+        IIF(is_owed, 'unpaid', 'paid'), IIF(is_owed, 'not_received', 'received'),
+        IIF(is_owed, 0, 2500), 'not_required', 'completed', at, at, at FROM past;
     INSERT INTO transaction_items (id, transaction_id, product_id, product_name, quantity, unit_price_cents, subtotal_cents, created_at)
       SELECT id, id, product_id, 'Rice', 2, 1250, 2500, at FROM past;
     INSERT INTO sale_items (id, sale_id, product_id, product_name, quantity, unit_price_cents, subtotal_cents, created_at)

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
 import type { UndoApproval } from '@/lib/sales/undo/preview';
-import type { UndoCondition, UndoSaleInput } from '@/lib/sales/undo/sale';
-import { type UndoAnswers, undoStep1 } from '@/lib/sales/undo/steps';
+import { UNDO_REASONS, type UndoCondition, type UndoOptionId, type UndoSaleInput } from '@/lib/sales/undo/sale';
+import { type UndoAnswers, undoSaleChoice, undoStep1 } from '@/lib/sales/undo/steps';
 import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -144,4 +144,41 @@ describe('a cancel', () => {
       await expectServerToAgree(server());
     },
   );
+});
+
+it('asks each person for the PIN that the undo needs, and takes no lesser one', async () => {
+  const sold = await open(await sell(cocoaFor(2000, 'cash')));
+  const order = (fulfillmentStatus: string) => ({ fulfillmentStatus, fulfillmentMode: 'deliver_later' });
+  const unpaid = { paymentMethod: 'cod', buyerPaid: false, debtCents: 2000, refundableCents: 0, tenders: [] };
+  const byMomo = { paymentMethod: 'mobile_money', tenders: [{ method: 'momo', amountCents: 2000, status: null }] };
+  type Case = [role: string, option: UndoOptionId | 'write_off', sale: Partial<UndoSaleInput>, needs: string | null];
+  const cases: Case[] = [
+    ['cashier', 'return_some', {}, 'manager'],
+    ['manager', 'return_some', {}, 'manager'],
+    ['owner', 'return_everything', {}, 'owner'],
+    ['storekeeper', 'return_some', {}, UNDO_REASONS.cannot],
+    ['manager', 'write_off', {}, 'owner'],
+    ['sales_rep', 'write_off', {}, 'owner'],
+    ['sales_rep', 'return_some', {}, null],
+    ['sales_rep', 'return_some', byMomo, 'manager'],
+    ['sales_rep', 'return_some', { cashierId: owner.id }, UNDO_REASONS.ownSale],
+    ['sales_rep', 'return_some', { shiftStartedAt: null }, UNDO_REASONS.shiftClosed],
+    ['sales_rep', 'return_some', { shiftStartedAt: '2999-01-01' }, UNDO_REASONS.beforeShift],
+    ['cashier', 'cancel_whole_order', { ...order('placed'), ...unpaid }, null],
+    ['cashier', 'cancel_whole_order', order('placed'), 'manager'],
+    ['cashier', 'cancel_whole_order', { ...order('packed'), ...unpaid }, 'manager'],
+    ['sales_rep', 'cancel_whole_order', order('packed'), UNDO_REASONS.packedRep],
+    ['owner', 'cancel_whole_order', order('delivered'), UNDO_REASONS.handedIsReturn],
+    ['cashier', 'cancel_refused_at_door', { ...order('shipped'), ...unpaid }, 'manager'],
+    ['sales_rep', 'cancel_refused_at_door', { ...order('shipped'), ...unpaid }, null],
+  ];
+  for (const [role, what, changes, needs] of cases) {
+    const sale = { ...sold, shiftStartedAt: sold.soldAt, ...changes, actor: { ...actor, role } };
+    const option = what === 'write_off' ? 'return_some' : what;
+    const answers = { ...tins(sale, 1, what === 'write_off' ? 'damaged' : 'sellable'), option, refundMethod: 'cash' };
+    const passes = [null, 'manager', 'owner'] as const;
+    const leastPin = passes.find((pin) => undoSaleChoice(sale, answers, pin)?.reason.canKeep);
+    const refusal = undoStep1(sale).options.find(({ id }) => id === option)?.reason;
+    expect.soft(leastPin === undefined ? refusal : leastPin, `${role} ${what} ${JSON.stringify(changes)}`).toBe(needs);
+  }
 });
