@@ -13,32 +13,28 @@ import {
 } from '@/components/checkout';
 import { TenderTile, tenderGrid } from '@/components/checkout/sheet/TenderTile';
 import { checkoutTenderOption } from '@/components/checkout/sheet/tender-looks';
-import { Banner, EmptyState, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { Banner, EmptyState } from '@/components/kit';
 import { BackButton } from '@/components/navigation/BackButton';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { blockingStockProductIds, cartIgnoresStockCap } from '@/lib/cart/stock-caps';
+import { PATTERN_C_FORM_WEIGHT, PATTERN_C_SUMMARY_WEIGHT, shouldSplitCartPatternAC } from '@/lib/cart/till-layout';
 import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { checkoutTenderIds } from '@/lib/checkout/tender-steps';
+import { REGISTER_HREF } from '@/lib/landing/routes';
 import { formatCurrency } from '@/lib/money';
 import { useCartStore } from '@/stores/cart/cart-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { CheckoutLineRow } from './CheckoutLineRow';
 
-export const CHECKOUT_PATTERN_SPLIT_MIN = KIT_WIDE_BREAKPOINT;
-export const CHECKOUT_PATTERN_C_FORM_WEIGHT = 7;
-export const CHECKOUT_PATTERN_C_SUMMARY_WEIGHT = 5;
-
-export const shouldSplitCheckoutPatternC = (width: number): boolean => width >= CHECKOUT_PATTERN_SPLIT_MIN;
-
-const backToRegister = () => safeGoBack({ fallback: '/(tabs)/store' });
+const backToRegister = () => safeGoBack({ fallback: REGISTER_HREF });
 
 /** The whole sale on one page: its lines, its customer, and a tile for each way to pay. */
 export function CheckoutScreen() {
   useCartOfOpenOutlet();
   const colors = useThemeColor();
   const { top, bottom } = useSafeAreaInsets();
-  const isSplit = shouldSplitCheckoutPatternC(useWindowDimensions().width);
+  const isSplit = shouldSplitCartPatternAC(useWindowDimensions().width);
   const sale = useRegisterSaleFlow({ onSaleClosed: backToRegister });
   useSaleShortcuts(sale, backToRegister);
   const lines = useCartStore((cart) => cart.items);
@@ -145,8 +141,8 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
   },
   split: { flexDirection: 'row' },
-  form: { flex: CHECKOUT_PATTERN_C_FORM_WEIGHT },
-  summary: { flex: CHECKOUT_PATTERN_C_SUMMARY_WEIGHT, borderLeftWidth: 1 },
+  form: { flex: PATTERN_C_FORM_WEIGHT },
+  summary: { flex: PATTERN_C_SUMMARY_WEIGHT, borderLeftWidth: 1 },
   sections: { alignSelf: 'center', width: '100%', maxWidth: 720, gap: 12, padding: 16 },
   heading: { marginTop: 12 },
   total: { paddingHorizontal: 16, paddingVertical: 12, borderTopWidth: 1 },

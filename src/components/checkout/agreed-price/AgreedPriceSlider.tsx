@@ -30,6 +30,8 @@ export function AgreedPriceSlider({ minCents, maxCents, valueCents, onChange }: 
     const cents = agreedPriceCentsFromSliderRatio(nativeEvent.locationX / width, minCents, maxCents);
     touch.current = { pageX: nativeEvent.pageX, cents };
     onChange(cents);
+    // On Android this keeps the list around it from taking the drag over.
+    return true;
   }
 
   function move({ nativeEvent }: GestureResponderEvent) {
@@ -71,7 +73,7 @@ export function AgreedPriceSlider({ minCents, maxCents, valueCents, onChange }: 
 }
 
 const styles = StyleSheet.create({
-  area: { height: 32, justifyContent: 'center', marginHorizontal: THUMB / 2 },
+  area: { height: 32, justifyContent: 'center', marginHorizontal: THUMB / 2, userSelect: 'none' },
   // Touches are measured against the whole area, not against the part that they land on.
   track: { height: 6, borderRadius: 3, justifyContent: 'center', pointerEvents: 'none' },
   thumb: {

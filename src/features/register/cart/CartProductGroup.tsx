@@ -126,7 +126,7 @@ function LineStepper({ line, siblings, onEditQuantity }: LineProps) {
       quantityLabel={`Qty ${formatQuantity(line.quantity)} ${line.name}`}
       isLastStep={!down}
       // Also from above a maximum that has fallen since: the way down is never refused.
-      onDecrease={() => (down ? handleUpdateQuantity(line, max ? Math.min(down, max) : down) : removeLines([line]))}
+      onDecrease={() => (down ? handleUpdateQuantity(line, Math.min(down, max ?? down)) : removeLines([line]))}
       onIncrease={up === null ? undefined : () => handleUpdateQuantity(line, up)}
       onEdit={() => onEditQuantity(line)}
     />

@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppText } from '@/components/base/Text';
@@ -16,12 +17,15 @@ import { PATTERN_C_FORM_WEIGHT, PATTERN_C_SUMMARY_WEIGHT, shouldSplitCartPattern
 import { REGISTER_HREF } from '@/lib/landing/routes';
 import { bottomSafePadding, useTopBarPadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
+import { IconButton } from '../IconButton';
 import { CartLines } from './CartLines';
 import { CartSummary, CartTools } from './CartSummary';
 
 const MAX_WIDTH = 1120;
 
 const backToRegister = () => safeGoBack({ fallback: REGISTER_HREF });
+/** In the cart's place, so that a finished sale goes back to the register and not to an empty cart. */
+const reviewSale = () => router.replace('/checkout');
 
 /** Where the cart is seen and paid when the register has no room for it. */
 export function CartScreen() {
@@ -65,6 +69,9 @@ export function CartScreen() {
         <AppText role="heading" variant="lg" weight="semiBold" style={[styles.grows, { color: colors.neutralStrong }]}>
           Cart
         </AppText>
+        {sale.transactionItems.length > 0 ? (
+          <IconButton label="Review sale" icon="receipt-outline" side={40} onPress={reviewSale} />
+        ) : null}
         <CartTools sale={sale} />
       </View>
       {sale.transactionItems.length > 0 ? (

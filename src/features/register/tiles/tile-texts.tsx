@@ -34,7 +34,8 @@ export function ProductCardName({ name, styles, onPress }: ProductCardNameProps)
     return () => clearTimeout(timer);
   }, [shownBy]);
 
-  const isCut = available > 0 && measured > available * NAME_LINES * LINE_FILL;
+  const isLong = name.length > SHORT_NAME;
+  const isCut = isLong && available > 0 && measured > available * NAME_LINES * LINE_FILL;
   const text = (
     <Text numberOfLines={NAME_LINES} style={[styles.name, own.passes]}>
       {withSizeUnbroken(name)}
@@ -42,7 +43,7 @@ export function ProductCardName({ name, styles, onPress }: ProductCardNameProps)
   );
   return (
     <View style={own.name}>
-      {name.length > SHORT_NAME ? probe : null}
+      {isLong ? probe : null}
       {isCut ? (
         <Pressable
           role="button"
@@ -62,7 +63,7 @@ export function ProductCardName({ name, styles, onPress }: ProductCardNameProps)
       ) : (
         text
       )}
-      {shownBy ? <Text style={styles.tooltip}>{name}</Text> : null}
+      {isCut && shownBy ? <Text style={styles.tooltip}>{name}</Text> : null}
     </View>
   );
 }
@@ -88,7 +89,9 @@ export function ProductCardStockLine({
   const style = [textStyle, showLowStockStyle && lowStockStyle];
   const { available, measured, probe } = useTextProbe(whole, style);
   const spoken = `Stock for ${whole}`;
-  const isCut = available > 0 && measured > available;
+  const isLong = whole.length > SHORT_STOCK;
+  // A tile is handed other products: a short text would be judged by the reading of the long one before it.
+  const isCut = isLong && available > 0 && measured > available;
   const text = (
     <Text numberOfLines={1} accessibilityLabel={isCut ? undefined : spoken} style={[style, own.passes]}>
       {whole}
@@ -96,7 +99,7 @@ export function ProductCardStockLine({
   );
   return (
     <View style={own.stock}>
-      {whole.length > SHORT_STOCK ? probe : null}
+      {isLong ? probe : null}
       {isCut ? (
         <Pressable role="button" accessibilityLabel={spoken} onPress={() => onOpenDetail(whole)}>
           {text}
