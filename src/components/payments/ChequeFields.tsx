@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { ChequePhotoField } from '@/components/cheques/ChequePhotoField';
@@ -7,6 +8,7 @@ import { FilterSelect } from '@/components/kit/FilterSelect';
 import { calendarYmd, dateFromYmdOrToday } from '@/lib/dates/calendar-date';
 import { formatDateOnly } from '@/lib/dates/date-only';
 import type { ChequeEntry } from '@/lib/payments/collect-input';
+import { filterBanksByQuery } from '@/lib/receivables/cheque-banks';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface ChequeFieldsProps {
@@ -27,7 +29,6 @@ export function newChequeEntry(amountText: string): ChequeEntry {
 export function ChequeFields({ values, banks, disabled = false, showPhoto = true, onChange }: ChequeFieldsProps) {
   const colors = useThemeColor();
   const { chequeDate, dueDate } = values;
-  const bankOptions = banks.map(({ code, name }) => ({ value: code, label: name }));
   return (
     <View style={styles.fields}>
       <View style={styles.row}>
@@ -50,11 +51,10 @@ export function ChequeFields({ values, banks, disabled = false, showPhoto = true
           containerStyle={styles.half}
         />
       </View>
-      <FilterSelect
-        fill
-        label="Bank"
-        value={values.bankCode}
-        options={[{ value: '', label: 'Select a bank' }, ...bankOptions]}
+      <BankField
+        banks={banks}
+        bankCode={values.bankCode}
+        disabled={disabled}
         onChange={(bankCode) => onChange({ bankCode })}
       />
       <View style={styles.row}>
@@ -72,6 +72,47 @@ export function ChequeFields({ values, banks, disabled = false, showPhoto = true
       ) : null}
       {showPhoto ? <ChequePhotoField url={values.photoUrl} disabled={disabled} onChange={onChange} /> : null}
     </View>
+  );
+}
+
+interface BankFieldProps extends Pick<ChequeFieldsProps, 'banks' | 'disabled'> {
+  bankCode: string;
+  onChange(bankCode: string): void;
+}
+
+/** Typing narrows the list, and chooses the bank once only one is left. */
+function BankField({ banks, bankCode, disabled, onChange }: BankFieldProps) {
+  const [query, setQuery] = useState('');
+  const found = filterBanksByQuery(banks, query);
+  const listed = banks.filter((bank) => bank.code === bankCode || found.includes(bank));
+
+  function search(text: string) {
+    setQuery(text);
+    const [first, second] = filterBanksByQuery(banks, text);
+    if (text.trim() && first && !second) onChange(first.code);
+  }
+
+  return (
+    <>
+      <TextField
+        accessibilityLabel="Search banks"
+        placeholder="Search banks"
+        autoComplete="off"
+        value={query}
+        editable={!disabled}
+        onChangeText={search}
+      />
+      <FilterSelect
+        fill
+        label="Bank"
+        value={bankCode}
+        options={[
+          { value: '', label: 'Select a bank' },
+          ...listed.map(({ code, name }) => ({ value: code, label: name })),
+        ]}
+        onChange={onChange}
+      />
+    </>
   );
 }
 

@@ -41,6 +41,14 @@ export function evaluateReturnEligibility(record: unknown, { requireLines = true
   return { eligible: true, code: RETURN_CODES.ELIGIBLE, message: '' };
 }
 
+/** Null unless a cheque that has cleared paid the sale. */
+export function clearedChequeRefundChoice(record: unknown) {
+  const { chequeStatus, walkIn } = normalizeSaleSnapshot(record);
+  if (chequeStatus !== 'cleared') return null;
+  const methods = walkIn ? (['cash'] as const) : (['store_credit', 'cash'] as const);
+  return { methods, defaultMethod: methods[0] };
+}
+
 export function resolveEscrowRefundPath({
   storeFundsStatus: funds,
   escrowStatus: escrow,

@@ -16,6 +16,33 @@ export function allocateCents(totalCents: number, part: number, whole: number, a
   return part + TOLERANCE >= whole ? total : signedCents((total * part) / whole);
 }
 
+/** One share for each weight; the last takes what rounding has left. */
+export function allocateCentsSlices(totalCents: number, weights: readonly number[]): number[] {
+  const whole = sumCents(weights, (weight) => weight);
+  const earlier = weights.slice(0, -1).map((weight) => allocateCents(totalCents, weight, whole));
+  const given = sumCents(earlier, (cents) => cents);
+  return [...earlier, ...weights.slice(-1).map((weight) => allocateCents(totalCents, weight, whole, given))];
+}
+
+export const defaultReturnReasons = () => [
+  { code: 'wrong_item', label: 'Wrong item', is_restockable_default: true, sort_order: 10 },
+  { code: 'damaged', label: 'Damaged', is_restockable_default: false, sort_order: 20 },
+  { code: 'expired', label: 'Expired', is_restockable_default: false, sort_order: 30 },
+  { code: 'customer_changed_mind', label: 'Changed mind', is_restockable_default: true, sort_order: 40 },
+  { code: 'other', label: 'Other', is_restockable_default: true, sort_order: 90 },
+];
+
+/** What is still returnable is named only while `gate` is above 0. */
+export function formatPurchasedUomLabel(
+  purchased: number,
+  returnable: number,
+  gate: number,
+  unitLabel?: string | null,
+) {
+  const bought = `Purchased: ${purchased} ${unitLabel || (purchased === 1 ? 'unit' : 'units')}`;
+  return gate > 0 ? `${bought} · ${returnable} returnable` : bought;
+}
+
 export interface ReturnRequestItem {
   itemId?: string;
   productId?: string;
