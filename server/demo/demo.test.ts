@@ -36,7 +36,10 @@ it('gives the demo merchant books that add up', () => {
     (row) => Number(row.subtotal_cents),
   );
   const sales = store.all('sales').filter((row) => Number(row.total_cents) >= 0);
-  expect(sales.filter((row) => row.total_cents !== lines.get(String(row.id)))).toEqual([]);
+  const goodsOf = (row: Row) => Number(row.total_cents) + Number(row.discount_cents);
+  expect(sales.filter((row) => goodsOf(row) !== lines.get(String(row.id)))).toEqual([]);
+  expect(sales.filter((row) => Number(row.discount_cents) > 0)).toHaveLength(1);
+  expect(sales.filter((row) => row.buyer_payment_status === 'partially_paid')).toHaveLength(1);
   const unpaid = sales.filter((row) => row.store_funds_status !== 'received' && row.lifecycle_status !== 'cancelled');
   const offDebts = store.all('credit_transactions').filter((row) => String(row.notes).startsWith('Return:'));
   const returned = offDebts.reduce((sum, row) => sum - Number(row.amount_cents), 0);

@@ -9,7 +9,7 @@ import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
 import { addCustomers, addUser, CASHIER, hireTeam, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
 import { Random } from './random';
-import { addPartner, countShelves, setOutletPrices, startOffers } from './specials';
+import { addPartner, countShelves, sellOnTerms, setOutletPrices, startOffers } from './specials';
 import { DAY, type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
 import { undoSomeSales } from './undoings';
 
@@ -55,6 +55,7 @@ export function seedDemo(store: Store): void {
     for (let day = DAYS; day >= 0; day--) {
       for (const shop of shops) tradeDay(trade, shop, new Date(today.getTime() - day * DAY), now);
       takeCheques(trade, main, day, new Date(today.getTime() - day * DAY + CLOSING_TIME));
+      if (day === 1) sellOnTerms(trade, main, new Date(today.getTime() - DAY + CLOSING_TIME + 10 * 60_000));
       if (day === 1) undoSomeSales(trade, main, new Date(today.getTime() - DAY + CLOSING_TIME + 20 * 60_000));
       if (day === 3) grantStoreCredit(trade, main);
     }

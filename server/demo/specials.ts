@@ -1,6 +1,6 @@
 import { balanceAt, floorOf, moveStock } from '../books/stock';
 import type { Stocked } from './catalog';
-import { DAY, type Shop, type Trade } from './trade';
+import { DAY, type Shop, sell, type Trade } from './trade';
 
 // What makes a register worth looking at: offers, prices of its own, shelves that run out, a partner.
 
@@ -14,6 +14,7 @@ const LEFT_ON_THE_SHELF = {
   'Eggs 30 pieces': 2,
 };
 export const DEMO_COUPON = 'COOP10';
+const COUPON = { code: DEMO_COUPON, percent_off: 10 };
 
 const named = <T>(shop: Shop, table: Record<string, T>): [Stocked, T][] =>
   shop.products.flatMap((product): [Stocked, T][] => {
@@ -60,6 +61,17 @@ export function countShelves({ store, write, random }: Trade, shop: Shop): void 
   }
 }
 
+/** One customer pays half and owes the rest; a member of the partner brings its coupon. */
+export function sellOnTerms(trade: Trade, shop: Shop, time: Date): void {
+  const cashOf = (name: string) => ({
+    customer: shop.customers.find((row) => row.name === name),
+    method: 'cash',
+    leastLines: 3,
+  });
+  sell(trade, shop, time, { ...cashOf('Hilltop Guest House'), isPartPaid: true });
+  sell(trade, shop, new Date(time.getTime() + 4 * 60_000), { ...cashOf('Blessed Hands Chop Bar'), coupon: COUPON });
+}
+
 /** Its members buy staples 8 % cheaper, and have a coupon. */
 export function addPartner({ write, random }: Trade, { outlet, products, customers }: Shop): void {
   const ofMerchant = () => ({ id: random.id(), merchant_id: outlet.merchant_id });
@@ -93,6 +105,6 @@ export function addPartner({ write, random }: Trade, { outlet, products, custome
   for (const { id, profile_id } of customers.filter(({ name }) => /Chop Bar|Catering|Canteen/.test(String(name)))) {
     write.put('partner_members', { ...ofMerchant(), partner_id: partner.id, customer_id: id, profile_id });
   }
-  const coupon = { code: DEMO_COUPON, percent_off: 10, is_active: true, starts_at: null, ends_at: null };
+  const coupon = { ...COUPON, is_active: true, starts_at: null, ends_at: null };
   write.put('partner_coupons', { ...coupon, ...ofMerchant(), partner_id: partner.id });
 }

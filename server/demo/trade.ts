@@ -88,6 +88,9 @@ interface Deal {
   /** Booked for delivery: its goods stay until it is packed. */
   isOrder?: boolean;
   leastLines?: number;
+  /** Half is paid at the till, and the rest goes on the account. */
+  isPartPaid?: boolean;
+  coupon?: { code: string; percent_off: number };
 }
 
 /** What the ledger says of a sale that isn't paid at the till. */
@@ -106,7 +109,7 @@ export function sell(
   trade: Trade,
   shop: Shop,
   time: Date,
-  { customer, method, isOrder, leastLines = 1 } = anyDeal(trade, shop),
+  { customer, method, isOrder, leastLines = 1, isPartPaid, coupon } = anyDeal(trade, shop),
 ): Row | undefined {
   const { store, write, random, setClock } = trade;
   const { outlet, team } = shop;
@@ -115,9 +118,12 @@ export function sell(
   const id = random.id();
   const lines = basket(trade, shop, leastLines);
   if (lines.length === 0) return undefined;
-  const total = lines.reduce((sum, line) => sum + line.subtotal_cents, 0);
-  const subtotal = total - lines.reduce((sum, line) => sum + line.tax_cents, 0);
-  const charge = CHARGE_NOTES.get(method);
+  const goods = lines.reduce((sum, line) => sum + line.subtotal_cents, 0);
+  const discount = Math.round((goods * (coupon?.percent_off ?? 0)) / 100);
+  const total = goods - discount;
+  const subtotal = total - Math.round((lines.reduce((sum, line) => sum + line.tax_cents, 0) * total) / goods);
+  const charge = isPartPaid ? 'Partial payment for transaction' : CHARGE_NOTES.get(method);
+  const owed = isPartPaid ? Math.ceil(total / 2) : charge ? total : 0;
   const cashierId = random.pick(team.cashiers);
   const sale = recordSale(write, store, {
     header: {
@@ -127,13 +133,16 @@ export function sell(
       customer_id: customer?.id ?? null,
       subtotal_cents: subtotal,
       tax_cents: total - subtotal,
+      ...(coupon && { discount_cents: discount }),
       total_cents: total,
       total_amount_cents: total,
       payment_method: method,
       payment_status: method === 'on_account' ? 'pending' : 'completed',
       notes: null,
       metadata: {
-        amountReceivedCents: charge ? 0 : total,
+        amountReceivedCents: total - owed,
+        ...(isPartPaid && { isPartial: true }),
+        ...(coupon && { coupon_code: coupon.code, coupon_discount_cents: discount }),
         fulfillment_status: isOrder ? 'pending' : 'not_required',
         source: {
           type: 'pos',
@@ -160,7 +169,7 @@ export function sell(
       customer_id: customer?.id,
       store_id: outlet.id,
       transaction_id: id,
-      amount_cents: total,
+      amount_cents: owed,
       type: 'debit',
       notes: `${charge} ${id}`,
       recorded_by: cashierId,

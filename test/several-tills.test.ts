@@ -1,0 +1,156 @@
+import { describe, expect, it } from 'vitest';
+import { setSqliteDriverForTests } from '@/db';
+import { createMemoryDriver } from '@/db/driver/node';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { newId } from '@/lib/ids';
+import type { UndoCondition } from '@/lib/sales/undo/sale';
+import { undoStep1 } from '@/lib/sales/undo/steps';
+import { keyValueStore } from '@/platform/key-value';
+import { authService } from '@/services/access/auth';
+import { rememberOpenStore } from '@/services/access/auth/open-store';
+import { updateCustomer } from '@/services/customers/update';
+import { listCustomerDebtLines } from '@/services/receivables';
+import { settleOutstandingSalePayment } from '@/services/sales/collect';
+import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { storeService } from '@/services/sync/store';
+import { TINY } from '../server/testing';
+import { goOffline, goOnline } from './offline';
+
+const { storeId, customerId, cashier, owner, products } = TINY;
+const server = withOpenTill();
+
+type Till = <Result>(work: () => Promise<Result>) => Promise<Result>;
+
+/** A device with a database, an identity and a session of its own. Tills take turns: each works inside its call. */
+async function openTill(name: string): Promise<Till> {
+  const files = createMemoryDriver();
+  const stored = new Map<string, string>();
+  const at: Till = async (work) => {
+    await setSqliteDriverForTests(files);
+    await keyValueStore.multiRemove(await keyValueStore.getAllKeys());
+    for (const [key, value] of stored) await keyValueStore.setItem(key, value);
+    await secureStorage.setDeviceFingerprint(`${name}_web`);
+    await secureStorage.setDeviceId(`${name}_web_TILL`);
+    await secureStorage.setDeviceLabel(name);
+    goOnline(server().url);
+    await authService.login({ phone: cashier.phone, passcode: cashier.passcode, storeId });
+    await rememberOpenStore(storeId);
+    const result = await work();
+    stored.clear();
+    for (const key of await keyValueStore.getAllKeys()) stored.set(key, (await keyValueStore.getItem(key)) ?? '');
+    return result;
+  };
+  await at(() => storeService.downloadAndBootstrapStore(storeId));
+  return at;
+}
+
+const sync = () => runSyncCycle('manual');
+const readUnsent = () => readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'");
+const readDebts = async () =>
+  (await listCustomerDebtLines(storeId, customerId)).lines.map((line) => line.remainingCents);
+
+describe('goods that come back at one till', { timeout: 60_000 }, () => {
+  async function open(saleId: string) {
+    const actor = { role: 'manager', userId: cashier.id, name: 'Ama' };
+    const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+    if (!sale) throw new Error('no sale');
+    return sale;
+  }
+
+  /** One of each line that has a condition. */
+  async function giveBack(saleId: string, conditions: Record<string, UndoCondition>, role: 'manager' | 'owner') {
+    const sale = await open(saleId);
+    const picks = sale.lines.flatMap(({ id, name }) => {
+      const condition = conditions[name];
+      return condition ? [{ lineId: id, quantity: 1, condition, staffPlaceId: null }] : [];
+    });
+    await postUndoSale(storeId, {
+      undoId: newId(),
+      sale,
+      answers: { option: 'return_some', picks, refundMethod: 'cash', reasonCode: 'wrong_item' },
+      approval: { userId: role === 'owner' ? owner.id : cashier.id, role, label: role },
+    });
+  }
+
+  async function readOutcome(saleId: string) {
+    const sale = await open(saleId);
+    return {
+      cocoa: await readCocoaStock(),
+      stock: await readRows('SELECT product_id, quantity_base FROM inventory_balances ORDER BY 1, 2'),
+      balance: await readBalance(),
+      debts: await readDebts(),
+      statuses: [sale.paymentStatus, (await readSale(saleId))?.buyer_payment_status],
+      returned: Object.fromEntries(sale.lines.map((line) => [line.name, line.alreadyReturnedQuantity])),
+      refundableCents: sale.refundableCents,
+      drawerCashCents: sale.drawerCashCents,
+      nothingLeft: undoStep1(sale).nothingLeft,
+      unsent: await readUnsent(),
+    };
+  }
+
+  it.each([
+    { method: 'cash', afterOne: { balance: 0, refundableCents: 600 } },
+    { method: 'on_account', afterOne: { balance: 600, refundableCents: 0 } },
+  ])('are the same stock and money at another, sold for $method', async ({ method, afterOne }) => {
+    const [first, second] = [await openTill('first'), await openTill('second')];
+    const cartItems = [
+      { product_id: products[0].id, product_name: 'Cocoa', quantity: 2, unit_price_cents: 400 },
+      { product_id: products[1].id, product_name: 'Other', quantity: 1, unit_price_cents: 200 },
+    ];
+    const saleId = await first(() => sell(cocoaFor(1000, method, 1000, { cartItems })));
+    async function expectBothToShow(expected: object) {
+      const here = await first(() => readOutcome(saleId));
+      expect(here).toMatchObject(expected);
+      for (const at of [first, second]) {
+        expect(await at(() => sync().then(() => readOutcome(saleId)))).toEqual({ ...here, unsent: [] });
+      }
+    }
+
+    await first(() => giveBack(saleId, { Cocoa: 'sellable' }, 'manager'));
+    await expectBothToShow({ ...afterOne, cocoa: 23, statuses: ['partially_refunded', 'partially_refunded'] });
+    await first(() => giveBack(saleId, { Cocoa: 'damaged', Other: 'sellable' }, 'owner'));
+    await expectBothToShow({ cocoa: 23, balance: 0, statuses: ['refunded', 'refunded'], nothingLeft: true });
+  });
+});
+
+describe('two tills that take a customer’s money offline while a third changes her phone', { timeout: 60_000 }, () => {
+  it.each([
+    { when: 'before', order: [2, 0, 1] },
+    { when: 'between', order: [0, 2, 1] },
+    { when: 'after', order: [0, 1, 2] },
+  ])('all stand when the phone arrives $when the payments', async ({ order }) => {
+    const saleId = await sell(cocoaFor(9000, 'on_account'));
+    await sync();
+    const phone = '+233245550199';
+    const acts: (() => Promise<unknown>)[] = [
+      () => settleOutstandingSalePayment({ saleId, storeId, amountCents: 2000 }),
+      () => settleOutstandingSalePayment({ saleId, storeId, amountCents: 3000, collectType: 'mobile_money' }),
+      () => updateCustomer(customerId, { phone }),
+    ];
+    const tills: Till[] = [];
+    for (const [index, act] of acts.entries()) {
+      const at = await openTill(`till${index}`);
+      await at(() => {
+        goOffline();
+        return act();
+      });
+      tills.push(at);
+    }
+    expect(server().store.get('customers', customerId)?.credit_balance_cents).toBe(9000);
+    for (const index of [...order, ...order]) await tills[index]?.(sync);
+
+    const customer = { phone, credit_balance_cents: 4000 };
+    expect(server().store.get('customers', customerId)).toMatchObject(customer);
+    for (const at of tills) {
+      await at(async () => {
+        expect(await readUnsent()).toEqual([]);
+        expect(await readRow('customers', `id = '${customerId}'`)).toMatchObject(customer);
+        expect(await readDebts()).toEqual([4000]);
+        expect(await readSale(saleId)).toMatchObject({ amount_paid_cents: 5000 });
+      });
+    }
+  });
+});
