@@ -52,7 +52,7 @@ await page.addInitScript('globalThis.__name = (named) => named');
 try {
   await page.goto(server.url);
   await enterOutlet(page, TINY.cashier, undefined, 300_000);
-  await page.locator(TILES).first().waitFor();
+  while (catalogueLoads === 0) await page.waitForEvent('console');
 
   for (const [wait, ms] of await measureWaits()) judge(`${wait}, ms`, ms, MOST_MS[wait]);
   await engine.send('Emulation.setCPUThrottlingRate', { rate: SLOWER_CPU });
@@ -95,13 +95,11 @@ async function untilChanged(selector: string, act: () => Promise<unknown>): Prom
 
 /** What 95 of 100 stay under. */
 async function measureWaits(): Promise<[Wait, number][]> {
-  const times: Record<Wait, number[]> = {
-    opening: [await openRegister()],
-    tap: [],
-    letter: [],
-    scan: [],
-    'next customer': [],
-  };
+  const loadsBefore = catalogueLoads;
+  const opening = await openRegister();
+  // The first tiles sell at once; a search or a scan needs the whole catalogue.
+  while (catalogueLoads === loadsBefore) await page.waitForEvent('console');
+  const times: Record<Wait, number[]> = { opening: [opening], tap: [], letter: [], scan: [], 'next customer': [] };
   for (let round = 0; round < ROUNDS; round++) {
     const search = page.getByRole('searchbox');
     times.letter.push(await untilChanged(TILES, () => search.press('vtsk'.charAt(round % 4))));
