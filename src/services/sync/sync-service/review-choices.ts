@@ -12,6 +12,7 @@ import {
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
 import { isRecord } from '@/lib/values/guards';
+import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { discardLocalPaymentAllocationForServerWins, isShareTable } from '@/services/receivables/refused-allocations';
 import { noteDroppedChange } from '@/services/sync/server-refresh';
@@ -45,11 +46,16 @@ export async function resolveReviewKeepDevice(queueId: string): Promise<void> {
         resolved_at: now,
       },
     };
+    // Of a record's waiting changes the latest is sent: one made since this was stopped has to stay the latest.
+    const editedSince = await db.getFirstAsync(
+      `SELECT 1 FROM sync_queue WHERE entity_id = ? AND entity_type = ? AND created_at > ? AND ${OPEN_ROW_SQL}`,
+      [row.entity_id, row.entity_type, row.created_at],
+    );
     await db.runAsync(
       `UPDATE sync_queue SET payload = ?, sync_status = 'pending', conflict_resolution = 'client_wins',
          last_error = NULL, server_timestamp = NULL, retry_policy_reason = NULL, push_attempts = 0, client_timestamp = ?
        WHERE id = ? AND sync_status <> 'synced'`,
-      [JSON.stringify(kept), now, queueId],
+      [JSON.stringify(kept), editedSince ? row.client_timestamp : now, queueId],
     );
     // While the row stood still, a pull may have brought a balance without it, and none need come that has it.
     const storeId = row.entity_type === 'credit_transactions' && (await resolveQueueStoreId(db, row).catch(() => null));

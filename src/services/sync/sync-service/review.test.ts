@@ -127,6 +127,21 @@ describe('a person’s choice', () => {
     await expect(syncService.resolveReviewKeepDevice('gone')).rejects.toThrow('Review item not found');
   });
 
+  it('loses no edit that was made while the kept one stood still', async () => {
+    const edit = (age: number, fields: object) => ({
+      entity_id: 'k',
+      created_at: secondsAgo(age),
+      client_timestamp: secondsAgo(age),
+      payload: { id: 'k', town: 'Ho', ...fields },
+    });
+    const stopped = await inReview(edit(120, { name: 'Ama' }));
+    const later = await queueRow(edit(30, { name: 'Abena' }));
+    await syncService.resolveReviewKeepDevice(stopped);
+    await syncService.compactDuplicateCustomerUpdates();
+    expect((await readRow(stopped))?.sync_status).toBe('synced');
+    expect(await readRow(later)).toMatchObject({ sync_status: 'pending', payload: expect.stringContaining('Abena') });
+  });
+
   it('never gives up a sale that only this device has', async () => {
     const sale = { entity_type: 'transactions', operation: 'create' };
     const only = await inReview(sale);
