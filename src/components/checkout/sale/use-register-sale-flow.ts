@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useOfflineSalesLock } from '@/components/cart/use-offline-sales-lock';
 import { useIsInFront, useLocalData } from '@/components/data';
 import { showAlert } from '@/components/overlays/alerts';
@@ -26,6 +26,7 @@ import { useCheckoutCustomer } from './use-checkout-customer';
 import { useReceiptActions } from './use-receipt-actions';
 
 const POLICY_FRESH_MS = 300_000;
+const READY_WAIT_MS = 2000;
 
 export interface PayOptions {
   initialMethod?: string;
@@ -64,6 +65,7 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
   } = settings.data ?? {};
   const requireNamedField = shouldRequireNamedFieldCustomer({ isFieldWorkspace, memberRole: user?.role });
   const { selectedCustomer, setSelectedCustomer, isCustomerLoading } = useCheckoutCustomer(storeId, requireNamedField);
+  const isReady = settings.status !== 'loading' && !isCustomerLoading;
 
   const [showCustomerModal, setShowCustomerModal] = useState(false);
   const [payOptions, setPayOptions] = useState<PayOptions | null>(null);
@@ -100,7 +102,7 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
         hasStoreAndUser: Boolean(storeId && user),
         lineCount: useCartStore.getState().items.length,
         blockMessage: salesBlocked ? salesBlockMessage : null,
-        isReady: settings.status !== 'loading' && !isCustomerLoading,
+        isReady,
         lacksRequiredCash: requireCash && !tenders.includes('cash'),
         deliversLater: fulfillmentMode === 'deliver_later',
         hasNamedCustomer: selectedCustomer !== null && !isDefaultCustomer(selectedCustomer),
@@ -122,6 +124,18 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
     const initialMethod = options.initialMethod ?? (tenders.includes('cash') ? 'cash' : undefined);
     setPayOptions({ initialMethod, isMethodChosen: options.isMethodChosen });
   }
+
+  // A quick hand asks for the payment before a screen that has just opened has read its settings: that waits a moment.
+  const [earlyCheckout, setEarlyCheckout] = useState<PayOptions | null>(null);
+  const takeUpCheckout = useEffectEvent((options: PayOptions) => {
+    setEarlyCheckout(null);
+    if (isInFront) void openPayment(options);
+  });
+  useEffect(() => {
+    if (!earlyCheckout) return;
+    const timer = setTimeout(() => takeUpCheckout(earlyCheckout), isReady ? 0 : READY_WAIT_MS);
+    return () => clearTimeout(timer);
+  }, [earlyCheckout, isReady]);
 
   /** The cart goes from the device at once, not with the receipt: a restart must never offer a paid cart again. */
   async function handlePaymentSuccess(sale: CompletedSale): Promise<void> {
@@ -152,7 +166,7 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
     setSelectedCustomer,
     showCustomerModal,
     setShowCustomerModal,
-    startCheckout: (options: PayOptions = {}) => void openPayment(options),
+    startCheckout: (options: PayOptions = {}) => (isReady ? void openPayment(options) : setEarlyCheckout(options)),
     showPaymentModal,
     payOptions: payOptions ?? {},
     closePayment: () => setPayOptions(null),

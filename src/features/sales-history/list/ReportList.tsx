@@ -42,6 +42,8 @@ export function ReportList<Entry>({
   const rule = { borderColor: colors.surfaceBorder };
   const list = (
     <FlatList
+      // Rows that can't be pressed take no focus, and the keys have to scroll them all the same.
+      tabIndex={0}
       data={entries}
       keyExtractor={keyOf}
       renderItem={({ item }) => render(item)}
