@@ -92,7 +92,7 @@ function findLostEdits({ store }: Shop, cashiers: readonly Cashier[]): string[] 
   return [...edited].flatMap(([id, edits]) => {
     if (store.get('customer_merges', id) || cashiers.some(({ givenUp }) => givenUp.has(id))) return [];
     // Another till knew the same person under an id of its own, and its edit may have had the last word.
-    if (store.all('customer_merges').some((merge) => merge.winner_id === id && edited.has(merge.id))) return [];
+    if (store.all('customer_merges').some((merge) => merge.winner_id === id && edited.has(String(merge.id)))) return [];
     const holds = ({ table, column, value }: (typeof edits)[number]) => store.get(table, id)?.[column] === value;
     const lastOfEach = (keyOf: (edit: (typeof edits)[number]) => unknown) => [
       ...new Map(edits.map((edit) => [keyOf(edit), edit])).values(),
