@@ -12,6 +12,8 @@ import { floorStockJoinsSql } from './stock/floor';
 
 export const CATALOG_LISTING_MODE = 'listings_v1';
 
+export const storeCatalogNameKey = (storeId: string): string => `store_catalog_name:${storeId}`;
+
 export function catalogListingModeKey(storeId: string): string {
   return `catalog_mode:${storeId}`;
 }

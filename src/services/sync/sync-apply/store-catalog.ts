@@ -1,9 +1,9 @@
 import { deleteAppState, writeAppState } from '@/db/app-state';
+import { storeCatalogNameKey } from '@/db/catalog-listings';
 import { markCatalogReloadOwed } from '@/db/catalog-reload-owed';
 import type { LocalDb } from '@/db/driver/types';
 import { isRecord } from '@/lib/values/guards';
 
-export const storeCatalogNameKey = (storeId: string): string => `store_catalog_name:${storeId}`;
 /** "1" after the outlet has changed to another catalog. */
 export const catalogSwitchKey = (storeId: string): string => `catalog_switch_bootstrap:${storeId}`;
 
