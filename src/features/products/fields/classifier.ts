@@ -1,0 +1,52 @@
+import { readRecord } from '@/lib/values/server-row';
+
+export type SpecValues = Record<string, unknown>;
+
+/** Where a product belongs: its marketplace category with that category's details, and the outlet's shelf. */
+export interface ClassifierValue {
+  subcategoryId: string | null;
+  specSchemaVersion: number;
+  specValues: SpecValues;
+  shelfLabelId: string | null;
+}
+
+export const EMPTY_CLASSIFIER: ClassifierValue = {
+  subcategoryId: null,
+  specSchemaVersion: 1,
+  specValues: {},
+  shelfLabelId: null,
+};
+
+export interface SpecField {
+  id?: string | null;
+  key: string;
+  label: string;
+  field_type: string;
+  is_required?: boolean | null;
+  unit?: string | null;
+  enum_options?: readonly string[] | null;
+  placeholder?: string | null;
+  help_text?: string | null;
+}
+
+const OTHER_NAMES = new Map([
+  ['select', 'list'],
+  ['number', 'decimal'],
+  ['bool', 'boolean'],
+]);
+
+export const specFieldKind = ({ field_type }: SpecField): string => OTHER_NAMES.get(field_type) ?? field_type;
+
+export const parseSpecValues = (stored: unknown): SpecValues => readRecord(stored) ?? {};
+
+export function typedSpecValue(kind: string, text: string): string | number | null {
+  if (kind !== 'integer' && kind !== 'decimal') return text;
+  if (text === '') return null;
+  return kind === 'integer' ? Number.parseInt(text, 10) : Number(text);
+}
+
+/** The message for each field that fails; false, 0 and an empty choice are answers. */
+export function validateSpecForm(fields: readonly SpecField[], values: SpecValues): Record<string, string> {
+  const missing = fields.filter(({ key, is_required }) => is_required && (values[key] ?? '') === '');
+  return Object.fromEntries(missing.map(({ key, label }) => [key, `${label} is required`]));
+}
