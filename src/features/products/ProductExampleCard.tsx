@@ -23,7 +23,7 @@ export function ProductExampleCard({ compact = false }: { compact?: boolean }) {
   ];
   return (
     <Card style={compact ? layout.tight : layout.stack}>
-      <StatusBadge label="Example product" tone="info" />
+      <StatusBadge label="Example product" tone="primary" />
       <Hint>A well-filled product looks like this</Hint>
       <View style={layout.row}>
         <Icon name="cube" size={28} color={colors.primary} />
