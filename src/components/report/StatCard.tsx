@@ -11,7 +11,7 @@ import { useReportScreenStyles } from './report-styles';
 export interface ReportStatCard {
   key: string;
   label: string;
-  icon: IconName;
+  icon?: IconName;
   /** Six hexadecimal digits: a selected card is tinted with it. */
   iconColor: string;
   value: string;
@@ -59,7 +59,7 @@ function StatCard({ stat, style, compact = false }: StatCardProps) {
         >
           {label}
         </Text>
-        <Icon name={icon} size={14} color={iconColor} />
+        {icon ? <Icon name={icon} size={14} color={iconColor} /> : null}
       </View>
       <View style={[styles.statBody, compact && styles.statBodyCompact]}>
         <FittedFigure

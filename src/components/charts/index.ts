@@ -1,0 +1,12 @@
+export { BarChart, type BarChartProps } from './BarChart';
+export { ChartCanvas, type ChartPoint } from './ChartCanvas';
+export * from './geometry';
+export { type KpiItem, KpiRow } from './KpiRow';
+export { PieChart, type PieChartProps } from './PieChart';
+export * from './part-geometry';
+export { buildPieCells, type PieCell } from './pie-cells';
+export { Sparkline } from './Sparkline';
+export { StackedMixChart, type StackedMixChartProps } from './StackedMixChart';
+export * from './sizing';
+export { TimeSeriesChart, type TimeSeriesChartProps } from './TimeSeriesChart';
+export { TreemapChart, type TreemapChartProps } from './TreemapChart';
