@@ -115,12 +115,15 @@ function announce(io: Server, services: Services, entries: readonly FeedEntry[])
   }
   for (const [storeId, changes] of byOutlet) {
     const room = io.to(roomOf(storeId));
-    const known = changes.filter((entry) => EVENTS[entry.table]);
+    const known = changes.filter((entry) => EVENTS[entry.table] || isUnlisting(entry));
     if (known.length < changes.length || known.length > MOST_EVENTS) room.emit('sync:start');
     if (known.length > MOST_EVENTS) continue;
     for (const entry of known) room.emit(...eventOf(services, storeId, entry));
   }
 }
+
+const isUnlisting = ({ table, row, previous }: FeedEntry): boolean =>
+  table === 'store_products' && !row.is_active && Boolean(previous?.row.is_active);
 
 function eventOf({ store }: Services, storeId: string, entry: FeedEntry): [name: string, payload: object] {
   const { row, table, deviceId } = entry;
@@ -135,6 +138,18 @@ function eventOf({ store }: Services, storeId: string, entry: FeedEntry): [name:
   };
   if (table === 'products' && row.deleted_at) {
     return ['product:delete', { ...about, retired: true, unlisted: false, deleted_at: row.deleted_at }];
+  }
+  if (table === 'store_products') {
+    return ['product:delete', { ...about, id: row.product_id, retired: false, unlisted: true, deleted_at: entry.time }];
+  }
+  if (table === 'products') {
+    // A product's own row doesn't know what lies at this outlet.
+    const { stock_quantity: _, ...changes } = row;
+    return ['product:update', { ...about, changes }];
+  }
+  if (table === 'sales') {
+    const items = store.ofOutlet('sale_items', storeId).filter((line) => line.sale_id === row.id);
+    return ['sale:update', { ...about, changes: { ...row, items } }];
   }
   if (table === 'fiscal_events') {
     const { sale_id, status, doc_type, mode, reprint_needed } = row;

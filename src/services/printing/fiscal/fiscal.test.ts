@@ -2,7 +2,7 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { networkFind } from '@/lib/printing/finds';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { onFiscalUpdate } from '@/services/sync/realtime/fiscal';
+import { onFiscalUpdate } from '@/services/sync/realtime/direct-writes/fiscal';
 import { storeService } from '@/services/sync/store';
 import { localDataEvents } from '@/stores/local-data-events';
 import { allAnswered, sell, switchEvatOn } from '../../../../server/fiscal/testing';

@@ -19,6 +19,11 @@ export async function getActiveStoreId(): Promise<string | null> {
   return normalizeId(await secureStorage.getCurrentStoreId());
 }
 
+/** The outlet that the event names, else the open one. */
+export async function readEventStoreId(payload: unknown): Promise<string | null> {
+  return extractPayloadStoreId(payload) ?? getActiveStoreId().catch(() => null);
+}
+
 export function getCurrentDeviceId(): string | null {
   return normalizeId(socketService.deviceId);
 }

@@ -1,36 +1,42 @@
 import { getSyncLeaderState, type SyncLeaderState } from '@/lib/sync/sync-leader';
-import { isRecord } from '@/lib/values/guards';
-import { adoptChangedPaymentMethods } from '@/services/settings/pos-payment-policy';
-import { invalidateBootstrapFreshness } from '@/services/sync/store-protocol';
 import { registerSocketPullCanceller } from './channel';
+import { onBootstrapRequired, onCatchUp } from './direct-writes/catch-up';
+import { onCreditUpdate, onCustomerUpdate } from './direct-writes/customers';
+import { onFiscalUpdate } from './direct-writes/fiscal';
+import { onProductDelete, onProductUpdate } from './direct-writes/products';
+import { onSaleUpdate, onTransactionCreated } from './direct-writes/sales';
+import { onSettingsUpdate } from './direct-writes/settings';
+import { onInventoryUpdate } from './direct-writes/stock';
 import type { Listener } from './event-emitter';
 import { shouldIgnoreSocketEvent } from './event-filter';
-import { onFiscalUpdate } from './fiscal';
 import { cancelPendingSocketPull, schedulePullFromSocket } from './pull-wake';
 import { socketService } from './socket-service';
 
-/** These tell of changes that the next pull brings. */
-const DATA_EVENTS = [
-  'product:update',
-  'product:delete',
-  'inventory:update',
-  'settings:update',
-  'transaction:created',
-  'sale:update',
-  'fiscal:update',
-  'customer:update',
-  'credit:update',
-] as const;
+/**
+ * These tell of changes that the next pull brings, and the pull has the last word. A handler only writes sooner what it
+ * safely can; each checks for unsent work in the transaction in which it writes.
+ */
+const DATA_EVENTS: Readonly<Record<string, Listener>> = {
+  'product:update': onProductUpdate,
+  'product:delete': onProductDelete,
+  'inventory:update': onInventoryUpdate,
+  'settings:update': onSettingsUpdate,
+  'transaction:created': onTransactionCreated,
+  'sale:update': onSaleUpdate,
+  'fiscal:update': onFiscalUpdate,
+  'customer:update': onCustomerUpdate,
+  'credit:update': onCreditUpdate,
+};
 
 let stopListening: (() => void) | null = null;
 
 /** Answers the server's events for as long as the returned function isn't called. There is one set of handlers. */
 export function initializeRealtimeSyncHandlers(): () => void {
   return listen([
-    ...DATA_EVENTS.map((event) => [event, () => schedulePullFromSocket(event)] as const),
-    ['settings:update', onSettingsUpdate],
-    ['fiscal:update', onFiscalUpdate],
+    ...Object.keys(DATA_EVENTS).map((event) => [event, () => schedulePullFromSocket(event)] as const),
+    ...Object.entries(DATA_EVENTS),
     ['sync:catchup', onCatchUp],
+    ['sync:bootstrap_required', onBootstrapRequired],
   ]);
 }
 
@@ -42,7 +48,7 @@ export function initializeWakeOnlyRealtimeSyncHandlers(
     const leader = await leaderState().catch(() => null);
     if (leader?.canRunSync) schedulePullFromSocket(event);
   };
-  return listen(DATA_EVENTS.map((event) => [event, () => wakeAsLeader(event)] as const));
+  return listen(Object.keys(DATA_EVENTS).map((event) => [event, () => wakeAsLeader(event)] as const));
 }
 
 function listen(handlers: readonly (readonly [event: string, handler: Listener])[]): () => void {
@@ -61,17 +67,4 @@ function listen(handlers: readonly (readonly [event: string, handler: Listener])
   };
   stopListening = stop;
   return stop;
-}
-
-async function onSettingsUpdate(payload: unknown): Promise<void> {
-  const { id, changes } = isRecord(payload) ? payload : {};
-  if (typeof id !== 'string' || !isRecord(changes)) return;
-  // Data of another shape is on its way: the copy on this device was built for the old one.
-  if ('store_protocol_version' in changes || 'stock_authority' in changes) await invalidateBootstrapFreshness(id);
-  if (changes.pos_payment_methods) await adoptChangedPaymentMethods(id, changes.pos_payment_methods);
-}
-
-/** The pages tell what was missed; the pull that follows the last of them brings it. */
-function onCatchUp(page: unknown): void {
-  if (!isRecord(page) || !page.hasMore) schedulePullFromSocket('sync:catchup:complete');
 }

@@ -8,11 +8,13 @@ import { writeFulfillmentStatus } from './sales-from-transactions';
 // and gives the number of rows it changed; a second run changes nothing. With a handle it takes part in the caller's
 // transaction.
 
-type Repair = (db?: LocalDb) => Promise<number>;
+/** A repair that runs after single changes looks only at the sale that it is given. */
+type Repair = (db?: LocalDb, saleId?: string) => Promise<number>;
+type RepairWork = (db: LocalDb, saleId?: string) => Promise<number>;
 
-function repair(label: string, done: (rows: number) => string, work: (db: LocalDb) => Promise<number>): Repair {
-  return async (db) => {
-    const rows = db ? await work(db) : await withDbTransaction(work, label);
+function repair(label: string, done: (rows: number) => string, work: RepairWork): Repair {
+  return async (db, saleId) => {
+    const rows = db ? await work(db, saleId) : await withDbTransaction((own) => work(own, saleId), label);
     if (rows > 0) console.log(`[${label}] ${done(rows)}`);
     return rows;
   };
@@ -61,7 +63,7 @@ const real = (status: string) =>
 export const reconcileOnlineSaleFulfillment = repair(
   'reconcileOnlineSaleFulfillment',
   (rows) => `Restored packing status on ${rows} marketplace sale(s)`,
-  async (db) => {
+  async (db, saleId) => {
     const { changes } = await db.runAsync(
       `UPDATE sales SET updated_at = ?, lifecycle_status = COALESCE(NULLIF(lifecycle_status, ''), 'open'),
          fulfillment_status = COALESCE(
@@ -71,8 +73,8 @@ export const reconcileOnlineSaleFulfillment = repair(
            'placed')
        WHERE LOWER(COALESCE(fulfillment_status, 'not_required')) = 'not_required'
          AND (LOWER(origin_platform) = 'marketplace' OR LOWER(channel) IN ('online_b2c', 'online_b2b'))
-         AND NOT ${sqlIsPaymentOnly('source')}`,
-      [nowIso()],
+         AND NOT ${sqlIsPaymentOnly('source')} ${saleId ? 'AND id = ?' : ''}`,
+      saleId ? [nowIso(), saleId] : [nowIso()],
     );
     return changes;
   },

@@ -4,6 +4,7 @@ import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
 import { visitIdFromLedgerRow } from '@/lib/sales/sale-origin';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
+import { hasPendingLocalSaleOnDb } from './unsent-index';
 
 /** The server's copy of a till sale, with the lines that came with it. */
 export interface PulledTillSale {
@@ -93,6 +94,11 @@ export async function applySyncedTransactionRows(
   await applyTillSales(db, [{ row, items }]);
 }
 
-export async function saveSyncedTransaction(row: ServerRow, items: readonly ServerRow[]): Promise<void> {
-  await withDbTransaction((db) => applySyncedTransactionRows(db, row, items), `saveSyncedTransaction:${row.id}`);
+/** False, and nothing is written, while this device has unsent work on the sale. */
+export function saveSyncedTransaction(row: ServerRow, items: readonly ServerRow[]): Promise<boolean> {
+  return withDbTransaction(async (db) => {
+    if (await hasPendingLocalSaleOnDb(db, filledText(row.id), filledText(row.store_id))) return false;
+    await applySyncedTransactionRows(db, row, items);
+    return true;
+  }, `saveSyncedTransaction:${row.id}`);
 }

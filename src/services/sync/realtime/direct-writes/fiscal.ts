@@ -1,8 +1,8 @@
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { refreshFiscalEventsForSale, upsertLocalFiscalEvent } from '@/services/printing/fiscal';
-import { localDataEvents } from '@/stores/local-data-events';
-import { socketService } from './socket-service';
+import { socketService } from '../socket-service';
+import { tellScreens } from './announcement';
 
 /** A stamp doesn't wait for the pull: the customer may still be at the counter. */
 export async function onFiscalUpdate(payload: unknown): Promise<void> {
@@ -16,7 +16,7 @@ export async function onFiscalUpdate(payload: unknown): Promise<void> {
       const carried = Object.entries(said).filter(([, value]) => value != null && value !== '');
       await upsertLocalFiscalEvent({ ...Object.fromEntries(carried), id, status });
     }
-    localDataEvents.emit({ source: 'realtime-sync', reason: 'socket:fiscal:update', tables: ['fiscal_events'] });
+    tellScreens('socket:fiscal:update', ['fiscal_events']);
   } catch (error) {
     console.warn('[RealtimeSync] fiscal:update apply failed', error);
   }
