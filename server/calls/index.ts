@@ -28,6 +28,7 @@ import { ownRelease, releaseCalls } from './releases';
 import { serviceCalls } from './service';
 import { signUpCalls } from './sign-up';
 import { staffCalls } from './staff';
+import { stockPlaceCalls } from './stock-places';
 import { syncCalls } from './sync';
 import { unitCalls } from './units';
 import { vanCalls } from './vans';
@@ -52,6 +53,7 @@ const CALLS = [
   productCalls,
   unitCalls,
   warehouseCalls,
+  stockPlaceCalls,
   pictureCalls,
   catalogCalls,
   businessCalls,

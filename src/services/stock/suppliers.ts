@@ -6,6 +6,9 @@ export interface OutletSupplier {
   id: string;
   vendor_name: string;
   contact_email?: string;
+  contact_name?: string;
+  contact_phone?: string;
+  address?: string;
   store_url?: string;
   created_at: string;
 }
@@ -32,6 +35,10 @@ export async function createSupplier(input: NewSupplier): Promise<Omit<OutletSup
   return { id: saved.id, vendor_name: saved.name, contact_email: saved.contact_email ?? undefined, store_url };
 }
 
+/** Those that the open outlet may receive from. */
+export const getSuppliers = async (options: { suppressPermissionDenied?: boolean } = {}): Promise<OutletSupplier[]> =>
+  normalizeOutletSupplierRows(await apiClient.get('/warehouse/suppliers', undefined, options));
+
 /** The suppliers of an answer that is a list or holds one in `data`; those without id or name are left out. */
 export function normalizeOutletSupplierRows(answer: unknown): OutletSupplier[] {
   const list = isRecord(answer) ? answer.data : answer;
@@ -42,6 +49,9 @@ export function normalizeOutletSupplierRows(answer: unknown): OutletSupplier[] {
       id: String(row.id),
       vendor_name,
       contact_email: filledText(row.contact_email) ?? undefined,
+      contact_name: filledText(row.contact_name) ?? undefined,
+      contact_phone: filledText(row.contact_phone) ?? undefined,
+      address: filledText(row.address) ?? undefined,
       store_url: filledText(row.store_url) ?? undefined,
       created_at: filledText(row.created_at) ?? '',
     };

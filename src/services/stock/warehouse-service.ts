@@ -7,7 +7,8 @@ import {
   saveProductUomStack,
 } from '@/services/catalog/units/unit-stacks';
 import { adjustStock } from './server-adjustments';
-import { createSupplier } from './suppliers';
+import { createSupplier, getSuppliers } from './suppliers';
+import { getLocationAvailability, getWarehouses } from './warehouses';
 
 /** What the product and warehouse screens do with units, volume prices, warehouse stock and suppliers. */
 export const warehouseService = {
@@ -21,4 +22,7 @@ export const warehouseService = {
   saveProductPriceTiers,
   adjustStock,
   createSupplier,
+  getSuppliers,
+  getWarehouses,
+  getLocationAvailability,
 };

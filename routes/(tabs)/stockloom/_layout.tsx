@@ -1,0 +1,1 @@
+export { StockloomLayout as default } from '@/features/stock/workspace/StockloomLayout';

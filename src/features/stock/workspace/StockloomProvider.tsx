@@ -1,0 +1,83 @@
+import { createContext, type ReactNode, use, useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { usePermission } from '@/components/access/use-permission';
+import { useIsInFront } from '@/components/data';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import type { StockloomSnapshot } from '@/lib/stock/workspace';
+import { displayNameOf } from '@/lib/text/person-name';
+import {
+  type BulkOpeningInput,
+  createLiveSnapshot,
+  type LiveCommandDeps,
+  type OpeningInput,
+  saveBulkOpening,
+  saveOpening,
+} from '@/services/stock/workspace';
+import { useAuthStore } from '@/stores/auth-store';
+
+function createWorkspace(first: LiveCommandDeps) {
+  let context = first;
+  const live = createLiveSnapshot(() => context);
+
+  /** Runs a command as the signed-in user. When it resolves, the snapshot shows what the command wrote. */
+  async function run<Result>(command: (context: LiveCommandDeps, snapshot: StockloomSnapshot) => Promise<Result>) {
+    await live.catchUp();
+    const result = await command(context, live.state.getState().snapshot);
+    await live.catchUp();
+    return result;
+  }
+
+  return {
+    live,
+    actAs(next: LiveCommandDeps) {
+      context = next;
+    },
+    actions: {
+      reload: live.reload,
+      run,
+      saveOpening: (input: OpeningInput) => run((...at) => saveOpening(...at, input)),
+      saveBulkOpening: (input: BulkOpeningInput) => run((...at) => saveBulkOpening(...at, input)),
+    },
+  };
+}
+
+const WorkspaceContext = createContext<ReturnType<typeof createWorkspace> | null>(null);
+
+/** One snapshot for all stock screens. Another outlet or another person starts with a new one. */
+export function StockloomProvider({ children }: { children: ReactNode }) {
+  const storeId = useAuthStore((auth) => auth.selectedStore?.id);
+  const userId = useAuthStore((auth) => auth.user?.id ?? null);
+  return (
+    <OutletWorkspace key={`${storeId}:${userId}`} storeId={storeId ?? ''} actorUserId={userId}>
+      {children}
+    </OutletWorkspace>
+  );
+}
+
+function OutletWorkspace(props: { storeId: string; actorUserId: string | null; children: ReactNode }) {
+  const { storeId, actorUserId, children } = props;
+  const actorName = useAuthStore((auth) => displayNameOf(auth.user));
+  const { can, loading } = usePermission(storeId);
+  const isInFront = useIsInFront();
+  const { isOnline } = useNetworkStatus();
+  const [workspace] = useState(() => createWorkspace({ storeId, actorUserId, actorName, can }));
+  const isWanted = isInFront && !loading && storeId !== '';
+
+  useEffect(() => workspace.actAs({ storeId, actorUserId, actorName, can }));
+  useEffect(() => workspace.live.follow(), [workspace]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the server's warehouses and suppliers come and go with the network
+  useEffect(() => {
+    workspace.live.setInFront(isWanted);
+    if (isWanted) void workspace.live.reload();
+  }, [workspace, isWanted, isOnline]);
+
+  return <WorkspaceContext value={workspace}>{children}</WorkspaceContext>;
+}
+
+/** The snapshot's fields, empty while it loads, and the commands. It follows the device's data by itself. */
+export function useStockloom() {
+  const workspace = use(WorkspaceContext);
+  if (!workspace) throw new Error('useStockloom needs a StockloomProvider above it.');
+  const { hydrate, snapshot } = useStore(workspace.live.state);
+  return { ...snapshot, snapshot, hydrate, ...workspace.actions };
+}

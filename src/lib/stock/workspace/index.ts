@@ -1,0 +1,7 @@
+export * from './balances';
+export * from './documents';
+export * from './labels';
+export * from './opening';
+export * from './places';
+export * from './snapshot';
+export * from './units';

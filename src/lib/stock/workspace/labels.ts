@@ -1,0 +1,73 @@
+import { formatMoney, getCurrencySymbol } from '@/lib/money';
+import { formatObservedQuantity } from '@/lib/quantities/base';
+import type { StockStatus } from './balances';
+import type { StockloomProduct } from './snapshot';
+import { baseUom, breakdownStock, type QtyByUom, uomById } from './units';
+
+type WithUnits = Pick<StockloomProduct, 'uoms'>;
+
+const DOC_TYPE_LABELS = new Map([
+  ['opening', 'Opening Stock'],
+  ['receive', 'Receive'],
+  ['transfer', 'Transfer'],
+  ['return', 'Return'],
+  ['count', 'Physical Count'],
+  ['sale', 'Sale'],
+  ['void', 'Void'],
+]);
+
+export const docTypeLabel = (type: string): string => DOC_TYPE_LABELS.get(type) ?? type;
+
+const STATUS_LABELS: Record<StockStatus, string> = { ok: 'In stock', low: 'Low', empty: 'Out of stock' };
+
+export const statusLabel = (status: StockStatus): string => STATUS_LABELS[status];
+
+/** A whole amount, with the sign of the outlet's currency. */
+export const formatGhs = (amount: number, currencyCode: string | null | undefined): string =>
+  getCurrencySymbol(currencyCode) + formatMoney(Number.isFinite(amount) ? amount : 0);
+
+/** Only a plain word takes an "s": not "kg", "Box" or "Crate of 24". */
+const plural = (label: string): string => (/^[a-z]{3,}[^shxy\W\d]$/i.test(label) ? `${label}s` : label);
+
+/** "2 Crates" */
+export const countOfUnit = (count: number, label: string): string =>
+  `${formatObservedQuantity(count)} ${count === 1 ? label : plural(label)}`;
+
+/** What stands after a number of base units. */
+export const unitsWord = (product: WithUnits): string => plural(baseUom(product).label);
+
+export const asUnitsHeader = (product: WithUnits): string => `As ${unitsWord(product)}`;
+
+export const timesUnitsHint = (product: WithUnits, factor: number): string =>
+  `× ${countOfUnit(factor, baseUom(product).label)}`;
+
+/** "2 Crates · 6 pc" */
+export function stockHeadline(product: WithUnits, baseQty: number): string {
+  const parts = breakdownStock(product, Math.abs(baseQty)).map(({ uomId, count }) =>
+    countOfUnit(count, uomById(product, uomId)?.label ?? ''),
+  );
+  if (parts.length === 0) return countOfUnit(0, baseUom(product).label);
+  return (baseQty < 0 ? '-' : '') + parts.join(' · ');
+}
+
+export const signedStockHeadline = (product: WithUnits, qty: number): string =>
+  (qty > 0 ? '+' : '') + stockHeadline(product, qty);
+
+/** "2 Crates · 6 pc (54 pc)" */
+export function stockDetailLabel(product: WithUnits, baseQty: number): string {
+  const base = baseUom(product);
+  const headline = stockHeadline(product, baseQty);
+  const hasPacks = breakdownStock(product, Math.abs(baseQty)).some(({ uomId }) => uomId !== base.id);
+  return hasPacks ? `${headline} (${countOfUnit(baseQty, base.label)})` : headline;
+}
+
+/** "pc · Crate ×24" */
+export const uomSummary = (product: WithUnits): string =>
+  product.uoms.map(({ label, factor }) => (factor === 1 ? label : `${label} ×${factor}`)).join(' · ');
+
+/** What was typed, unit by unit: "2 Box + 5 Unit". */
+export const qtyBreakdownText = (product: WithUnits, qtyByUom: QtyByUom): string =>
+  product.uoms
+    .filter((unit) => (qtyByUom[unit.id] ?? 0) > 0)
+    .map((unit) => `${qtyByUom[unit.id]} ${unit.label}`)
+    .join(' + ');

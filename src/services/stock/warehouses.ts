@@ -1,0 +1,29 @@
+import { apiClient } from '@/services/api';
+
+export interface Warehouse {
+  id: string;
+  merchant_id: string | null;
+  code: string | null;
+  name: string;
+  location_type: 'warehouse';
+  is_sellable: boolean;
+  is_default: boolean;
+  is_active: boolean;
+  /** Which outlets it serves, in a word. */
+  scope_tag: string | null;
+}
+
+/** The warehouses of the open outlet that the signed-in user may see. */
+export const getWarehouses = (options: { suppressPermissionDenied?: boolean } = {}): Promise<Warehouse[]> =>
+  apiClient.get('/warehouse/warehouses', undefined, options);
+
+/** In base units. What is reserved is promised to orders that aren't packed yet. */
+export interface LocationAvailability {
+  onHand: number;
+  reserved: number;
+  available: number;
+}
+
+/** `place` is "floor" or a place's id. */
+export const getLocationAvailability = (place: string, productId: string): Promise<LocationAvailability> =>
+  apiClient.get(`/warehouse/locations/${encodeURIComponent(place)}/availability/${encodeURIComponent(productId)}`);

@@ -1,0 +1,31 @@
+export type Can = (resource: string, action: string) => boolean;
+
+/** Who works on whose stock. */
+export interface LiveCommandDeps {
+  storeId: string;
+  /** Looked up when it is missing. */
+  merchantId?: string | null;
+  actorUserId: string | null;
+  actorName: string;
+  can: Can;
+}
+
+export interface CommandFailure {
+  ok: false;
+  /** Shown as it stands. */
+  reason: string;
+  /** Of what was written before the failure. */
+  id?: string;
+  stage?: 'floor' | 'warehouse' | 'create' | 'ship' | 'receive';
+}
+
+export type LiveCommandResult<Extras = object> = ({ ok: true; id: string } & Extras) | CommandFailure;
+
+export const refusal = (reason: string, more: Pick<CommandFailure, 'id' | 'stage'> = {}): CommandFailure => ({
+  ok: false,
+  reason,
+  ...more,
+});
+
+export const NO_PRODUCT_REASON = 'Pick a product.';
+export const NO_PLACE_REASON = 'Pick Floor or a warehouse.';

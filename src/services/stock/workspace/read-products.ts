@@ -1,0 +1,96 @@
+import { withLocalDb } from '@/db';
+import { pendingLocalImagePath } from '@/lib/catalog/product-images';
+import type { StockloomProduct, StockloomUom } from '@/lib/stock/workspace';
+import { buildInventoryListFilterClause } from '../inventory-list';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '../levels';
+
+type Text = string | null;
+type Figure = number | null;
+type StackRow = [uomId: string, label: Text, factor: Figure, costCents: Figure, isFractional: Figure, order: Figure];
+type ProductRow = [
+  id: string,
+  name: Text,
+  sku: Text,
+  barcode: Text,
+  costCents: Figure,
+  priceCents: Figure,
+  threshold: Figure,
+  baseUomId: Text,
+  baseLabel: Text,
+  imageUrl: Text,
+  imageThumbnailUrl: Text,
+  imagePath: Text,
+  stack: StackRow[],
+];
+
+/**
+ * Every active product of the outlet with its units, by name. Each comes as one JSON text: handing over the columns of
+ * 20,000 products and their packs one by one takes longer than finding them.
+ */
+export async function readProducts(storeId: string): Promise<StockloomProduct[]> {
+  const { clause, bindParams } = buildInventoryListFilterClause({ storeId });
+  const rows = await withLocalDb((db) =>
+    db.getAllAsync<{ product: string }>(
+      `SELECT json_array(p.id, p.name, p.sku, p.barcode, p.cost_cents, p.price_cents, p.low_stock_threshold, p.base_uom_id,
+         COALESCE(base.abbreviation, base.name), p.image_url, p.image_thumbnail_url, p.image_path,
+         (SELECT json_group_array(json_array(pus.uom_id, COALESCE(pus.display_name, gu.abbreviation, gu.name),
+            pus.conversion_factor, pus.buy_cost_cents, pus.is_fractional, pus.display_order))
+          FROM product_uom_stacks pus JOIN global_units gu ON gu.id = pus.uom_id
+          WHERE pus.product_id = p.id AND pus.deleted_at IS NULL)) AS product
+       FROM products p LEFT JOIN global_units base ON base.id = p.base_uom_id
+       WHERE ${clause} ORDER BY p.name, p.id`,
+      bindParams,
+    ),
+  );
+  return rows.map((row) => productOf(JSON.parse(row.product)));
+}
+
+function productOf(row: ProductRow): StockloomProduct {
+  const [id, name, sku, barcode, cost, price, threshold, baseId, baseLabel, imageUrl, imageThumbnailUrl, path, stack] =
+    row;
+  const base = baseId
+    ? { id: baseId, label: labelOf(baseLabel), factor: 1, isFractional: false, buyCostGhs: costOf(cost) }
+    : null;
+  const [first = { id: 'unit', label: 'Unit', factor: 1 }, ...packs] = unitsOf(base, stack);
+  return {
+    id,
+    name: name ?? '',
+    sku: sku ?? '',
+    barcode: barcode ?? '',
+    unitCostGhs: (cost ?? 0) / 100,
+    unitPriceGhs: (price ?? 0) / 100,
+    reorderFloor: threshold ?? DEFAULT_LOW_STOCK_THRESHOLD,
+    uoms: [first, ...packs],
+    imageUrl,
+    imageThumbnailUrl,
+    imagePath: pendingLocalImagePath(path),
+  };
+}
+
+function unitsOf(base: StockloomUom | null, stack: StackRow[]): StockloomUom[] {
+  const units = base ? [base] : [];
+  stack.sort((a, b) => (a[5] ?? 0) - (b[5] ?? 0) || (a[2] ?? 0) - (b[2] ?? 0));
+  for (const [id, label, factor, cost, fractional] of stack) {
+    const listed = units.find((unit) => unit.id === id);
+    if (listed) {
+      listed.buyCostGhs = costOf(cost) ?? listed.buyCostGhs;
+      listed.isFractional ||= fractional === 1;
+    } else {
+      units.push({
+        id,
+        label: labelOf(label),
+        factor: factor || 1,
+        isFractional: fractional === 1,
+        buyCostGhs: costOf(cost),
+      });
+    }
+  }
+  return units;
+}
+
+function labelOf(stored: Text): string {
+  const label = stored?.trim();
+  return !label || label.toLowerCase() === 'pcs' ? 'Unit' : label;
+}
+
+const costOf = (cents: Figure): number | null => (cents !== null && cents > 0 ? Math.round(cents) / 100 : null);
