@@ -27,6 +27,13 @@ export function floorOf(store: Store, storeId: string): string | undefined {
   return typeof floor?.id === 'string' ? floor.id : undefined;
 }
 
+export function isolationOf(store: Store, storeId: string): string | undefined {
+  const depot = store
+    .ofOutlet('inventory_locations', storeId)
+    .find((place) => place.location_type === 'isolation' && !place.deleted_at);
+  return typeof depot?.id === 'string' ? depot.id : undefined;
+}
+
 export function balanceAt(store: Store, storeId: string, productId: string, locationId: string): number {
   return Number(store.get('inventory_balances', `${storeId}:${productId}:${locationId}`)?.quantity_base ?? 0);
 }

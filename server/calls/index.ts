@@ -20,6 +20,7 @@ import { fiscalCalls } from './fiscal';
 import { geocoderCalls } from './geocoder';
 import { institutionCalls } from './institutions';
 import { invitationCalls } from './invitations';
+import { isolationCalls } from './isolation';
 import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
 import { pictureCalls } from './pictures';
@@ -58,6 +59,7 @@ const CALLS = [
   catalogCalls,
   businessCalls,
   vanCalls,
+  isolationCalls,
   institutionCalls,
   geocoderCalls,
   syncCalls,

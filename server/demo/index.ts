@@ -9,6 +9,7 @@ import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
 import { addCustomers, addUser, CASHIER, hireTeam, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
 import { Random } from './random';
+import { tendShelves } from './shelf-care';
 import { addPartner, countShelves, sellOnTerms, setOutletPrices, startOffers } from './specials';
 import { DAY, type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
 import { undoSomeSales } from './undoings';
@@ -64,6 +65,7 @@ export function seedDemo(store: Store): void {
     startOffers(trade, main);
     addPartner(trade, main);
     setOutletPrices(trade, small);
+    tendShelves(trade, main);
     for (const shop of shops) countShelves(trade, shop);
     tryEvat(trade, corner, now);
     addInstitutions(trade, wholesale);

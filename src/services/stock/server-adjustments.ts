@@ -64,7 +64,7 @@ async function mirrorAdjustment(
       payloadCountedBy: request.counted_by,
     }),
   });
-  announce([request.product_id]);
+  announceStockMoved([request.product_id]);
 }
 
 /** A row that can't be written is counted and left to the next pull. */
@@ -84,7 +84,7 @@ export async function applyReturnedLedgerAdjustments(
       console.warn('[warehouseService] ledger write failed', error);
     }
   }
-  if (moved.length > 0) announce(moved);
+  if (moved.length > 0) announceStockMoved(moved);
   if (moved.length < movements.length) requestSync();
   return { applied: moved.length, failed: movements.length - moved.length };
 }
@@ -109,6 +109,6 @@ function readLedgerRow(row: ServerRow, adjustedBy?: string | null): ServerLedger
   return isWhole && LEDGER_ADJUSTMENT_TYPES.includes(movement.adjustmentType) ? movement : null;
 }
 
-function announce(productIds: string[]): void {
+export function announceStockMoved(productIds: string[]): void {
   localDataEvents.emit({ source: 'local-write', reason: 'inventory-adjusted', tables: [...STOCK_TABLES], productIds });
 }

@@ -1,0 +1,1 @@
+export { InventoryAdjustScreen as default } from '@/features/stock/adjust/InventoryAdjustScreen';

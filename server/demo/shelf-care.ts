@@ -1,0 +1,66 @@
+import { balanceAt, floorOf, isolationOf, moveStock } from '../books/stock';
+import { ean13 } from './catalog';
+import { Random } from './random';
+import { DAY, type Shop, type Trade } from './trade';
+
+// What a storekeeper finds on a walk along the shelves: damage, dates that run out, a product that has never come in.
+
+const ISOLATED = [
+  { name: /^Blue Anchor sardines in oil/i, quantity: 9, why: 'damage', notes: 'Dented tins' },
+  { name: /^Hilltop yoghurt/i, quantity: 4, why: 'expiry', notes: 'Past its date' },
+  { name: /^Golden Sheaf flour/i, quantity: 2, why: 'damage', notes: 'Wet in the rain' },
+];
+const DAYS_LEFT = [
+  { name: /^Hilltop yoghurt/i, days: -2, kind: 'use_by' },
+  { name: /^Butter bread/i, days: 3, kind: 'best_before' },
+  { name: /^Hilltop butter/i, days: 21, kind: 'best_before' },
+  { name: /^First Spoon baby milk/i, days: 240, kind: 'use_by' },
+];
+export const NEVER_STOCKED = 'Zomi palm oil 1 l';
+
+export function tendShelves(trade: Trade, shop: Shop): void {
+  // Ids of its own, so that the rest of the demo stays as it is.
+  const own = { ...trade, random: new Random(22) };
+  isolateGoods(own, shop);
+  dateGoods(own, shop);
+  addNeverStocked(own, shop);
+}
+
+function isolateGoods({ store, write, random }: Trade, shop: Shop): void {
+  const storeId = shop.outlet.id;
+  for (const { name, quantity, why, notes } of ISOLATED) {
+    const productId = shop.products.find((product) => name.test(product.name))?.id;
+    if (!productId || balanceAt(store, storeId, productId, floorOf(store, storeId) ?? '') < quantity) continue;
+    const goods = (what: string) => ({
+      id: random.id(),
+      storeId,
+      productId,
+      by: shop.team.storekeeper,
+      reason: `${what} (${why}): ${notes}`,
+    });
+    moveStock(write, store, { ...goods('Floor removal'), type: 'damage', change: -quantity });
+    const locationId = isolationOf(store, storeId);
+    moveStock(write, store, { ...goods('Isolated from floor'), type: 'received', change: quantity, locationId });
+  }
+}
+
+function dateGoods({ store, write }: Trade, shop: Shop): void {
+  for (const { name, days, kind } of DAYS_LEFT) {
+    const expires_on = new Date(store.now().getTime() + days * DAY).toISOString().slice(0, 10);
+    const product = shop.products.find((candidate) => name.test(candidate.name));
+    if (product) write.put('products', { id: product.id, expires_on, expiry_kind: kind });
+  }
+}
+
+function addNeverStocked({ store, write, random }: Trade, shop: Shop): void {
+  const likeId = shop.products.find(({ name }) => name.startsWith('Red palm oil'))?.id;
+  const like = likeId && store.get('products', likeId);
+  if (!like) return;
+  const id = random.id();
+  const { version: _, ...columns } = like;
+  write.put('products', { ...columns, id, name: NEVER_STOCKED, sku: 'COO-900', barcode: ean13(603_100_090_000) });
+  for (const { version: _, ...unit } of store.all('product_uom_stacks').filter((row) => row.product_id === likeId)) {
+    write.put('product_uom_stacks', { ...unit, id: random.id(), product_id: id });
+  }
+  write.put('store_products', { store_id: shop.outlet.id, product_id: id, is_active: true, price_cents: null });
+}

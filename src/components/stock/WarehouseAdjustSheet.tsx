@@ -1,0 +1,158 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Loaded, useLocalData } from '@/components/data';
+import { Banner, Button, Sheet, TextField } from '@/components/kit';
+import { showError, showInfo } from '@/components/overlays/alerts';
+import { FigureRow } from '@/components/payments/FigureRow';
+import { Note } from '@/components/payments/Note';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
+import { formatBaseTotal, sanitizeStockQtyInput, stackToStockCountUnits } from '@/lib/stock/count-units';
+import {
+  COUNT_BASE_STALE_TITLE,
+  chosenUnit,
+  isCountBaseStaleError,
+  planWarehouseAdjustment,
+} from '@/lib/stock/warehouse-adjustment';
+import { messageOr } from '@/lib/values/error-message';
+import { requestSync } from '@/services/local-write';
+import {
+  ADJUSTABLE_PRODUCT_TABLES,
+  loadProductAtPlace,
+  type ProductAtPlace,
+} from '@/services/stock/adjustable-product';
+import { adjustStock } from '@/services/stock/server-adjustments';
+import { useAuthStore } from '@/stores/auth-store';
+import { ChoiceChips } from './ChoiceChips';
+import { useOneAtATime } from './use-one-at-a-time';
+
+const KINDS = [
+  { value: 'count', label: 'Count', type: 'recount', sign: '' },
+  { value: 'add', label: 'Add', type: 'restock', sign: '' },
+  { value: 'remove', label: 'Remove', type: 'manual', sign: '-' },
+  { value: 'damage', label: 'Damaged', type: 'damage', sign: '-' },
+  { value: 'loss', label: 'Lost', type: 'loss', sign: '-' },
+] as const;
+
+type Intent = { productId: string; locationId?: string | null };
+
+export interface WarehouseAdjustSheetProps {
+  /** The sheet is open while there is one. */
+  intent: Intent | null;
+  onApplied?: () => void;
+  onClose: () => void;
+}
+
+/** Adjusts one product in a warehouse or a van. That happens on the server, so it needs a connection. */
+export function WarehouseAdjustSheet({ intent, onApplied, onClose }: WarehouseAdjustSheetProps) {
+  const key = intent && `warehouse-adjust:${intent.productId}:${intent.locationId}`;
+  const held = useLocalData(key, ADJUSTABLE_PRODUCT_TABLES, () =>
+    loadProductAtPlace(intent?.productId ?? '', intent?.locationId ?? ''),
+  );
+  if (!intent) return null;
+  return (
+    <Sheet visible scroll title={held.data?.product?.name ?? 'Adjust stock'} onClose={onClose}>
+      <Loaded from={held} what="the stock">
+        {(data) => <AdjustFields key={key} intent={intent} held={data} onApplied={onApplied} onClose={onClose} />}
+      </Loaded>
+    </Sheet>
+  );
+}
+
+function AdjustFields({
+  intent,
+  held,
+  onApplied,
+  onClose,
+}: WarehouseAdjustSheetProps & { intent: Intent; held: ProductAtPlace }) {
+  const storeId = useAuthStore((auth) => auth.selectedStore?.id);
+  const { isOnline } = useNetworkStatus();
+  const [kind, setKind] = useState<(typeof KINDS)[number]>(KINDS[0]);
+  const [typed, setTyped] = useState('');
+  const [unitId, setUnitId] = useState<string | null>(null);
+  const [reason, setReason] = useState('');
+  const [busy, run] = useOneAtATime();
+
+  const baseUomId = held.product?.base_uom_id;
+  const units = stackToStockCountUnits(held.stack, baseUomId);
+  const base = units.find((unit) => unit.isBase);
+  const holding = {
+    countBase: held.quantity,
+    units: stackRowsToPackagingUnits(held.stack),
+    baseUomId,
+    allowsFractions: units.some((unit) => unit.isFractional),
+  };
+  const isCount = kind.value === 'count';
+  const unit = isCount ? base : units.find(({ uomId }) => uomId === chosenUnit(unitId, holding)?.uomId);
+  const plan = planWarehouseAdjustment(
+    { mode: isCount ? 'set' : 'change', typed: kind.sign + typed, unitId, adjustmentType: kind.type },
+    holding,
+  );
+
+  const submitAdjustment = async () => {
+    if (!storeId) return;
+    if (!intent.locationId)
+      return showError('Warehouse unavailable', 'Select or create a warehouse before adjusting stock.');
+    if ('title' in plan) return showError(plan.title, plan.message);
+    const where = { store_id: storeId, location_id: intent.locationId, location_type: 'warehouse' };
+    const why = { adjustment_type: kind.type, reason: reason.trim() || (isCount ? 'Physical count' : kind.label) };
+    await adjustStock({ product_id: intent.productId, ...where, ...why, ...plan }).then(() => {
+      showInfo('Success', 'Stock adjusted successfully');
+      onApplied?.();
+      onClose();
+    }, tellFailure);
+  };
+
+  return (
+    <View style={styles.fields}>
+      {isOnline ? null : <Banner tone="warning">Connect to update warehouse stock.</Banner>}
+      <FigureRow isMain label={held.place?.name ?? 'Warehouse'} figure={formatBaseTotal(held.quantity, base?.name)} />
+      <ChoiceChips
+        label="What happened?"
+        value={kind.value}
+        options={KINDS}
+        disabled={busy}
+        onChange={(value) => setKind(KINDS.find((one) => one.value === value) ?? kind)}
+      />
+      {!isCount && units.length > 1 ? (
+        <ChoiceChips
+          label="Unit"
+          value={unit?.uomId}
+          options={units.map(({ uomId, name }) => ({ value: uomId, label: name }))}
+          disabled={busy}
+          onChange={setUnitId}
+        />
+      ) : null}
+      <TextField
+        label={`${isCount ? 'On the shelf' : 'Quantity'}${unit ? ` (${unit.name})` : ''}`}
+        value={typed}
+        placeholder="0"
+        keyboardType={unit?.isFractional ? 'decimal-pad' : 'number-pad'}
+        editable={!busy}
+        onChangeText={(text) => setTyped(sanitizeStockQtyInput(text, unit?.isFractional))}
+      />
+      <Note>
+        {'title' in plan ? ' ' : `Afterwards: ${formatBaseTotal(held.quantity + plan.quantity_change, base?.name)}`}
+      </Note>
+      <TextField label="Reason (optional)" value={reason} editable={!busy} onChangeText={setReason} />
+      <View style={styles.buttons}>
+        <Button title="Cancel" variant="outline" disabled={busy} onPress={onClose} style={styles.button} />
+        <Button title="Save adjustment" loading={busy} onPress={() => run(submitAdjustment)} style={styles.button} />
+      </View>
+    </View>
+  );
+}
+
+function tellFailure(error: unknown): void {
+  console.warn('[WarehouseAdjustSheet] Failed to adjust stock', error);
+  // The figure in the sheet may be behind the server's; the next try is taken against the new one.
+  requestSync();
+  if (isCountBaseStaleError(error)) showError(COUNT_BASE_STALE_TITLE, messageOr(error, 'Count it again.'));
+  else showError('Error', 'Failed to adjust stock');
+}
+
+const styles = StyleSheet.create({
+  fields: { gap: 12 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 12, marginTop: 4 },
+  button: { flexGrow: 1 },
+});

@@ -1,0 +1,70 @@
+import { StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { TextField } from '@/components/kit';
+import { Note } from '@/components/payments/Note';
+import {
+  PLAIN_STOCK_UOM_ID,
+  type StockCountUnit,
+  type StockEntryLine,
+  sanitizeStockQtyInput,
+  unitConversionHint,
+} from '@/lib/stock/count-units';
+import { useThemeColor } from '@/theme/theme-store';
+
+const PLAIN_UNIT: StockCountUnit = {
+  uomId: PLAIN_STOCK_UOM_ID,
+  name: 'Item',
+  conversionFactor: 1,
+  isBase: true,
+  isFractional: false,
+};
+
+interface UnitCountFieldsProps {
+  units: readonly StockCountUnit[];
+  lines: readonly StockEntryLine[];
+  onChange: (lines: StockEntryLine[]) => void;
+  /** Stands before the unit's name in the spoken label: "Opening stock in". */
+  spokenAs: string;
+  disabled?: boolean;
+}
+
+/** One field for each pack of a product, so that nobody has to multiply. */
+export function UnitCountFields({ units, lines, onChange, spokenAs, disabled }: UnitCountFieldsProps) {
+  const colors = useThemeColor();
+  const baseName = units.find((unit) => unit.isBase)?.name;
+  return lines.map((line) => {
+    const unit = units.length > 0 ? units.find(({ uomId }) => uomId === line.uomId) : PLAIN_UNIT;
+    if (!unit) return null;
+    const type = (text: string) => {
+      const qty = sanitizeStockQtyInput(text, unit.isFractional);
+      onChange(lines.map((other) => (other === line ? { ...line, qty } : other)));
+    };
+    return (
+      <View key={line.id} style={styles.line}>
+        <View style={styles.unit}>
+          <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
+            {unit.name}
+          </AppText>
+          <Note>{unitConversionHint(unit, baseName)}</Note>
+        </View>
+        <TextField
+          accessibilityLabel={`${spokenAs} ${unit.name}`}
+          value={line.qty}
+          placeholder="0"
+          keyboardType={unit.isFractional ? 'decimal-pad' : 'number-pad'}
+          editable={!disabled}
+          onChangeText={type}
+          containerStyle={styles.field}
+          inputStyle={styles.figure}
+        />
+      </View>
+    );
+  });
+}
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  unit: { flex: 1 },
+  field: { width: 128 },
+  figure: { textAlign: 'right', fontVariant: ['tabular-nums'] },
+});

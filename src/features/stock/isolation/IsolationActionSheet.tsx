@@ -1,0 +1,98 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Button, Sheet, TextField } from '@/components/kit';
+import { showError, showInfo } from '@/components/overlays/alerts';
+import { FigureRow } from '@/components/payments/FigureRow';
+import { Note } from '@/components/payments/Note';
+import { ChoiceChips } from '@/components/stock/ChoiceChips';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { formatObservedQuantity } from '@/lib/quantities/base';
+import { messageOr } from '@/lib/values/error-message';
+import { type IsolationBalanceRow, releaseIsolationStock, writeOffIsolationStock } from '@/services/stock/isolation';
+import {
+  ISOLATION_RELEASE_LABEL,
+  ISOLATION_WRITE_OFF_LABEL,
+  isolationQtyError,
+  isolationUnitsLabel,
+  parseIsolationQty,
+} from './isolation-labels';
+
+export type IsolationActionKind = 'write_off' | 'release';
+
+const REASONS = [
+  { value: 'damage', label: 'Damaged' },
+  { value: 'expiry', label: 'Expired' },
+  { value: 'loss', label: 'Lost' },
+];
+
+interface IsolationActionSheetProps {
+  storeId: string;
+  row: IsolationBalanceRow;
+  kind: IsolationActionKind;
+  /** The server was asked. Also after a failure: its answer may have been all that was lost. */
+  onAsked: () => void;
+  onClose: () => void;
+}
+
+export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: IsolationActionSheetProps) {
+  const [typed, setTyped] = useState(() => formatObservedQuantity(row.quantity_base));
+  const [reasonType, setReasonType] = useState('damage');
+  const [notes, setNotes] = useState('');
+  const [busy, run] = useOneAtATime();
+  const isWriteOff = kind === 'write_off';
+  const label = isWriteOff ? ISOLATION_WRITE_OFF_LABEL : ISOLATION_RELEASE_LABEL;
+
+  const send = async (quantity: number) => {
+    const goods = { product_id: row.product_id, quantity_base: quantity, notes: notes.trim() || undefined };
+    if (isWriteOff) {
+      await writeOffIsolationStock(storeId, { ...goods, reason_type: reasonType });
+      showInfo('Success', `Successfully written off ${quantity} unit(s) as ${reasonType}.`);
+    } else {
+      await releaseIsolationStock(storeId, goods);
+      showInfo('Success', `Successfully released ${quantity} unit(s) to floor stock.`);
+    }
+  };
+
+  const confirm = async () => {
+    const quantity = parseIsolationQty(typed);
+    const problem = isolationQtyError(quantity, row.quantity_base);
+    if (problem) return showError(problem.startsWith('Cannot') ? 'Quantity Exceeded' : 'Invalid Quantity', problem);
+    await send(quantity).then(onClose, (error: unknown) => {
+      console.warn('[InventoryIsolationScreen] Action failed', error);
+      showError('Error', messageOr(error, 'Failed to process isolation depot action'));
+    });
+    onAsked();
+  };
+
+  return (
+    <Sheet visible scroll title={row.product_name} onClose={onClose}>
+      <View style={styles.fields}>
+        <FigureRow isMain label="In isolation" figure={isolationUnitsLabel(row.quantity_base)} />
+        <Note>
+          {isWriteOff ? 'What is written off leaves your stock for good.' : 'What is released can be sold again.'}
+        </Note>
+        <TextField label="Quantity" value={typed} keyboardType="decimal-pad" editable={!busy} onChangeText={setTyped} />
+        {isWriteOff ? (
+          <ChoiceChips label="Reason" value={reasonType} options={REASONS} disabled={busy} onChange={setReasonType} />
+        ) : null}
+        <TextField label="Notes (optional)" value={notes} editable={!busy} onChangeText={setNotes} />
+        <View style={styles.buttons}>
+          <Button title="Cancel" variant="outline" disabled={busy} onPress={onClose} style={styles.button} />
+          <Button
+            title={label}
+            variant={isWriteOff ? 'danger' : 'primary'}
+            loading={busy}
+            onPress={() => run(confirm)}
+            style={styles.button}
+          />
+        </View>
+      </View>
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  fields: { gap: 12 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 12, marginTop: 4 },
+  button: { flexGrow: 1 },
+});

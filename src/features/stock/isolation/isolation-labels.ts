@@ -1,0 +1,32 @@
+import { formatObservedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { pluralUnit } from '@/lib/quantities/packaging';
+import type { IsolationBalanceRow } from '@/services/stock/isolation';
+
+export const ISOLATION_WRITE_OFF_LABEL = 'Write off';
+export const ISOLATION_RELEASE_LABEL = 'Release to Floor';
+export const ISOLATION_TONE = 'warning';
+
+export const isolationUnitsLabel = (quantity: number) =>
+  `${formatObservedQuantity(quantity)} ${pluralUnit('unit', quantity)}`;
+
+export const isolationSkuLabel = (row: IsolationBalanceRow) => row.sku || row.barcode || '—';
+
+/** "1.5 cartons" */
+export function isolationPackagingLabel(row: IsolationBalanceRow): string | null {
+  const { packaging_type: pack, units_per_package: size } = row;
+  return pack && pack !== 'piece' && size ? `${(row.quantity_base / size).toFixed(1)} ${pack}s` : null;
+}
+
+export function isolationRowSubtitle(row: IsolationBalanceRow): string {
+  const code = row.sku ? `SKU: ${row.sku}` : row.barcode ? `Barcode: ${row.barcode}` : 'Standard SKU';
+  const packs = isolationPackagingLabel(row);
+  return packs ? `${code} · (${packs})` : code;
+}
+
+/** In base units; not a number when it can't be read. */
+export const parseIsolationQty = (text: string): number => roundBaseQuantity(text.replaceAll(',', ''));
+
+export function isolationQtyError(quantity: number, isolated: number): string | null {
+  if (!(quantity > 0)) return 'Enter a quantity greater than 0.';
+  return quantity > isolated ? `Cannot take more than the ${isolationUnitsLabel(isolated)} in isolation.` : null;
+}

@@ -1,0 +1,89 @@
+import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
+import { isUsableFactor, type PackagingUnit, pluralUnit, type UnitStackRow } from '@/lib/quantities/packaging';
+
+// A quantity of one product as people count it: so many of each of its packs.
+
+export interface StockCountUnit {
+  uomId: string;
+  name: string;
+  conversionFactor: number;
+  isBase: boolean;
+  isFractional: boolean;
+}
+
+export interface StockEntryLine {
+  id: string;
+  uomId: string;
+  /** As typed. */
+  qty: string;
+}
+
+/** Of the one line of a product without units. */
+export const PLAIN_STOCK_UOM_ID = '__plain__';
+
+type StackRow = UnitStackRow & { display_order?: number | null; is_fractional?: boolean };
+
+/** Smallest unit first. */
+export function stackToStockCountUnits(rows: readonly StackRow[], baseUomId?: string | null): StockCountUnit[] {
+  const baseId = baseUomId?.trim() || rows.find((row) => row.conversion_factor === 1)?.uom_id || '';
+  const bySize = [...rows].sort(
+    (a, b) =>
+      (a.conversion_factor ?? 0) - (b.conversion_factor ?? 0) || (a.display_order ?? 0) - (b.display_order ?? 0),
+  );
+  const units = new Map<string, StockCountUnit>();
+  for (const row of bySize) {
+    const uomId = row.uom_id?.trim();
+    const conversionFactor = row.conversion_factor;
+    if (!uomId || units.has(uomId) || !isUsableFactor(conversionFactor)) continue;
+    const name = (row.display_name || row.uom_name)?.trim() || 'Unit';
+    const isBase = uomId === baseId || conversionFactor === 1;
+    units.set(uomId, { uomId, name, conversionFactor, isBase, isFractional: row.is_fractional === true });
+  }
+  return [...units.values()];
+}
+
+export const asPackagingUnits = (units: readonly StockCountUnit[]): PackagingUnit[] =>
+  units.map(({ uomId, name, conversionFactor }) => ({ uomId, name, conversionFactor }));
+
+export function buildStockLinesForUnits(units: readonly StockCountUnit[]): StockEntryLine[] {
+  const ids = units.length > 0 ? units.map((unit) => unit.uomId) : [PLAIN_STOCK_UOM_ID];
+  return ids.map((id) => ({ id, uomId: id, qty: '' }));
+}
+
+/** Digits only; in a unit that allows fractions also one point and two places after it. */
+export function sanitizeStockQtyInput(text: string | null | undefined, allowFraction = false): string {
+  if (!allowFraction) return (text ?? '').replace(/\D/g, '');
+  const [whole = '', ...rest] = (text ?? '').replace(/[^\d.]/g, '').split('.');
+  return rest.length > 0 ? `${whole}.${rest.join('').slice(0, 2)}` : whole;
+}
+
+export const parseStockQty = (value: string | null | undefined, allowFraction = false): number =>
+  Number(sanitizeStockQtyInput(value, allowFraction)) || 0;
+
+export const lineToBaseQuantity = (qty: number, factor: number): number =>
+  Number.isFinite(qty) && qty > 0 && isUsableFactor(factor) ? roundBaseQuantity(qty * factor) : 0;
+
+export function totalBaseFromStockLines(lines: readonly StockEntryLine[], units: readonly StockCountUnit[]): number {
+  if (units.length === 0) return parseStockQty(lines[0]?.qty);
+  return addBaseQuantities(
+    lines.map((line) => {
+      const unit = units.find(({ uomId }) => uomId === line.uomId);
+      return unit ? lineToBaseQuantity(parseStockQty(line.qty, unit.isFractional), unit.conversionFactor) : 0;
+    }),
+  );
+}
+
+export const pluralizeUnitName = (name: string | null | undefined, count: number): string =>
+  pluralUnit(name?.trim() || 'item', count);
+
+export function unitConversionHint(unit: StockCountUnit, baseName: string | null | undefined): string {
+  if (unit.isBase) return 'Base unit';
+  return `${unit.conversionFactor} × ${pluralizeUnitName(baseName, unit.conversionFactor).toLowerCase()}`;
+}
+
+/** "1,250 pieces" */
+export const formatBaseTotal = (total: number, unitName: string | null | undefined): string =>
+  `${total.toLocaleString('en-US', { maximumFractionDigits: 4 })} ${pluralizeUnitName(unitName, total).toLowerCase()}`;
+
+export const formatOpeningStockTotal = (total: number, unitName: string | null | undefined): string =>
+  `Total ${formatBaseTotal(total, unitName)} on the shelf`;

@@ -1,0 +1,23 @@
+export const INVENTORY_ROUTE = '/(tabs)/inventory';
+export const STOCK_ROUTE = '/(tabs)/stockloom';
+export const COUNT_ROUTE = '/(tabs)/stockloom/count';
+export const MOVEMENTS_ROUTE = '/(tabs)/stockloom/movements';
+export const RECEIVE_ROUTE = '/stockloom/receive';
+export const ISOLATION_DEPOT_ROUTE = '/inventory-isolation';
+export const INVENTORY_RETURNS_ROUTE = '/inventory-returns';
+
+export const forProduct = (route: string, productId: string) => `${route}?productId=${encodeURIComponent(productId)}`;
+
+export const inventoryAdjustPath = (productId: string) => forProduct('/inventory-adjust', productId);
+
+export const inventoryTransferPath = (productId: string) => forProduct('/(tabs)/stockloom/transfer', productId);
+
+export const stockPlacePath = (placeId: string) => `/stockloom/places/${encodeURIComponent(placeId)}`;
+
+export function inventoryGridAdjustPath(
+  productId: string,
+  rights: { canManageProducts: boolean; canAdjustStock: boolean },
+): string | null {
+  if (rights.canManageProducts) return inventoryTransferPath(productId);
+  return rights.canAdjustStock ? inventoryAdjustPath(productId) : null;
+}

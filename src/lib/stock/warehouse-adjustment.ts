@@ -1,0 +1,52 @@
+import { roundBaseQuantity } from '@/lib/quantities/base';
+import { type PackagingUnit, pickPackagingUnitForStockAdjust, toBaseQuantity } from '@/lib/quantities/packaging';
+import { type EntryProblem, NO_CHANGE } from './floor-adjustment';
+
+export const COUNT_BASE_STALE_TITLE = 'Recount needed';
+
+const memberOf = (value: unknown, key: string): unknown =>
+  typeof value === 'object' && value !== null ? Reflect.get(value, key) : undefined;
+
+/** The server refused a count, because the stock has moved since the figure that it was taken against. */
+export const isCountBaseStaleError = (error: unknown): boolean =>
+  memberOf(error, 'reason') === 'count_base_stale' ||
+  memberOf(memberOf(error, 'payload'), 'code') === 'COUNT_BASE_STALE';
+
+export interface WarehouseEntry {
+  mode: 'set' | 'change';
+  /** What is on the shelf in base units, or the signed change in the chosen unit. */
+  typed: string;
+  unitId?: string | null;
+  adjustmentType: string;
+}
+
+export interface WarehouseHolding {
+  /** The quantity that the person was shown. */
+  countBase: number;
+  units: readonly PackagingUnit[];
+  baseUomId?: string | null;
+  /** Weighed goods keep their fractions; everything else moves in whole base units. */
+  allowsFractions: boolean;
+}
+
+export const chosenUnit = (unitId: string | null | undefined, { units, baseUomId }: WarehouseHolding) =>
+  units.find((unit) => unit.uomId === unitId) ?? pickPackagingUnitForStockAdjust(units, baseUomId, 'restock');
+
+export function planWarehouseAdjustment(
+  entry: WarehouseEntry,
+  holding: WarehouseHolding,
+): EntryProblem | { quantity_change: number; count_base_quantity?: number } {
+  const typed = Number.parseFloat(entry.typed.replaceAll(',', ''));
+  const isSet = entry.mode === 'set';
+  if (!Number.isFinite(typed) || (isSet ? typed < 0 : typed === 0)) {
+    const message = isSet ? 'Please enter a valid count of 0 or more' : 'Please enter a non-zero number';
+    return { title: 'Invalid Quantity', message };
+  }
+  const exact = isSet
+    ? typed - holding.countBase
+    : Math.sign(typed) * toBaseQuantity(Math.abs(typed), chosenUnit(entry.unitId, holding)?.conversionFactor);
+  const change = holding.allowsFractions ? roundBaseQuantity(exact) : Math.round(exact);
+  if (change === 0) return NO_CHANGE;
+  const isCount = isSet || entry.adjustmentType === 'recount';
+  return { quantity_change: change, ...(isCount && { count_base_quantity: holding.countBase }) };
+}

@@ -1,0 +1,46 @@
+import { withLocalDb } from '@/db';
+import { getProductUomStacksLocal } from '@/services/catalog/units/unit-stacks';
+import { getInventoryProductById } from './inventory-list';
+import { readStockAtLocation } from './levels';
+import { STOCK_TABLES } from './movements';
+
+export const ADJUSTABLE_PRODUCT_TABLES = [...STOCK_TABLES, 'products', 'product_uom_stacks'];
+
+/** A product with its units and its Floor stock; null when the outlet may not adjust it. */
+export async function loadAdjustableProduct(storeId: string, productId: string) {
+  const product = await getInventoryProductById(storeId, productId);
+  if (!product) return null;
+  return { product, stack: (await getProductUomStacksLocal([productId])).get(productId) ?? [] };
+}
+
+export type AdjustableProduct = NonNullable<Awaited<ReturnType<typeof loadAdjustableProduct>>>;
+
+/** The same of a product in a warehouse or a van, which the outlet need not list. */
+export async function loadProductAtPlace(productId: string, locationId: string) {
+  const held = await withLocalDb(async (db) => ({
+    product: await db.getFirstAsync<{ name: string | null; base_uom_id: string | null }>(
+      'SELECT name, base_uom_id FROM products WHERE id = ?',
+      [productId],
+    ),
+    place: await db.getFirstAsync<{ name: string | null }>('SELECT name FROM inventory_locations WHERE id = ?', [
+      locationId,
+    ]),
+    quantity: (await readStockAtLocation(db, locationId, [productId])).get(productId) ?? 0,
+  }));
+  return { ...held, stack: (await getProductUomStacksLocal([productId])).get(productId) ?? [] };
+}
+
+export type ProductAtPlace = Awaited<ReturnType<typeof loadProductAtPlace>>;
+
+/** Whether the outlet or its organisation has a warehouse in use. */
+export async function outletHasWarehouse(storeId: string): Promise<boolean> {
+  const found = await withLocalDb((db) =>
+    db.getFirstAsync(
+      `SELECT 1 FROM inventory_locations
+       WHERE location_type = 'warehouse' AND deleted_at IS NULL AND COALESCE(is_active, 1) != 0
+         AND (store_id = ?1 OR merchant_id = (SELECT merchant_id FROM stores WHERE id = ?1)) LIMIT 1`,
+      [storeId],
+    ),
+  );
+  return Boolean(found);
+}
