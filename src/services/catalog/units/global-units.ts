@@ -1,8 +1,16 @@
-import { withLocalDb } from '@/db';
+import { type LocalDb, withLocalDb } from '@/db';
+import { withDbTransaction } from '@/db/db-queue';
+import {
+  deriveAbbreviation,
+  type GlobalUnitChoice,
+  isPersistedCatalogUnitId,
+  normalizeUnitKey,
+  sortUnitsByName,
+} from '@/lib/catalog/unit-editing/unit-choices';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { apiClient } from '@/services/api';
-import { type LocalWrite, writeLocally } from '@/services/local-write';
+import { writeLocally } from '@/services/local-write';
 
 /** A unit of measure, shared by all merchants. */
 export interface GlobalUnit {
@@ -28,26 +36,95 @@ export async function resolvePieceUnitId(): Promise<string> {
        ORDER BY lower(trim(name)) = 'piece' DESC, rowid LIMIT 1`,
     ),
   );
-  if (known) return known.id;
+  return known?.id ?? makeUnit(PIECE, '[default-sell-unit] createGlobalUnit failed, inserting Piece locally');
+}
 
-  const created = await createGlobalUnit(PIECE).catch((error) =>
-    console.warn('[default-sell-unit] createGlobalUnit failed, inserting Piece locally', error),
+/** A unit as the server tells of it. */
+type UnitReference = Pick<GlobalUnit, 'id' | 'name'> & {
+  [Column in 'abbreviation' | 'type' | 'parent_id' | 'created_at' | 'updated_at']?: string | null;
+} & Partial<Pick<GlobalUnit, 'is_active' | 'conversion_factor'>>;
+
+const toChoice = ({ id, name, abbreviation, type }: UnitReference): GlobalUnitChoice => ({
+  id,
+  name,
+  abbr: abbreviation ?? '',
+  type: type ?? null,
+});
+
+/** The units to choose from: the server's, else this device's. Never fails. */
+export async function loadGlobalUnitCatalog(): Promise<GlobalUnitChoice[]> {
+  const units = await getGlobalUnits().catch((error) =>
+    console.warn('[global-unit-catalog] API global units failed; trying local', error),
   );
+  if (!Array.isArray(units) || units.length === 0) return loadDeviceUnitCatalog();
+  return units.filter((unit) => unit.name && unit.is_active !== false).map(toChoice);
+}
+
+export async function loadDeviceUnitCatalog(): Promise<GlobalUnitChoice[]> {
+  try {
+    return sortUnitsByName((await readActiveUnits()).map(toChoice));
+  } catch (error) {
+    console.warn('[global-unit-catalog] local global units failed', error);
+    return [];
+  }
+}
+
+const readActiveUnits = () =>
+  withLocalDb((db) =>
+    db.getAllAsync<UnitReference>(
+      'SELECT id, name, abbreviation, type FROM global_units WHERE COALESCE(is_active, 1) = 1 AND name IS NOT NULL',
+    ),
+  );
+
+/** The id of a chosen unit, which this device knows afterwards. A unit that nobody has yet is made. */
+export async function resolveCatalogUnitId(unit: GlobalUnitChoice): Promise<string> {
+  const name = unit.name.trim();
+  if (!name) throw new Error('A sell unit is required.');
+  if (isPersistedCatalogUnitId(unit.id) && !unit.isFallback) {
+    await cacheGlobalUnitReferences([{ id: unit.id, name, abbreviation: unit.abbr, type: unit.type }]);
+    return unit.id;
+  }
+  const known = (await readActiveUnits()).find((row) => normalizeUnitKey(row.name) === normalizeUnitKey(name));
+  const abbreviation = unit.abbr.trim() || deriveAbbreviation(name);
+  return (
+    known?.id ??
+    makeUnit({ ...PIECE, name, abbreviation }, '[global-unit-catalog] createGlobalUnit failed; inserting locally')
+  );
+}
+
+async function makeUnit(wanted: Omit<GlobalUnit, 'id'>, warning: string): Promise<string> {
+  const created = await createGlobalUnit(wanted).catch((error) => console.warn(warning, error));
   const now = nowIso();
-  const unit = { ...PIECE, id: newId(), ...created, created_at: now, updated_at: now };
+  const unit = { ...wanted, id: newId(), ...created, created_at: now, updated_at: now };
   // The server's unit is written too: until it is here, the till finds no way to sell the product.
   await writeLocally({ reason: 'unit-created', tables: ['global_units'], assertPolicy: !created }, async (write) => {
-    await insertUnit(write, unit, now);
+    await cacheGlobalUnitReferences([unit], write.db);
     if (!created)
       await write.enqueue({ entityType: 'global_units', entityId: unit.id, operation: 'create', payload: unit });
   });
   return unit.id;
 }
 
-async function insertUnit({ db }: LocalWrite, unit: GlobalUnit, now: string): Promise<void> {
-  await db.runAsync(
-    `INSERT OR IGNORE INTO global_units (id, name, abbreviation, type, is_active, conversion_factor, created_at, updated_at)
-     VALUES (?, ?, ?, ?, 1, ?, ?, ?)`,
-    [unit.id, unit.name, unit.abbreviation, unit.type, unit.conversion_factor, now, now],
-  );
+/** Queues nothing, and leaves a unit alone that is here already. With `db` it is a step of the caller's transaction. */
+export async function cacheGlobalUnitReferences(units: readonly UnitReference[], db?: LocalDb): Promise<void> {
+  if (!db) return withDbTransaction((own) => cacheGlobalUnitReferences(units, own));
+  const now = nowIso();
+  for (const unit of units) {
+    await db.runAsync(
+      `INSERT OR IGNORE INTO global_units
+         (id, name, abbreviation, type, is_active, conversion_factor, parent_id, created_at, updated_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      [
+        unit.id,
+        unit.name,
+        unit.abbreviation || unit.name,
+        unit.type ?? null,
+        Number(unit.is_active !== false),
+        unit.conversion_factor ?? 1,
+        unit.parent_id ?? null,
+        unit.created_at ?? now,
+        unit.updated_at ?? now,
+      ],
+    );
+  }
 }

@@ -1,0 +1,40 @@
+import { pluralUnitLabel, toTwoPlaces } from './summaries';
+
+type Flag = boolean | number | string | null;
+
+export interface UnitStackItem {
+  uom_id: string;
+  conversion_factor?: number | null;
+  allow_selling?: Flag;
+  allow_buying?: Flag;
+  sell_price_cents?: number | null;
+  display_name?: string | null;
+  uom_name?: string | null;
+  uom_abbreviation?: string | null;
+}
+
+const isOn = (flag: Flag | undefined) => flag === true || flag === 1 || flag === '1';
+const factorOf = ({ conversion_factor: factor }: UnitStackItem) => (Number.isFinite(factor) ? Number(factor) : 1);
+
+export const unitItemName = (item: Omit<UnitStackItem, 'uom_id'> | undefined): string =>
+  item?.display_name?.trim() || item?.uom_name?.trim() || item?.uom_abbreviation?.trim() || 'Unit';
+
+/** A product's units as its page lists them: the base unit, then the packs from the largest down. */
+export function summarizeUnits(
+  items: readonly UnitStackItem[],
+  baseUomId: string | null | undefined,
+  productPriceCents: number | null | undefined,
+) {
+  const isBase = (item: UnitStackItem) => item.uom_id === baseUomId || item.conversion_factor === 1;
+  const shown = items.filter((item) => isOn(item.allow_selling) || isOn(item.allow_buying) || isBase(item));
+  const base = shown.find(isBase) ?? shown[0];
+  const isBaseLike = (item: UnitStackItem) => isBase(item) || item.uom_id === base?.uom_id;
+  return shown
+    .sort((a, b) => Number(isBaseLike(b)) - Number(isBaseLike(a)) || factorOf(b) - factorOf(a))
+    .map((item) => ({
+      uomId: item.uom_id,
+      name: unitItemName(item),
+      detail: isBaseLike(item) ? 'Base' : `1 = ${toTwoPlaces(factorOf(item))} ${pluralUnitLabel(unitItemName(base))}`,
+      priceCents: item.sell_price_cents ?? (isBaseLike(item) ? productPriceCents : null) ?? null,
+    }));
+}
