@@ -18,3 +18,9 @@ export const csvMoney = (cents: number | null | undefined): string => ((cents ??
 /** Every CSV file of the application is written here. No line break follows the last row. */
 export const csvText = (rows: readonly (readonly CsvCell[])[], lineBreak: '\n' | '\r\n' = '\n'): string =>
   rows.map((row) => row.map(csvCell).join(',')).join(lineBreak);
+
+/** A table with every cell in quotes, as the till's reports write it. */
+export const buildCsv = (
+  headers: readonly string[],
+  rows: readonly (readonly (string | number | null | undefined)[])[],
+) => csvText([headers, ...rows].map((row) => row.map((cell) => ({ quoted: String(cell ?? '') }))));

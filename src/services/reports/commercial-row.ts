@@ -1,5 +1,6 @@
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { type CodCollectedTender, codCollectedTenderFromSource } from '@/lib/orders/cod-tender';
+import { saleRowIsReturn, saleSourceTenderCents } from '@/lib/reports/sale-rules';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { readRecord } from '@/lib/values/server-row';
@@ -48,15 +49,9 @@ export const originalCheckoutTender = (...records: (Fields | null | undefined)[]
     .map((record) => centsIn(record?.amountReceivedCents ?? record?.amount_received_cents))
     .find((cents) => cents !== undefined);
 
-/** Of cash that also paid older debts, only this sale's share. */
-function splitShareOf(source: Fields): number | undefined {
-  const split = readRecord(source.serverCashSplit ?? readRecord(source.source)?.serverCashSplit);
-  return wholeCents(split?.cashCents) > 0 ? centsIn(split?.thisSaleCents) : undefined;
-}
-
 function commonOf(row: StoredCommercialSale | StoredLegacySale, said: Fields) {
   const total = signedCents(row.total_cents);
-  const isReturn = wordOf(said.type) === 'return' || total < 0;
+  const isReturn = saleRowIsReturn(said.type, total);
   return {
     id: row.id,
     cashierId: row.cashier_id,
@@ -85,7 +80,7 @@ export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
     lifecycleStatus: row.lifecycle_status ?? '',
     amountPaidCents: signedCents(row.amount_paid_cents),
     checkoutPaidCents:
-      splitShareOf(source) ??
+      saleSourceTenderCents(source, row.payment_method) ??
       originalCheckoutTender(source, readRecord(row.checkout_metadata)) ??
       centsIn(row.prior_paid),
   };

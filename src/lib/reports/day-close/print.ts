@@ -1,0 +1,82 @@
+import { buildTableHtml, escapeHtml, wrapReportHtml } from '@/lib/documents/report-page';
+import { printable } from '@/lib/receipts/slip/paper';
+import { formatTenderMethod } from '../sale-rules';
+import type { DayCloseTotals, TenderTotal } from './totals';
+
+export interface DayClosePrint {
+  storeName: string;
+  totals: DayCloseTotals;
+  /** Without it the figure stays empty. */
+  cashExpectedCents?: number | null;
+  money: (cents: number) => string;
+}
+
+export function dayCloseDateLabel(dates: readonly string[]): string {
+  const [first = '', last = ''] = [dates[0], dates.at(-1)];
+  return first === last ? first : `${first} – ${last}`;
+}
+
+function figuresOf({ totals, cashExpectedCents, money }: DayClosePrint, creditLabel: string): [string, string][] {
+  return [
+    ['Gross', money(totals.grossCents)],
+    ['Discounts', money(totals.discountCents)],
+    ['Returns', money(totals.returnCents)],
+    ['Net', money(totals.netCents)],
+    ['Tax', money(totals.taxCents)],
+    ['Tickets', String(totals.txCount)],
+    ['Basket', money(totals.basketCents)],
+    [creditLabel, money(totals.creditExtendedCents)],
+    ['Cash expected', cashExpectedCents == null ? '' : money(cashExpectedCents)],
+  ];
+}
+
+const CARD_STYLES = `<style>
+.figures { display: flex; flex-wrap: wrap; gap: 10px; margin: 12px 0 20px; }
+.figure { flex: 1 1 30%; min-width: 38mm; padding: 10px 12px; border: 1px solid #cbd5e1; border-radius: 6px; break-inside: avoid; }
+.figure-label { font-size: 9px; letter-spacing: 0.05em; text-transform: uppercase; color: #64748b; }
+.figure-value { margin-top: 4px; font-size: 16px; font-weight: 700; font-variant-numeric: tabular-nums; }
+</style>`;
+
+export function buildDayCloseHtml(print: DayClosePrint & { title: string }): string {
+  const { title, storeName, totals, money } = print;
+  const subtitle = [storeName, dayCloseDateLabel(totals.businessDates), totals.timezone].filter(Boolean).join(' · ');
+  const cards = figuresOf(print, 'Credit extended').map(
+    ([label, value]) =>
+      `<div class="figure"><div class="figure-label">${escapeHtml(label)}</div><div class="figure-value">${escapeHtml(value)}</div></div>`,
+  );
+  const tenders = buildTableHtml<TenderTotal>(
+    [
+      { header: 'Tender', value: (tender) => formatTenderMethod(tender.method) },
+      { header: 'Amount', align: 'right', value: (tender) => money(tender.cents) },
+      { header: 'Tickets', align: 'right', value: (tender) => tender.count },
+    ],
+    totals.tender,
+    { emptyText: 'No tender for this day' },
+  );
+  const body = `${CARD_STYLES}<div class="figures">${cards.join('')}</div><h2>Tender split</h2>${tenders}`;
+  return wrapReportHtml(title, subtitle, body);
+}
+
+const RULE = '-'.repeat(24);
+const lineOf = (label: string, value: string) => label.padEnd(18) + value;
+
+/** Plain text for a receipt printer, which would take a control character in a name for a command. */
+export function buildDayCloseReceiptText(print: DayClosePrint): string {
+  const { storeName, totals, money } = print;
+  const tenders = totals.tender.map(({ method, cents }) => lineOf(method, money(cents)));
+  return [
+    storeName,
+    'DAY CLOSE',
+    dayCloseDateLabel(totals.businessDates),
+    totals.timezone,
+    RULE,
+    ...figuresOf(print, 'Credit ext.').map(([label, value]) => lineOf(label, value)),
+    RULE,
+    'TENDER',
+    ...(tenders.length > 0 ? tenders : ['none']),
+    RULE,
+    'Powered by Vesk POS',
+  ]
+    .map((line) => `${printable(line)}\n`)
+    .join('');
+}

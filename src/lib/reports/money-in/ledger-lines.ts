@@ -1,0 +1,104 @@
+import { chequeClearedInstant, parseChequeDetails } from '@/lib/receivables/cheque-details';
+import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
+import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
+import { groupBy } from '@/lib/values/group-by';
+import { wordOf } from '@/lib/values/words';
+import { ledgerMethod } from './methods';
+import type { MoneyInAllocation, MoneyInBooks, MoneyInCalendar, MoneyInEvent, MoneyInLedgerRow } from './types';
+
+type Part = Pick<MoneyInEvent, 'amountCents' | 'saleId' | 'source'>;
+type Line = Omit<MoneyInEvent, 'id'>;
+
+interface Shares {
+  onSales: readonly MoneyInAllocation[];
+  onBalance: readonly MoneyInAllocation[];
+}
+
+export const isVisitStampedCollection = (row: Pick<MoneyInLedgerRow, 'visitId' | 'type'>): boolean =>
+  wordOf(row.visitId) !== '' && ['payment', 'cheque', 'mobile_money'].includes(wordOf(row.type));
+
+/** What customers paid on their accounts, split by what it paid. */
+export function ledgerEvents(books: MoneyInBooks, calendar: MoneyInCalendar): MoneyInEvent[] {
+  const [onSales, onBalance] = [appliedByPayment(books.allocations), appliedByPayment(books.balanceAllocations)];
+  const lines = books.ledger.flatMap((row) =>
+    linesOf(row, { onSales: onSales.get(row.id) ?? [], onBalance: onBalance.get(row.id) ?? [] }, calendar),
+  );
+  return capSaleLinks(lines, calendar).map((line, at) => ({ ...line, id: `ledger:${line.ledgerId}:${at}` }));
+}
+
+const appliedByPayment = (shares: readonly MoneyInAllocation[]) =>
+  groupBy(
+    shares.filter((share) => !share.deleted && wordOf(share.status) === 'applied' && wholeCents(share.amountCents) > 0),
+    (share) => share.creditTransactionId,
+  );
+
+function linesOf(row: MoneyInLedgerRow, shares: Shares, calendar: MoneyInCalendar): Line[] {
+  const way = ledgerMethod(row.type);
+  if (!way || row.deleted || wasHandedBack(row, calendar)) return [];
+  const isCheque = way.method === 'cheque';
+  const at = isCheque ? chequeClearedInstant(parseChequeDetails(row.chequeDetails)) : row.createdAt;
+  const businessDate = calendar.dateOf(at);
+  if (!at || !businessDate) return [];
+  const { id: ledgerId, recordedBy: actorId, customerId, customerName, synced, chequeDetails } = row;
+  const common = { ...way, at, businessDate, ledgerId, actorId, customerId, customerName, synced };
+  return partsOf(row, shares, calendar)
+    .filter((part) => part.amountCents !== 0)
+    .map((part) => ({
+      kind: 'ledger',
+      ...common,
+      ...part,
+      ...(isVisitStampedCollection(row) && { source: 'van_field' }),
+      ...(isCheque && { chequeDetails }),
+    }));
+}
+
+const isKeptChange = (row: MoneyInLedgerRow) => row.notes?.startsWith(CHANGE_TO_CREDIT_NOTE_PREFIX) ?? false;
+
+/** Cash over the price at a checkout. Its row names the sale that it came with, which it doesn't pay. */
+const cameBesideSale = (row: MoneyInLedgerRow) =>
+  isKeptChange(row) || (row.notes?.startsWith(DEBT_CLEARED_NOTE_PREFIX) ?? false);
+
+/** A void gives back all that was handed over. */
+const wasHandedBack = (row: MoneyInLedgerRow, calendar: MoneyInCalendar) =>
+  cameBesideSale(row) && calendar.saleOf(row.transactionId)?.lifecycleStatus === 'voided';
+
+function partsOf(row: MoneyInLedgerRow, { onSales, onBalance }: Shares, calendar: MoneyInCalendar): Part[] {
+  const paying = (saleId: string | null, amountCents: number): Part => ({
+    saleId,
+    amountCents,
+    source: calendar.isPlacedInPeriod(saleId) ? 'todays_sales' : 'old_debts',
+  });
+  const kept = (amountCents: number): Part => ({ saleId: null, amountCents, source: 'credit_topup' });
+
+  let left = signedCents(-row.amountCents);
+  if (left < 0 || onSales.length + onBalance.length === 0) {
+    const saleId = onSales[0]?.saleId ?? (cameBesideSale(row) ? null : row.transactionId);
+    const isCredit = isKeptChange(row) || wordOf(row.notes).startsWith('added_to_credit');
+    return [!saleId && isCredit ? kept(left) : paying(saleId, left)];
+  }
+  const parts = [...onSales, ...onBalance].map((share) => {
+    const cents = Math.min(left, wholeCents(share.amountCents));
+    left -= cents;
+    return paying(share.saleId ?? null, cents);
+  });
+  return [...parts, kept(left)];
+}
+
+/** No sale is paid more than it cost: the rest, taken from its last lines, is the customer's credit. */
+function capSaleLinks(lines: Line[], calendar: MoneyInCalendar): Line[] {
+  const linked = lines.filter((line) => line.saleId !== null && line.amountCents > 0);
+  const excesses: Line[] = [];
+  for (const [saleId, own] of groupBy(linked, (line) => line.saleId)) {
+    const [sale, first] = [calendar.saleOf(saleId), own[0]];
+    let excess = sale ? sumCents(own, (line) => line.amountCents) - wholeCents(sale.totalCents) : 0;
+    if (!first || excess <= 0) continue;
+    const source = first.source === 'van_field' ? 'van_field' : 'credit_topup';
+    excesses.push({ ...first, amountCents: excess, saleId: null, source });
+    for (const line of own.reverse()) {
+      const given = Math.min(excess, line.amountCents);
+      line.amountCents -= given;
+      excess -= given;
+    }
+  }
+  return [...lines.filter((line) => line.amountCents !== 0), ...excesses];
+}

@@ -1,0 +1,135 @@
+import type { TenderedSale } from '../sale-rules';
+
+export const METHOD_KEYS = ['cash', 'momo', 'card', 'cheque'] as const;
+export const SOURCE_KEYS = ['todays_sales', 'old_debts', 'van_field', 'credit_topup'] as const;
+export const LINE_KEYS = [...METHOD_KEYS, ...SOURCE_KEYS, 'refunds'] as const;
+
+export type MoneyInMethod = (typeof METHOD_KEYS)[number];
+export type MoneyInSource = (typeof SOURCE_KEYS)[number];
+export type MoneyInLine = (typeof LINE_KEYS)[number];
+
+export type SaleKind = 'goods' | 'payment_only' | 'account_collect';
+
+/** Its total is above 0, also for a return. */
+export interface MoneyInSale extends TenderedSale {
+  id: string;
+  placedAt: string;
+  storeFundsReceivedAt: string | null;
+  cashierId: string | null;
+  customerId: string | null;
+  customerName: string | null;
+  lifecycleStatus: string;
+  returnCents: number;
+  isReturn: boolean;
+  deleted: boolean;
+  synced: boolean;
+  saleKind: SaleKind;
+  source: Readonly<Record<string, unknown>>;
+}
+
+export interface MoneyInLedgerRow {
+  id: string;
+  type: string;
+  /** Below 0 for a payment. */
+  amountCents: number;
+  createdAt: string;
+  chequeDetails: unknown;
+  visitId: string | null;
+  recordedBy: string | null;
+  customerId: string | null;
+  customerName: string | null;
+  transactionId: string | null;
+  notes: string | null;
+  deleted: boolean;
+  synced: boolean;
+}
+
+export interface MoneyInAllocation {
+  creditTransactionId: string;
+  saleId?: string | null;
+  amountCents: number;
+  status: string;
+  deleted: boolean;
+}
+
+export interface MoneyInBooks {
+  sales: readonly MoneyInSale[];
+  ledger: readonly MoneyInLedgerRow[];
+  allocations: readonly MoneyInAllocation[];
+  balanceAllocations: readonly MoneyInAllocation[];
+}
+
+export interface MoneyInScope {
+  /** "own" is the money that `actorId` took; anything else the whole shop's. */
+  scope: string;
+  actorId?: string | null;
+}
+
+export interface MoneyInInput extends MoneyInBooks, MoneyInScope {
+  timezone?: string | null;
+  businessDates: readonly string[];
+  allDates: boolean;
+}
+
+export interface MoneyInEvent {
+  id: string;
+  kind: 'sale_tender' | 'ledger' | 'refund';
+  amountCents: number;
+  method: MoneyInMethod;
+  /** The tender had no known name, and its money is counted as cash. */
+  methodNotRecorded: boolean;
+  source: MoneyInSource;
+  at: string;
+  businessDate: string;
+  actorId: string | null;
+  saleId: string | null;
+  ledgerId: string | null;
+  customerId: string | null;
+  customerName: string | null;
+  synced: boolean;
+  chequeDetails?: unknown;
+}
+
+export interface MoneyInChequePipeline {
+  totalCents: number;
+  count: number;
+  issuedCount: number;
+  depositedCount: number;
+}
+
+/** Ties the tenders of money in to what the day close calls received. */
+export interface MoneyInDayCloseCheck {
+  receivedCents: number;
+  saleTimeDatedInPeriodCents: number;
+  fundsDatedOutsidePlacedDayCents: number;
+  adjustmentCents: number;
+  chequeAdjustmentCents: number;
+}
+
+export interface MoneyInResult {
+  totalCents: number;
+  /** Beside the total, not taken off it. */
+  refundsCents: number;
+  /** Paid for the period's sales, and not yet released to the shop. */
+  heldCents: number;
+  pendingSyncCount: number;
+  methodNotRecordedCount: number;
+  chequePipeline: MoneyInChequePipeline;
+  byMethod: { key: MoneyInMethod; cents: number; count: number }[];
+  bySource: { key: MoneyInSource; cents: number; count: number }[];
+  /** Newest first, as are the refunds. */
+  events: MoneyInEvent[];
+  refunds: MoneyInEvent[];
+  lifetimeBySale: ReadonlyMap<string, number>;
+  dayClose: MoneyInDayCloseCheck;
+  timezone: string;
+  businessDates: string[];
+}
+
+/** What the steps of the model know of the period. */
+export interface MoneyInCalendar {
+  saleOf(saleId: string | null): MoneyInSale | undefined;
+  isPlacedInPeriod(saleId: string | null): boolean;
+  /** Null for what is no time. */
+  dateOf(instant: string | null): string | null;
+}

@@ -1,0 +1,95 @@
+import { signedCents, wholeCents } from '@/lib/sales/cents';
+import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
+import { readRecord } from '@/lib/values/server-row';
+import { wordOf } from '@/lib/values/words';
+
+// How a sale counts, the same way in every report.
+
+/** What decides how much money a sale brought. */
+export interface TenderedSale {
+  totalCents: number;
+  paymentMethod: string;
+  codCollectedTender?: string | null;
+  storeFundsStatus: string;
+  amountPaidCents: number;
+  /** What was handed over at the checkout, where that is known. */
+  checkoutPaidCents?: number;
+  creditAppliedCents: number;
+}
+
+export const VOIDED_STATUSES = ['cancelled', 'voided', 'draft'];
+
+export const isVoided = (row: { lifecycleStatus?: string | null }): boolean =>
+  VOIDED_STATUSES.includes(wordOf(row.lifecycleStatus));
+
+export const saleRowIsReturn = (type: unknown, totalCents: unknown): boolean =>
+  wordOf(type) === 'return' || signedCents(totalCents) < 0;
+
+export const methodIdOf = (method: unknown): string => wordOf(method) || 'unknown';
+
+export const isOnAccountMethod = (method: unknown): boolean =>
+  isOnAccountPaymentMethod(method) || wordOf(method) === 'credit';
+
+export const isChequeMethod = (method: unknown): boolean => ['cheque', 'check'].includes(wordOf(method));
+
+export const isMobileMoneyMethod = (method: unknown): boolean =>
+  ['mobile_money', 'mobile-money', 'momo'].includes(wordOf(method));
+
+export function isDrawerCash(sale: Pick<TenderedSale, 'paymentMethod' | 'codCollectedTender'>): boolean {
+  const method = wordOf(sale.paymentMethod);
+  return (method === 'cod' ? wordOf(sale.codCollectedTender) || 'cash' : method) === 'cash';
+}
+
+export function formatTenderMethod(method?: string | null): string {
+  if (isOnAccountMethod(method)) return 'On account';
+  if (isMobileMoneyMethod(method)) return 'Mobile Money';
+  const id = methodIdOf(method);
+  return id === 'cod' ? 'CoD' : id.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase());
+}
+
+const COVERED_BY_CREDIT = 'Covered by credit';
+
+/** What was left to pay after store credit. */
+export const saleDueCents = (sale: TenderedSale): number =>
+  wholeCents(wholeCents(sale.totalCents) - wholeCents(sale.creditAppliedCents));
+
+export const dayCloseSaleCoveredByCredit = (sale: TenderedSale): boolean =>
+  wholeCents(sale.totalCents) > 0 && saleDueCents(sale) === 0;
+
+export const formatDayCloseTenderLabel = (sale: TenderedSale): string =>
+  dayCloseSaleCoveredByCredit(sale) ? COVERED_BY_CREDIT : formatTenderMethod(sale.paymentMethod);
+
+export const formatDayCloseFundsLabel = (sale: TenderedSale): string =>
+  dayCloseSaleCoveredByCredit(sale) ? COVERED_BY_CREDIT : sale.storeFundsStatus;
+
+const centsIn = (value: unknown) =>
+  value != null && value !== '' && Number.isFinite(Number(value)) ? wholeCents(Number(value)) : undefined;
+
+/** Of cash that also paid older debts, this sale's share; of a cheque sale, the cash that came with it. */
+export function saleSourceTenderCents(stored: unknown, paymentMethod?: string | null): number | undefined {
+  const source = readRecord(stored);
+  if (!source) return undefined;
+  const split = readRecord(source.serverCashSplit ?? readRecord(source.source)?.serverCashSplit);
+  const share = wholeCents(split?.cashCents) > 0 ? centsIn(split?.thisSaleCents) : undefined;
+  if (share !== undefined || !isChequeMethod(paymentMethod)) return share;
+  return centsIn(source.amountReceivedCents ?? source.amount_received_cents ?? source.splitCashReceivedCents);
+}
+
+/** A sale's funds are "received" only once nothing is owed, but a part payment lies in the drawer from the start. */
+export function hasTakenMoney({ storeFundsStatus, checkoutPaidCents, paymentMethod }: TenderedSale): boolean {
+  const funds = wordOf(storeFundsStatus);
+  if (funds !== 'not_received') return funds === 'received';
+  const isPaidAtCounter = ['cash', 'card'].includes(wordOf(paymentMethod)) || isChequeMethod(paymentMethod);
+  return isPaidAtCounter && checkoutPaidCents !== undefined;
+}
+
+export function saleTenderReceivedCents(sale: TenderedSale): number {
+  if (!hasTakenMoney(sale) || isOnAccountMethod(sale.paymentMethod)) return 0;
+  const due = saleDueCents(sale);
+  const atCheckout = centsIn(sale.checkoutPaidCents);
+  // The money of a delivery comes at the door: that the checkout took none says nothing.
+  const isPaidAtDoor = atCheckout === 0 && wordOf(sale.paymentMethod) === 'cod';
+  if (atCheckout !== undefined && !isPaidAtDoor) return Math.min(due, atCheckout);
+  const paid = wholeCents(sale.amountPaidCents);
+  return paid === 0 && !isChequeMethod(sale.paymentMethod) ? due : Math.min(paid, due);
+}
