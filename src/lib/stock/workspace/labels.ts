@@ -36,10 +36,13 @@ export const countOfUnit = (count: number, label: string): string =>
 /** What stands after a number of base units. */
 export const unitsWord = (product: WithUnits): string => plural(baseUom(product).label);
 
+/** "54 Pieces" */
+export const baseUnitsLabel = (product: WithUnits, baseQty: number): string =>
+  countOfUnit(baseQty, baseUom(product).label);
+
 export const asUnitsHeader = (product: WithUnits): string => `As ${unitsWord(product)}`;
 
-export const timesUnitsHint = (product: WithUnits, factor: number): string =>
-  `× ${countOfUnit(factor, baseUom(product).label)}`;
+export const timesUnitsHint = (product: WithUnits, factor: number): string => `× ${baseUnitsLabel(product, factor)}`;
 
 /** "2 Crates · 6 pc" */
 export function stockHeadline(product: WithUnits, baseQty: number): string {
@@ -58,7 +61,7 @@ export function stockDetailLabel(product: WithUnits, baseQty: number): string {
   const base = baseUom(product);
   const headline = stockHeadline(product, baseQty);
   const hasPacks = breakdownStock(product, Math.abs(baseQty)).some(({ uomId }) => uomId !== base.id);
-  return hasPacks ? `${headline} (${countOfUnit(baseQty, base.label)})` : headline;
+  return hasPacks ? `${headline} (${baseUnitsLabel(product, baseQty)})` : headline;
 }
 
 /** "pc · Crate ×24" */

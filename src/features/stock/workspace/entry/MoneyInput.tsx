@@ -1,0 +1,43 @@
+import { useState } from 'react';
+import { Text } from '@/components/base/Text';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { formatMoney, formatMoneyInput, getCurrencySymbol, parseMoneyToNumber } from '@/lib/money';
+import { Field } from '../Field';
+import { useStockloomStyles } from '../styles';
+import { FigureInput } from './FigureInput';
+
+interface Props {
+  /** In whole units of the outlet's currency. */
+  value: number;
+  onChange(value: number): void;
+  accessibilityLabel: string;
+  blankWhenZero?: boolean;
+  infieldLabel?: string;
+}
+
+export function MoneyInput({ value, onChange, accessibilityLabel, blankWhenZero, infieldLabel }: Props) {
+  const shared = useStockloomStyles();
+  const { currencyCode } = useOutletMoney();
+  const [draft, setDraft] = useState<string | null>(null);
+  const resting = Number.isFinite(value) && value !== 0 ? formatMoney(value) : blankWhenZero ? '' : '0.00';
+  const edit = (text: string) => {
+    const [whole = '', ...after] = text.replace(/[^\d.]/g, '').split('.');
+    const shown = formatMoneyInput(after.length > 0 ? `${whole}.${after.join('')}` : whole);
+    setDraft(shown);
+    onChange(parseMoneyToNumber(shown));
+  };
+  return (
+    <Field label={infieldLabel}>
+      <FigureInput
+        accessibilityLabel={accessibilityLabel}
+        inputMode="decimal"
+        placeholder="0.00"
+        align="right"
+        leading={<Text style={shared.meta}>{getCurrencySymbol(currencyCode)}</Text>}
+        value={draft ?? resting}
+        onChangeText={edit}
+        onBlur={() => setDraft(null)}
+      />
+    </Field>
+  );
+}

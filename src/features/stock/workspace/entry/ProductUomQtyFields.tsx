@@ -1,0 +1,46 @@
+import { StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { asUnitsHeader, baseUnitsLabel, timesUnitsHint, uomQtyToBase } from '@/lib/stock/workspace';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { useStockloomStyles } from '../styles';
+import { type PackEntryProps, unitField } from './pack-fields';
+import { QtyInput } from './QtyInput';
+
+/** A field for each unit of the product, and what they come to. */
+export function ProductUomQtyFields({
+  compact,
+  blankWhenZero,
+  ...entry
+}: PackEntryProps & { compact?: boolean; blankWhenZero?: boolean }) {
+  const shared = useStockloomStyles();
+  const { product } = entry;
+  const total = uomQtyToBase(product, entry.qtyByUom);
+  return (
+    <View style={styles.columns}>
+      {product.uoms.map((unit) => (
+        <View key={unit.id} style={styles.column}>
+          <Text style={shared.label}>{unit.label}</Text>
+          <Text style={shared.meta}>{timesUnitsHint(product, unit.factor)}</Text>
+          <QtyInput
+            {...unitField(entry, unit)}
+            compact={compact}
+            blankWhenZero={blankWhenZero}
+            withFractionEntry={false}
+          />
+        </View>
+      ))}
+      <View style={styles.column}>
+        <Text style={shared.meta}>{asUnitsHeader(product)}</Text>
+        <View style={styles.total}>
+          <Text style={[shared.qty, total === 0 && shared.statusEmpty]}>{baseUnitsLabel(product, total)}</Text>
+        </View>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  columns: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: 12 },
+  column: { gap: 4 },
+  total: { minHeight: TOUCH_TARGET, justifyContent: 'center' },
+});

@@ -1,0 +1,64 @@
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { quantityDraftChange } from '@/lib/cart/sell-quantity';
+import { formatObservedQuantity } from '@/lib/quantities/base';
+import { useTextEnlargement } from '@/theme/use-type-scale';
+import { FigureInput } from './FigureInput';
+import { digitsOf, FractionEntry, FractionPreviewText } from './FractionEntry';
+
+export interface QtyInputProps {
+  value: number;
+  onChange(value: number): void;
+  accessibilityLabel: string;
+  compact?: boolean;
+  blankWhenZero?: boolean;
+  /** Takes the rest of its row. */
+  fill?: boolean;
+  width?: number;
+  allowFraction?: boolean;
+  /** False where a row has no room for numerator and denominator: "2.5" and "1/3" can still be typed. */
+  withFractionEntry?: boolean;
+  /** Keeps "2.5" in a whole unit as typed, for a screen that refuses it in words. */
+  keepsDecimals?: boolean;
+  unitLabel?: string;
+  placeholder?: string;
+  leading?: ReactNode;
+}
+
+export function QtyInput(props: QtyInputProps) {
+  const { value, onChange, allowFraction = false, withFractionEntry = true, unitLabel, fill } = props;
+  const [typed, setTyped] = useState<{ draft: string; stored: number; isComposed: boolean } | null>(null);
+  const width = (props.compact ? 56 : Math.max(64, props.width ?? 80)) * useTextEnlargement();
+  const keepsDraft = allowFraction || props.keepsDecimals;
+  // A value that the caller has set since wins over what was typed.
+  const draft = typed?.stored === value ? typed.draft : null;
+
+  const edit = (text: string, isComposed = false) => {
+    if (!keepsDraft) return onChange(Number(digitsOf(text)));
+    const change = quantityDraftChange(text, allowFraction);
+    setTyped({ ...change, isComposed });
+    onChange(change.stored);
+  };
+
+  return (
+    <View style={[styles.stack, fill && styles.fill]}>
+      <FigureInput
+        accessibilityLabel={props.accessibilityLabel}
+        inputMode={allowFraction ? 'decimal' : 'numeric'}
+        maxLength={12}
+        placeholder={props.placeholder ?? '0'}
+        leading={props.leading}
+        value={draft ?? (props.blankWhenZero && value === 0 ? '' : formatObservedQuantity(value))}
+        onChangeText={(text) => edit(text)}
+        onBlur={() => setTyped(null)}
+        style={fill ? null : { width }}
+      />
+      {typed?.isComposed ? null : <FractionPreviewText draft={draft} unitLabel={unitLabel} />}
+      {allowFraction && withFractionEntry ? (
+        <FractionEntry unitLabel={unitLabel} onDraft={(text) => edit(text, true)} />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ stack: { gap: 8 }, fill: { flex: 1, minWidth: 48 } });

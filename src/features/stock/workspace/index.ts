@@ -1,0 +1,15 @@
+export { GhostButton, PrimaryButton } from './buttons';
+export { FractionEntry, FractionPreviewText } from './entry/FractionEntry';
+export { MoneyInput } from './entry/MoneyInput';
+export { PrimaryPackQty } from './entry/PrimaryPackQty';
+export { ProductUomQtyFields } from './entry/ProductUomQtyFields';
+export { QtyInput } from './entry/QtyInput';
+export { UomPackModal } from './entry/UomPackModal';
+export { Field } from './Field';
+export { placeOptions, productOptions, type SelectOption, supplierOptions } from './pickers/options';
+export { PlaceMultiSelect } from './pickers/PlaceMultiSelect';
+export { SearchableSelect } from './pickers/SearchableSelect';
+export { Chip, SelectDropdown, SelectRow } from './pickers/selects';
+export { StockloomProvider, useStockloom } from './StockloomProvider';
+export { StockloomBanner, StockloomScreen, toastStockSaved } from './StockloomScreen';
+export { useStockloomStyles } from './styles';

@@ -1,0 +1,62 @@
+import { formatObservedQuantity } from '@/lib/quantities/base';
+import {
+  qtyAt,
+  qtyTotal,
+  type StockBalances,
+  type StockloomPlace,
+  type StockloomProduct,
+  type StockloomSupplier,
+} from '@/lib/stock/workspace';
+
+export interface SelectOption {
+  id: string;
+  label: string;
+  /** A second line. */
+  meta?: string;
+  /** At the right of the label. */
+  hint?: string;
+  chips?: readonly string[];
+}
+
+export function productOptions(
+  products: readonly StockloomProduct[],
+  balances?: StockBalances,
+  placeId?: string,
+  suffix = 'in source',
+): SelectOption[] {
+  const hintOf = (id: string, held: StockBalances) =>
+    placeId ? `${formatObservedQuantity(qtyAt(held, id, placeId))} ${suffix}` : `${qtyTotal(held, id)} in stock`;
+  return products.map(({ id, name, sku, barcode, uoms }) => ({
+    id,
+    label: name,
+    meta: sku && barcode ? `${sku} · ${barcode}` : sku || barcode,
+    // Worked out only for the rows that are drawn.
+    get hint() {
+      return balances && hintOf(id, balances);
+    },
+    get chips() {
+      return uoms.map(({ label }) => label);
+    },
+  }));
+}
+
+export const placeOptions = (places: readonly StockloomPlace[]): SelectOption[] =>
+  places.map(({ id, name, isSellable, scopeTag }) => ({
+    id,
+    label: isSellable ? `${name} · Sellable` : name,
+    meta: scopeTag || undefined,
+  }));
+
+export const supplierOptions = (suppliers: readonly StockloomSupplier[]): SelectOption[] =>
+  suppliers.map(({ id, name }) => ({ id, label: name }));
+
+const searchTexts = new WeakMap<readonly SelectOption[], string[]>();
+
+/** The options whose label and second line hold every typed word. */
+export function matchingOptions(options: readonly SelectOption[], query: string): readonly SelectOption[] {
+  const words = query.toLowerCase().split(/\s+/).filter(Boolean);
+  if (words.length === 0) return options;
+  const texts = searchTexts.get(options) ?? options.map(({ label, meta }) => `${label} ${meta ?? ''}`.toLowerCase());
+  searchTexts.set(options, texts);
+  return options.filter((_, index) => words.every((word) => texts[index]?.includes(word)));
+}
