@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
@@ -29,6 +29,8 @@ export interface DataTableProps<Row extends object> {
   rows: readonly Row[];
   keyExtractor: (row: Row) => string;
   onRowPress?: (row: Row) => void;
+  /** Stands across the table above that row: the name of the group that it opens. */
+  headingOf?: (row: Row) => ReactNode;
   emptyTitle?: string;
   style?: StyleProp<ViewStyle>;
 }
@@ -48,6 +50,7 @@ export function DataTable<Row extends object>({
   rows,
   keyExtractor,
   onRowPress,
+  headingOf,
   emptyTitle = 'No rows',
   style,
 }: DataTableProps<Row>) {
@@ -100,10 +103,9 @@ export function DataTable<Row extends object>({
                 )}
               </View>
             ));
-            const key = keyExtractor(row);
-            return onRowPress ? (
+            const heading = headingOf?.(row);
+            const line = onRowPress ? (
               <Pressable
-                key={key}
                 role="button"
                 onPress={() => onRowPress(row)}
                 style={({ pressed, hovered }) => [styles.row, rule, (pressed || hovered) && rowHighlight(colors)]}
@@ -111,9 +113,21 @@ export function DataTable<Row extends object>({
                 {cells}
               </Pressable>
             ) : (
-              <View role="row" key={key} style={[styles.row, rule]}>
+              <View role="row" style={[styles.row, rule]}>
                 {cells}
               </View>
+            );
+            return (
+              <Fragment key={keyExtractor(row)}>
+                {heading ? (
+                  <View role="row" style={[styles.headerRow, rule]}>
+                    <View role="rowheader" style={styles.heading}>
+                      {heading}
+                    </View>
+                  </View>
+                ) : null}
+                {line}
+              </Fragment>
             );
           })}
         </View>
@@ -134,6 +148,7 @@ const styles = StyleSheet.create({
     paddingVertical: 10,
     borderBottomWidth: 1,
   },
+  heading: { flex: 1 },
   headerText: { fontSize: FONT_SIZE.sm, fontWeight: '700' },
   row: {
     flexDirection: 'row',

@@ -1,4 +1,7 @@
+import { router } from 'expo-router';
+import { useEffect, useEffectEvent } from 'react';
 import { usePermission } from '@/components/access/use-permission';
+import { useIsInFront } from '@/components/data';
 import { formatCurrency } from '@/lib/money';
 import { useAuthStore } from '@/stores/auth-store';
 import { showPermissionDenied } from '@/stores/permission-denied-store';
@@ -38,3 +41,15 @@ export type TillReportGate = ReturnType<typeof useTillReportGate>;
 
 export const shouldFireTillReportDenial = (gate: Pick<TillReportGate, 'isAuthenticated' | 'loading' | 'canView'>) =>
   gate.isAuthenticated && !gate.loading && !gate.canView;
+
+/** Tells whoever may not see the report so, once, and takes them to where it is opened from. */
+export function useLeaveWhenRefused(gate: TillReportGate, landing = '/(tabs)/reports'): void {
+  const isRefused = useIsInFront() && shouldFireTillReportDenial(gate);
+  const leave = useEffectEvent(() => {
+    gate.denyView();
+    router.replace(landing);
+  });
+  useEffect(() => {
+    if (isRefused) leave();
+  }, [isRefused]);
+}

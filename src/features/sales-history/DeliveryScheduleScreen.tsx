@@ -8,7 +8,7 @@ import { deliveryDateOf, deliveryTrailingMeta, joinFacts } from '@/lib/orders/re
 import { sumCents } from '@/lib/sales/cents';
 import { groupBy } from '@/lib/values/group-by';
 import { DeliveryDetailBody } from './detail/DeliveryDetailBody';
-import { ReportFrame } from './frame/ReportFrame';
+import { OrderReportFrame } from './frame/OrderReportFrame';
 import { useOrderReport } from './frame/use-order-report';
 import { DELIVERY_SCHEDULE_VIEW } from './frame/views';
 import { ListBesideDetail } from './list/ListBesideDetail';
@@ -77,7 +77,7 @@ export function DeliveryScheduleScreen() {
     />
   );
   return (
-    <ReportFrame report={report} csv={{ rowCount: rows.length, build: () => buildDeliveryCsv(rows, timezone) }}>
+    <OrderReportFrame report={report} csv={{ rowCount: rows.length, build: () => buildDeliveryCsv(rows, timezone) }}>
       <ListBesideDetail
         summary={<CrmStatStrip items={stats} />}
         list={list}
@@ -85,6 +85,6 @@ export function DeliveryScheduleScreen() {
         prompt="Choose an order to confirm its day and its fee"
         sheet={{ title: 'Delivery', onClose: () => setSelectedId(null) }}
       />
-    </ReportFrame>
+    </OrderReportFrame>
   );
 }

@@ -15,7 +15,7 @@ import { sumCents } from '@/lib/sales/cents';
 import { wordOf } from '@/lib/values/words';
 import { SaleDetail } from './detail/SaleDetail';
 import { useSaleActions } from './detail/use-sale-actions';
-import { ReportFrame } from './frame/ReportFrame';
+import { OrderReportFrame } from './frame/OrderReportFrame';
 import { useOrderReport } from './frame/use-order-report';
 import { ORDER_RETURNS_VIEW } from './frame/views';
 import { byDay } from './list/by-day';
@@ -101,7 +101,7 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
   );
   return (
     <>
-      <ReportFrame
+      <OrderReportFrame
         report={report}
         csv={{ rowCount: rows.length, build: () => buildHistoryCsv(rows, EXPORTED, false, timezone) }}
       >
@@ -118,7 +118,7 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
           detail={detail}
           prompt="Choose a sale to see its items and receipt"
         />
-      </ReportFrame>
+      </OrderReportFrame>
       {dialog}
     </>
   );

@@ -20,7 +20,7 @@ import { filterPaymentFollowUpQueueOrders } from '@/lib/receivables/follow-up/ti
 import { sumCents } from '@/lib/sales/cents';
 import { salesTicketStillDueCents } from '@/lib/sales/cover';
 import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
-import { ReportFrame } from './frame/ReportFrame';
+import { OrderReportFrame } from './frame/OrderReportFrame';
 import { useOrderReport } from './frame/use-order-report';
 import { PAYMENT_FOLLOW_UP_VIEW } from './frame/views';
 import { ListBesideDetail } from './list/ListBesideDetail';
@@ -35,7 +35,7 @@ export function PaymentFollowUpScreen() {
   const [payerId, setPayerId] = useState<string | null>(null);
   const [isFindingPayer, setIsFindingPayer] = useState(false);
 
-  const allTime = report.period.id === 'all';
+  const allTime = report.period === 'all';
   const accounts = report.snapshot.data?.money;
   const customers = (debtors.data ?? []).map((debtor) => ({ ...debtor, customerDueCents: debtor.dueCents }));
   const inScope = new Set<string | null>(customers.map(({ customerId }) => customerId));
@@ -93,7 +93,7 @@ export function PaymentFollowUpScreen() {
   };
   return (
     <>
-      <ReportFrame
+      <OrderReportFrame
         report={report}
         hidesCut={allTime}
         csv={{ rowCount: open.length, build: () => buildPaymentCsv(open, timezone) }}
@@ -115,7 +115,7 @@ export function PaymentFollowUpScreen() {
             />
           )}
         </Loaded>
-      </ReportFrame>
+      </OrderReportFrame>
       {isFindingPayer ? (
         <Sheet visible onClose={() => setIsFindingPayer(false)} style={{ height: '90%' }}>
           <OutletDebtorsScreen onSelectCustomer={takePaymentFrom} />

@@ -11,7 +11,7 @@ import {
 import { salesListColumns } from '@/lib/orders/report/sales-list';
 import { formatReportMethodLabel, formatReportStatusLabel, joinFacts, unitLabelOf } from '@/lib/orders/report/wording';
 import { detailStyles } from './detail/PurchasedItems';
-import { ReportFrame } from './frame/ReportFrame';
+import { OrderReportFrame } from './frame/OrderReportFrame';
 import { useColumnChoice } from './frame/use-column-choice';
 import { type OrderReport, useOrderReport } from './frame/use-order-report';
 import { LINE_ITEMS_VIEW } from './frame/views';
@@ -94,7 +94,7 @@ export function ProductSalesScreen() {
     </>
   );
   return (
-    <ReportFrame
+    <OrderReportFrame
       report={report}
       csv={{ ...csv, rowCount: lines.length, needsExportRight: true }}
       chips={chips}
@@ -152,7 +152,7 @@ export function ProductSalesScreen() {
         />
       )}
       {choice.sheet}
-    </ReportFrame>
+    </OrderReportFrame>
   );
 }
 

@@ -9,6 +9,7 @@ import type { OrderReportRow } from '@/lib/orders/report/row';
 import { buildSalesListPrintHtml, salesListColumns } from '@/lib/orders/report/sales-list';
 import { salesPerspectivesTrailingMeta } from '@/lib/orders/report/wording';
 import { formatPaymentFollowUpMethodLabel } from '@/lib/receivables/follow-up/tickets';
+import { dateRangeLabel } from '@/lib/reports/date-range-id';
 import {
   filterSalesListRows,
   salesCancelledCreditRetainedCents,
@@ -20,8 +21,7 @@ import { saleOriginFilteredEmptyMessage, saleOriginFilterLabel } from '@/lib/sal
 import { detailStyles } from './detail/PurchasedItems';
 import { SaleDetail } from './detail/SaleDetail';
 import { useSaleActions } from './detail/use-sale-actions';
-import { periodLabel } from './frame/PeriodSelect';
-import { cutNoticeOf, ReportFrame } from './frame/ReportFrame';
+import { cutNoticeOf, OrderReportFrame } from './frame/OrderReportFrame';
 import { useColumnChoice } from './frame/use-column-choice';
 import { useOrderReport } from './frame/use-order-report';
 import { SALES_VIEW } from './frame/views';
@@ -94,7 +94,7 @@ export function SalesScreen() {
         groups,
         currencyCode: gate.currencyCode,
         timezone,
-        dateLabel: periodLabel(report.period),
+        dateLabel: dateRangeLabel(report.period),
         generatedAtLabel: formatStoreDateTime(new Date(), timezone),
         filters: [
           ...SALES_VIEW.facets.map((key) => [FACETS[key].title, filters[key]] as const),
@@ -108,7 +108,7 @@ export function SalesScreen() {
   const csv = { rowCount: rows.length, build: () => buildHistoryCsv(rows, choice.keys, true, timezone) };
   return (
     <>
-      <ReportFrame report={report} csv={csv} menuItems={[printItem, choice.menuItem]}>
+      <OrderReportFrame report={report} csv={csv} menuItems={[printItem, choice.menuItem]}>
         {accounts ? (
           <SalesMoney
             rows={report.rows}
@@ -145,7 +145,7 @@ export function SalesScreen() {
             );
           }}
         />
-      </ReportFrame>
+      </OrderReportFrame>
       {dialog}
       {choice.sheet}
     </>

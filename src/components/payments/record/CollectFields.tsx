@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, FilterChip, TextField } from '@/components/kit';
+import { CheckRow } from '@/components/kit/CheckRow';
 import { formatMoneyInput, getCurrencySymbol } from '@/lib/money';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { ChequeFields } from '../ChequeFields';
 import { useOutletMoney } from '../use-outlet-money';
-import { CheckRow } from './CheckRow';
 import type { CollectEntry } from './use-collect-entry';
 
 const TENDERS = {

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { PendingChequeNotice } from '@/components/cheques/PendingChequeNotice';
+import { CheckRow } from '@/components/kit/CheckRow';
 import { FigureRow } from '@/components/payments/FigureRow';
 import type { CreditTransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
@@ -12,7 +13,6 @@ import { useAuthStore } from '@/stores/auth-store';
 import { Note } from '../Note';
 import { StepSheet } from '../StepSheet';
 import { useOutletMoney } from '../use-outlet-money';
-import { CheckRow } from './CheckRow';
 import { CollectFields } from './CollectFields';
 import { PaymentAllocationPickScreen } from './PaymentAllocationPickScreen';
 import { type CollectTender, useCollectEntry } from './use-collect-entry';

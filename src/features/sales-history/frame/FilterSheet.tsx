@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Button, FilterChip, Sheet, StatusBadge } from '@/components/kit';
+import { CheckRow } from '@/components/kit/CheckRow';
 import { SALE_ORIGIN_ICONS } from '@/components/sales/SaleOriginBadge';
 import { FACETS, type FilterOption, facetOptions, toggled } from '@/lib/orders/report/filters';
 import { ORDER_REPORT_STATUS_OPTIONS } from '@/lib/orders/report/row';
@@ -12,7 +13,7 @@ import {
   SALE_ORIGIN_FILTERS,
   saleOriginFilterLabel,
 } from '@/lib/sales/sale-origin';
-import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
+import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Words } from '../list/Words';
 import { defaultFiltersOf, type OrderReport } from './use-order-report';
@@ -100,39 +101,18 @@ function FilterGroup({ title, options, chosen, onChange }: FilterGroupProps) {
       </Pressable>
       {isOpen ? (
         <>
-          <CheckRow label="All" checked={chosen.length === 0} onPress={() => onChange([])} />
+          <CheckRow label="All" checked={chosen.length === 0} onChange={() => onChange([])} />
           {options.map(({ value, label, count }) => (
             <CheckRow
               key={value}
               label={count === undefined ? label : `${label} (${count})`}
               checked={chosen.includes(value)}
-              onPress={() => onChange(toggled(chosen, value))}
+              onChange={() => onChange(toggled(chosen, value))}
             />
           ))}
         </>
       ) : null}
     </View>
-  );
-}
-
-export function CheckRow({ label, checked, onPress }: { label: string; checked: boolean; onPress: () => void }) {
-  const colors = useThemeColor();
-  return (
-    <Pressable
-      role="checkbox"
-      accessibilityState={{ checked }}
-      onPress={onPress}
-      style={({ pressed, hovered }) => [styles.row, (pressed || hovered) && rowHighlight(colors)]}
-    >
-      <Icon
-        name={checked ? 'checkbox' : 'square-outline'}
-        size={22}
-        color={checked ? colors.primary : colors.neutral}
-      />
-      <Words numberOfLines={1} style={styles.grows}>
-        {label}
-      </Words>
-    </Pressable>
   );
 }
 

@@ -1,32 +1,17 @@
-import { useEffect, useState } from 'react';
-import { type AnchoredMenuItem, Sheet } from '@/components/kit';
-import { toggled } from '@/lib/orders/report/filters';
-import { keyValueStore } from '@/platform/key-value';
-import { CheckRow } from './FilterSheet';
+import { useState } from 'react';
+import type { AnchoredMenuItem } from '@/components/kit';
+import { ColumnPicker } from '@/components/report/frame/ColumnPicker';
+import { useStoredColumnKeys } from '@/components/report/frame/use-preferences';
 
-/** The columns of a table and of its export, kept on the device. One always stays. */
+/** The columns of a table and of its export, chosen from the export menu. */
 export function useColumnChoice<Key extends string>(
   storageKey: string,
   columns: Readonly<Record<Key, { header: string }>>,
   defaults: readonly Key[],
 ) {
-  const [chosen, setChosen] = useState<readonly string[]>(defaults);
   const [isOpen, setIsOpen] = useState(false);
-  useEffect(() => {
-    keyValueStore.getItem(storageKey).then(
-      (stored) => stored && setChosen(stored.split(',')),
-      () => {},
-    );
-  }, [storageKey]);
-
   const all = Object.keys(columns).filter((key): key is Key => key in columns);
-  const keys = all.filter((key) => chosen.includes(key));
-  const toggle = (key: Key) => {
-    const next = toggled(keys, key);
-    if (next.length === 0) return;
-    setChosen(next);
-    keyValueStore.setItem(storageKey, next.join(',')).catch(() => {});
-  };
+  const choice = useStoredColumnKeys(storageKey, all, defaults);
   const menuItem: AnchoredMenuItem = {
     key: 'columns',
     label: 'Choose columns',
@@ -34,11 +19,11 @@ export function useColumnChoice<Key extends string>(
     onPress: () => setIsOpen(true),
   };
   const sheet = isOpen ? (
-    <Sheet visible scroll title="Columns" onClose={() => setIsOpen(false)}>
-      {all.map((key) => (
-        <CheckRow key={key} label={columns[key].header} checked={keys.includes(key)} onPress={() => toggle(key)} />
-      ))}
-    </Sheet>
+    <ColumnPicker
+      columns={all.map((key) => ({ key, label: columns[key].header }))}
+      {...choice}
+      onClose={() => setIsOpen(false)}
+    />
   ) : null;
-  return { keys, menuItem, sheet };
+  return { keys: all.filter((key) => choice.visibleKeys.includes(key)), menuItem, sheet };
 }

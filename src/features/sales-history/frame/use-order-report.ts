@@ -7,16 +7,11 @@ import { dateFromCalendarYmd } from '@/lib/dates/calendar-date';
 import { createStoreDatePresetRange, toStoreFilterInstants } from '@/lib/dates/date-range';
 import { filterReportRows, type ReportFilters, searchTextOf } from '@/lib/orders/report/filters';
 import { isOrderReportStatusKey } from '@/lib/orders/report/row';
+import { customRangeOf } from '@/lib/reports/date-range-id';
 import { loadOrderReportRow, type OrderReportQuery, orderReportsService } from '@/services/orders/report';
 import { loadSalesMoney } from '@/services/orders/report/money';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
 import type { ReportView } from './views';
-
-/** A preset is turned into days at each read, so that "Today" follows the outlet's calendar. */
-export interface Period {
-  id: string;
-  days?: { start: string; end: string };
-}
 
 export const REPORT_TABLES = [
   'sales',
@@ -39,14 +34,16 @@ export const defaultFiltersOf = (view: ReportView): ReportFilters => ({
 
 type ViewQuery = OrderReportQuery & { focusSaleId: string };
 
-async function loadReportSnapshot(view: ReportView, query: ViewQuery, period: Period, timezone: string) {
-  const { startDate, endDate } = period.days
-    ? { startDate: dateFromCalendarYmd(period.days.start), endDate: dateFromCalendarYmd(period.days.end) }
-    : createStoreDatePresetRange(period.id, timezone);
+/** A preset is turned into days at each read, so that "Today" follows the outlet's calendar. */
+async function loadReportSnapshot(view: ReportView, query: ViewQuery, period: string, timezone: string) {
+  const days = customRangeOf(period);
+  const { startDate, endDate } = days
+    ? { startDate: dateFromCalendarYmd(days.start), endDate: dateFromCalendarYmd(days.end) }
+    : createStoreDatePresetRange(period, timezone);
   const snapshot = await orderReportsService.getSnapshot({
     ...query,
     ...toStoreFilterInstants(startDate, endDate, timezone),
-    unbounded: period.id === 'all',
+    unbounded: period === 'all',
     deliveriesOnly: view.deliveriesOnly,
   });
   const linked = await withLinkedPaymentMoney(snapshot.orders);
@@ -67,7 +64,7 @@ async function loadFocusSale({ storeId, focusSaleId, cashierId }: ViewQuery) {
 export function useOrderReport(view: ReportView, focusSaleId = '') {
   const gate = useTillReportGate(view.permission);
   const timezone = useStoreTimezone(gate.storeId);
-  const [period, setPeriod] = useState<Period>({ id: view.preset });
+  const [period, setPeriod] = useState(view.preset);
   const [filters, setFilters] = useState(() => defaultFiltersOf(view));
   const [search, setSearch] = useState('');
   const settledSearch = useDeferredValue(search);

@@ -1,22 +1,27 @@
-import { router } from 'expo-router';
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Loaded, useIsInFront } from '@/components/data';
+import { Loaded } from '@/components/data';
+import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
 import { type AnchoredMenuItem, Banner, FilterChip } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
-import { shouldFireTillReportDenial } from '@/components/report/use-till-report-gate';
+import { useLeaveWhenRefused } from '@/components/report/use-till-report-gate';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { ORDER_REPORT_DEFAULT_MAX_ROWS, ORDER_REPORT_MAX_WINDOW_DAYS } from '@/lib/orders/report/window';
 import { reportExportService } from '@/services/documents/report-export-service';
 import { useResponsive } from '@/theme/responsive';
 import { FilterSheet } from './FilterSheet';
-import { PeriodSelect } from './PeriodSelect';
 import type { OrderReport } from './use-order-report';
 
-interface ReportFrameProps {
+const PERIODS = ['all', 'today', 'thisWeek', 'thisMonth', 'lastMonth', 'custom'];
+const RANGE_REFUSALS = {
+  unreadable: 'Enter both dates in YYYY-MM-DD format.',
+  reversed: 'Start date must be before end date.',
+};
+
+interface OrderReportFrameProps {
   report: OrderReport;
   /** What the view lists, as a file. */
   csv: { rowCount: number; build(): string; fileName?: string; needsExportRight?: boolean };
@@ -38,7 +43,7 @@ export function cutNoticeOf({ snapshot: { data }, timezone }: OrderReport): stri
     : null;
 }
 
-async function exportReportCsv(report: OrderReport, csv: ReportFrameProps['csv']): Promise<void> {
+async function exportReportCsv(report: OrderReport, csv: OrderReportFrameProps['csv']): Promise<void> {
   if (csv.needsExportRight && !report.gate.canExport) return report.gate.denyExport();
   if (csv.rowCount === 0) return showInfoToast('There is nothing to export for the current filters.');
   try {
@@ -54,21 +59,21 @@ async function exportReportCsv(report: OrderReport, csv: ReportFrameProps['csv']
 }
 
 /** What all views share: the right to see them, the head with search, period and filters, and the export. */
-export function ReportFrame({ report, csv, menuItems = [], chips, hidesCut, children }: ReportFrameProps) {
+export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut, children }: OrderReportFrameProps) {
   const { view, gate, filters, snapshot } = report;
   const goBack = useSafeBackHandler();
   const { isMobile } = useResponsive();
   const [isFiltering, setIsFiltering] = useState(false);
   const [isExporting, setIsExporting] = useState(false);
 
-  const isRefused = useIsInFront() && shouldFireTillReportDenial(gate);
-  const leave = useEffectEvent(() => {
-    gate.denyView();
-    router.replace('/(tabs)/home');
+  useLeaveWhenRefused(gate, '/(tabs)/home');
+  const period = useDateRangeSelect({
+    rangeId: report.period,
+    onSelect: report.setPeriod,
+    timezone: report.timezone,
+    choices: PERIODS,
+    refusals: RANGE_REFUSALS,
   });
-  useEffect(() => {
-    if (isRefused) leave();
-  }, [isRefused]);
   if (!gate.canView) return null;
 
   const runExport = async () => {
@@ -86,7 +91,7 @@ export function ReportFrame({ report, csv, menuItems = [], chips, hidesCut, chil
   const cut = !hidesCut && cutNoticeOf(report);
   const controls = (
     <View style={styles.controls}>
-      <PeriodSelect report={report} />
+      {period.select}
       <FilterChip
         label={narrowing.length > 0 ? `Filters (${narrowing.length})` : 'Filters'}
         iconName="options-outline"
@@ -118,6 +123,7 @@ export function ReportFrame({ report, csv, menuItems = [], chips, hidesCut, chil
       <Loaded from={snapshot} what="this report">
         {() => children}
       </Loaded>
+      {period.dialog}
       {isFiltering ? <FilterSheet report={report} onClose={() => setIsFiltering(false)} /> : null}
     </ReportScreenLayout>
   );

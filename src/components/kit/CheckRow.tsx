@@ -44,6 +44,6 @@ export function CheckRow({ label, hint, checked, disabled, onChange }: CheckRowP
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: TOUCH_TARGET },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: TOUCH_TARGET, outlineOffset: -3 },
   words: { flex: 1 },
 });

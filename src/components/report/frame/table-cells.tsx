@@ -1,0 +1,72 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import type { ReportFrameColumn } from './props';
+
+const isPlain = (cell: ReactNode): cell is string | number => typeof cell === 'string' || typeof cell === 'number';
+
+/** Plain values get the table's type; whatever else a column draws stands as it is. */
+export function Cell({ children, isStrong = false }: { children: ReactNode; isStrong?: boolean }) {
+  const colors = useThemeColor();
+  if (!isPlain(children)) return children;
+  return (
+    <Text numberOfLines={2} style={[styles.cell, isStrong && styles.strong, { color: colors.neutralStrong }]}>
+      {children}
+    </Text>
+  );
+}
+
+interface MobileRowProps<Row> {
+  row: Row;
+  columns: readonly ReportFrameColumn<Row>[];
+  onPress?: (row: Row) => void;
+}
+
+export function DefaultMobileRow<Row>({ row, columns, onPress }: MobileRowProps<Row>) {
+  const colors = useThemeColor();
+  const [first, second] = columns;
+  // A card has no header above it, so a plain value says what it is.
+  const facts = columns.slice(2, 4).flatMap(({ key, label, render }) => {
+    const cell = render(row);
+    if (cell === '' || cell === null) return [];
+    return isPlain(cell) ? (
+      <Text key={key} style={[styles.cell, { color: colors.neutral }]}>{`${label}: ${cell}`}</Text>
+    ) : (
+      <View key={key}>{cell}</View>
+    );
+  });
+  const content = (
+    <>
+      <View style={styles.top}>
+        <View style={styles.name}>
+          <Cell isStrong>{first?.render(row)}</Cell>
+        </View>
+        <Cell isStrong>{second?.render(row)}</Cell>
+      </View>
+      {facts.length > 0 ? <View style={styles.facts}>{facts}</View> : null}
+    </>
+  );
+  if (!onPress) return <View style={styles.card}>{content}</View>;
+  return (
+    <Pressable
+      role="button"
+      onPress={() => onPress(row)}
+      style={({ pressed, hovered }) => [styles.card, (pressed || hovered) && rowHighlight(colors)]}
+    >
+      {content}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  cell: { maxWidth: '100%', fontSize: FONT_SIZE.sm, fontWeight: '400', fontVariant: ['tabular-nums'] },
+  strong: { fontWeight: '600' },
+  card: { justifyContent: 'center', gap: 4, minHeight: TOUCH_TARGET, padding: 12, outlineOffset: -3 },
+  top: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  name: { flex: 1, minWidth: 0 },
+  facts: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, rowGap: 4 },
+});

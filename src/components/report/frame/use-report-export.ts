@@ -1,0 +1,52 @@
+import { useState } from 'react';
+import { buildReportExportMenuItems, printDocumentA4 } from '@/components/documents';
+import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import type { PageOrientation } from '@/lib/documents/kinds';
+import { reportExportService } from '@/services/documents/report-export-service';
+import type { PageHeaderExportMenu } from '../page-header-actions';
+import type { TillReportGate } from '../use-till-report-gate';
+
+export interface ReportFiles {
+  title: string;
+  /** Without an ending. */
+  fileName: string;
+  csv?: () => string;
+  /** A whole A4 page. */
+  html?: () => string;
+  orientation?: PageOrientation;
+  rowCount?: number;
+  words?: { saved: string; failed: string };
+}
+
+const WORDS = { saved: 'Report exported', failed: 'Could not export this report.' };
+
+/** A report's export menu, behind the right to export. There is none while `files` is null: nothing is loaded yet. */
+export function useReportExport(
+  gate: Pick<TillReportGate, 'canExport' | 'denyExport'>,
+  files: ReportFiles | null,
+): PageHeaderExportMenu | undefined {
+  const [isLoading, setIsLoading] = useState(false);
+  if (!files) return undefined;
+  const { title, fileName, csv, html, orientation, rowCount, words = WORDS } = files;
+  const guarded = (work: () => Promise<unknown>) => async () => {
+    if (!gate.canExport) return gate.denyExport();
+    setIsLoading(true);
+    await work().catch((error: unknown) => {
+      console.warn('[report] export failed', error);
+      showWarningToast(words.failed);
+    });
+    setIsLoading(false);
+  };
+  const items = buildReportExportMenuItems({
+    onExportCsv:
+      csv &&
+      guarded(async () => {
+        await reportExportService.exportCsv({ fileName, content: csv() });
+        showSuccessToast(words.saved);
+      }),
+    onExportPdf: html && guarded(async () => reportExportService.exportPdf({ fileName, html: html(), orientation })),
+    onPrintA4:
+      html && guarded(() => printDocumentA4({ title, noun: title, buildA4: html, orientation, rowCount }, 'report')),
+  });
+  return { items, isLoading };
+}
