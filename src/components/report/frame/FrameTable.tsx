@@ -105,7 +105,7 @@ function GroupHeading({ header: { title, count, sumCents } }: { header: GroupHea
   const currency = useAuthStore((state) => state.selectedStore?.currency_code);
   return (
     <View style={styles.heading}>
-      <Cell isStrong>{`${title} · ${count}`}</Cell>
+      <Cell isStrong>{[title, count].join(' · ')}</Cell>
       {sumCents === 0 ? null : <Cell isStrong>{formatCurrency(sumCents, currency)}</Cell>}
     </View>
   );
