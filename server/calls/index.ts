@@ -11,6 +11,7 @@ import { authCalls } from './auth';
 import { bookingCalls } from './bookings';
 import { bootstrapCalls } from './bootstrap';
 import { businessCalls } from './business';
+import { cashUpCalls } from './cash-ups';
 import { catalogCalls } from './catalogs';
 import { couponCalls } from './coupons';
 import { customerBookCalls } from './customer-books';
@@ -47,6 +48,7 @@ const CALLS = [
   invitationCalls,
   deviceCalls,
   fiscalCalls,
+  cashUpCalls,
   couponCalls,
   customerBookCalls,
   customerPageCalls,

@@ -4,6 +4,7 @@ import { assignVan } from '../books/vans';
 import type { MerchantRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';
+import { countDrawers } from './cash-ups';
 import { addCatalog, listProducts, type Stocked } from './catalog';
 import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
@@ -69,6 +70,8 @@ export function seedDemo(store: Store): void {
     for (const shop of shops) countShelves(trade, shop);
     tryEvat(trade, corner, now);
     addInstitutions(trade, wholesale);
+    for (const shop of shops) countDrawers({ ...trade, random: new Random(shop.busy * 1013) }, shop, today);
+    setClock(now);
   });
 }
 

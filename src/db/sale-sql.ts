@@ -44,3 +44,6 @@ export const isInPipelineSql = (table = ''): string =>
     ...NEW_FULFILMENT_STATUSES,
     ...PROCESSING_FULFILMENT_STATUSES,
   ]);
+
+/** When the money of an order that has no commerce record reached the outlet. */
+export const fundedAtSql = (table = ''): string => keyOf(table, 'store_funds_received_at');

@@ -1,5 +1,6 @@
 import { may } from '../../auth/roles';
 import { appliedTo, owedAtCheckout, settleSale, unplacedStoreCredit } from '../../books/allocations';
+import { recordCashUp } from '../../books/cash-ups';
 import { chequeStatus } from '../../books/credit';
 import type { Row } from '../../data/rows';
 import { asInput, requiredCents } from '../../http/input';
@@ -106,8 +107,15 @@ const cashUps: Entity = {
         author_user_id: seller,
       });
     }
-    const counter = rowOf('cash_ups', operation.entityId, operation, books)?.seller_user_id ?? author.id;
-    if (counter !== author.id && !may(operation.member, 'cash_up:confirm')) throw denied('cash_up:confirm');
+    const known = rowOf('cash_ups', operation.entityId, operation, books);
+    const isOwn = !known || (known.seller_user_id === author.id && !known.confirmed_at);
+    if (isOwn && operation.kind === 'create') {
+      refuseForeignRow('cash_ups', operation.entityId, operation, books);
+      const count = { id: operation.entityId, storeId: operation.outlet.id, sellerId: author.id, said: payload };
+      return { row: recordCashUp(books.write, books.store, count) };
+    }
+    // Anything but making a count is for those who check them.
+    if (!may(operation.member, 'cash_up:confirm')) throw denied('cash_up:confirm');
     const columns = { ...columnsOf(payload), id: operation.entityId, store_id: operation.outlet.id };
     return { row: putPayload('cash_ups', operation, books, columns) };
   },

@@ -1,4 +1,4 @@
-import { isAccountPaymentSql, isInPipelineSql, isReturnSql, returnedSaleIdSql } from '../sale-sql';
+import { fundedAtSql, isAccountPaymentSql, isInPipelineSql, isReturnSql, returnedSaleIdSql } from '../sale-sql';
 
 /**
  * Sales. One sale has one id in up to three tables: the till's record (transactions), the commerce record (sales) and,
@@ -37,6 +37,7 @@ CREATE INDEX IF NOT EXISTS idx_transactions_payment_ref ON transactions(payment_
 CREATE INDEX IF NOT EXISTS idx_transactions_visit ON transactions(visit_id) WHERE visit_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_transactions_returns ON transactions(${returnedSaleIdSql()}) WHERE ${isReturnSql()};
 CREATE INDEX IF NOT EXISTS idx_transactions_account_payments ON transactions(store_id) WHERE ${isAccountPaymentSql()};
+CREATE INDEX IF NOT EXISTS idx_transactions_funded ON transactions(store_id, ${fundedAtSql()}) WHERE ${fundedAtSql()} IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_transactions_unsynced ON transactions(created_at) WHERE COALESCE(synced, 0) = 0;
 
 CREATE TABLE IF NOT EXISTS transaction_items (
@@ -126,6 +127,7 @@ CREATE TABLE IF NOT EXISTS sales (
 );
 CREATE INDEX IF NOT EXISTS idx_sales_store_placed ON sales(store_id, placed_at);
 CREATE INDEX IF NOT EXISTS idx_sales_store_created ON sales(store_id, created_at);
+CREATE INDEX IF NOT EXISTS idx_sales_funded_later ON sales(store_id, store_funds_received_at) WHERE store_funds_received_at > placed_at;
 CREATE INDEX IF NOT EXISTS idx_sales_customer ON sales(customer_id, placed_at) WHERE customer_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_visit ON sales(visit_id) WHERE visit_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_fulfillment_visit ON sales(fulfillment_visit_id) WHERE fulfillment_visit_id IS NOT NULL;

@@ -1,0 +1,30 @@
+import { sellerCashCents } from '../../src/lib/cash-up/summary';
+import { moneyOf, recordCashUp } from '../books/cash-ups';
+import { DAY, type Shop, type Trade } from './trade';
+
+const DAYS = 7;
+const COUNTED_AT = 21 * 60 * 60_000;
+const SHORT_BY_CENTS = 2000;
+
+/** The cashiers have counted every evening of the last week. One drawer was short. */
+export function countDrawers({ store, write, random, setClock }: Trade, { outlet, team }: Shop, today: Date): void {
+  const money = moneyOf(store, outlet.id);
+  let wasShort = false;
+  for (let daysAgo = DAYS; daysAgo > 0; daysAgo--) {
+    const end = today.getTime() - daysAgo * DAY + COUNTED_AT;
+    const start = end - DAY;
+    setClock(new Date(end));
+    for (const sellerId of team.cashiers) {
+      const expected = sellerCashCents(money, sellerId, (at) => at > start && at <= end);
+      const isShort: boolean = !wasShort && daysAgo <= 3 && expected > SHORT_BY_CENTS;
+      wasShort ||= isShort;
+      const said = {
+        period_start: new Date(start).toISOString(),
+        period_end: new Date(end).toISOString(),
+        cash_expected_cents: expected,
+        cash_counted_cents: expected - (isShort ? SHORT_BY_CENTS : 0),
+      };
+      recordCashUp(write, store, { id: random.id(), storeId: outlet.id, sellerId, said }, money);
+    }
+  }
+}

@@ -1,0 +1,97 @@
+import { rowMillis } from '@/lib/dates/business-hour';
+import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
+import { drawerCashOf } from '@/lib/reports/money-in/lines';
+import type { MoneyInEvent, MoneyInResult } from '@/lib/reports/money-in/types';
+import { signedCents } from '@/lib/sales/cents';
+import { isRecord } from '@/lib/values/guards';
+import { filledText } from '@/lib/values/server-row';
+
+export interface CashUpRow {
+  id: string;
+  seller_user_id: string;
+  seller_name: string | null;
+  period_start: string;
+  period_end: string;
+  cash_expected_cents: number;
+  cash_counted_cents: number;
+  /** Below 0 when the drawer is short. */
+  cash_variance_cents: number;
+  /** What the server had of that period when the count reached it. */
+  server_expected_cents: number | null;
+}
+
+export interface UncountedCash {
+  sellerUserId: string;
+  sellerName: string | null;
+  since: string;
+  cashExpectedCents: number;
+}
+
+export interface CashUpSummary {
+  cashExpectedCents: number;
+  /** From before the period, and covered by no count. */
+  olderCashCents: number;
+  periodStart: string | null;
+  openingFloatCents: number | null;
+  notCashedUp: UncountedCash[];
+  /** Newest first. */
+  rows: CashUpRow[];
+}
+
+export const cashUpReadPath = (storeId: string, mine: boolean): string =>
+  `/stores/${encodeURIComponent(storeId)}/cash-ups/${mine ? 'mine' : 'summary'}`;
+
+/** The seller's last count; for somebody who never counted, the start of the outlet's day. */
+export function countingSince(
+  ownCounts: readonly Pick<CashUpRow, 'period_end'>[],
+  timezone: string,
+  now: Date,
+): string {
+  const ends = ownCounts.map((count) => rowMillis(count.period_end)).filter(Number.isFinite);
+  if (ends.length > 0) return new Date(Math.max(...ends)).toISOString();
+  return storeLocalDayBounds(businessDateInTimezone(now, timezone), timezone).startIso;
+}
+
+type Lines = Pick<MoneyInResult, 'events' | 'refunds'>;
+
+/** The cash that a seller took less what they paid back, at the times that `counts` says yes to. */
+export function sellerCashCents(lines: Lines, sellerId: string, counts: (millis: number) => boolean): number {
+  const own = (events: MoneyInEvent[]) => events.filter((one) => one.actorId === sellerId && counts(rowMillis(one.at)));
+  return drawerCashOf({ events: own(lines.events), refunds: own(lines.refunds) }).expectedCents;
+}
+
+/** Null for what is no amount. An empty field is an empty drawer. */
+export function parseCountedCents(typed: string): number | null {
+  const cents = Math.round(Number(typed) * 100);
+  return Number.isSafeInteger(cents) ? cents : null;
+}
+
+export const readCashUpRow = (row: Readonly<Record<string, unknown>>): CashUpRow => ({
+  id: String(row.id),
+  seller_user_id: filledText(row.seller_user_id) ?? '',
+  seller_name: filledText(row.seller_name),
+  period_start: filledText(row.period_start) ?? '',
+  period_end: filledText(row.period_end) ?? '',
+  cash_expected_cents: signedCents(row.cash_expected_cents),
+  cash_counted_cents: signedCents(row.cash_counted_cents),
+  cash_variance_cents: signedCents(row.cash_variance_cents),
+  server_expected_cents: row.server_expected_cents == null ? null : signedCents(row.server_expected_cents),
+});
+
+export function readCashUpSummary(answer: unknown): CashUpSummary {
+  if (!isRecord(answer) || !Array.isArray(answer.rows)) throw new Error('The server sent no cash-up summary.');
+  const uncounted = Array.isArray(answer.notCashedUp) ? answer.notCashedUp.filter(isRecord) : [];
+  return {
+    cashExpectedCents: signedCents(answer.cashExpectedCents),
+    olderCashCents: signedCents(answer.olderCashCents),
+    periodStart: filledText(answer.periodStart) ?? filledText(answer.countingSince),
+    openingFloatCents: answer.openingFloatCents == null ? null : signedCents(answer.openingFloatCents),
+    notCashedUp: uncounted.map((one) => ({
+      sellerUserId: String(one.sellerUserId),
+      sellerName: filledText(one.sellerName),
+      since: filledText(one.since) ?? '',
+      cashExpectedCents: signedCents(one.cashExpectedCents),
+    })),
+    rows: answer.rows.filter(isRecord).map(readCashUpRow),
+  };
+}

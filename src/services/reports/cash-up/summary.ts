@@ -1,0 +1,90 @@
+import { withLocalDb } from '@/db';
+import {
+  type CashUpRow,
+  type CashUpSummary,
+  cashUpReadPath,
+  countingSince,
+  readCashUpRow,
+  readCashUpSummary,
+  sellerCashCents,
+} from '@/lib/cash-up/summary';
+import { businessDateInTimezone } from '@/lib/dates/store-timezone';
+import { apiClient } from '@/services/api';
+import { loadStoreTimezone } from '@/services/settings/store-timezone';
+import { loadMoneyIn, MONEY_IN_TABLES } from '../money-in';
+import { loadPendingKeys } from '../money-in/books';
+
+export const CASH_UP_TABLES = ['cash_ups', ...MONEY_IN_TABLES];
+
+const RECENT_COUNTS = 60;
+/** The device has a figure of its own: nobody stands at the drawer waiting for a slow server. */
+const SERVER_WAIT_MS = 4000;
+
+export interface LoadedCashUps extends CashUpSummary {
+  /** The server couldn't be asked, or lacks something of this device's. */
+  isFromDevice: boolean;
+}
+
+/** One seller's cash since their last count, or with null everybody's. */
+export async function loadCashUpSummary(storeId: string, sellerId: string | null): Promise<LoadedCashUps> {
+  // Asked first: what is uploaded while the server answers may be missing from its answer.
+  const hadUnsentMoney = (await loadPendingKeys()).size > 0;
+  const server = await apiClient
+    .get(cashUpReadPath(storeId, sellerId !== null), undefined, { timeoutMs: SERVER_WAIT_MS })
+    .then(readCashUpSummary)
+    .catch(() => null);
+  const own = await readRecentCounts(storeId, sellerId);
+  const unsentCounts = own.filter((count) => count.isUnsent && !server?.rows.some(({ id }) => id === count.id));
+  const counts = server ? [...unsentCounts, ...server.rows] : own;
+  if (server && !hadUnsentMoney && unsentCounts.length === 0) return { ...server, isFromDevice: false };
+  const device = await workOutOnDevice(storeId, sellerId, counts);
+  const { olderCashCents = 0, openingFloatCents = null } = server ?? {};
+  return { ...device, olderCashCents, openingFloatCents, rows: counts, isFromDevice: true };
+}
+
+async function readRecentCounts(storeId: string, sellerId: string | null) {
+  const rows = await withLocalDb((db) =>
+    db.getAllAsync<Record<string, unknown>>(
+      `SELECT c.*, (SELECT ${NAME} FROM users WHERE id = c.seller_user_id) AS seller_name,
+         EXISTS (SELECT 1 FROM sync_queue WHERE entity_type = 'cash_ups' AND entity_id = c.id AND sync_status <> 'synced') AS unsent
+       FROM cash_ups c WHERE store_id = ?1 AND (?2 IS NULL OR seller_user_id = ?2) AND deleted_at IS NULL
+       ORDER BY period_end DESC LIMIT ${RECENT_COUNTS}`,
+      [storeId, sellerId],
+    ),
+  );
+  return rows.map((row) => ({ ...readCashUpRow(row), isUnsent: row.unsent === 1 }));
+}
+
+const NAME = `COALESCE(NULLIF(TRIM(COALESCE(first_name, '') || ' ' || COALESCE(last_name, '')), ''), username)`;
+
+function readSellers(storeId: string) {
+  return withLocalDb((db) =>
+    db.getAllAsync<{ id: string; name: string | null }>(
+      `SELECT user_id AS id, (SELECT ${NAME} FROM users WHERE id = user_id) AS name FROM store_members
+       WHERE store_id = ? AND deleted_at IS NULL`,
+      [storeId],
+    ),
+  );
+}
+
+async function workOutOnDevice(storeId: string, sellerId: string | null, counts: readonly CashUpRow[]) {
+  const [timezone, now] = [await loadStoreTimezone(storeId), new Date()];
+  const sellers = sellerId ? [{ id: sellerId, name: null }] : await readSellers(storeId);
+  const periods = sellers.map(({ id, name }) => {
+    const own = counts.filter((count) => count.seller_user_id === id);
+    return { sellerUserId: id, sellerName: name, since: countingSince(own, timezone, now) };
+  });
+  const [first = now.toISOString()] = periods.map(({ since }) => since).sort();
+  const [customStart, customEnd] = [new Date(first), now].map((time) => businessDateInTimezone(time, timezone));
+  const scope = { scope: sellerId ? 'own' : 'shop', actorId: sellerId };
+  const money = await loadMoneyIn({ storeId, preset: 'custom', customStart, customEnd, ...scope });
+  const uncounted = periods.map((period) => ({
+    ...period,
+    cashExpectedCents: sellerCashCents(money, period.sellerUserId, (at) => at > Date.parse(period.since)),
+  }));
+  return {
+    cashExpectedCents: uncounted.reduce((sum, one) => sum + one.cashExpectedCents, 0),
+    periodStart: first,
+    notCashedUp: uncounted.filter((one) => one.cashExpectedCents !== 0),
+  };
+}

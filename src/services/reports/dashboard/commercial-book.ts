@@ -1,0 +1,73 @@
+import { withLocalDb } from '@/db';
+import { jsonKeySql } from '@/db/sale-sql';
+import type { TrendBucket } from '@/lib/reports/dashboard';
+import { VOIDED_STATUSES } from '@/lib/reports/sale-rules';
+
+// The sales of a stretch of time, added up in SQL: the commerce records, and the older till rows that have none.
+
+export interface BookScope {
+  storeId: string;
+  /** Only this person's sales. */
+  cashierId: string | null;
+}
+
+const LIVE_SALE = `s.store_id = ?1 AND (?2 IS NULL OR s.cashier_id = ?2) AND s.deleted_at IS NULL
+  AND LOWER(COALESCE(s.lifecycle_status, '')) NOT IN (${VOIDED_STATUSES.map((status) => `'${status}'`).join(', ')})`;
+
+const LEGACY_ONLY = `t.store_id = ?1 AND NOT EXISTS (SELECT 1 FROM sales WHERE id = t.id) AND (?2 IS NULL OR t.cashier_id = ?2)
+  AND t.deleted_at IS NULL AND t.payment_status IN ('completed', 'refunded', 'partially_refunded')`;
+
+const IS_RETURN = `(COALESCE(s.total_cents, 0) < 0 OR LOWER(COALESCE(${jsonKeySql('s.source', 'type')}, '')) = 'return')`;
+
+const inBucket = (column: string) =>
+  `${column} >= json_extract(b.value, '$[0]') AND ${column} < json_extract(b.value, '$[1]')`;
+
+const TOTALS = `SELECT bucket, TOTAL(cents) AS cents, TOTAL(NOT is_return) AS tickets FROM (
+    SELECT b.key AS bucket, IIF(${IS_RETURN}, -ABS(s.total_cents), s.total_cents) AS cents, ${IS_RETURN} AS is_return
+    FROM json_each(?3) b CROSS JOIN sales s WHERE ${inBucket('s.placed_at')} AND ${LIVE_SALE}
+    UNION ALL
+    SELECT b.key, t.total_cents, COALESCE(t.total_cents, 0) < 0
+    FROM json_each(?3) b CROSS JOIN transactions t WHERE ${inBucket('t.created_at')} AND ${LEGACY_ONLY})
+  GROUP BY bucket`;
+
+/** Net sales and tickets, one entry a bucket. */
+export async function readBucketTotals({ storeId, cashierId }: BookScope, buckets: readonly TrendBucket[]) {
+  const bounds = JSON.stringify(buckets.map(({ startIso, endIso }) => [startIso, endIso]));
+  const rows = await withLocalDb((db) =>
+    db.getAllAsync<{ bucket: number; cents: number; tickets: number }>(TOTALS, [storeId, cashierId, bounds]),
+  );
+  return buckets.map(({ date, label }, at) => {
+    const { cents = 0, tickets = 0 } = rows.find((row) => row.bucket === at) ?? {};
+    return { date, label, amount: cents, tickets };
+  });
+}
+
+/** A returned line has its value beside it, and no subtotal. */
+const LINE = `i.product_id, i.product_name, i.quantity,
+  COALESCE(NULLIF(i.base_quantity, 0),
+    COALESCE(NULLIF(i.selected_quantity, 0), i.quantity) * COALESCE(NULLIF(i.conversion_factor, 0), 1)) AS base,
+  IIF(i.quantity < 0 AND i.subtotal_cents = 0, -${jsonKeySql('i.metadata', 'valueCents')}, i.subtotal_cents) AS cents`;
+
+const SOLD = `SELECT product_id AS productId, MAX(product_name) AS name, TOTAL(base) AS quantity, TOTAL(cents) AS revenue,
+    TOTAL(quantity) AS items FROM (
+    SELECT ${LINE} FROM sales s CROSS JOIN sale_items i ON i.sale_id = s.id
+    WHERE s.placed_at >= ?3 AND s.placed_at < ?4 AND ${LIVE_SALE} AND i.deleted_at IS NULL
+    UNION ALL
+    SELECT ${LINE} FROM transactions t CROSS JOIN transaction_items i ON i.transaction_id = t.id
+    WHERE t.created_at >= ?3 AND t.created_at < ?4 AND ${LEGACY_ONLY})
+  GROUP BY product_id`;
+
+export interface SoldProduct {
+  productId: string | null;
+  name: string | null;
+  /** In base units. */
+  quantity: number;
+  revenue: number;
+  /** In the units that it was sold in. */
+  items: number;
+}
+
+export function readSoldProducts({ storeId, cashierId }: BookScope, buckets: readonly TrendBucket[]) {
+  const params = [storeId, cashierId, buckets[0]?.startIso ?? '', buckets.at(-1)?.endIso ?? ''];
+  return withLocalDb((db) => db.getAllAsync<SoldProduct>(SOLD, params));
+}

@@ -1,0 +1,100 @@
+import { type SqlValue, withLocalDb } from '@/db';
+import { fundedAtSql, jsonKeySql } from '@/db/sale-sql';
+import { paddedUtcWindow } from '@/lib/reports/business-range';
+import { MONEY_LEDGER_TYPES } from '@/lib/reports/money-in/methods';
+import {
+  mapAllocation,
+  mapLedgerRow,
+  mapLegacy,
+  mapSale,
+  type PendingKeys,
+  pendingKeyOf,
+} from '@/lib/reports/money-in/stored-rows';
+import type { MoneyInBooks, MoneyInLedgerRow, MoneyInSale } from '@/lib/reports/money-in/types';
+import { type Pace, slicesOf } from '../pace';
+
+const read = (sql: string, params: readonly SqlValue[]) =>
+  withLocalDb((db) => db.getAllAsync<Record<string, unknown>>(sql, params));
+
+/** Without the outbox everything counts as sent: the figures themselves don't hang on it. */
+export async function loadPendingKeys(): Promise<PendingKeys> {
+  const rows = await read(
+    `SELECT entity_type, entity_id FROM sync_queue
+     WHERE entity_type IN ('sales', 'transactions', 'credit_transactions') AND sync_status IN ('pending', 'failed', 'processing')`,
+    [],
+  ).catch(() => []);
+  return new Set(rows.map((row) => pendingKeyOf(String(row.entity_type), String(row.entity_id))));
+}
+
+const CUSTOMER_NAME = '(SELECT name FROM customers WHERE id = s.customer_id) AS customer_name';
+const handedOverSql = (column: string) =>
+  `${jsonKeySql(column, 'amountReceivedCents')}, ${jsonKeySql(column, 'amount_received_cents')}`;
+
+const SALES = `SELECT id, placed_at, store_funds_received_at, cashier_id, customer_id, payment_method, store_funds_status,
+    lifecycle_status, amount_paid_cents, total_cents, source, ${CUSTOMER_NAME},
+    COALESCE(${handedOverSql('source')},
+      (SELECT COALESCE(${handedOverSql('metadata')}) FROM transactions WHERE id = s.id),
+      (SELECT prior_amount_paid_cents FROM sale_allocation_paid_marks WHERE sale_id = s.id)) AS checkout_paid_cents
+  FROM sales s WHERE store_id = ?1 AND deleted_at IS NULL`;
+
+const LEGACY_SALES = `SELECT id, created_at, cashier_id, customer_id, payment_method, payment_status, total_cents, metadata,
+    ${CUSTOMER_NAME}
+  FROM transactions s WHERE store_id = ?1 AND NOT EXISTS (SELECT 1 FROM sales WHERE id = s.id) AND deleted_at IS NULL`;
+
+const WHEN = {
+  placed: ['placed_at >= ?2 AND placed_at < ?3', 'created_at >= ?2 AND created_at < ?3'],
+  /** Placed before the window, and paid within it. */
+  funded: [
+    'store_funds_received_at > placed_at AND store_funds_received_at BETWEEN ?2 AND ?3 AND +placed_at < ?2',
+    `${fundedAtSql()} BETWEEN ?2 AND ?3 AND +created_at < ?2`,
+  ],
+};
+
+async function readSales([ofSale, ofLegacy]: string[], params: string[], pending: PendingKeys) {
+  const sales = await read(`${SALES} AND ${ofSale}`, params);
+  const legacy = await read(`${LEGACY_SALES} AND ${ofLegacy}`, params);
+  return [...sales.map((row) => mapSale(row, pending)), ...legacy.map((row) => mapLegacy(row, pending))];
+}
+
+const LEDGER = `SELECT s.*, ${CUSTOMER_NAME} FROM credit_transactions s WHERE store_id = ?1 AND deleted_at IS NULL`;
+
+/** Up to now, whatever the period: a later payment may be the very money that a sale of the period calls received. */
+async function readLedger(storeId: string, since: string, pending: PendingKeys): Promise<MoneyInLedgerRow[]> {
+  const rows = await read(
+    `${LEDGER} AND type IN (SELECT value FROM json_each(?3)) AND created_at >= ?2
+     UNION ALL ${LEDGER} AND type IN ('cheque', 'check') AND created_at < ?2
+       AND COALESCE(${jsonKeySql('cheque_details', 'cleared_at')}, ?2) >= ?2
+     ORDER BY created_at`,
+    [storeId, since, JSON.stringify(MONEY_LEDGER_TYPES)],
+  );
+  return rows.map((row) => mapLedgerRow(row, pending));
+}
+
+async function readShares(table: string, ledger: readonly MoneyInLedgerRow[]) {
+  const sql = `SELECT * FROM ${table} WHERE credit_transaction_id IN (SELECT value FROM json_each(?)) ORDER BY created_at, rowid`;
+  return (await read(sql, [JSON.stringify(ledger.map((row) => row.id))])).map(mapAllocation);
+}
+
+/** All that the money of these days can hang on, and somewhat more: the model keeps what is theirs. */
+export async function readMoneyBooks(storeId: string, dates: readonly string[], pace?: Pace): Promise<MoneyInBooks> {
+  const pending = await loadPendingKeys();
+  const today = new Date().toISOString().slice(0, 10);
+  const { startIso, endIso } = paddedUtcWindow(dates[0] ?? today, dates.at(-1) ?? today);
+  const fundedLater = await readSales(WHEN.funded, [storeId, startIso, endIso], pending);
+
+  const sales: MoneyInSale[] = [...fundedLater];
+  const starts = slicesOf(dates).map(([first = today]) => paddedUtcWindow(first, first).startIso);
+  for (const [slice, start] of starts.entries()) {
+    await pace?.();
+    for (const sale of await readSales(WHEN.placed, [storeId, start, starts[slice + 1] ?? endIso], pending)) {
+      sales.push(sale);
+    }
+  }
+
+  const since = fundedLater.reduce((first, { placedAt }) => (placedAt < first ? placedAt : first), startIso);
+  const ledger = await readLedger(storeId, since, pending);
+  const allocations = await readShares('payment_allocations', ledger);
+  const balanceAllocations = await readShares('payment_balance_allocations', ledger);
+  await pace?.();
+  return { sales, ledger, allocations, balanceAllocations };
+}
