@@ -8,6 +8,7 @@ import type { Router } from '../http/router';
 import type { Services } from '../services';
 import { Refusals } from '../sync/refusals';
 import { authCalls } from './auth';
+import { batchCalls } from './batches';
 import { bookingCalls } from './bookings';
 import { bootstrapCalls } from './bootstrap';
 import { businessCalls } from './business';
@@ -22,6 +23,7 @@ import { geocoderCalls } from './geocoder';
 import { institutionCalls } from './institutions';
 import { invitationCalls } from './invitations';
 import { isolationCalls } from './isolation';
+import { orderCalls } from './orders';
 import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
 import { pictureCalls } from './pictures';
@@ -44,6 +46,8 @@ const CALLS = [
   outletCalls,
   bootstrapCalls,
   bookingCalls,
+  orderCalls,
+  batchCalls,
   staffCalls,
   invitationCalls,
   deviceCalls,

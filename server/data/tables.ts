@@ -61,6 +61,7 @@ const TABLES = {
   sale_items: rule('store'),
   orders: rule('store'),
   order_items: rule('store'),
+  fulfillment_batch_items: rule('store', 'batch_id', 'sale_id'),
   cash_ups: rule('store'),
   fiscal_events: rule('store'),
 

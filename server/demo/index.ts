@@ -8,6 +8,7 @@ import { countDrawers } from './cash-ups';
 import { addCatalog, listProducts, type Stocked } from './catalog';
 import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
+import { takeOrders } from './orders';
 import { addCustomers, addUser, CASHIER, hireTeam, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
 import { Random } from './random';
 import { tendShelves } from './shelf-care';
@@ -72,6 +73,7 @@ export function seedDemo(store: Store): void {
     addInstitutions(trade, wholesale);
     for (const shop of shops) countDrawers({ ...trade, random: new Random(shop.busy * 1013) }, shop, today);
     setClock(now);
+    takeOrders(trade, main, now);
   });
 }
 

@@ -8,6 +8,14 @@ import type { Method, Router } from './router';
 
 const MAX_BODY_BYTES = 16 * 1024 * 1024;
 
+/** What a handler answers in place of JSON: a file. */
+export class TextAnswer {
+  constructor(
+    readonly type: string,
+    readonly text: string,
+  ) {}
+}
+
 /** Answers one request of the REST interface. */
 export async function answerApi(
   request: IncomingMessage,
@@ -36,7 +44,10 @@ export async function answerApi(
   if (fault?.kind === 'answer-lost') return void request.socket.destroy();
   if (fault?.kind === 'slow') await new Promise((resolve) => setTimeout(resolve, fault.ms));
   for (const [name, value] of Object.entries(headers)) response.setHeader(name, value);
-  sendJson(response, status, body);
+  if (!(body instanceof TextAnswer)) return sendJson(response, status, body);
+  response
+    .writeHead(status, { 'Content-Type': `${body.type}; charset=utf-8`, 'Cache-Control': 'no-store' })
+    .end(body.text);
 }
 
 async function carryOut(

@@ -1,4 +1,6 @@
+import { isAtOrPast, stageRank } from '../../../src/lib/orders/fulfillment-stages';
 import { may } from '../../auth/roles';
+import { advanceOrder, standingOfOrder, stepOf } from '../../books/orders';
 import { CLOSED } from '../../books/sales';
 import type { Row } from '../../data/rows';
 import { asInput, pickColumns } from '../../http/input';
@@ -47,14 +49,55 @@ const record = (table: 'sales' | 'orders'): Entity => ({
     const { entityId: id, outlet, member } = operation;
     requireRealId(id);
     if (operation.kind === 'delete') throw denied();
-    const before = currentRow({ table, key: id }, operation, books);
     const sent = columnsOf(operation.payload);
-    if (before) return { row: books.write.put(table, { ...changesOf(before, sent, operation, books), id }) };
+    if (isOutdatedStep(table, sent, operation, books)) {
+      advanceOrder(books.write, books.store, id, stepOf(sent));
+      // Its sender gets the record anew, also where the step changed nothing.
+      return { row: books.write.put(table, { id }) };
+    }
+    const before = currentRow({ table, key: id }, operation, books);
+    if (before) return { row: changeRecord(table, before, sent, operation, books) };
     if (table === 'sales') throw notReady();
     if (!may(member, 'orders:create')) throw denied('orders:create');
     return { row: books.write.put(table, { ...withKnownCustomer(sent, operation, books), id, store_id: outlet.id }) };
   },
 });
+
+/** What a device may have edited beside the stage. Where it differs in an outdated record, a person has to decide. */
+const EDITS = ['delivery_settlement', 'delivery_payment_status', 'shipping_cents', 'notes'];
+
+/** A step on an order that a colleague has changed meanwhile. That is everyday work in a team, and no conflict. */
+function isOutdatedStep(table: string, sent: Row, operation: Operation, books: Books): boolean {
+  const { entityId: id, payload, deviceId } = operation;
+  const before = rowOf(table, id, operation, books);
+  if (!before || before.deleted_at || stageRank(String(sent.fulfillment_status)) < 1) return false;
+  if (!(Number(payload.version) > 0 && books.store.changedByOthers(table, id, Number(payload.version), deviceId)))
+    return false;
+  if (STATES.some((column) => isClosed(sent[column])) || losesStoreCredit(before, sent, books)) return false;
+  const said = (value: unknown) => (!value || value === 'unset' || value === 'not_applicable' ? null : value);
+  return (
+    standingOfOrder(books.store, id) === 'cancelled' ||
+    EDITS.every((column) => said(sent[column]) === said(before[column]))
+  );
+}
+
+/** A stage goes to all of the order's records, and never back. */
+function changeRecord(table: string, before: Row, sent: Row, operation: Operation, books: Books): Row {
+  const { store, write } = books;
+  const id = operation.entityId;
+  const changes = changesOf(before, sent, operation, books);
+  const standing = standingOfOrder(store, id);
+  const isStep =
+    stageRank(String(changes.fulfillment_status)) >= 0 && !STATES.some((column) => isClosed(changes[column]));
+  const step = stepOf(changes);
+  if (isStep && !isAtOrPast(step.stage, standing) && changes.lifecycle_status !== 'returned') {
+    for (const column of STATES) delete changes[column];
+  }
+  const isNewDay =
+    table === 'orders' && Boolean(step.expectedDeliveryAt) && step.expectedDeliveryAt !== before.expected_delivery_at;
+  if (isStep && (step.stage !== standing || isNewDay)) advanceOrder(write, store, id, step);
+  return write.put(table, { ...changes, id });
+}
 
 function changesOf(before: Row, sent: Row, operation: Operation, books: Books): Row {
   const mayEdit = may(operation.member, 'orders:update');

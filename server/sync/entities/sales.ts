@@ -1,8 +1,12 @@
+import { isAtOrPast } from '../../../src/lib/orders/fulfillment-stages';
+import { readCurrentStage } from '../../../src/lib/orders/stage-change';
 import { may } from '../../auth/roles';
 import { markPaid } from '../../books/allocations';
+import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders';
 import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../../books/sales';
 import { bookReturn, standingReturnsOf } from '../../books/undo';
 import type { Row } from '../../data/rows';
+import type { Input } from '../../http/input';
 import { asInput, inputList, pickColumns, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
@@ -88,10 +92,11 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
   const row = write.put('transactions', {
     ...pickColumns(header, ['cashier_id', 'notes', 'updated_at']),
     // A sale doesn't become a return afterwards, nor a return a sale.
-    ...(header.metadata && { metadata: { ...asInput(header.metadata), type, originalTransactionId } }),
+    ...(header.metadata && { metadata: { ...withKnownProgress(before, header, books), type, originalTransactionId } }),
     id,
   });
   if (row.cashier_id !== before.cashier_id) write.put('sales', { id, cashier_id: row.cashier_id });
+  carryStageToSale(row, books);
 
   const [from, to] = [String(before.payment_status), String(header.payment_status).toLowerCase()];
   if (to === from || CLOSED.includes(from)) return;
@@ -118,6 +123,21 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
   } else if (to.endsWith('refunded') && mayUndo(operation, before)) {
     write.put('transactions', { id, payment_status: to });
   }
+}
+
+/** A till that hasn't heard of a cancel, or of a later stage, takes neither back. */
+function withKnownProgress(before: Row, header: Row, { store }: Books): Input {
+  const [known, sent] = [asInput(before.metadata), asInput(header.metadata)];
+  const standing = standingOfOrder(store, String(before.id));
+  if (standing === 'cancelled') return { ...sent, ...known };
+  const isBehind = !isAtOrPast(readCurrentStage(null, sent), standing);
+  return isBehind ? { ...sent, ...progressIn(known) } : sent;
+}
+
+function carryStageToSale(till: Row, { store, write }: Books): void {
+  const id = String(till.id);
+  const [standing, stage] = [standingOfOrder(store, id), readCurrentStage(null, asInput(till.metadata))];
+  if (standing !== 'cancelled' && !isAtOrPast(standing, stage)) advanceOrder(write, store, id, { stage });
 }
 
 export const SALES: Record<string, Entity> = { transactions };

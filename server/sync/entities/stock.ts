@@ -1,4 +1,7 @@
+import { randomUUID } from 'node:crypto';
 import { may } from '../../auth/roles';
+import { standingOfOrder } from '../../books/orders';
+import type { StockMovement } from '../../books/stock';
 import { balanceAt, floorOf, moveStock } from '../../books/stock';
 import { isFigure } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -21,6 +24,25 @@ function requireSale(productId: string, change: number, operation: Operation, bo
   if (!isOnIt) throw denied('inventory:adjust');
 }
 
+const isPackedAfterCancel = ({ id, type, reference }: StockMovement, { store }: Books): boolean =>
+  type === 'sale' &&
+  reference?.type === 'sale' &&
+  !store.get('inventory_adjustments', id) &&
+  standingOfOrder(store, reference.id) === 'cancelled';
+
+/** Whoever cancelled knew nothing of the packing, and brought nothing back. */
+function putBack(movement: StockMovement, { store, write }: Books): void {
+  const reference = movement.reference && { ...movement.reference, type: 'void' };
+  moveStock(write, store, {
+    ...movement,
+    id: randomUUID(),
+    change: -movement.change,
+    type: 'void',
+    reason: 'Order was cancelled',
+    reference,
+  });
+}
+
 const inventory: Entity = {
   permission: () => [...ADJUSTING, 'sales:create'],
   apply(operation, books) {
@@ -40,7 +62,7 @@ const inventory: Entity = {
       throw new Refused(undefined, 'Insufficient stock at location');
     }
     const text = (value: unknown) => (typeof value === 'string' ? value : null);
-    const balance = moveStock(write, store, {
+    const movement = {
       id: text(payload.adjustment_id) ?? text(payload.id) ?? operation.id,
       storeId: outlet.id,
       productId,
@@ -55,8 +77,9 @@ const inventory: Entity = {
       by: text(payload.adjusted_by) ?? author.id,
       countedBy: text(payload.counted_by),
       at: operation.queuedAt,
-    });
-    return { server_location_balance: balance };
+    };
+    if (isPackedAfterCancel(movement, books)) putBack(movement, books);
+    return { server_location_balance: moveStock(write, store, movement) };
   },
 };
 

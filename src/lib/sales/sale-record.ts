@@ -38,6 +38,8 @@ export interface JoinedSaleRow {
   source: Text;
   expected_delivery_at: Text;
   fulfillment_status: Text;
+  fulfillment_batch_id: Text;
+  fulfillment_batch_code: Text;
   lifecycle_status: Text;
   payment_method: Text;
   payment_ref: Text;
@@ -80,6 +82,8 @@ export interface SalesRecord {
   saleChannel: SaleChannel;
   expectedDeliveryAt: Text;
   fulfillmentStatus: Text;
+  fulfillmentBatchId: Text;
+  fulfillmentBatchCode: Text;
   orderStatus: Text;
   lifecycleStatus: Text;
   paymentMethod: Text;
@@ -132,6 +136,8 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
     saleChannel: parsed.saleChannel === 'unknown' ? channelOfRow(row) : parsed.saleChannel,
     expectedDeliveryAt: parsed.expectedDeliveryAt ?? row.expected_delivery_at,
     fulfillmentStatus: coalesceFulfillmentStatus(row.fulfillment_status, parsed.fulfillmentStatus),
+    fulfillmentBatchId: row.fulfillment_batch_id,
+    fulfillmentBatchCode: row.fulfillment_batch_code ?? filledText(source.fulfillment_batch_code),
     orderStatus: saleCanBeVoided(row.lifecycle_status)
       ? (row.order_status ?? row.lifecycle_status)
       : row.lifecycle_status,

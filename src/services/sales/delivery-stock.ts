@@ -1,5 +1,6 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
+import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { addBaseQuantities, locationSaleFits, roundBaseQuantity } from '@/lib/quantities/base';
 import {
   buildDeliverySourcePatch,
@@ -77,6 +78,8 @@ async function capture(write: LocalWrite, packing: Packing & { cashierId?: strin
     const quantity = captureBaseQuantity(line);
     if (!line.product_id || quantity === 0) continue;
     const movement = {
+      // Two devices that pack the same order come to the same id, and the server takes it once.
+      id: stableUuidFromSeed(`vesk:order-pack:stock:${saleId}:${line.id}`),
       storeId,
       productId: line.product_id,
       locationId,

@@ -65,8 +65,6 @@ export interface ReportSaleRow extends JoinedSaleRow {
   coupon_discount_cents: number | null;
   marketplace_commission_cents: number | null;
   marketplace_net_payout_cents: number | null;
-  fulfillment_batch_id: Text;
-  fulfillment_batch_code: Text;
 }
 
 export type ReportItemRow = SaleItemRow & { product_sku: Text };
@@ -156,8 +154,6 @@ export function orderReportRowOf(row: ReportSaleRow, items: OrderReportItem[] = 
     deliveryDateLocked: (metadata.deliveryDateLocked ?? metadata.delivery_date_locked) === true,
     deliveredAt: filledText(metadata.deliveredAt) ?? filledText(metadata.delivered_at) ?? row.delivered_at,
     synced: row.synced === 1,
-    fulfillmentBatchId: row.fulfillment_batch_id,
-    fulfillmentBatchCode: row.fulfillment_batch_code,
     ...linesOf(items),
   };
 }

@@ -11,8 +11,7 @@ import { groupBy } from '@/lib/values/group-by';
 import type { Condition } from '@/services/sales/records/filter';
 import { COLUMNS, PEOPLE_AND_ORDER } from '@/services/sales/records/sale-records';
 
-const REPORT_COLUMNS = `${COLUMNS}, s.rowid AS position, s.placed_at, s.updated_at, s.synced, s.fulfillment_batch_id,
-  (SELECT code FROM fulfillment_batches WHERE id = s.fulfillment_batch_id) AS fulfillment_batch_code,
+const REPORT_COLUMNS = `${COLUMNS}, s.rowid AS position, s.placed_at, s.updated_at, s.synced,
   COALESCE(s.delivery_settlement, o.delivery_settlement) AS delivery_settlement,
   COALESCE(s.delivery_payment_status, o.delivery_payment_status) AS delivery_payment_status,
   o.fulfillment_status AS order_fulfillment_status, o.payment_confirmed_at AS order_payment_confirmed_at,
