@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { AccessibilityInfo, ActivityIndicator, Animated, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, Animated, StyleSheet, View } from 'react-native';
 import { VeskWordmark } from '@/components/kit/VeskWordmark';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';
+import { usePrefersReducedMotion } from '@/theme/use-reduced-motion';
 
 const FADE_MS = 220;
 const ROYAL_BLUE = '#4169E1';
@@ -16,7 +17,7 @@ interface CrossfadeProps {
 export function RoyalBlueCrossfadeScreen({ isLoading, onLoadingComplete }: CrossfadeProps) {
   const opacity = useRef(new Animated.Value(1)).current;
   const [isShown, setIsShown] = useState(true);
-  const reducesMotion = useReducedMotion();
+  const reducesMotion = usePrefersReducedMotion();
   const finish = useEffectEvent(() => {
     setIsShown(false);
     onLoadingComplete?.();
@@ -51,27 +52,6 @@ export function StartupSplashMark() {
       <ActivityIndicator size="small" color="#FFFFFF" accessibilityLabel="Loading" />
     </View>
   );
-}
-
-function useReducedMotion(): boolean {
-  const [isReduced, setIsReduced] = useState(false);
-  useEffect(() => {
-    let isMounted = true;
-    AccessibilityInfo.isReduceMotionEnabled().then(
-      (answer) => {
-        if (isMounted) setIsReduced(answer);
-      },
-      () => {
-        // Unknown: the fade is short.
-      },
-    );
-    const subscription = AccessibilityInfo.addEventListener('reduceMotionChanged', setIsReduced);
-    return () => {
-      isMounted = false;
-      subscription?.remove();
-    };
-  }, []);
-  return isReduced;
 }
 
 const styles = StyleSheet.create({

@@ -99,7 +99,7 @@ async function writeTiers(
   }
 }
 
-async function saveOnServerOnly(productId: string, tiers: readonly TierRecord[]): Promise<TierSaveResult> {
+export async function saveOnServerOnly(productId: string, tiers: readonly TierRecord[]): Promise<TierSaveResult> {
   if (!(await isOnline())) return rejected('Volume prices could not be saved on this device. Connect and try again.');
   try {
     await apiClient.put(tiersPath(productId), { tiers: tiers.map(tierColumns) });

@@ -22,9 +22,9 @@ interface StoredUnit extends ProductUomStackRow {
 /** One unit in which a product is bought, sold or counted. */
 export type ProductUnit = Omit<StoredUnit, StackFlag> & Record<StackFlag, boolean>;
 
-const stackPath = (productId: string) => `/products/${encodeURIComponent(productId)}/uom-stack`;
+export const stackPath = (productId: string) => `/products/${encodeURIComponent(productId)}/uom-stack`;
 
-async function readUnits(productIds: readonly string[]): Promise<ProductUnit[]> {
+export async function readUnits(productIds: readonly string[]): Promise<ProductUnit[]> {
   const rows = await withLocalDb((db) =>
     db.getAllAsync<StoredUnit>(
       `SELECT pus.*, gu.name AS uom_name, gu.abbreviation AS uom_abbr

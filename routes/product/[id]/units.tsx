@@ -1,0 +1,1 @@
+export { ProductUnitsRoute as default } from '@/features/products/units/ProductUnitsRoute';

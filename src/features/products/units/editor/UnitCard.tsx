@@ -1,0 +1,116 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Banner, Button, Card } from '@/components/kit';
+import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
+import { cardPeekParts, collapsedPeekFigures, pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
+import { cardFigures, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
+import { formatAmount, formatMoney } from '@/lib/money';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+import { Hint, layout, Strong } from '../../parts';
+import { fieldRow, NumberField } from '../NumberField';
+import { useCurrencySign } from '../use-currency-sign';
+import type { CardPartProps } from './OrderLimits';
+import { UnitSettings } from './UnitSettings';
+
+interface UnitCardProps extends CardPartProps {
+  draft: UnitsDraft;
+  startsOpen: boolean;
+  outletPriceCents?: number;
+  /** Changing the base unit, or removing a pack. */
+  action: { title: string; onPress(): void };
+}
+
+export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part }: UnitCardProps) {
+  const { card, disabled, onChange } = part;
+  const colors = useThemeColor();
+  const sign = useCurrencySign();
+  const [isOpen, setIsOpen] = useState(startsOpen);
+  const isBase = card === draft.base;
+  const { sell, cost } = cardFigures(card, draft.base);
+  const margin = card.allowSelling ? computeUnitMargin(sell, cost) : null;
+  const peek = cardPeekParts(
+    {
+      isBase,
+      factor: card.qty,
+      baseUnitLabel: draft.base.name,
+      sellAmount: sell,
+      marginPct: margin?.marginPct ?? null,
+    },
+    sign,
+  );
+  const { priceLabel, secondLabel } = collapsedPeekFigures(peek, { showSecond: margin !== null });
+  const amountField = (field: 'sellPrice' | 'buyCost', label: string, derived: number | null) => (
+    <NumberField
+      label={`${label} (${sign})`}
+      accessibilityLabel={`${label} of one ${card.name}`}
+      placeholder={derived === null ? '' : formatMoney(derived)}
+      value={card[field]}
+      editable={!disabled}
+      onChangeText={(text) => onChange({ [field]: text })}
+    />
+  );
+
+  return (
+    <Card padded={false} style={styles.card}>
+      <Pressable
+        role="button"
+        accessibilityLabel={`${card.name}, ${peek.factorLabel ?? 'base unit'}`}
+        accessibilityState={{ expanded: isOpen }}
+        onPress={() => setIsOpen(!isOpen)}
+        style={[layout.row, styles.head]}
+      >
+        <View style={layout.fill}>
+          <Strong variant="lg">{card.name}</Strong>
+          <Hint>{peek.factorLabel ?? 'Base unit: stock is counted in it'}</Hint>
+        </View>
+        <View style={layout.end}>
+          <Strong style={layout.figure}>{card.allowSelling ? priceLabel : 'Not sold'}</Strong>
+          {secondLabel ? (
+            <Hint
+              style={margin && margin.profit < 0 && { color: colors.warningStrong }}
+            >{`${secondLabel} margin`}</Hint>
+          ) : null}
+        </View>
+        <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={18} color={colors.neutral} />
+      </Pressable>
+      {isOpen ? (
+        <View style={layout.stack}>
+          <View style={fieldRow}>
+            {isBase ? null : (
+              <NumberField
+                label={`${pluralUnitLabel(draft.base.name)} inside`}
+                accessibilityLabel={`${pluralUnitLabel(draft.base.name)} in one ${card.name}`}
+                autoFocus={card.qty === ''}
+                stepping={{ integer: false }}
+                value={card.qty}
+                editable={!disabled}
+                onChangeText={(qty) => onChange({ qty })}
+                containerStyle={styles.factor}
+              />
+            )}
+            {isBase || card.allowSelling ? amountField('sellPrice', 'Sell price', sell) : null}
+            {amountField('buyCost', 'Cost', cost)}
+          </View>
+          {!isBase && card.allowSelling && !card.sellPrice.trim() ? (
+            <Hint>{`Left empty, it sells for the price of its ${pluralUnitLabel(draft.base.name).toLowerCase()}.`}</Hint>
+          ) : null}
+          {outletPriceCents === undefined ? null : (
+            <Banner>{`This outlet has a price of its own, ${sign}${formatAmount(outletPriceCents)}, and keeps it.`}</Banner>
+          )}
+          <UnitSettings {...part} draft={draft} />
+          <Button variant="secondary" size="sm" disabled={disabled} style={styles.action} {...action} />
+        </View>
+      ) : null}
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { paddingHorizontal: 16 },
+  head: { minHeight: TOUCH_TARGET, paddingVertical: 12 },
+  factor: { flexBasis: 180 },
+  action: { alignSelf: 'flex-start', marginBottom: 16 },
+});

@@ -1,0 +1,129 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { FilterChip } from '@/components/kit';
+import { confirm } from '@/components/overlays/alerts';
+import {
+  buildQuickUnitPills,
+  FALLBACK_BASE_UNIT_NAMES,
+  FALLBACK_PACK_UNITS,
+  type GlobalUnitChoice,
+  normalizeUnitKey,
+  unitChoiceNamed,
+} from '@/lib/catalog/unit-editing/unit-choices';
+import {
+  cardFigures,
+  cardsOf,
+  newUnitCard,
+  type UnitCardDraft,
+  type UnitsDraft,
+  withUnit,
+} from '@/lib/catalog/unit-editing/units-draft';
+import { layout, Strong } from '../../parts';
+import { UnitPicker } from '../UnitPicker';
+import { useUnitPool } from '../use-unit-pool';
+import { UnitCard } from './UnitCard';
+import { UnitsChainStrip } from './UnitsChainStrip';
+
+interface UnitCardsProps {
+  draft: UnitsDraft;
+  outletPrices?: ReadonlyMap<string, number>;
+  /** For a product that was priced a moment ago and has no stock yet. */
+  isNewProduct: boolean;
+  disabled: boolean;
+  onChange(draft: UnitsDraft): void;
+}
+
+export function UnitCards({ draft, outletPrices, isNewProduct, disabled, onChange }: UnitCardsProps) {
+  const { base, packs } = draft;
+  const pool = useUnitPool();
+  const [picking, setPicking] = useState<'base' | 'pack' | null>(null);
+  const [addedId, setAddedId] = useState<string | null>(null);
+  const takenKeys = cardsOf(draft).map((card) => normalizeUnitKey(card.unit.name));
+  const ofBase = cardFigures(base, base);
+  const picker = { pool, excludedKeys: takenKeys, onClose: () => setPicking(null) };
+  const shared = (card: UnitCardDraft) => ({
+    card,
+    draft,
+    disabled,
+    outletPriceCents: outletPrices?.get(card.unit.id),
+  });
+
+  function addPack(unit: GlobalUnitChoice) {
+    const pack = newUnitCard(unit);
+    setAddedId(pack.id);
+    onChange({ ...draft, packs: [...packs, pack] });
+  }
+
+  async function changeBaseUnit() {
+    const warning = `Stock is not converted: 10 × ${base.name} become 10 of the new unit. To sell another size, add a pack instead.`;
+    if (isNewProduct || (await confirm('Change the base unit?', warning, { confirmText: 'Change' })))
+      setPicking('base');
+  }
+
+  return (
+    <>
+      <UnitsChainStrip
+        nodes={cardsOf(draft).map((card) => ({
+          id: card.id,
+          label: card.name,
+          kind: card === base ? 'base' : 'bundle',
+          factor: cardFigures(card, base).factor,
+        }))}
+        baseCost={ofBase.cost}
+        baseSell={ofBase.sell}
+      />
+      <UnitCard
+        {...shared(base)}
+        startsOpen={!isNewProduct && packs.length === 0}
+        action={{ title: 'Change base unit', onPress: () => void changeBaseUnit() }}
+        onChange={(change) => onChange({ ...draft, base: { ...base, ...change } })}
+      />
+      {packs.map((pack) => (
+        <UnitCard
+          key={pack.id}
+          {...shared(pack)}
+          startsOpen={pack.id === addedId}
+          action={{
+            title: `Remove ${pack.name}`,
+            onPress: () => onChange({ ...draft, packs: packs.filter((other) => other !== pack) }),
+          }}
+          onChange={(change) =>
+            onChange({ ...draft, packs: packs.map((other) => (other === pack ? { ...pack, ...change } : other)) })
+          }
+        />
+      ))}
+      <Strong>Add a pack</Strong>
+      <View style={layout.wrap}>
+        {buildQuickUnitPills({ excludeKeys: takenKeys, limit: 4 }).map((name) => (
+          <FilterChip
+            key={name}
+            iconName="add"
+            label={name}
+            accessibilityLabel={`Add ${name}`}
+            disabled={disabled}
+            onPress={() => addPack(unitChoiceNamed(pool, name))}
+          />
+        ))}
+        <FilterChip iconName="search" label="Add another unit" disabled={disabled} onPress={() => setPicking('pack')} />
+      </View>
+      {picking === 'pack' ? (
+        <UnitPicker
+          {...picker}
+          title="Add another unit"
+          searchLabel="Search for another unit"
+          fallbackNames={FALLBACK_PACK_UNITS}
+          onPick={addPack}
+        />
+      ) : null}
+      {picking === 'base' ? (
+        <UnitPicker
+          {...picker}
+          title="Base unit"
+          searchLabel="Search for a unit"
+          fallbackNames={FALLBACK_BASE_UNIT_NAMES}
+          onPick={(unit) => onChange({ ...draft, base: withUnit(base, unit) })}
+        />
+      ) : null}
+    </>
+  );
+}

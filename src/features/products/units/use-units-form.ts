@@ -1,0 +1,55 @@
+import { type ReactNode, type Ref, useImperativeHandle, useState } from 'react';
+import { showError } from '@/components/overlays/alerts';
+import type { TierSaveResult } from '@/lib/catalog/tier-save';
+import { type FormProblem, findDraftProblem } from '@/lib/catalog/unit-editing/draft-problems';
+import type { UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
+import { messageOr } from '@/lib/values/error-message';
+import { useOneSave } from './use-one-save';
+
+export interface UnitsEditorHandle {
+  hasUnsavedChanges(): boolean;
+  /** Tells the person itself what went wrong. */
+  save(): Promise<void>;
+}
+
+export interface UnitsFormProps {
+  handle?: Ref<UnitsEditorHandle>;
+  /** Only read when the form opens: what a sync brings meanwhile takes nothing from under the person's hands. */
+  initialDraft: UnitsDraft;
+  onSave(draft: UnitsDraft): Promise<TierSaveResult>;
+  onSaved?(result: TierSaveResult): void;
+  onCancel?(): void;
+  /** Stands above the units. */
+  children?: ReactNode;
+}
+
+/** What the editor and the guided setup share: the typed form, whether it is saved, and its save. */
+export function useUnitsForm<Form>(
+  { handle, onSave, onSaved, onCancel }: UnitsFormProps,
+  initial: () => Form,
+  rules: { findProblem?(form: Form): FormProblem | null; toDraft(form: Form): UnitsDraft },
+) {
+  const [form, setForm] = useState(initial);
+  const [savedForm, setSavedForm] = useState(form);
+  const { isSaving, run } = useOneSave();
+  const isChanged = form !== savedForm;
+
+  async function saveForm() {
+    const problem = rules.findProblem?.(form) ?? findDraftProblem(rules.toDraft(form));
+    if (problem) return showError(problem.title, problem.message);
+    const result = await onSave(rules.toDraft(form));
+    if (result.status === 'rejected')
+      return showError('Bulk prices not saved', `The units were saved. ${result.message}`);
+    setSavedForm(form);
+    onSaved?.(result);
+  }
+
+  const save = () =>
+    run(saveForm).catch((error) => {
+      console.error('[units] save failed', error);
+      showError('Could not save', messageOr(error, 'Failed to save unit settings.'));
+    });
+  useImperativeHandle(handle, () => ({ hasUnsavedChanges: () => isChanged, save }));
+
+  return { form, setForm, footer: { isSaving, isChanged, onSave: () => void save(), onCancel } };
+}

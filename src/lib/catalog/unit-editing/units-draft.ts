@@ -1,0 +1,185 @@
+import { newId } from '@/lib/ids';
+import { dollarsToCents } from '@/lib/money';
+import { parseOptionalCostCents, parsePositiveNumber, parseRequiredPriceCents } from '@/lib/money/typed-amount';
+import type { TierRecord } from '../tier-save';
+import type { StackEntry } from '../unit-stack';
+import { defaultFractionalForUnitType } from '../units';
+import { persistedTier, tierBelongsToPack, type VolumeTierDraft } from '../volume-tiers/tier-draft';
+import { amountText, autoPackAmount } from './economics';
+import { buildPayloadFromStack, type SellingUnit, type UomConfiguratorPayload } from './payload';
+import type { UnitPreset } from './presets';
+import { type GlobalUnitChoice, normalizeUnitKey, unitChoiceNamed } from './unit-choices';
+
+/** A product's units and volume prices as they are stored. */
+export interface StoredUnits {
+  productName: string;
+  baseUomId: string | null;
+  priceCents: number | null;
+  costCents: number | null;
+  stack: (StackEntry & { uom_name?: string | null })[];
+  tiers: TierRecord[];
+  /** By unit: what the open outlet charges instead of the catalog's price. */
+  outletPrices: Map<string, number>;
+}
+
+/** One unit in the editor. Figures stay the text that was typed until they are saved. */
+export interface UnitCardDraft {
+  id: string;
+  unit: GlobalUnitChoice;
+  /** What the product calls it, which needn't be the shared unit's name. */
+  name: string;
+  /** Base units in one of this unit. */
+  qty: string;
+  /** Left empty, a pack takes price and cost from the base units that it holds. */
+  sellPrice: string;
+  buyCost: string;
+  minSell: string;
+  maxSell: string;
+  allowBuying: boolean;
+  allowSelling: boolean;
+  isFractional: boolean;
+  posEnabled: boolean;
+  marketplaceEnabled: boolean;
+  warehouseEnabled: boolean;
+  tiers: VolumeTierDraft[];
+}
+
+export interface UnitsDraft {
+  base: UnitCardDraft;
+  packs: UnitCardDraft[];
+  defaults?: UomConfiguratorPayload['defaults'];
+}
+
+export const cardsOf = ({ base, packs }: UnitsDraft): UnitCardDraft[] => [base, ...packs];
+
+export const fractionSettings = (isFractional: boolean) => ({ isFractional, minSell: isFractional ? '0.25' : '1' });
+
+export function newUnitCard(unit: GlobalUnitChoice, more: Partial<UnitCardDraft> = {}): UnitCardDraft {
+  return {
+    id: newId(),
+    unit,
+    name: unit.name,
+    qty: normalizeUnitKey(unit.name) === 'dozen' ? '12' : '',
+    sellPrice: '',
+    buyCost: '',
+    maxSell: '',
+    allowBuying: true,
+    allowSelling: true,
+    posEnabled: true,
+    marketplaceEnabled: true,
+    warehouseEnabled: true,
+    tiers: [],
+    ...fractionSettings(defaultFractionalForUnitType(unit.type)),
+    ...more,
+  };
+}
+
+/** The card under another unit. It keeps its limits unless it changes between counted and measured. */
+export function withUnit(card: UnitCardDraft, unit: GlobalUnitChoice): UnitCardDraft {
+  const isFractional = defaultFractionalForUnitType(unit.type);
+  return { ...card, unit, name: unit.name, ...(isFractional !== card.isFractional && fractionSettings(isFractional)) };
+}
+
+export function draftFromStored(stored: StoredUnits, pool: readonly GlobalUnitChoice[]): UnitsDraft {
+  const payload = buildPayloadFromStack(stored.stack, stored.baseUomId);
+  const cardOf = (selling: SellingUnit): UnitCardDraft => {
+    const { uomId, displayName, conversionFactor, sellPriceCents, buyCostCents, ...rest } = selling;
+    const { minSellQuantity, maxSellQuantity, ...switches } = rest;
+    const storedName = stored.stack.find((row) => row.uom_id === uomId)?.uom_name;
+    const unit = pool.find(({ id }) => id === uomId) ?? { id: uomId, name: storedName || 'Unit', abbr: '' };
+    const card = newUnitCard(unit, {
+      ...switches,
+      name: displayName || unit.name,
+      qty: String(conversionFactor),
+      sellPrice: switches.allowSelling === false && !sellPriceCents ? '' : amountText(sellPriceCents),
+      buyCost: amountText(buyCostCents),
+      minSell: String(minSellQuantity ?? ''),
+      maxSell: String(maxSellQuantity ?? ''),
+    });
+    card.tiers = stored.tiers
+      .filter((tier) => tierBelongsToPack(tier.uomId || payload.baseUomId, { id: card.id, uomId }))
+      .map((tier, position) => ({ displayOrder: position, ...tier, clientRowId: newId() }));
+    return card;
+  };
+  const base = cardOf({
+    ...payload.baseAdvanced,
+    uomId: payload.baseUomId,
+    displayName: payload.baseDisplayName,
+    conversionFactor: 1,
+    sellPriceCents: payload.basePriceCents || stored.priceCents || null,
+    buyCostCents: payload.baseBuyCostCents ?? stored.costCents,
+  });
+  return { base, packs: payload.sellingUnits.map(cardOf), defaults: payload.defaults };
+}
+
+export function draftFromPreset(preset: UnitPreset, pool: readonly GlobalUnitChoice[]): UnitsDraft {
+  const card = (name: string, more: Partial<UnitCardDraft>) => newUnitCard(unitChoiceNamed(pool, name), more);
+  const bought = { allowBuying: true, buyCost: amountText(preset.purchaseCostCents) };
+  const packs = preset.sellingUnits.map(({ name, qty, priceCents, ...channels }) =>
+    card(name, {
+      ...channels,
+      qty: String(qty),
+      sellPrice: amountText(priceCents),
+      ...(normalizeUnitKey(name) === normalizeUnitKey(preset.purchaseUnit) ? bought : { allowBuying: false }),
+    }),
+  );
+  if (preset.purchaseUnit.trim() && !packs.some((pack) => pack.allowBuying)) {
+    const onlyBought = { ...bought, qty: String(preset.purchaseQty), allowSelling: false, posEnabled: false };
+    packs.unshift(card(preset.purchaseUnit, onlyBought));
+  }
+  return { base: card(preset.baseUnit, { qty: '1', sellPrice: amountText(preset.basePriceCents) }), packs };
+}
+
+/** What a card's texts come to, in major units. */
+export function cardFigures(card: UnitCardDraft, base: UnitCardDraft) {
+  const factor = card === base ? 1 : parsePositiveNumber(card.qty);
+  const amount = (field: 'sellPrice' | 'buyCost') => {
+    const typed = parseOptionalCostCents(card[field]).cents;
+    return typed === null ? autoPackAmount(parsePositiveNumber(base[field]), factor) : typed / 100;
+  };
+  return {
+    factor,
+    sell: amount('sellPrice'),
+    cost: amount('buyCost'),
+    moq: parsePositiveNumber(card.minSell) ?? 1,
+    maxOrder: parsePositiveNumber(card.maxSell),
+  };
+}
+
+export type CardFigures = ReturnType<typeof cardFigures>;
+
+type UnitIdOf = (card: UnitCardDraft) => string;
+
+export function payloadFromDraft(draft: UnitsDraft, unitIdOf: UnitIdOf): UomConfiguratorPayload {
+  const sellingUnitOf = (card: UnitCardDraft): SellingUnit => {
+    const { factor, sell, maxOrder } = cardFigures(card, draft.base);
+    const { posEnabled, marketplaceEnabled, warehouseEnabled, isFractional, allowBuying, allowSelling } = card;
+    return {
+      ...{ posEnabled, marketplaceEnabled, warehouseEnabled, isFractional, allowBuying, allowSelling },
+      uomId: unitIdOf(card),
+      displayName: card.name.trim(),
+      unitType: card.unit.type ?? null,
+      conversionFactor: factor ?? 0,
+      sellPriceCents: allowSelling ? dollarsToCents(sell ?? 0) : null,
+      buyCostCents: parseOptionalCostCents(card.buyCost).cents,
+      minSellQuantity: parsePositiveNumber(card.minSell),
+      maxSellQuantity: maxOrder,
+    };
+  };
+  const base = sellingUnitOf(draft.base);
+  return {
+    baseUomId: base.uomId,
+    baseUnitType: base.unitType,
+    basePriceCents: parseRequiredPriceCents(draft.base.sellPrice) ?? 0,
+    baseBuyCostCents: base.buyCostCents,
+    baseDisplayName: base.displayName,
+    baseAdvanced: base,
+    defaults: draft.defaults,
+    // Each card says for itself whether it is bought.
+    purchaseUnit: null,
+    sellingUnits: draft.packs.map(sellingUnitOf),
+  };
+}
+
+export const tiersFromDraft = (draft: UnitsDraft, unitIdOf: UnitIdOf): TierRecord[] =>
+  cardsOf(draft).flatMap((card) => card.tiers.map((tier) => persistedTier({ ...tier, uomId: unitIdOf(card) })));

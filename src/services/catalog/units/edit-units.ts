@@ -1,0 +1,108 @@
+import { withLocalDb } from '@/db';
+import type { ProductContext } from '@/lib/catalog/product-context';
+import {
+  normalizeTiersForCompare,
+  type TierRecord,
+  type TierSaveResult,
+  tierRecordFromRow,
+} from '@/lib/catalog/tier-save';
+import { buildStackFromPayload, type UomConfiguratorPayload } from '@/lib/catalog/unit-editing/payload';
+import {
+  cardsOf,
+  payloadFromDraft,
+  type StoredUnits,
+  tiersFromDraft,
+  type UnitCardDraft,
+  type UnitsDraft,
+} from '@/lib/catalog/unit-editing/units-draft';
+import { isOnline } from '@/lib/network';
+import { filledText } from '@/lib/values/server-row';
+import { apiClient } from '@/services/api';
+import { getMerchantProduct } from '../business-api-service/product-units';
+import { readProductRow } from '../product-service/product-row';
+import { resolveCatalogUnitId } from './global-units';
+import { getProductPriceTiers, saveOnServerOnly, saveProductPriceTiers } from './price-tiers';
+import { readUnits, saveProductUomStack, stackPath } from './unit-stacks';
+
+// What the unit editors read and write: at an outlet this device's tables, in a catalog the server's.
+
+type Context = ProductContext | null | undefined;
+type CatalogContext = Extract<ProductContext, { kind: 'catalog' }>;
+
+export const isCatalogContext = (context: Context): context is CatalogContext => context?.kind === 'catalog';
+
+export interface EditableUnits extends StoredUnits {
+  /** What the server says of a catalog's product. At an outlet the person's rights decide. */
+  mayEdit?: boolean;
+}
+
+export function loadEditableUnits(productId: string, context: Context): Promise<EditableUnits> {
+  return isCatalogContext(context) ? loadFromCatalog(productId, context) : loadFromDevice(productId, context?.storeId);
+}
+
+async function loadFromDevice(productId: string, storeId: string | undefined): Promise<EditableUnits> {
+  const product = await withLocalDb((db) => readProductRow(db, productId));
+  if (!product || product.deleted_at) throw new Error('Product not found');
+  const ownPrices = await withLocalDb((db) =>
+    db.getAllAsync<{ uom_id: string; cents: number }>(
+      `SELECT uom_id, sell_price_cents AS cents FROM store_product_sell_options
+       WHERE store_id = ? AND product_id = ? AND deleted_at IS NULL AND sell_price_cents IS NOT NULL`,
+      [storeId ?? null, productId],
+    ),
+  );
+  return {
+    productName: product.name ?? '',
+    baseUomId: product.base_uom_id,
+    priceCents: product.price_cents,
+    costCents: product.cost_cents,
+    stack: await readUnits([productId]),
+    tiers: await getProductPriceTiers(productId),
+    outletPrices: new Map(ownPrices.map(({ uom_id, cents }) => [uom_id, cents])),
+  };
+}
+
+async function loadFromCatalog(productId: string, { merchantId, catalogId }: CatalogContext): Promise<EditableUnits> {
+  const { product, units, pricing, permissions } = await getMerchantProduct(merchantId, productId, catalogId);
+  const cents = (value: unknown) => (typeof value === 'number' ? value : null);
+  return {
+    productName: filledText(product.name) ?? '',
+    baseUomId: filledText(product.base_uom_id),
+    priceCents: cents(product.price_cents),
+    costCents: cents(product.cost_cents),
+    stack: units.map((unit) => ({ ...unit, uom_id: String(unit.uom_id) })),
+    tiers: pricing.tiers.filter((tier) => !tier.store_id && !tier.price_book_id).map(tierRecordFromRow),
+    outletPrices: new Map(),
+    mayEdit: permissions.can_update_product === true,
+  };
+}
+
+export async function persistUomConfiguratorPayload(
+  productId: string,
+  payload: UomConfiguratorPayload,
+  context: Context,
+): Promise<void> {
+  const stack = buildStackFromPayload(payload);
+  const answer = isCatalogContext(context)
+    ? await apiClient.post<{ success?: boolean }>(stackPath(productId), { stack, base_uom_id: payload.baseUomId })
+    : await saveProductUomStack(productId, stack, payload.baseUomId);
+  if (answer.success === false) throw new Error('Failed to save unit settings.');
+}
+
+/** Saves the units, then their volume prices. "rejected" is about the latter alone. */
+export async function saveUnitsDraft(productId: string, draft: UnitsDraft, context: Context): Promise<TierSaveResult> {
+  const unitIds = new Map<UnitCardDraft, string>();
+  for (const card of cardsOf(draft)) unitIds.set(card, await resolveCatalogUnitId(card.unit));
+  const unitIdOf = (card: UnitCardDraft) => unitIds.get(card) ?? '';
+
+  const before = await loadEditableUnits(productId, context);
+  await persistUomConfiguratorPayload(productId, payloadFromDraft(draft, unitIdOf), context);
+
+  const tiers = tiersFromDraft(draft, unitIdOf);
+  if (isCatalogContext(context))
+    return areSame(before.tiers, tiers) ? { status: 'confirmed' } : saveOnServerOnly(productId, tiers);
+  if (!areSame(before.tiers, tiers)) return saveProductPriceTiers(productId, tiers);
+  return { status: (await isOnline()) ? 'confirmed' : 'queued_offline' };
+}
+
+const areSame = (a: readonly TierRecord[], b: readonly TierRecord[]) =>
+  normalizeTiersForCompare(a).join() === normalizeTiersForCompare(b).join();
