@@ -1,5 +1,6 @@
 import { atMerchant, atOutlet, outletsAllowing, ownRow } from '../auth/access';
 import { may } from '../auth/roles';
+import { imagesOf } from '../books/images';
 import type { Row, StoreRow } from '../data/rows';
 import type { Writer } from '../data/store';
 import { notFound } from '../http/errors';
@@ -101,7 +102,11 @@ export function catalogCalls(routes: Router, services: Services): void {
       units: stacks.map((stack) => unitAt(id, stack)),
     });
     return {
-      product: { ...product, ...(!mayUpdate && { cost_cents: null }) },
+      product: {
+        ...product,
+        ...(!mayUpdate && { cost_cents: null }),
+        images: imagesOf(store, product.id).map(({ id, image_url }, at) => ({ id, url: image_url, sort_order: at, is_primary: at === 0 })),
+      },
       units: stacks.map((stack) => {
         const unit = store.get('global_units', String(stack.uom_id));
         return {

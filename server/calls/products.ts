@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow } from '../auth/access';
-import { productsAtOutlet, receiveOpeningStock } from '../books/products';
-import type { Row } from '../data/rows';
+import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../books/products';
+import type { Json, Row } from '../data/rows';
 import type { Store } from '../data/store';
-import { badRequest } from '../http/errors';
+import { badRequest, conflict, notFound } from '../http/errors';
+import { type Input, optionalCents, optionalFlag, optionalNumber, optionalText, requiredCents, requiredText } from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
 
@@ -34,6 +35,32 @@ export function productCalls(routes: Router, services: Services): void {
   routes.get('/products/:productId', (call) => {
     const { store: outlet } = atNamedOutlet(services, call, 'products:read');
     return productsAtOutlet(store, outlet.id, [ownRow(store, outlet, 'products', call.params.productId, 'product')])[0];
+  });
+
+  routes.put('/products/:productId', (call) => {
+    const { store: outlet, user } = atNamedOutlet(services, call, 'products:update');
+    const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
+    if (product.deleted_at) throw notFound('This product was deleted.');
+    if ((optionalNumber(call.body, 'version') ?? product.version) !== product.version) {
+      throw conflict('This product was changed elsewhere. Look at it again, then save.', { code: 'VERSION_CONFLICT' });
+    }
+    const changes = productChanges(call.body);
+    for (const [column, word, code] of CODES) {
+      const other = productWithCode(store, outlet.merchant_id, column, changes[column], product.id);
+      if (other) throw conflict(`${other.name} has this ${word} already.`, { code });
+    }
+    const baseId = changes.base_uom_id ?? product.base_uom_id;
+    const base = unitsOf(store, product.id).find((unit) => unit.uom_id === baseId);
+    if (changes.base_uom_id && !base) throw badRequest('This product has no such unit.');
+    return store.change({ userId: user.id }, (write) => {
+      // Tills read price and cost from the base unit first.
+      const ofBase = {
+        ...('price_cents' in changes && { sell_price_cents: changes.price_cents }),
+        ...('cost_cents' in changes && { buy_cost_cents: changes.cost_cents }),
+      };
+      if (base && Object.keys(ofBase).length > 0) write.put('product_uom_stacks', { id: base.id, ...ofBase });
+      return write.put('products', { ...changes, id: product.id });
+    });
   });
 
   // Only takes it off the outlet's list, as a pushed listing does.
@@ -69,6 +96,29 @@ export function productCalls(routes: Router, services: Services): void {
     );
     return { message: `${products.length} sample products added.`, count: products.length, products };
   });
+}
+
+const CODES = [
+  ['sku', 'SKU', 'SKU_EXISTS'],
+  ['barcode', 'barcode', 'BARCODE_EXISTS'],
+] as const;
+
+const FIELD_READERS: Record<string, (body: Input, key: string) => Json | undefined> = {
+  name: requiredText,
+  description: optionalText,
+  sku: optionalText,
+  barcode: optionalText,
+  price_cents: requiredCents,
+  cost_cents: optionalCents,
+  is_active: (body, key) => optionalFlag(body, key) ?? true,
+  low_stock_threshold: (body, key) => optionalNumber(body, key, { min: 0 }),
+  shelf_label_id: optionalText,
+  base_uom_id: requiredText,
+};
+
+function productChanges(body: Input): Row {
+  const sent = Object.entries(FIELD_READERS).filter(([key]) => key in body);
+  return Object.fromEntries(sent.map(([key, read]) => [key, read(body, key) ?? null]));
 }
 
 function listingsOf(store: Store, storeId: string) {

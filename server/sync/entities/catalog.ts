@@ -1,5 +1,5 @@
 import { showFirstImage } from '../../books/images';
-import { receiveOpeningStock } from '../../books/products';
+import { productWithCode, receiveOpeningStock } from '../../books/products';
 import { isFigure, type Row } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
@@ -70,17 +70,7 @@ function refuseTakenCode(
   { entityId, outlet }: Operation,
   { store }: Books,
 ): void {
-  const wanted = plain(columns[column]);
-  if (wanted === '') return;
-  const taken = store
-    .all('products')
-    .find(
-      (row) =>
-        row.id !== entityId &&
-        !row.deleted_at &&
-        row.merchant_id === outlet.merchant_id &&
-        plain(row[column]) === wanted,
-    );
+  const taken = productWithCode(store, outlet.merchant_id, column, columns[column], entityId);
   if (taken) {
     throw new Refused(code, `Another product has this ${column === 'sku' ? 'SKU' : 'barcode'}.`, {
       existing_name: taken.name ?? null,
@@ -89,7 +79,6 @@ function refuseTakenCode(
   }
 }
 
-const plain = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '');
 const textList = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : [];
 
@@ -168,6 +157,15 @@ const listings = (table: string): Entity => ({
   }),
 });
 
+/** A deleted row only says that the outlet followed the catalog until now: the next price of its own brings it back. */
+const sellOptions: Entity = {
+  permission: () => 'products:update',
+  apply(operation, books) {
+    const payload = { deleted_at: null, ...operation.payload };
+    return listings('store_product_sell_options').apply({ ...operation, payload }, books);
+  },
+};
+
 export const CATALOG: Record<string, Entity> = {
   products,
   product_categories: categories,
@@ -176,5 +174,5 @@ export const CATALOG: Record<string, Entity> = {
   product_images: productPart('product_images', 'product_media:update'),
   global_units: globalUnits,
   store_products: listings('store_products'),
-  store_product_sell_options: listings('store_product_sell_options'),
+  store_product_sell_options: sellOptions,
 };

@@ -12,7 +12,7 @@ export interface UploadEvent {
 }
 
 type NewUpload = Pick<UploadItem, 'localUri' | 'productId' | 'storeId' | 'fileName'> &
-  Partial<Pick<UploadItem, 'displayOrder' | 'makePrimary'>>;
+  Partial<Pick<UploadItem, 'displayOrder' | 'makePrimary' | 'uploaded'>>;
 
 const RETRY_DELAY_MS = 5000;
 const COMPLETED_STAYS_MS = 5000;

@@ -30,14 +30,16 @@ async function requireSession(): Promise<void> {
   throw Object.assign(error, { statusCode: 401, code: 'AUTH_REQUIRED' });
 }
 
+type PlacedPhoto = Pick<UploadItem, 'id' | 'localUri' | 'productId' | 'storeId' | 'displayOrder' | 'makePrimary'>;
+
 /** A photo may have been moved while it waited: its row knows its place. */
-async function atPresentPlace(item: UploadItem): Promise<UploadItem> {
+async function atPresentPlace(item: PlacedPhoto): Promise<PlacedPhoto> {
   const images = await withLocalDb((db) => readProductImages(db, item.productId));
   const place = images.find((image) => image.image_path === item.localUri)?.display_order;
   return place == null ? item : { ...item, displayOrder: place, makePrimary: place === 0 };
 }
 
-export async function registerPhoto(queued: UploadItem, upload: UploadedImage): Promise<void> {
+export async function registerPhoto(queued: PlacedPhoto, upload: UploadedImage): Promise<void> {
   await requireSession();
   const item = await atPresentPlace(queued);
   const { image_thumbnail_url: thumbnail_url, ...addresses } = addressesOf(upload);
@@ -48,7 +50,7 @@ export async function registerPhoto(queued: UploadItem, upload: UploadedImage): 
 }
 
 /** The upload's row takes the place of the device's own, or the photo would show twice. */
-function recordUpload(item: UploadItem, upload: UploadedImage): Promise<void> {
+function recordUpload(item: PlacedPhoto, upload: UploadedImage): Promise<void> {
   const change = { reason: 'product-image-uploaded', tables: IMAGE_TABLES, assertPolicy: false };
   return writeLocally(change, async ({ db, touch }) => {
     const { productId } = item;

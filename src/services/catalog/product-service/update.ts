@@ -2,6 +2,7 @@ import { isCatalogListingMode } from '@/db/catalog-listings';
 import type { ProductRow } from '@/db/schema/rows';
 import { readLocalProductFloorStock } from '@/db/stock';
 import { secureStorage } from '@/lib/access/secure-storage';
+import type { ExpiryKind } from '@/lib/catalog/expiry';
 import { discountTime, type ProductFields } from '@/lib/catalog/new-product';
 import { nowIso } from '@/lib/dates/time';
 import { type LocalWrite, type OutboxItem, writeLocally } from '@/services/local-write';
@@ -17,6 +18,8 @@ export interface UpdateProductInput extends ProductFields {
   priceCents?: number | null;
   /** Whether the open outlet sells it. */
   isActive?: boolean;
+  expiresOn?: string | null;
+  expiryKind?: ExpiryKind | null;
 }
 
 type UpdatedProduct = ProductRow & { stock_quantity: number };
@@ -79,6 +82,8 @@ async function writeFields(
     low_stock_threshold: input.lowStockThreshold,
     shelf_label_id: input.shelfLabelId,
     base_uom_id: input.baseUomId,
+    expires_on: input.expiresOn,
+    expiry_kind: input.expiryKind,
     discount_price_cents: input.discountPriceCents,
     discount_percentage: input.discountPercentage,
     discount_start_date: time(input.discountStartDate),

@@ -1,0 +1,130 @@
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { OutletCatalogHeader } from '@/components/catalog/OutletCatalogHeader';
+import { useProductContext } from '@/components/catalog/use-product-context';
+import { Banner, Button, EmptyState, FilterChip } from '@/components/kit';
+import { FilterSelect } from '@/components/kit/FilterSelect';
+import { safeGoBack } from '@/components/navigation/safe-back';
+import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
+import type { ProductContext } from '@/lib/catalog/product-context';
+import { outletProductPermissions } from '@/lib/catalog/product-permissions';
+import { STORE_TILL_CREATE_PRODUCT_HREF } from '@/services/catalog/catalog-routes';
+import { Hint, layout } from '../parts';
+import {
+  formatStoreProductsMetaTitle,
+  productsKpiChipLabel,
+  STORE_PRODUCTS_ACTIVITY_FILTERS,
+  STORE_PRODUCTS_KPI_CHIPS,
+  STORE_PRODUCTS_STOCK_FILTERS,
+  toggleProductsKpiFilter,
+} from './row-texts';
+import { StoreProductsTable } from './StoreProductsTable';
+import { useStoreProducts } from './use-store-products';
+
+const HEAD = { title: 'Products', subtitle: 'Store catalog', onBack: () => safeGoBack(), scrollable: false };
+
+export function StoreProductsScreen() {
+  const context = useProductContext();
+  const access = usePermission();
+  if (context?.kind === 'store' && outletProductPermissions(access, false).canViewInventory) {
+    return <Products key={context.storeId} context={context} />;
+  }
+  return (
+    <ReportScreenLayout {...HEAD} loading={access.loading}>
+      <EmptyState icon="lock-closed-outline" title="Ask a manager for access to the products." />
+    </ReportScreenLayout>
+  );
+}
+
+function Products({ context }: { context: Extract<ProductContext, { kind: 'store' }> }) {
+  const { can } = usePermission();
+  const screenExists = useScreenExists();
+  const list = useStoreProducts(context.storeId);
+  const { page, stockFilter, activityFilter, kpiCounts } = list;
+  const [filtersOpen, setFiltersOpen] = useState(false);
+  const isFiltered = stockFilter !== 'all' || activityFilter !== 'active';
+  const isNarrowed = isFiltered || list.search.trim() !== '';
+  const mayAdd = can('products', 'create') && screenExists(STORE_TILL_CREATE_PRODUCT_HREF);
+
+  const add = () => router.push(STORE_TILL_CREATE_PRODUCT_HREF);
+  const showAll = () => {
+    list.setSearch('');
+    list.setStockFilter('all');
+    list.setActivityFilter('active');
+  };
+  const actions: PageHeaderAction[] = [
+    { key: 'filters', label: 'Filters', icon: 'options-outline', active: filtersOpen || isFiltered, onPress: () => setFiltersOpen(!filtersOpen) },
+  ];
+  if (can('products', 'update')) {
+    actions.push({ key: 'shelves', label: 'Shelves', icon: 'albums-outline', onPress: () => router.push('/categories') });
+  }
+  if (mayAdd) actions.push({ key: 'add', label: 'Add product', icon: 'add', primary: true, onPress: add });
+
+  const chips = (
+    <ScrollView horizontal role="toolbar" aria-label="Product KPIs" showsHorizontalScrollIndicator={false} contentContainerStyle={styles.chips}>
+      {STORE_PRODUCTS_KPI_CHIPS.map(({ filter, label }) => (
+        <FilterChip
+          key={filter}
+          label={kpiCounts ? productsKpiChipLabel(label, kpiCounts[filter]) : label}
+          selected={stockFilter === filter}
+          onPress={() => list.setStockFilter(toggleProductsKpiFilter(stockFilter, filter))}
+        />
+      ))}
+    </ScrollView>
+  );
+  const filters = (
+    <View style={layout.wrap}>
+      <FilterSelect label="Stock" options={STORE_PRODUCTS_STOCK_FILTERS} value={stockFilter} active={stockFilter !== 'all'} onChange={list.setStockFilter} />
+      <FilterSelect label="Status" options={STORE_PRODUCTS_ACTIVITY_FILTERS} value={activityFilter} active={activityFilter !== 'active'} onChange={list.setActivityFilter} />
+    </View>
+  );
+  return (
+    <ReportScreenLayout
+      {...HEAD}
+      actions={actions}
+      searchQuery={list.search}
+      onSearchChange={list.setSearch}
+      searchPlaceholder="Search product name, SKU, or barcode…"
+      headerExtension={chips}
+      collapsiblePanel={filtersOpen || isFiltered ? filters : null}
+      chromeBlockGap={8}
+      loading={!page && !list.hasFailed}
+      loadingLabel={formatStoreProductsMetaTitle(0, true)}
+      bodyStyle={layout.tight}
+    >
+      {list.hasFailed ? (
+        <Banner tone="danger" title="Couldn't load the products">
+          <Button title="Try again" variant="outline" size="sm" onPress={list.retry} />
+        </Banner>
+      ) : null}
+      {page ? (
+        <>
+          <View style={layout.row}>
+            <View style={layout.fill}>
+              <OutletCatalogHeader storeId={context.storeId} />
+            </View>
+            <Hint>{formatStoreProductsMetaTitle(page.totalMatching, false)}</Hint>
+          </View>
+          <StoreProductsTable
+            rows={page.items}
+            productContext={context}
+            onEndReached={list.loadMore}
+            empty={
+              <EmptyState
+                icon="pricetags-outline"
+                title={isNarrowed ? 'Try clearing filters or another search term.' : 'Create a product to see it here.'}
+                actionLabel={isNarrowed ? 'Show all' : mayAdd ? 'Add a product' : undefined}
+                onAction={isNarrowed ? showAll : add}
+              />
+            }
+          />
+        </>
+      ) : null}
+    </ReportScreenLayout>
+  );
+}
+
+const styles = StyleSheet.create({ chips: { gap: 8, paddingVertical: 4 } });

@@ -1,0 +1,140 @@
+import { router } from 'expo-router';
+import { type ReactElement, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import type { ProductContext } from '@/lib/catalog/product-context';
+import { productDetailHref } from '@/lib/catalog/product-routes';
+import type { StoreProductRow } from '@/lib/catalog/store-product-row';
+import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
+import { useResponsive } from '@/theme/responsive';
+import { useThemeColor } from '@/theme/theme-store';
+import { ProductOverviewPanel } from '../overview/ProductOverviewPanel';
+import { Body, Hint, layout, Strong } from '../parts';
+import { ProductCardLine, ProductTableHead, ProductTableLine } from './ProductLines';
+import { productRowVersion, shouldUseProductsListCards } from './row-texts';
+import { useExpandedProduct } from './use-expanded-product';
+
+interface StoreProductsTableProps {
+  rows: readonly StoreProductRow[];
+  productContext: ProductContext;
+  onEndReached(): void;
+  empty: ReactElement;
+}
+
+export function StoreProductsTable({ rows, productContext, onEndReached, empty }: StoreProductsTableProps) {
+  const colors = useThemeColor();
+  const compact = shouldUseProductsListCards(useResponsive().width);
+  const marginBottom = useTabBarSafePadding(12);
+  const { expandedId, toggle } = useExpandedProduct(rows.map(({ id }) => id));
+  const [priced, setPriced] = useState<StoreProductRow | null>(null);
+  return (
+    <View style={[styles.frame, { marginBottom, backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+      {compact ? null : <ProductTableHead />}
+      <FlatList
+        data={rows}
+        keyExtractor={({ id }) => id}
+        keyboardShouldPersistTaps="handled"
+        initialNumToRender={12}
+        windowSize={5}
+        onEndReached={onEndReached}
+        ListEmptyComponent={empty}
+        renderItem={({ item }) => (
+          <ProductRow
+            row={item}
+            compact={compact}
+            context={productContext}
+            isExpanded={item.id === expandedId}
+            onToggle={toggle}
+            onShowPrices={setPriced}
+          />
+        )}
+      />
+      {priced ? <SellingPricesSheet row={priced} onClose={() => setPriced(null)} /> : null}
+    </View>
+  );
+}
+
+interface ProductRowProps {
+  row: StoreProductRow;
+  compact: boolean;
+  context: ProductContext;
+  isExpanded: boolean;
+  onToggle(id: string): void;
+  onShowPrices(row: StoreProductRow): void;
+}
+
+function ProductRow({ row, compact, context, isExpanded, onToggle, onShowPrices }: ProductRowProps) {
+  const colors = useThemeColor();
+  const open = () => router.push(productDetailHref(row.id));
+  return (
+    <View style={[styles.rule, { borderColor: colors.surfaceBorder }]}>
+      <View style={styles.line}>
+        <Pressable
+          role="button"
+          onPress={open}
+          style={({ pressed, hovered }) => [styles.opener, (pressed || hovered) && rowHighlight(colors)]}
+        >
+          {compact ? <ProductCardLine row={row} /> : <ProductTableLine row={row} />}
+        </Pressable>
+        {compact ? null : (
+          <View style={styles.more}>
+            {row.extraSellPrices.length > 0 ? (
+              <Pressable role="button" accessibilityLabel={`more… prices of ${row.name}`} onPress={() => onShowPrices(row)} style={styles.control}>
+                <Hint style={{ color: colors.primary }}>more…</Hint>
+              </Pressable>
+            ) : null}
+          </View>
+        )}
+        <Pressable
+          role="button"
+          accessibilityLabel={`Units, prices and channels of ${row.name}`}
+          accessibilityState={{ expanded: isExpanded }}
+          onPress={() => onToggle(row.id)}
+          style={({ pressed, hovered }) => [styles.control, (pressed || hovered) && rowHighlight(colors)]}
+        >
+          <Icon name={isExpanded ? 'chevron-up' : 'chevron-down'} size={18} color={colors.neutral} />
+        </Pressable>
+      </View>
+      {isExpanded ? (
+        <View style={{ backgroundColor: colors.surfaceMuted }}>
+          <View style={styles.panel}>
+            <ProductOverviewPanel context={context} productId={row.id} version={productRowVersion(row)} compact={compact} onOpenProduct={open} />
+          </View>
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function SellingPricesSheet({ row, onClose }: { row: StoreProductRow; onClose(): void }) {
+  const { money } = useOutletMoney();
+  const first = { uomId: '', unitLabel: row.defaultUnitLabel ?? 'Base', priceCents: row.baseSellPriceCents };
+  return (
+    <Sheet visible title={row.name} onClose={onClose}>
+      <View style={layout.stack}>
+        <Hint>Selling prices</Hint>
+        {[first, ...row.extraSellPrices].map(({ uomId, unitLabel, priceCents }) => (
+          <View key={uomId} style={layout.row}>
+            <Body style={layout.fill}>{unitLabel}</Body>
+            <Strong style={layout.figure}>{money(priceCents)}</Strong>
+          </View>
+        ))}
+        <Button title="Close" variant="secondary" onPress={onClose} />
+      </View>
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  frame: { flex: 1, borderWidth: 1, borderRadius: KIT_RADIUS.card, overflow: 'hidden' },
+  rule: { borderBottomWidth: 1 },
+  line: { flexDirection: 'row' },
+  opener: { flex: 1, minWidth: 0, outlineOffset: -3 },
+  more: { width: 60 },
+  control: { minWidth: TOUCH_TARGET, flexGrow: 0, height: '100%', alignItems: 'center', justifyContent: 'center', outlineOffset: -3 },
+  panel: { maxWidth: 760, padding: 12 },
+});

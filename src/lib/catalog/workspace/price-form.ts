@@ -1,0 +1,105 @@
+import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
+import { dollarsToCents, unformatMoney } from '@/lib/money';
+import { calculateDiscountPercent } from '@/lib/pricing/unit-price';
+import type { ScreenProduct } from './screen-product';
+
+/** As typed. An empty price or cost keeps the stored one; an empty discount ends it. */
+export interface PriceForm {
+  price: string;
+  cost: string;
+  discountPrice: string;
+  discountPercentage: string;
+  /** "YYYY-MM-DD" */
+  startDate: string;
+  endDate: string;
+}
+
+export interface PriceEntry {
+  priceCents: number;
+  costCents: number | null;
+  discountPriceCents: number | null;
+  discountPercentage: number | null;
+  discountStartDate: string | null;
+  discountEndDate: string | null;
+}
+
+export interface Notice {
+  title: string;
+  message: string;
+}
+
+type Priced = Pick<ScreenProduct, 'price_cents' | 'cost_cents' | Extract<keyof ScreenProduct, `discount_${string}`>>;
+
+export const NO_DISCOUNT = { discountPrice: '', discountPercentage: '', startDate: '', endDate: '' };
+
+export const amountText = (cents: number | null | undefined) => ((cents ?? 0) / 100).toFixed(2);
+
+/** Null for an empty field, not-a-number for one that holds no amount. */
+export const typedCents = (text: string): number | null =>
+  text.trim() ? dollarsToCents(Number.parseFloat(unformatMoney(text))) : null;
+
+export function openPriceForm(product: Priced, timeZone: string): PriceForm {
+  const day = (time?: string | null) =>
+    Number.isNaN(Date.parse(time ?? '')) ? '' : businessDateInTimezone(Date.parse(time ?? ''), timeZone);
+  return {
+    price: '',
+    cost: '',
+    discountPrice: product.discount_price_cents ? amountText(product.discount_price_cents) : '',
+    discountPercentage: product.discount_percentage ? String(product.discount_percentage) : '',
+    startDate: day(product.discount_start_date),
+    endDate: day(product.discount_end_date),
+  };
+}
+
+/** Price and percentage say one discount in two ways, and the till reads only the price: the one typed last holds. */
+export function typeInto(form: PriceForm, field: keyof PriceForm, text: string): PriceForm {
+  const next = { ...form, [field]: text };
+  if (field === 'discountPrice') return { ...next, discountPercentage: '' };
+  const followsPercentage = field === 'discountPercentage' || (field === 'price' && form.discountPercentage !== '');
+  return followsPercentage ? { ...next, discountPrice: '' } : next;
+}
+
+const refuse = (title: string, message: string) => ({ refusal: { title, message } });
+const isBetween = (value: number, above: number, below = Number.POSITIVE_INFINITY) => value > above && value < below;
+
+export function readPriceForm(
+  form: PriceForm,
+  product: Priced,
+  outlet: { timeZone: string; discountCapPercent: number | null },
+): { entry: PriceEntry } | { refusal: Notice } {
+  const priceCents = typedCents(form.price) ?? product.price_cents;
+  const costCents = typedCents(form.cost) ?? (product.cost_cents || null);
+  const typedDiscount = typedCents(form.discountPrice);
+  const percentage = form.discountPercentage.trim() ? Number.parseInt(form.discountPercentage, 10) : null;
+  const discountPriceCents = typedDiscount ?? (percentage ? Math.round((priceCents * (100 - percentage)) / 100) : null);
+
+  if (!isBetween(priceCents, 0)) return refuse('Invalid Price', 'Please enter a valid selling price greater than 0.');
+  if (costCents !== null && !isBetween(costCents, -1)) {
+    return refuse('Invalid Cost', 'Please enter a valid cost price (0 or greater).');
+  }
+  if (percentage !== null && !isBetween(percentage, 0, 100)) {
+    return refuse('Invalid Discount Percentage', 'Discount percentage must be between 1 and 99.');
+  }
+  if (discountPriceCents !== null && !isBetween(discountPriceCents, 0, priceCents)) {
+    return refuse('Invalid Discount Price', 'Discount price must be greater than 0 and less than selling price.');
+  }
+  if (form.startDate && form.endDate && form.endDate < form.startDate) {
+    return refuse('Invalid Discount Dates', 'The end date cannot be before the start date.');
+  }
+  const cap = outlet.discountCapPercent;
+  const byPrice = typedDiscount === null ? 0 : calculateDiscountPercent(priceCents, typedDiscount);
+  if (cap !== null && Math.max(percentage ?? 0, byPrice) > cap) {
+    return refuse('Discount cap exceeded', `In-store discounts cannot exceed ${cap}% for this store.`);
+  }
+  const period = discountPeriod(discountPriceCents === null ? NO_DISCOUNT : form, outlet.timeZone);
+  return { entry: { priceCents, costCents, discountPriceCents, discountPercentage: percentage, ...period } };
+}
+
+/** From the first instant of the one day to the last of the other, at the outlet. */
+function discountPeriod({ startDate, endDate }: Pick<PriceForm, 'startDate' | 'endDate'>, timeZone: string) {
+  const dayAfter = endDate && storeLocalDayBounds(endDate, timeZone).endExclusiveIso;
+  return {
+    discountStartDate: startDate ? storeLocalDayBounds(startDate, timeZone).startIso : null,
+    discountEndDate: dayAfter ? new Date(Date.parse(dayAfter) - 1).toISOString() : null,
+  };
+}

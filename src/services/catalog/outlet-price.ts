@@ -1,0 +1,88 @@
+import { type LocalDb, type ReadDb, withLocalDb } from '@/db';
+import { isCatalogListingMode } from '@/db/catalog-listings';
+import { nowIso } from '@/lib/dates/time';
+import { type OutboxItem, writeLocally } from '@/services/local-write';
+import { readProductRow } from './product-service/product-row';
+
+// An outlet that sells from a catalog may have a price of its own for a unit. The catalog's, and the other outlets', stay.
+
+interface AtOutlet {
+  storeId: string;
+  productId: string;
+}
+
+const CHANGE = { reason: 'product-price-updated', tables: [] };
+const TABLES = ['products', 'store_product_sell_options'];
+
+export const isOutletPriceScope = (storeId: string) => withLocalDb((db) => isCatalogListingMode(db, storeId));
+
+export const outletBaseUnitError = () =>
+  'This product has no base unit, so an outlet price cannot be set. Open Units and set a base unit first.';
+
+export const priceCentsForProductUpdate = (isOutletScope: boolean, priceCents: number) =>
+  isOutletScope ? undefined : priceCents;
+
+async function baseUnitOf(db: ReadDb, productId: string): Promise<string> {
+  const uomId = (await readProductRow(db, productId))?.base_uom_id;
+  if (!uomId) throw new Error(outletBaseUnitError());
+  return uomId;
+}
+
+export const requireOutletBaseUnit = (productId: string) => withLocalDb((db) => baseUnitOf(db, productId));
+
+export function findOutletBasePriceOverride(db: ReadDb, { storeId, productId }: AtOutlet) {
+  return db.getFirstAsync<{ uom_id: string; is_active: number | null; sell_price_cents: number }>(
+    `SELECT own.uom_id, own.is_active, own.sell_price_cents
+     FROM products p JOIN store_product_sell_options own ON own.product_id = p.id AND own.uom_id = p.base_uom_id
+     WHERE own.store_id = ? AND p.id = ? AND own.deleted_at IS NULL AND own.sell_price_cents IS NOT NULL`,
+    [storeId, productId],
+  );
+}
+
+/** A price of null follows the catalog again. Gives the change for the caller to queue. */
+export async function setOutletUnitPriceLocal(
+  db: LocalDb,
+  change: AtOutlet & { uomId: string; priceCents: number | null; isActive: boolean; now: string },
+): Promise<OutboxItem> {
+  const { storeId, productId, uomId, priceCents, isActive, now } = change;
+  await db.runAsync(
+    `INSERT INTO store_product_sell_options (store_id, product_id, uom_id, is_active, sell_price_cents, version, updated_at)
+     VALUES (?, ?, ?, ?, ?, 1, ?) ON CONFLICT(store_id, product_id, uom_id)
+     DO UPDATE SET is_active = excluded.is_active, sell_price_cents = excluded.sell_price_cents,
+       version = COALESCE(version, 0) + 1, updated_at = excluded.updated_at, deleted_at = NULL`,
+    [storeId, productId, uomId, Number(isActive), priceCents, now],
+  );
+  const key = { store_id: storeId, product_id: productId, uom_id: uomId };
+  return {
+    entityType: 'store_product_sell_options',
+    entityId: `${storeId}:${productId}:${uomId}`,
+    operation: 'update',
+    payload: { ...key, is_active: isActive, sell_price_cents: priceCents, updated_at: now },
+  };
+}
+
+/** A unit that the outlet has switched off stays off. */
+export function setOutletBasePrice(price: AtOutlet & { priceCents: number }): Promise<void> {
+  return writeLocally(CHANGE, async ({ db, enqueue, touch }) => {
+    const uomId = await baseUnitOf(db, price.productId);
+    const switchedOff = await db.getFirstAsync(
+      `SELECT 1 FROM store_product_sell_options
+       WHERE store_id = ? AND product_id = ? AND uom_id = ? AND is_active <> 1 AND deleted_at IS NULL`,
+      [price.storeId, price.productId, uomId],
+    );
+    await enqueue(await setOutletUnitPriceLocal(db, { ...price, uomId, isActive: !switchedOff, now: nowIso() }));
+    touch(TABLES);
+  });
+}
+
+/** False when the outlet has no price of its own. */
+export function clearOutletBasePrice(at: AtOutlet): Promise<boolean> {
+  return writeLocally(CHANGE, async ({ db, enqueue, touch }) => {
+    const own = await findOutletBasePriceOverride(db, at);
+    if (!own) return false;
+    const cleared = { uomId: own.uom_id, priceCents: null, isActive: (own.is_active ?? 1) === 1, now: nowIso() };
+    await enqueue(await setOutletUnitPriceLocal(db, { ...at, ...cleared }));
+    touch(TABLES);
+    return true;
+  });
+}

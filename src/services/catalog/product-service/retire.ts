@@ -1,0 +1,63 @@
+import { type ReadDb, withLocalDb } from '@/db';
+import { sumProductFloorStockAllOutlets } from '@/db/stock';
+import { nowIso } from '@/lib/dates/time';
+import { effectiveCan, type PermissionGrant } from '@/lib/permissions/grant';
+import { writeLocally } from '@/services/local-write';
+import { RETIRED_PRODUCT_TABLES, writeRetiredCatalogProductLocal } from '../retired-products';
+
+export const NO_DELETE_RIGHT = 'You do not have permission to delete products.';
+
+const CLOSED_ORDER_STATUSES = ['completed', 'delivered', 'cancelled', 'canceled', 'refunded', 'rejected', 'failed'];
+
+export interface ProductDeleteImpact {
+  salesCount: number;
+  /** On the floors of all outlets, in base units. */
+  stockQuantity: number;
+  openOrdersCount: number;
+}
+
+export const canDeleteProducts = (role: string | null, grantCache?: PermissionGrant | null): boolean =>
+  effectiveCan(grantCache ?? null, role, 'products', 'delete');
+
+const plain = (name: string) => name.trim().replace(/\s+/g, ' ').toLowerCase();
+
+export const deleteNameMatches = (productName: string, typed: string): boolean =>
+  plain(productName) !== '' && plain(productName) === plain(typed);
+
+async function count(db: ReadDb, sql: string, binds: string[]): Promise<number> {
+  return (await db.getFirstAsync<{ n: number }>(sql, binds).catch(() => null))?.n ?? 0;
+}
+
+export function getProductDeleteImpact(productId: string): Promise<ProductDeleteImpact> {
+  return withLocalDb(async (db) => ({
+    // A sale at the till stands in both tables.
+    salesCount: Math.max(
+      await count(db, 'SELECT COUNT(DISTINCT sale_id) AS n FROM sale_items WHERE product_id = ?', [productId]),
+      await count(db, 'SELECT COUNT(DISTINCT transaction_id) AS n FROM transaction_items WHERE product_id = ?', [productId]),
+    ),
+    stockQuantity: await sumProductFloorStockAllOutlets(db, productId).catch(() => 0),
+    openOrdersCount: await count(
+      db,
+      `SELECT COUNT(DISTINCT o.id) AS n FROM order_items oi JOIN orders o ON o.id = oi.order_id
+       WHERE oi.product_id = ? AND o.deleted_at IS NULL
+         AND LOWER(COALESCE(o.status, 'pending')) NOT IN (SELECT value FROM json_each(?))`,
+      [productId, JSON.stringify(CLOSED_ORDER_STATUSES)],
+    ),
+  }));
+}
+
+/** Takes the product off every till for good. Past sales keep its name. */
+export async function deleteProductPermanently(input: {
+  productId: string;
+  storeId: string | null;
+  role: string | null;
+  grantCache?: PermissionGrant | null;
+}): Promise<void> {
+  const { productId: id, storeId: store_id } = input;
+  if (!canDeleteProducts(input.role, input.grantCache)) throw new Error(NO_DELETE_RIGHT);
+  await writeLocally({ reason: 'product-deleted', tables: RETIRED_PRODUCT_TABLES }, async ({ db, enqueue }) => {
+    const deleted_at = nowIso();
+    await writeRetiredCatalogProductLocal(db, id, deleted_at);
+    await enqueue({ entityType: 'products', entityId: id, operation: 'delete', payload: { id, store_id, deleted_at } });
+  });
+}

@@ -1,0 +1,75 @@
+import { withLocalDb } from '@/db';
+import { isCatalogListingMode } from '@/db/catalog-listings';
+import type { ProductRow } from '@/db/schema/rows';
+import type { ProductContext } from '@/lib/catalog/product-context';
+import type { ProductWorkspaceData } from '@/lib/catalog/workspace/data';
+import { mapCatalogModelToScreen, type ScreenImage, type ScreenProduct } from '@/lib/catalog/workspace/screen-product';
+import { findOutletBasePriceOverride } from '../outlet-price';
+import { readProductImages } from '../product-images/image-rows';
+import { getProductById, readOutletListPriceCents } from '../product-service/local-list';
+import { getProductUomStacksLocal } from '../units/unit-stacks';
+import { createCatalogAdapter } from './catalog-adapter';
+import { OVERVIEW_INVALIDATING_TABLES } from './overview-cache';
+import { workspaceDataAt } from './store-adapter';
+
+export const PRODUCT_PAGE_TABLES = [
+  ...OVERVIEW_INVALIDATING_TABLES,
+  'product_images',
+  'product_categories',
+  'inventory',
+  'inventory_balances',
+  'store_settings',
+];
+
+export interface OutletPricing {
+  storeId: string;
+  /** A price typed here is this outlet's alone. */
+  isOutletScope: boolean;
+  hasOwnPrice: boolean;
+  discountCapPercent: number | null;
+}
+
+export interface ProductPage {
+  product: ScreenProduct;
+  images: ScreenImage[];
+  model: ProductWorkspaceData;
+  /** Null for a catalog's product. */
+  outlet: OutletPricing | null;
+}
+
+/** Null when the product isn't on this device, or is deleted. An outlet's product never waits for the server. */
+export async function loadProductPage(context: ProductContext, productId: string): Promise<ProductPage | null> {
+  if (context.kind === 'catalog') {
+    const model = await createCatalogAdapter(context).load(productId);
+    return { ...mapCatalogModelToScreen(model), model, outlet: null };
+  }
+  const row = await getProductById(productId, context.storeId);
+  if (!row || row.deleted_at) return null;
+  const units = (await getProductUomStacksLocal([productId])).get(productId) ?? [];
+  const model = await workspaceDataAt(context, row, units);
+  return { model, ...(await readAtOutlet(context.storeId, row, model)) };
+}
+
+function readAtOutlet(storeId: string, row: ProductRow, model: ProductWorkspaceData) {
+  return withLocalDb(async (db) => {
+    const settings = await db.getFirstAsync<{ cap: number | null }>(
+      'SELECT max_product_discount_percent AS cap FROM store_settings WHERE store_id = ?',
+      [storeId],
+    );
+    return {
+      product: {
+        ...row,
+        name: row.name ?? '',
+        price_cents: (await readOutletListPriceCents(db, row.id, storeId)) ?? 0,
+        is_active: Number(row.is_active === 1 && model.listings[0]?.listed !== false),
+      },
+      images: await readProductImages(db, row.id),
+      outlet: {
+        storeId,
+        isOutletScope: await isCatalogListingMode(db, storeId),
+        hasOwnPrice: (await findOutletBasePriceOverride(db, { storeId, productId: row.id })) !== null,
+        discountCapPercent: settings?.cap || null,
+      },
+    };
+  });
+}
