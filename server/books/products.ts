@@ -15,12 +15,20 @@ export function unitsOf(store: Store, productId: unknown): Row[] {
 const plain = (code: unknown) => (typeof code === 'string' ? code.trim().toLowerCase() : '');
 
 /** Another product of the merchant that has this SKU or barcode. */
-export function productWithCode(store: Store, merchantId: string, column: 'sku' | 'barcode', code: unknown, ownId: unknown): Row | undefined {
+export function productWithCode(
+  store: Store,
+  merchantId: string,
+  column: 'sku' | 'barcode',
+  code: unknown,
+  ownId: unknown,
+): Row | undefined {
   const wanted = plain(code);
   if (wanted === '') return undefined;
   return store
     .all('products')
-    .find((row) => row.id !== ownId && !row.deleted_at && row.merchant_id === merchantId && plain(row[column]) === wanted);
+    .find(
+      (row) => row.id !== ownId && !row.deleted_at && row.merchant_id === merchantId && plain(row[column]) === wanted,
+    );
 }
 
 /** The live volume prices that hold for every outlet and buyer. */

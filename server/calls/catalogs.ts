@@ -105,7 +105,12 @@ export function catalogCalls(routes: Router, services: Services): void {
       product: {
         ...product,
         ...(!mayUpdate && { cost_cents: null }),
-        images: imagesOf(store, product.id).map(({ id, image_url }, at) => ({ id, url: image_url, sort_order: at, is_primary: at === 0 })),
+        images: imagesOf(store, product.id).map(({ id, image_url }, at) => ({
+          id,
+          url: image_url,
+          sort_order: at,
+          is_primary: at === 0,
+        })),
       },
       units: stacks.map((stack) => {
         const unit = store.get('global_units', String(stack.uom_id));

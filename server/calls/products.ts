@@ -4,7 +4,15 @@ import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from 
 import type { Json, Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { badRequest, conflict, notFound } from '../http/errors';
-import { type Input, optionalCents, optionalFlag, optionalNumber, optionalText, requiredCents, requiredText } from '../http/input';
+import {
+  type Input,
+  optionalCents,
+  optionalFlag,
+  optionalNumber,
+  optionalText,
+  requiredCents,
+  requiredText,
+} from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
 

@@ -36,4 +36,3 @@ export const RETIRED_PRODUCT_TABLES = [
   'store_product_sell_options',
   'product_uom_stacks',
 ];
-

@@ -89,7 +89,11 @@ export function queryStoreProductsPage(request: StoreProductsRequest): Promise<S
       ...(search ? ['(p.name LIKE ? OR p.sku LIKE ? OR p.barcode LIKE ?)'] : []),
       ...(cursor ? ['(p.name, p.id) > (?, ?)'] : []),
     ].join(' AND ');
-    const binds = [storeId, ...Array<string>(search ? 3 : 0).fill(`%${search}%`), ...(cursor ? [cursor.name, cursor.id] : [])];
+    const binds = [
+      storeId,
+      ...Array<string>(search ? 3 : 0).fill(`%${search}%`),
+      ...(cursor ? [cursor.name, cursor.id] : []),
+    ];
 
     const needsStock = stockFilter !== 'all' && stockFilter !== 'expiring';
     const count = await db.getFirstAsync<{ n: number }>(

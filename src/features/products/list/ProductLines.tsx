@@ -24,7 +24,14 @@ const EXPIRY_TONES = { expired: 'danger', soon: 'warning', ok: 'neutral', none: 
 
 function Thumb({ row }: LineProps) {
   return (
-    <ProductListThumb name={row.name} seed={row.id} size={40} imageUrl={row.imageUrl} thumbnailUrl={row.imageThumbnailUrl} localPath={row.imagePath} />
+    <ProductListThumb
+      name={row.name}
+      seed={row.id}
+      size={40}
+      imageUrl={row.imageUrl}
+      thumbnailUrl={row.imageThumbnailUrl}
+      localPath={row.imagePath}
+    />
   );
 }
 
@@ -73,7 +80,9 @@ export function ProductTableHead() {
     ['Price', styles.price],
   ] as const;
   return (
-    <View style={[styles.line, styles.head, { backgroundColor: colors.surfaceMuted, borderColor: colors.surfaceBorder }]}>
+    <View
+      style={[styles.line, styles.head, { backgroundColor: colors.surfaceMuted, borderColor: colors.surfaceBorder }]}
+    >
       {columns.map(([label, style]) => (
         <Hint key={label} weight="semiBold" style={style}>
           {label}
@@ -106,7 +115,10 @@ export function ProductTableLine({ row }: LineProps) {
       <View style={styles.expiry}>
         <Expiry row={row} />
       </View>
-      <Strong weight={price.muted ? 'regular' : 'semiBold'} style={[styles.price, layout.figure, price.muted && { color: colors.neutral }]}>
+      <Strong
+        weight={price.muted ? 'regular' : 'semiBold'}
+        style={[styles.price, layout.figure, price.muted && { color: colors.neutral }]}
+      >
         {price.text}
       </Strong>
     </View>

@@ -56,15 +56,32 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
     list.setActivityFilter('active');
   };
   const actions: PageHeaderAction[] = [
-    { key: 'filters', label: 'Filters', icon: 'options-outline', active: filtersOpen || isFiltered, onPress: () => setFiltersOpen(!filtersOpen) },
+    {
+      key: 'filters',
+      label: 'Filters',
+      icon: 'options-outline',
+      active: filtersOpen || isFiltered,
+      onPress: () => setFiltersOpen(!filtersOpen),
+    },
   ];
   if (can('products', 'update')) {
-    actions.push({ key: 'shelves', label: 'Shelves', icon: 'albums-outline', onPress: () => router.push('/categories') });
+    actions.push({
+      key: 'shelves',
+      label: 'Shelves',
+      icon: 'albums-outline',
+      onPress: () => router.push('/categories'),
+    });
   }
   if (mayAdd) actions.push({ key: 'add', label: 'Add product', icon: 'add', primary: true, onPress: add });
 
   const chips = (
-    <ScrollView horizontal role="toolbar" aria-label="Product KPIs" showsHorizontalScrollIndicator={false} contentContainerStyle={styles.chips}>
+    <ScrollView
+      horizontal
+      role="toolbar"
+      aria-label="Product KPIs"
+      showsHorizontalScrollIndicator={false}
+      contentContainerStyle={styles.chips}
+    >
       {STORE_PRODUCTS_KPI_CHIPS.map(({ filter, label }) => (
         <FilterChip
           key={filter}
@@ -77,8 +94,20 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
   );
   const filters = (
     <View style={layout.wrap}>
-      <FilterSelect label="Stock" options={STORE_PRODUCTS_STOCK_FILTERS} value={stockFilter} active={stockFilter !== 'all'} onChange={list.setStockFilter} />
-      <FilterSelect label="Status" options={STORE_PRODUCTS_ACTIVITY_FILTERS} value={activityFilter} active={activityFilter !== 'active'} onChange={list.setActivityFilter} />
+      <FilterSelect
+        label="Stock"
+        options={STORE_PRODUCTS_STOCK_FILTERS}
+        value={stockFilter}
+        active={stockFilter !== 'all'}
+        onChange={list.setStockFilter}
+      />
+      <FilterSelect
+        label="Status"
+        options={STORE_PRODUCTS_ACTIVITY_FILTERS}
+        value={activityFilter}
+        active={activityFilter !== 'active'}
+        onChange={list.setActivityFilter}
+      />
     </View>
   );
   return (

@@ -83,7 +83,12 @@ function ProductRow({ row, compact, context, isExpanded, onToggle, onShowPrices 
         {compact ? null : (
           <View style={styles.more}>
             {row.extraSellPrices.length > 0 ? (
-              <Pressable role="button" accessibilityLabel={`more… prices of ${row.name}`} onPress={() => onShowPrices(row)} style={styles.control}>
+              <Pressable
+                role="button"
+                accessibilityLabel={`more… prices of ${row.name}`}
+                onPress={() => onShowPrices(row)}
+                style={styles.control}
+              >
                 <Hint style={{ color: colors.primary }}>more…</Hint>
               </Pressable>
             ) : null}
@@ -102,7 +107,13 @@ function ProductRow({ row, compact, context, isExpanded, onToggle, onShowPrices 
       {isExpanded ? (
         <View style={{ backgroundColor: colors.surfaceMuted }}>
           <View style={styles.panel}>
-            <ProductOverviewPanel context={context} productId={row.id} version={productRowVersion(row)} compact={compact} onOpenProduct={open} />
+            <ProductOverviewPanel
+              context={context}
+              productId={row.id}
+              version={productRowVersion(row)}
+              compact={compact}
+              onOpenProduct={open}
+            />
           </View>
         </View>
       ) : null}
@@ -135,6 +146,13 @@ const styles = StyleSheet.create({
   line: { flexDirection: 'row' },
   opener: { flex: 1, minWidth: 0, outlineOffset: -3 },
   more: { width: 60 },
-  control: { minWidth: TOUCH_TARGET, flexGrow: 0, height: '100%', alignItems: 'center', justifyContent: 'center', outlineOffset: -3 },
+  control: {
+    minWidth: TOUCH_TARGET,
+    flexGrow: 0,
+    height: '100%',
+    alignItems: 'center',
+    justifyContent: 'center',
+    outlineOffset: -3,
+  },
   panel: { maxWidth: 760, padding: 12 },
 });

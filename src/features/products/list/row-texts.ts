@@ -12,7 +12,10 @@ export const STORE_PRODUCTS_ACTIVITY_FILTERS: readonly { value: ProductActivityF
 
 export const STORE_PRODUCTS_STOCK_FILTERS: readonly { value: ProductStockFilter; label: string }[] = [
   { value: 'all', label: 'All' },
-  ...(['in_stock', 'low_stock', 'out_of_stock'] as const).map((value) => ({ value, label: formatStockStatusLabel(value) })),
+  ...(['in_stock', 'low_stock', 'out_of_stock'] as const).map((value) => ({
+    value,
+    label: formatStockStatusLabel(value),
+  })),
   { value: 'expiring', label: 'Expiring' },
 ];
 

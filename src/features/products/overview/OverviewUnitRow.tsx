@@ -42,13 +42,18 @@ export function OverviewUnitRow({ unit, compact, isBusy, unsaidReason, onFlip }:
         {price ? (
           <View style={styles.price}>
             <Strong style={layout.figure}>{money(price.priceCents)}</Strong>
-            <Hint style={styles.source}>{[priceSourceLabel(price.source), price.detail].filter(Boolean).join(', ')}</Hint>
+            <Hint style={styles.source}>
+              {[priceSourceLabel(price.source), price.detail].filter(Boolean).join(', ')}
+            </Hint>
           </View>
         ) : null}
         {!price && sold ? <Hint>No price</Hint> : null}
       </View>
       {unit.extraPrices
-        .map(({ source, detail, priceCents }) => `${priceSourceLabel(source)}${detail ? ` (${detail})` : ''}: ${money(priceCents)}`)
+        .map(
+          ({ source, detail, priceCents }) =>
+            `${priceSourceLabel(source)}${detail ? ` (${detail})` : ''}: ${money(priceCents)}`,
+        )
         .filter((line, at, lines) => lines.indexOf(line) === at)
         .map((line) => (
           <Hint key={line}>{line}</Hint>

@@ -42,7 +42,10 @@ export function PricingOverview({ context, productId, version, refreshKey, ...li
                 <Body weight={current ? 'semiBold' : 'regular'}>{current ? `${label} (in force)` : label}</Body>
                 {detail ? <Hint>{detail}</Hint> : null}
               </View>
-              <Body weight={current ? 'semiBold' : 'regular'} style={[layout.figure, !current && { color: colors.neutral }]}>
+              <Body
+                weight={current ? 'semiBold' : 'regular'}
+                style={[layout.figure, !current && { color: colors.neutral }]}
+              >
                 {money(priceCents)}
               </Body>
             </View>
@@ -54,7 +57,9 @@ export function PricingOverview({ context, productId, version, refreshKey, ...li
         Quantity prices and price book rates apply only at their own quantities and partners.
       </Hint>
       <View style={layout.wrap}>
-        {links.onOpenUnits ? <Button title="Units editor" variant="outline" size="sm" onPress={links.onOpenUnits} /> : null}
+        {links.onOpenUnits ? (
+          <Button title="Units editor" variant="outline" size="sm" onPress={links.onOpenUnits} />
+        ) : null}
         {links.onOpenPriceUpdate ? (
           <Button title="Price update" variant="outline" size="sm" onPress={links.onOpenPriceUpdate} />
         ) : null}

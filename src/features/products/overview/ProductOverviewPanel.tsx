@@ -23,7 +23,13 @@ interface ProductOverviewPanelProps {
 }
 
 /** Each unit of one product: its prices, and where it is sold. */
-export function ProductOverviewPanel({ context, productId, version, compact, onOpenProduct }: ProductOverviewPanelProps) {
+export function ProductOverviewPanel({
+  context,
+  productId,
+  version,
+  compact,
+  onOpenProduct,
+}: ProductOverviewPanelProps) {
   const overview = useProductOverview(context, productId, version);
   const { model, rules } = overview;
   const { canUpdateProduct, canManageOutletUnits } = useProductWorkspacePermissions(context, model);

@@ -54,7 +54,9 @@ export function useProductOverview(
     if (!silent) show({ loading: true });
     const model = await createProductWorkspaceAdapter(context)
       .load(productId)
-      .catch((error) => show({ loading: false, ...(!silent && { error: messageOr(error, 'Could not load this product.') }) }));
+      .catch((error) =>
+        show({ loading: false, ...(!silent && { error: messageOr(error, 'Could not load this product.') }) }),
+      );
     if (!model) return;
     // The prices are here; they don't wait for a server that may never send the rules.
     show({ model, error: null });

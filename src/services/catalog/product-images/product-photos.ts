@@ -28,7 +28,13 @@ export async function uploadImageForProduct(
   const { uri: localUri } = await optimiseImageAsset(picked.uri, { source: picked.source });
   const images = await getProductImages(productId);
   const fileName = `${product.sku || productId}-${Date.now()}.jpg`;
-  const photo = { localUri, productId, storeId, displayOrder: images.length, makePrimary: lacksPrimary(product, images) };
+  const photo = {
+    localUri,
+    productId,
+    storeId,
+    displayOrder: images.length,
+    makePrimary: lacksPrimary(product, images),
+  };
   let uploaded: UploadedImage | undefined;
   try {
     const tags = [`product:${productId}`, `store:${storeId}`, 'source:detail-screen'];
@@ -48,7 +54,10 @@ export async function clearPrimaryPhoto(id: string): Promise<void> {
 }
 
 /** False when there is no such photo. */
-export async function removePhoto(product: PhotoOwner, image: { id: string; image_url: string | null }): Promise<boolean> {
+export async function removePhoto(
+  product: PhotoOwner,
+  image: { id: string; image_url: string | null },
+): Promise<boolean> {
   if (!(await deleteProductImage(image.id))) return false;
   if (image.image_url && image.image_url === product.image_url) await clearPrimaryPhoto(product.id);
   return true;

@@ -33,7 +33,9 @@ export function getProductDeleteImpact(productId: string): Promise<ProductDelete
     // A sale at the till stands in both tables.
     salesCount: Math.max(
       await count(db, 'SELECT COUNT(DISTINCT sale_id) AS n FROM sale_items WHERE product_id = ?', [productId]),
-      await count(db, 'SELECT COUNT(DISTINCT transaction_id) AS n FROM transaction_items WHERE product_id = ?', [productId]),
+      await count(db, 'SELECT COUNT(DISTINCT transaction_id) AS n FROM transaction_items WHERE product_id = ?', [
+        productId,
+      ]),
     ),
     stockQuantity: await sumProductFloorStockAllOutlets(db, productId).catch(() => 0),
     openOrdersCount: await count(

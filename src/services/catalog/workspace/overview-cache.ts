@@ -50,7 +50,10 @@ export function invalidateOverviewCache(key?: string): void {
 }
 
 /** Tells whether the event concerns overviews at all. */
-export function invalidateOverviewCacheForEvent(event: { tables: readonly string[]; productIds?: readonly string[] }): boolean {
+export function invalidateOverviewCacheForEvent(event: {
+  tables: readonly string[];
+  productIds?: readonly string[];
+}): boolean {
   if (!event.tables.some((table) => OVERVIEW_INVALIDATING_TABLES.includes(table))) return false;
   const ids = event.productIds ?? [];
   for (const key of entries.keys()) {

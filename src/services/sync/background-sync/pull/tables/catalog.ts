@@ -7,12 +7,12 @@ import {
   applyStoreProductListings,
   applyUomStackRows,
 } from '@/services/catalog/catalog-rows';
+import { retireProducts } from '@/services/catalog/retired-products';
 import {
   applyPartnerPricingRow,
   PARTNER_PRICING_TABLES,
   type PartnerPricingTable,
 } from '@/services/sync/sync-apply/partner-pricing';
-import { retireProducts } from '@/services/catalog/retired-products';
 import type { RowChange, TableRule } from '../row-change';
 import { deleteRows, deleteTime, isUnsent, neverHeld, rowWithTimes, storedAsSent, writtenBy } from './rule';
 
