@@ -1,7 +1,17 @@
 /** `npm run bench`: runs each benchmark in a process of its own, so that none warms up or slows down the next. */
 import { spawnSync } from 'node:child_process';
 
-const BENCHES = ['snapshot-import', 'pull-apply', 'outbox', 'sale', 'history', 'customers', 'first-load', 'register'];
+const BENCHES = [
+  'snapshot-import',
+  'pull-apply',
+  'outbox',
+  'drift',
+  'sale',
+  'history',
+  'customers',
+  'first-load',
+  'register',
+];
 
 let failed = 0;
 for (const name of BENCHES) {

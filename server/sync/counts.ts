@@ -1,7 +1,8 @@
-import { createHash } from 'node:crypto';
 import { floorOf } from '../books/stock';
+import { cursorText } from '../data/cursor';
 import type { Json, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
+import { catalogValuesOf, digestOf, settingsDigestOf } from './digests';
 
 /** Figures by which a device notices that its copy has drifted from the server's. */
 export function countsOf(store: Store, outlet: StoreRow): { [key: string]: Json } {
@@ -16,13 +17,19 @@ export function countsOf(store: Store, outlet: StoreRow): { [key: string]: Json 
       product.catalog_id === outlet.catalog_id
     );
   });
-  const ids = listed.map((listing) => String(listing.product_id)).sort();
+  const ids = listed.map((listing) => String(listing.product_id));
+  const settings = store.get('store_settings', outlet.id);
   const inventory = store.ofOutlet('inventory', outlet.id).filter((row) => !row.deleted_at);
   const floor = floorOf(store, outlet.id);
   const balances = store.ofOutlet('inventory_balances', outlet.id).filter((row) => row.location_id === floor);
   return {
+    cursor: cursorText(store.head),
     products: ids.length,
-    products_id_digest: createHash('sha256').update(ids.join('\n')).digest('hex'),
+    products_id_digest: digestOf(ids),
+    ...catalogValuesOf(store, outlet.id, ids),
+    store_settings: settings ? 1 : 0,
+    store_settings_digest: settingsDigestOf(outlet, settings),
+    orders: store.ofOutlet('orders', outlet.id).filter((row) => !row.deleted_at).length,
     inventory: inventory.length,
     inventory_quantity_sum: sum(inventory.map((row) => row.quantity)),
     inventory_balances_floor_count: balances.length,

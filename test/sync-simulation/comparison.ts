@@ -24,6 +24,7 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
     for (const { id, stock_quantity, quantity } of await device.read(WRONG_STOCK_SQL)) {
       found.push(`${device.name} lists ${stock_quantity} of product ${id} and has ${quantity}`);
     }
+    for (const { value } of await device.read(REPAIRS_SQL)) found.push(`${device.name} found drift: ${value}`);
     for (const table of await listSharedTables(shop, device)) found.push(...(await compareTable(shop, device, table)));
   }
   return found;
@@ -32,6 +33,8 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
 /** They stay where they were made, as cancelled records. */
 const REFUSED_RETURNS_SQL = "SELECT id FROM transactions WHERE total_cents < 0 AND payment_status = 'cancelled'";
 const UNSENT_SQL = "SELECT * FROM sync_queue WHERE sync_status <> 'synced'";
+/** A till mends drift by itself, which would hide the fault that caused it. */
+const REPAIRS_SQL = "SELECT value FROM app_state WHERE key LIKE 'sync:anomaly_episode:%'";
 const WRONG_STOCK_SQL = `SELECT id, stock_quantity, quantity FROM products JOIN inventory ON product_id = id
   WHERE stock_quantity IS NOT quantity`;
 

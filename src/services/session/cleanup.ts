@@ -8,6 +8,7 @@ import { clearLastPullServerCounts, setLastPullServerStoreId } from '@/services/
 import { useAuthStore } from '@/stores/auth-store';
 import { hidePermissionDenied } from '@/stores/permission-denied-store';
 import { NO_OUTLET } from '@/stores/session-state';
+import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { CART_STORAGE_KEY, getTill } from '@/stores/till';
 import { resetWorkspaceMode } from '@/stores/workspace-mode-store';
 
@@ -79,6 +80,7 @@ async function withoutSync(failure: string, work: () => Promise<void>): Promise<
 function forgetServerState(): void {
   cancelRegisteredSocketPull();
   clearLastPullServerCounts();
+  useSyncAnomalyStore.getState().clearAnomaly();
 }
 
 /** With an outlet, the connection stays when it serves that outlet already. */

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react';
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { BackOnlineLine } from './BackOnlineLine';
 import { NewVersionLine } from './NewVersionLine';
+import { SyncAnomalyBanner } from './SyncAnomalyBanner';
 import { useHasWeakPasscode, WeakPasscodeNotice } from './WeakPasscodeNotice';
 
 /** What a screen keeps free at its top when it doesn't reach the edge of the device. */
@@ -18,12 +20,15 @@ interface TopNoticesProps {
 export function TopNotices({ offersOnline, takeUpdate, children }: TopNoticesProps) {
   const insets = useSafeAreaInsets();
   const hasWeakPasscode = useHasWeakPasscode();
-  const isBelowNotice = hasWeakPasscode || offersOnline || takeUpdate !== null;
+  const hasAnomaly = useSyncAnomalyStore((state) => state.isResolutionSheetVisible);
+  const hasWarning = hasWeakPasscode || hasAnomaly;
+  const isBelowNotice = hasWarning || offersOnline || takeUpdate !== null;
   return (
     <>
       {hasWeakPasscode ? <WeakPasscodeNotice /> : null}
-      {offersOnline ? <BackOnlineLine isTopmost={!hasWeakPasscode} /> : null}
-      {takeUpdate ? <NewVersionLine isTopmost={!hasWeakPasscode && !offersOnline} onPress={takeUpdate} /> : null}
+      {hasAnomaly ? <SyncAnomalyBanner isTopmost={!hasWeakPasscode} /> : null}
+      {offersOnline ? <BackOnlineLine isTopmost={!hasWarning} /> : null}
+      {takeUpdate ? <NewVersionLine isTopmost={!hasWarning && !offersOnline} onPress={takeUpdate} /> : null}
       <SafeAreaInsetsContext.Provider value={isBelowNotice ? { ...insets, top: TOP_BELOW_NOTICE } : insets}>
         {children}
       </SafeAreaInsetsContext.Provider>

@@ -1,9 +1,13 @@
 import { serverClockOffsetMs } from '@/lib/api/server-clock';
+import { listAnomalyKinds } from '@/lib/sync/anomaly';
 import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import { anomalyDetectionService } from '@/services/sync/anomalies';
 import { backupPendingUploadsAfterSyncCycle } from '@/services/sync/emergency-rescue-service';
 import { runIntegrityAfterSyncCycle } from '@/services/sync/local-data-integrity';
+import { getLastPullServerCounts, isServerCounts } from '@/services/sync/server-counts';
 import { runOwedReloads } from '@/services/sync/server-refresh';
 import { syncService } from '@/services/sync/sync-service';
+import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { isMidSale } from '@/stores/till';
 import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';
 import type { SyncCycleContext } from './cycle-context';
@@ -28,6 +32,7 @@ const FOLLOW_UPS: readonly FollowUp[] = [
   comparePriceBooks,
   reloadWhatIsOwed,
   checkLocalData,
+  compareWithServer,
 ];
 
 /** Each stands alone: what fails here is logged, and the cycle's result holds. */
@@ -62,7 +67,8 @@ let lastHeartbeat = { news: '', atMs: 0 };
 /** A busy till syncs after every sale: while cycles end alike, the server hears of one in some minutes. */
 function reportHealth(result: SyncCycleResult, { session, signal }: SyncCycleContext): void {
   const { didSync, status, errorMessage, queueDepthAfter } = result;
-  const news = JSON.stringify([session.storeId, status, errorMessage, queueDepthAfter > 0]);
+  const drift = listAnomalyKinds(useSyncAnomalyStore.getState().anomalyDetails);
+  const news = JSON.stringify([session.storeId, status, errorMessage, queueDepthAfter > 0, drift]);
   const isKnown = news === lastHeartbeat.news && Math.abs(Date.now() - lastHeartbeat.atMs) < HEARTBEAT_INTERVAL_MS;
   if (!didSync || isKnown) return;
   lastHeartbeat = { news, atMs: Date.now() };
@@ -120,4 +126,29 @@ function checkLocalData(
   runIntegrityAfterSyncCycle({ storeId: session.storeId, pullSuccess, signal }).catch((error) => {
     console.warn('[backgroundSync] The local data could not be checked', error);
   });
+}
+
+/** For the steps between the cycle's end and here. Older counts are another cycle's. */
+const COUNTS_GRACE_MS = 1000;
+
+let isComparing = false;
+
+/** One comparison at a time: the repair that it may lead to can outlast many cycles. */
+function compareWithServer(result: SyncCycleResult, { session: { storeId }, signal }: SyncCycleContext): void {
+  const { didSync, pullSuccess, pullRan, durationMs } = result;
+  // A pull that waits for a sale leaves the device behind on purpose.
+  if (isComparing || (pullSuccess && pullRan === false)) return;
+  const counts = pullSuccess && getLastPullServerCounts({ storeId, maxAgeMs: durationMs + COUNTS_GRACE_MS });
+  isComparing = true;
+  anomalyDetectionService
+    .verifyAfterSyncCycle({
+      storeId,
+      signal,
+      cachedCounts: isServerCounts(counts) ? counts : undefined,
+      skipCountsRefetchOnFailedPull: !didSync || pullRan === false,
+    })
+    .catch((error) => console.warn('[backgroundSync] The data could not be compared with the server', error))
+    .finally(() => {
+      isComparing = false;
+    });
 }

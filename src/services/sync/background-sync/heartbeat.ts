@@ -2,9 +2,11 @@ import { errorText } from '@/db/sql-helpers';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { normalizeId } from '@/lib/ids/normalize-id';
+import { anomalyValuesPayload, listAnomalyKinds } from '@/lib/sync/anomaly';
 import type { SyncCycleResult } from '@/lib/sync/cycle-result';
 import { type ApiRequestOptions, apiClient } from '@/services/api';
 import { syncService } from '@/services/sync/sync-service';
+import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 
 /** Nobody asked for this call: a refusal of it neither ends the session nor shows a notice. */
 const QUIETLY: ApiRequestOptions = { skipSessionInvalidation: true, suppressPermissionDenied: true, timeoutMs: 30_000 };
@@ -35,14 +37,22 @@ async function buildSyncHealthHeartbeat(result: SyncCycleResult, storeId: string
     last_push_at: hasPushed(result) ? result.timestamp : null,
     last_pull_at: hasPulled(result) ? result.timestamp : null,
     last_error: result.errorMessage ?? null,
-    divergence_kinds: isSchemaFaultStuck ? ['schema_fault_stuck'] : null,
-    // Digests go only with a catalogue that was found to differ from the server's, and no cycle compares them.
-    last_digest_client: null,
-    last_digest_server: null,
+    ...buildSyncHealthDivergenceFields(isSchemaFaultStuck),
     ...(await countOutbox().catch(() => countsOfCycle(result))),
     queue_report: await reportQueue(storeId).catch(() => undefined),
     other_outlet_reports: await reportOtherOutlets(storeId).catch(() => undefined),
     ...(await reportAgedMoney(storeId).catch(() => undefined)),
+  };
+}
+
+function buildSyncHealthDivergenceFields(isSchemaFaultStuck: boolean) {
+  const { anomalyDetails } = useSyncAnomalyStore.getState();
+  const kinds = [...listAnomalyKinds(anomalyDetails), ...(isSchemaFaultStuck ? ['schema_fault_stuck'] : [])];
+  const values = anomalyValuesPayload(anomalyDetails);
+  return {
+    divergence_kinds: kinds.length > 0 ? kinds : null,
+    last_digest_client: values?.lastDigestClient ?? null,
+    last_digest_server: values?.lastDigestServer ?? null,
   };
 }
 

@@ -1,4 +1,4 @@
-import type { LocalDb } from '@/db';
+import type { ReadDb } from '@/db';
 import {
   countLedgerInventoryMismatch,
   countLocalInventoryRows,
@@ -10,36 +10,46 @@ import type { ServerRow } from '@/lib/values/server-row';
 
 // The sums here are those that the server should have: without what this device hasn't sent yet.
 
-export async function detectServerBalancesDrift(db: LocalDb, storeId: string, counts?: ServerRow | null) {
-  const floor = await db.getAllAsync<{ product_id: string; quantity_base: number | null }>(
-    'SELECT product_id, quantity_base FROM inventory_balances WHERE store_id = ? AND location_id = ?',
-    [storeId, await findFloorLocationId(db, storeId)],
+export async function detectServerBalancesDrift(db: ReadDb, storeId: string, counts?: ServerRow | null) {
+  const onFloor = 'FROM inventory_balances WHERE store_id = ? AND location_id = ?';
+  const place = [storeId, await findFloorLocationId(db, storeId)];
+  const floor = await db.getFirstAsync<{ count: number; total: number }>(
+    `SELECT COUNT(*) AS count, TOTAL(quantity_base) AS total ${onFloor}`,
+    place,
   );
-  const unsent = await sumOpenFloorStockDelta(db, storeId, async () => productsOf(floor));
-  const localFloorQuantitySum = finite(floor.reduce((sum, row) => sum + (row.quantity_base ?? 0), 0) - unsent) ?? 0;
+  const unsent = await sumOpenFloorStockDelta(db, storeId, async () =>
+    productsOf(await db.getAllAsync(`SELECT product_id ${onFloor}`, place)),
+  );
+  const localFloorRows = floor?.count ?? 0;
+  const localFloorQuantitySum = finite((floor?.total ?? 0) - unsent) ?? 0;
   const { inventory_balances_floor_count: rows, inventory_balances_floor_quantity_sum: sum } = counts ?? {};
   return {
-    localFloorRows: floor.length,
+    localFloorRows,
     localFloorQuantitySum,
     serverFloorRows: finite(rows),
     serverFloorQuantitySum: finite(sum),
-    serverCountMismatch: rows != null && Number(rows) !== floor.length,
-    serverQuantityMismatch: sum != null && Number(sum) !== localFloorQuantitySum,
+    serverCountMismatch: rows != null && Number(rows) !== localFloorRows,
+    serverQuantityMismatch: sum != null && finite(sum) !== localFloorQuantitySum,
   };
 }
 
-export async function detectServerInventoryDrift(db: LocalDb, storeId: string, counts?: ServerRow | null) {
+export async function detectServerInventoryDrift(
+  db: ReadDb,
+  storeId: string,
+  counts?: ServerRow | null,
+  { withLedger = true } = {},
+) {
   const localInventoryRows = await countLocalInventoryRows(db, storeId);
   const unsent = await sumOpenFloorStockDelta(db, storeId, async () =>
     productsOf(
       await db.getAllAsync('SELECT product_id FROM inventory WHERE store_id = ? AND deleted_at IS NULL', [storeId]),
     ),
   );
-  const localQuantitySum = (await sumLocalInventoryQuantity(db, storeId)) - unsent;
+  const localQuantitySum = finite((await sumLocalInventoryQuantity(db, storeId)) - unsent) ?? 0;
   const serverInventoryRows = counts?.inventory ?? null;
   const serverQuantitySum = finite(counts?.inventory_quantity_sum);
   return {
-    ledgerMismatch: await countLedgerInventoryMismatch(db, storeId),
+    ledgerMismatch: withLedger ? await countLedgerInventoryMismatch(db, storeId) : 0,
     localInventoryRows,
     localQuantitySum,
     serverInventoryRows,
@@ -51,6 +61,7 @@ export async function detectServerInventoryDrift(db: LocalDb, storeId: string, c
 
 const productsOf = (rows: readonly { product_id: string }[]) => new Set(rows.map((row) => row.product_id));
 
+/** To six decimals: fractions that are added in another order differ in the last digit, which is no drift. */
 function finite(value: unknown): number | null {
-  return value != null && Number.isFinite(Number(value)) ? Number(value) : null;
+  return value != null && Number.isFinite(Number(value)) ? Number(Number(value).toFixed(6)) : null;
 }

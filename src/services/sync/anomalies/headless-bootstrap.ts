@@ -1,0 +1,43 @@
+import { throwIfAborted } from '@/lib/async/abort';
+import { backupPendingUploadsBeforeUpdate } from '@/services/sync/emergency-rescue-service';
+import { storeService } from '@/services/sync/store';
+import { syncService } from '@/services/sync/sync-service';
+import { isMidSale } from '@/stores/till';
+
+export type HeadlessRefusal = 'no_store' | 'deferred_selling' | 'pushable_outbox' | 'backup_failed' | 'import_failed';
+export type HeadlessResult = { ok: true } | { ok: false; skipped: HeadlessRefusal };
+
+const refused = (skipped: HeadlessRefusal): HeadlessResult => ({ ok: false, skipped });
+
+/**
+ * Downloads the outlet over its data with nobody watching. The import is one transaction and leaves the outbox alone, so
+ * a failure has nothing to put back.
+ */
+export async function runHeadlessAutoBootstrap(storeId: string): Promise<HeadlessResult> {
+  if (!storeId) return refused('no_store');
+  if (isMidSale()) return refused('deferred_selling');
+  if ((await syncService.countUnsentForStore(storeId, { sendableOnly: true })) > 0) return refused('pushable_outbox');
+  if (!(await backupPendingUploadsBeforeUpdate()).ok) return refused('backup_failed');
+
+  const selling = new AbortController();
+  try {
+    const status = await storeService.fetchBootstrapStatus(storeId, { repair: true });
+    console.info('[AnomalyEscalation] Headless bootstrap status', storeId, status);
+    await storeService.downloadAndBootstrapStore(storeId, {
+      force: true,
+      skipPreSync: true,
+      skipCatchUp: true,
+      // The import holds the database for seconds, and a sale may have begun during the download.
+      onProgress({ stage }) {
+        if (stage !== 'importing' || !isMidSale()) return;
+        selling.abort();
+        throwIfAborted(selling.signal);
+      },
+    });
+    return { ok: true };
+  } catch (error) {
+    if (selling.signal.aborted) return refused('deferred_selling');
+    console.warn('[AnomalyEscalation] Headless bootstrap failed', error);
+    return refused('import_failed');
+  }
+}
