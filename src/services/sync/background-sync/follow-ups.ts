@@ -128,17 +128,14 @@ function checkLocalData(
   });
 }
 
-/** For the steps between the cycle's end and here. Older counts are another cycle's. */
-const COUNTS_GRACE_MS = 1000;
-
 let isComparing = false;
 
 /** One comparison at a time: the repair that it may lead to can outlast many cycles. */
 function compareWithServer(result: SyncCycleResult, { session: { storeId }, signal }: SyncCycleContext): void {
-  const { didSync, pullSuccess, pullRan, durationMs } = result;
+  const { didSync, pullSuccess, pullRan } = result;
   // A pull that waits for a sale leaves the device behind on purpose.
   if (isComparing || (pullSuccess && pullRan === false)) return;
-  const counts = pullSuccess && getLastPullServerCounts({ storeId, maxAgeMs: durationMs + COUNTS_GRACE_MS });
+  const counts = pullSuccess && getLastPullServerCounts({ storeId });
   isComparing = true;
   anomalyDetectionService
     .verifyAfterSyncCycle({

@@ -2,6 +2,7 @@ import { withLocalDb } from '@/db';
 import { isOplogChangefeedCapable } from '@/db/oplog-cursor';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { decideManualPull } from '@/lib/sync/cycle-plan';
+import { clearLastPullServerCounts } from '@/services/sync/server-counts';
 import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
 import type { SyncCycleContext } from '../cycle-context';
 import { nothingApplied } from './apply-page';
@@ -32,6 +33,8 @@ async function pullOperationsCore(ctx: SyncCycleContext): Promise<PullResult> {
     return skippedPull(decision.reason);
   }
 
+  // They speak of the data as it was before this pull, and one that goes by time brings no new ones.
+  clearLastPullServerCounts(storeId);
   const run = await beginRun(ctx, storeId);
   if (!isOplogChangefeedCapable()) return pullFromCheckedTime(run);
 
