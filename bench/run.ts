@@ -8,7 +8,7 @@ const BENCHES = [
   'drift',
   'sale',
   'history',
-  'customers',
+  'customers', 'stock-count',
   'first-load',
   'register',
 ];

@@ -21,3 +21,7 @@ export function inventoryGridAdjustPath(
   if (rights.canManageProducts) return inventoryTransferPath(productId);
   return rights.canAdjustStock ? inventoryAdjustPath(productId) : null;
 }
+
+/** A count of that place, with a line for the product when one is named. */
+export const countPath = (placeId: string, productId?: string) =>
+  `${productId ? `${forProduct(COUNT_ROUTE, productId)}&` : `${COUNT_ROUTE}?`}placeId=${encodeURIComponent(placeId)}`;

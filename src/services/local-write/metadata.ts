@@ -38,6 +38,19 @@ export async function incrementVersion(entityType: string, entityId: string, db?
   );
 }
 
+/** One version more for each record, with the time and the author of the change, in one statement. */
+export async function noteChanges(
+  db: LocalDb,
+  changes: readonly { entityType: string; entityId: string; at: string; by: string | null }[],
+): Promise<void> {
+  await db.runRowsAsync(
+    `INSERT INTO sync_metadata (id, entity_type, entity_id, version, last_modified_at, last_modified_by)
+     VALUES (COALESCE((SELECT id FROM sync_metadata WHERE entity_type = ?1 AND entity_id = ?2), ?1 || ':' || ?2), ?1, ?2, 1, ?3, ?4)
+     ON CONFLICT(id) DO UPDATE SET version = COALESCE(version, 0) + 1, last_modified_at = ?3, last_modified_by = ?4`,
+    changes.map(({ entityType, entityId, at, by }) => [entityType, entityId, at, by]),
+  );
+}
+
 /** Rows that came with the outlet keep the ids that the server gave them. */
 async function metadataId(db: LocalDb, entityType: string, entityId: string): Promise<string> {
   return (await readMetadata(db, entityType, entityId))?.id ?? `${entityType}:${entityId}`;

@@ -20,13 +20,16 @@ export function getLocalFloorStockByProductIds(
   storeId: string,
   productIds: readonly string[],
 ): Promise<StockByProduct> {
-  return withLocalDb((db) =>
-    readQuantities(
-      db,
-      `SELECT p.id, ${CANONICAL_FLOOR_STOCK_EXPR} AS quantity FROM products p ${floorStockJoinsSql('?1')}
-       WHERE p.id IN (SELECT value FROM json_each(?2))`,
-      [storeId, JSON.stringify(distinct(productIds))],
-    ),
+  return withLocalDb((db) => readFloorStock(db, storeId, productIds));
+}
+
+/** The same as part of the caller's transaction. */
+export function readFloorStock(db: ReadDb, storeId: string, productIds: readonly string[]): Promise<StockByProduct> {
+  return readQuantities(
+    db,
+    `SELECT p.id, ${CANONICAL_FLOOR_STOCK_EXPR} AS quantity FROM products p ${floorStockJoinsSql('?1')}
+     WHERE p.id IN (SELECT value FROM json_each(?2))`,
+    [storeId, JSON.stringify(distinct(productIds))],
   );
 }
 

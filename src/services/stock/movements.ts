@@ -7,7 +7,7 @@ import { roundBaseQuantity } from '@/lib/quantities/base';
 import { groupBy } from '@/lib/values/group-by';
 import { jsonText } from '@/lib/values/server-row';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
-import { getMetadata, upsertMetadata } from '@/services/local-write/metadata';
+import { noteChanges } from '@/services/local-write/metadata';
 import { floorFigures, placeBalance } from './figures';
 
 /** Not "products", though its copy of the floor stock moves too: the register would load its catalogue anew. */
@@ -71,27 +71,37 @@ export function recordInventoryAdjustment(
 }
 
 async function moveAndQueue(write: LocalWrite, adjustment: InventoryAdjustment): Promise<StockMovementPayload> {
-  const [movement] = await writeStockMovements(write, [adjustment]);
+  const [movement] = await recordInventoryAdjustments(write, [adjustment]);
   if (!movement) throw new Error('The stock movement was not written.');
-  const record = { entityType: 'inventory', entityId: `${adjustment.storeId}:${adjustment.productId}` };
-  const { countedQuantity, countBaseQuantity } = adjustment;
-  const count = countedQuantity != null && {
-    counted_quantity: countedQuantity,
-    count_base_quantity: countBaseQuantity,
-  };
-  await write.enqueue({
-    ...record,
-    operation: 'update',
-    payload: { type: 'inventory_adjustment', ...movement, ...count },
-  });
-
-  const known = await getMetadata(record.entityType, record.entityId, write.db);
-  const change = { lastModifiedAt: movement.created_at, lastModifiedBy: movement.adjusted_by };
-  await upsertMetadata(
-    { ...record, ...change, version: (known?.version ?? 0) + 1, checksum: known?.checksum },
-    write.db,
-  );
   return movement;
+}
+
+/** The same for all lines of a document, as a step of the caller's write. */
+export async function recordInventoryAdjustments(
+  write: LocalWrite,
+  adjustments: readonly InventoryAdjustment[],
+): Promise<StockMovementPayload[]> {
+  const named = adjustments.map((adjustment) => ({ ...adjustment, id: adjustment.id ?? newId() }));
+  const byId = new Map(named.map((adjustment) => [adjustment.id, adjustment]));
+  const movements = await writeStockMovements(write, named);
+  const recordOf = (movement: StockMovementPayload) => ({
+    entityType: 'inventory',
+    entityId: `${movement.store_id}:${movement.product_id}`,
+  });
+  for (const movement of movements) {
+    const { countedQuantity, countBaseQuantity } = byId.get(movement.adjustment_id) ?? {};
+    const count = countedQuantity != null && {
+      counted_quantity: countedQuantity,
+      count_base_quantity: countBaseQuantity,
+    };
+    const payload = { type: 'inventory_adjustment', ...movement, ...count };
+    await write.enqueue({ ...recordOf(movement), operation: 'update', payload });
+  }
+  await noteChanges(
+    write.db,
+    movements.map((movement) => ({ ...recordOf(movement), at: movement.created_at, by: movement.adjusted_by })),
+  );
+  return movements;
 }
 
 /**

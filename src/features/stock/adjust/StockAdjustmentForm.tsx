@@ -24,13 +24,12 @@ import {
   goesToIsolation,
   STOCK_ADJUST_REASONS,
 } from '@/lib/stock/floor-adjustment';
+import { OPENING_OFFLINE_REASON } from '@/lib/stock/workspace/opening';
 import { messageOr } from '@/lib/values/error-message';
 import type { AdjustableProduct } from '@/services/stock/adjustable-product';
 import { adjustFloorStock } from '@/services/stock/floor-adjustment';
 import { useAuthStore } from '@/stores/auth-store';
 import { UnitCountFields } from './UnitCountFields';
-
-const OPENING_OFFLINE_REASON = 'Connect to record opening stock.';
 
 const MODES = [
   { value: 'add', label: 'Add' },

@@ -1,5 +1,6 @@
-import { useLocalData } from '@/components/data';
+import { useLocalData, useServerData } from '@/components/data';
 import { outletHasWarehouse } from '@/services/stock/adjustable-product';
+import { getLocationAvailability } from '@/services/stock/warehouses';
 
 interface Asked {
   storeId?: string;
@@ -9,12 +10,17 @@ interface Asked {
 }
 
 /** The line of advice above the adjustment form. */
-export function useFloorGuidance({ storeId, isOpening }: Asked): string | null {
+export function useFloorGuidance({ storeId, productId, isOpening, mayRead }: Asked): string | null {
   const { data: hasWarehouse } = useLocalData(
     storeId ? `has-warehouse:${storeId}` : null,
     ['inventory_locations'],
     () => outletHasWarehouse(storeId ?? ''),
   );
+  const isAsked = mayRead && !isOpening && storeId && productId;
+  const { data: floor } = useServerData(isAsked ? `availability:${storeId}:${productId}` : null, () =>
+    getLocationAvailability('floor', productId ?? ''),
+  );
   if (isOpening) return 'Count what is on the shelf now. This is the first stock for this product.';
+  if (floor) return `Floor stock (base units) • On hand ${floor.onHand} • Reserved ${floor.reserved} • Available ${floor.available}`;
   return hasWarehouse ? 'Count goods or record damage. New stock goes to Receiving.' : null;
 }

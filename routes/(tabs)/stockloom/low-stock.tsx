@@ -1,0 +1,1 @@
+export { LowStockScreen as default } from '@/features/stock/low-stock/LowStockScreen';

@@ -1,0 +1,1 @@
+export { PlaceDetailScreen as default } from '@/features/stock/places/PlaceDetailScreen';

@@ -1,0 +1,1 @@
+export { StockloomPlacesIndex as default } from '@/features/stock/redirects';

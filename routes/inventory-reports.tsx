@@ -1,0 +1,1 @@
+export { LegacyInventoryReportsRedirect as default } from '@/features/stock/redirects';

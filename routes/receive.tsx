@@ -1,0 +1,1 @@
+export { ReceiveAliasScreen as default } from '@/features/stock/redirects';

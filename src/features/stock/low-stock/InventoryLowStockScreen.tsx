@@ -1,0 +1,104 @@
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { usePermission } from '@/components/access/use-permission';
+import { Loaded, useLocalData } from '@/components/data';
+import { EmptyState } from '@/components/kit';
+import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { ReportScreenLayout, type ReportStatCard } from '@/components/report';
+import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
+import { RowList } from '@/components/stock/RowList';
+import {
+  formatReportOnHandQty,
+  STOCK_ON_HAND_SEARCH_PLACEHOLDER,
+  type StockRow,
+  stockOnHandRowMatchesQuery,
+} from '@/lib/reports/stock';
+import { INVENTORY_ROUTE, inventoryGridAdjustPath } from '@/lib/stock/inventory-paths';
+import { listStockOnHand, STOCK_REPORT_TABLES } from '@/services/reports/stock';
+import { useAuthStore } from '@/stores/auth-store';
+import { useThemeColor } from '@/theme/theme-store';
+
+const TITLE = 'Low stock';
+const STATUSES = {
+  out_of_stock: { badge: 'OUT OF STOCK', tone: 'danger', label: 'Out of stock', icon: 'close-circle-outline' },
+  low_stock: { badge: 'LOW STOCK', tone: 'warning', label: 'Running low', icon: 'alert-circle-outline' },
+} as const;
+
+type Status = keyof typeof STATUSES;
+
+const statusOf = (row: StockRow): Status => (row.onHand <= 0 ? 'out_of_stock' : 'low_stock');
+
+/** What runs out on the Floor, the emptiest shelf first. */
+export function InventoryLowStockScreen() {
+  return (
+    <NeedsStockRight title={TITLE}>
+      <FloorAlerts />
+    </NeedsStockRight>
+  );
+}
+
+function FloorAlerts() {
+  const colors = useThemeColor();
+  const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? '');
+  const [query, setQuery] = useState('');
+  const [only, setOnly] = useState<Status | null>(null);
+  const low = useLocalData(`floor-alerts:${storeId}`, STOCK_REPORT_TABLES, () => listStockOnHand(storeId, { lowOnly: true }));
+  const card = (status: Status): ReportStatCard => ({
+    ...STATUSES[status],
+    key: status,
+    iconColor: colors[STATUSES[status].tone],
+    value: String(low.data?.filter((row) => statusOf(row) === status).length ?? '—'),
+    selected: only === status,
+    onPress: () => setOnly(only === status ? null : status),
+  });
+  const isShown = (row: StockRow) => (!only || statusOf(row) === only) && stockOnHandRowMatchesQuery(row, query);
+  return (
+    <ReportScreenLayout
+      title={TITLE}
+      subtitle="On the Floor, at or below the reorder level"
+      onBack={useSafeBackHandler(INVENTORY_ROUTE)}
+      searchQuery={query}
+      onSearchChange={setQuery}
+      searchPlaceholder={STOCK_ON_HAND_SEARCH_PLACEHOLDER}
+      statCards={[card('out_of_stock'), card('low_stock')]}
+      scrollable={false}
+    >
+      <Loaded from={low} what="the low stock">
+        {(rows) =>
+          rows.length === 0 ? (
+            <EmptyState icon="checkmark-circle-outline" title="Nothing is running low." />
+          ) : (
+            <AlertRows rows={rows.filter(isShown)} />
+          )
+        }
+      </Loaded>
+    </ReportScreenLayout>
+  );
+}
+
+function AlertRows({ rows }: { rows: readonly StockRow[] }) {
+  const { can } = usePermission();
+  const rights = { canManageProducts: can('products', 'update'), canAdjustStock: can('inventory', 'adjust') };
+  if (rows.length === 0) return <EmptyState icon="search" title="No product matches." />;
+  return (
+    <RowList
+      rows={rows}
+      keyOf={(row) => row.productId}
+      renderRow={(row) => {
+        const path = inventoryGridAdjustPath(row.productId, rights);
+        return (
+          <AvatarListRow
+            variant="inset"
+            title={row.name}
+            subtitle={`${formatReportOnHandQty(row.onHand)} left · reorder at ${formatReportOnHandQty(row.threshold)}`}
+            avatarSeed={row.productId}
+            trailingBadge={STATUSES[statusOf(row)].badge}
+            badgeTone={STATUSES[statusOf(row)].tone}
+            onPress={path ? () => router.push(path) : undefined}
+          />
+        );
+      }}
+    />
+  );
+}

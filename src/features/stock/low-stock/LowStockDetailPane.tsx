@@ -1,0 +1,91 @@
+import { router } from 'expo-router';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { Icon } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
+import { CrmStatStrip } from '@/components/crm';
+import { Button, StatusBadge } from '@/components/kit';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { countPath } from '@/lib/stock/inventory-paths';
+import { actorStockCtaPath, actorStockCtaPresentation, resolveActorStockCta } from '@/lib/stock/stock-cta';
+import { statusLabel, unitsWord } from '@/lib/stock/workspace';
+import { countRefusal } from '@/services/stock/count';
+import { useThemeColor } from '@/theme/theme-store';
+import { useStockloomStyles } from '../workspace';
+import { type LowStockRow, lowStockOnHandLabel, lowStockReplenishHint, lowStockStatusBadgeTone } from './low-stock-rows';
+
+/** With `onBack` it stands in the place of the list. */
+export function LowStockDetailPane({ row, onBack }: { row: LowStockRow; onBack?: () => void }) {
+  const colors = useThemeColor();
+  const shared = useStockloomStyles();
+  const { product, place } = row;
+  const figures = [
+    { key: 'on-hand', label: 'On hand', value: lowStockOnHandLabel(row.qty, unitsWord(product)) },
+    { key: 'reorder', label: 'Reorder at', value: String(product.reorderFloor) },
+  ];
+  return (
+    <ScrollView contentContainerStyle={[styles.body, { paddingBottom: useTabBarSafePadding(12) }]}>
+      {onBack ? (
+        <Button
+          title="Low Stock"
+          accessibilityLabel="Back to low stock list"
+          variant="ghost"
+          size="sm"
+          icon={<Icon name="arrow-back" size={18} color={colors.primary} />}
+          onPress={onBack}
+        />
+      ) : null}
+      <View style={shared.card}>
+        <View style={shared.row}>
+          <View style={shared.fill}>
+            <Text role="heading" aria-level={2} style={shared.heading}>
+              {product.name}
+            </Text>
+            <Text style={shared.meta}>{[product.sku, place.name].filter(Boolean).join(' · ')}</Text>
+          </View>
+          <StatusBadge label={statusLabel(row.status)} tone={lowStockStatusBadgeTone(row.status)} />
+        </View>
+        <CrmStatStrip items={figures} />
+        <Text style={shared.meta}>{lowStockReplenishHint(row)}</Text>
+        <NextSteps row={row} stacked={Boolean(onBack)} />
+      </View>
+    </ScrollView>
+  );
+}
+
+function NextSteps({ row: { product, place, needsOpening }, stacked }: { row: LowStockRow; stacked: boolean }) {
+  const { can } = usePermission();
+  const canAdjust = can('inventory', 'adjust');
+  const canTransfer = can('inventory', 'transfer') || can('warehouse', 'transfer_out');
+  const call = resolveActorStockCta(needsOpening ? 'opening' : 'transfer', { canAdjust, canTransfer });
+  // The adjust screen changes the Floor only.
+  const step = call === 'adjust' && place.locationType !== 'floor' ? null : call;
+  const mayCount = (canAdjust || can('inventory', 'count')) && !countRefusal(can, place);
+  return (
+    <View style={[styles.steps, !stacked && styles.sideBySide]}>
+      {step ? (
+        <Button
+          title={actorStockCtaPresentation(step).label}
+          accessibilityLabel={step === 'opening' ? `Opening stock for ${product.name}` : undefined}
+          fullWidth={stacked}
+          onPress={() => router.push(actorStockCtaPath(step, product.id))}
+        />
+      ) : null}
+      {mayCount ? (
+        <Button
+          title="Physical Count"
+          accessibilityLabel={`Physical Count for ${product.name}`}
+          variant="outline"
+          fullWidth={stacked}
+          onPress={() => router.push(countPath(place.id, product.id))}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { gap: 8, maxWidth: 720 },
+  steps: { gap: 8 },
+  sideBySide: { flexDirection: 'row', flexWrap: 'wrap' },
+});

@@ -1,0 +1,186 @@
+import { useEffect, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { useIsInFront } from '@/components/data';
+import { EmptyState } from '@/components/kit';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { showErrorToast } from '@/components/overlays/toast';
+import { useReportScreenStyles } from '@/components/report';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { useRouteText } from '@/components/stock/use-route-text';
+import { counted } from '@/lib/stock/count/texts';
+import {
+  eligibleOpeningPlaces,
+  flattenOpeningLines,
+  OPENING_OFFLINE_HINT,
+  type OpeningDraftLine,
+  openingDraftLines,
+  openingLinesHaveQty,
+  productMatchesOpeningQuery,
+  type StockloomProduct,
+  uomSummary,
+} from '@/lib/stock/workspace';
+import { rowHighlight } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+import { PrimaryButton, StockloomScreen, toastStockSaved, useStockloom, useStockloomStyles } from '../workspace';
+import { OpeningLines } from './OpeningLines';
+import { OPENING_HINT, OPENING_TITLE, openingRemainingLabel } from './opening-labels';
+
+export function OpeningStockScreen() {
+  return (
+    <NeedsStockRight title={OPENING_TITLE} anyOf={['inventory:adjust']} refusal="Cashiers cannot record opening stock.">
+      <Opening />
+    </NeedsStockRight>
+  );
+}
+
+/** The products that match, with the one that the address names on top. */
+function listFor(products: readonly StockloomProduct[], query: string, askedId: string | undefined) {
+  const found = products.filter((product) => productMatchesOpeningQuery(product, query));
+  const asked = found.find(({ id }) => id === askedId);
+  return asked ? [asked, ...found.filter((product) => product !== asked)] : found;
+}
+
+function Opening() {
+  const shared = useStockloomStyles();
+  const report = useReportScreenStyles();
+  const { products, openingPlaces, balances, records, reload, saveOpening } = useStockloom();
+  const { isOnline } = useNetworkStatus();
+  const isInFront = useIsInFront();
+  const clearance = useTabBarSafePadding(12);
+  const askedId = useRouteText('productId');
+  const [query, setQuery] = useState('');
+  const [expandedId, setExpandedId] = useState<string | null>(null);
+  const [drafts, setDrafts] = useState<Record<string, OpeningDraftLine[]>>({});
+  const [isSaving, alone] = useOneAtATime();
+
+  const list = listFor(products, query, askedId);
+  const obviousId = list.length === 1 || list[0]?.id === askedId ? list[0]?.id : undefined;
+  useEffect(() => {
+    if (obviousId) setExpandedId(obviousId);
+  }, [obviousId]);
+  useEffect(() => {
+    if (isInFront) void reload();
+  }, [isInFront, reload]);
+
+  const eligibleFor = (productId: string) => eligibleOpeningPlaces(productId, openingPlaces, balances, records);
+  const expanded = list.find(({ id }) => id === expandedId);
+  const lines = expanded
+    ? openingDraftLines(expanded, eligibleFor(expanded.id), drafts[expanded.id], `init-${expanded.id}`)
+    : [];
+
+  const save = async () => {
+    if (!expanded) return;
+    const result = await saveOpening({ productId: expanded.id, lines: flattenOpeningLines(expanded, lines) });
+    if (!result.ok) return showErrorToast(result.reason);
+    setDrafts((now) => ({ ...now, [expanded.id]: [] }));
+    setExpandedId(null);
+    toastStockSaved(result.id);
+  };
+
+  const heading = (
+    <View style={styles.heading}>
+      <Text style={shared.name}>Catalog</Text>
+      <Text style={shared.meta}>
+        {counted(list.length, 'product')} · expand to enter qty on Floor or a warehouse · all defined packs
+      </Text>
+    </View>
+  );
+  return (
+    <StockloomScreen
+      title={OPENING_TITLE}
+      subtitle={isOnline ? OPENING_HINT : OPENING_OFFLINE_HINT}
+      searchQuery={query}
+      onSearchChange={setQuery}
+      searchPlaceholder="Search product, SKU, or unit"
+      scrollable={false}
+      bodyStyle={styles.body}
+    >
+      {list.length === 0 ? (
+        <EmptyState
+          icon="cube-outline"
+          title={products.length === 0 ? 'No products in this outlet yet.' : 'No product matches that search.'}
+          style={shared.fill}
+        />
+      ) : (
+        <View style={[report.tableShell, shared.fill]}><FlatList
+          data={list}
+          keyExtractor={({ id }) => id}
+          ListHeaderComponent={heading}
+          keyboardShouldPersistTaps="handled"
+          windowSize={5}
+          renderItem={({ item: product }) => (
+            <>
+              <ProductRow
+                product={product}
+                remaining={openingRemainingLabel(eligibleFor(product.id))}
+                isExpanded={product === expanded}
+                onPress={() => setExpandedId(product === expanded ? null : product.id)}
+              />
+              {product === expanded ? (
+                <OpeningLines
+                  product={product}
+                  lines={lines}
+                  onChange={(changed) => setDrafts((now) => ({ ...now, [product.id]: changed }))}
+                />
+              ) : null}
+            </>
+          )}
+        /></View>
+      )}
+      <View style={[styles.footer, { paddingBottom: clearance }]}>
+        <Text style={shared.meta}>{list.length} products · opening is once per place · Physical Count to correct qty</Text>
+        <PrimaryButton
+          fill
+          label="Save opening"
+          disabled={!expanded || !isOnline || !openingLinesHaveQty(expanded, lines)}
+          loading={isSaving}
+          onPress={() => alone(save)}
+        />
+      </View>
+    </StockloomScreen>
+  );
+}
+
+interface ProductRowProps {
+  product: StockloomProduct;
+  remaining: string;
+  isExpanded: boolean;
+  onPress: () => void;
+}
+
+function ProductRow({ product, remaining, isExpanded, onPress }: ProductRowProps) {
+  const colors = useThemeColor();
+  const shared = useStockloomStyles();
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={product.name}
+      accessibilityState={{ selected: isExpanded }}
+      onPress={onPress}
+      style={({ pressed, hovered }) => [
+        shared.productRow,
+        shared.row,
+        styles.row,
+        (pressed || hovered || isExpanded) && rowHighlight(colors),
+      ]}
+    >
+      <View style={shared.fill}>
+        <Text style={shared.name}>{product.name}</Text>
+        <Text style={shared.meta}>{[product.sku, remaining].filter(Boolean).join(' · ')}</Text>
+      </View>
+      <Text style={[shared.meta, styles.packs]}>{uomSummary(product)}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { width: '100%', maxWidth: 672, alignSelf: 'center' },
+  heading: { padding: 16 },
+  row: { paddingHorizontal: 16, outlineOffset: -3 },
+  packs: { maxWidth: '32%', textAlign: 'right' },
+  footer: { gap: 8 },
+});

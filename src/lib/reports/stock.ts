@@ -1,0 +1,81 @@
+import { formatObservedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { groupBy } from '@/lib/values/group-by';
+
+/** One product on the outlet's Floor. */
+export interface StockRow {
+  productId: string;
+  name: string;
+  sku: string;
+  category: string;
+  onHand: number;
+  threshold: number;
+  isLow: boolean;
+  priceCents: number;
+  /** Null when none is recorded; its value at cost is then 0. */
+  costCents: number | null;
+  costValueCents: number;
+  retailValueCents: number;
+}
+
+export interface SlowStockRow extends StockRow {
+  lastSoldAt: string | null;
+  /** Null for a product that was never sold. */
+  daysSinceSale: number | null;
+  deadValueCents: number;
+}
+
+export interface StockTotals {
+  items: number;
+  units: number;
+  lowItems: number;
+  costValueCents: number;
+  retailValueCents: number;
+}
+
+export type CategoryStockRollup = StockTotals & { category: string };
+
+export const UNCATEGORIZED = 'Uncategorized';
+export const STOCK_ON_HAND_SEARCH_PLACEHOLDER = 'Search product, SKU, or category';
+
+export const formatReportOnHandQty = formatObservedQuantity;
+export const formatReportUnitsTotal = formatObservedQuantity;
+
+export function stockTotals(rows: readonly StockRow[]): StockTotals {
+  const totals = { items: rows.length, units: 0, lowItems: 0, costValueCents: 0, retailValueCents: 0 };
+  for (const row of rows) {
+    totals.units += row.onHand;
+    totals.lowItems += Number(row.isLow);
+    totals.costValueCents += row.costValueCents;
+    totals.retailValueCents += row.retailValueCents;
+  }
+  return { ...totals, units: roundBaseQuantity(totals.units) };
+}
+
+/** The largest value at cost first. */
+export function rollupStockByCategory(rows: readonly StockRow[]): CategoryStockRollup[] {
+  return [...groupBy(rows, (row) => row.category || UNCATEGORIZED)]
+    .map(([category, ofCategory]) => ({ category, ...stockTotals(ofCategory) }))
+    .sort((a, b) => b.costValueCents - a.costValueCents || a.category.localeCompare(b.category));
+}
+
+export const topStockHoldings = (rows: readonly StockRow[], limit = 8): StockRow[] =>
+  [...rows].sort((a, b) => b.costValueCents - a.costValueCents).slice(0, limit);
+
+/** In whole percent; 0 of nothing. */
+export const sharePercent = (part: number, whole: number): number => (whole ? Math.round((part / whole) * 100) : 0);
+
+export const stockRowStatus = ({ onHand, isLow }: StockRow) => (onHand <= 0 ? 'Out' : isLow ? 'Low' : 'In stock');
+
+const holds = (text: string, query: string) => text.toLowerCase().includes(query.trim().toLowerCase());
+
+export const stockOnHandRowMatchesQuery = ({ name, sku, category }: StockRow, query: string): boolean =>
+  holds(`${name}\n${sku}\n${category}`, query);
+
+export const stockCategoryRollupMatchesQuery = ({ category }: { category: string }, query: string): boolean =>
+  holds(category, query);
+
+export function ageChip(daysSinceSale: number | null): { label: string; tone: 'danger' | 'warning' | 'neutral' } {
+  if (daysSinceSale === null) return { label: 'Never sold', tone: 'danger' };
+  const label = daysSinceSale === 0 ? 'Today' : `${daysSinceSale} ${daysSinceSale === 1 ? 'day' : 'days'}`;
+  return { label, tone: daysSinceSale > 60 ? 'danger' : daysSinceSale >= 30 ? 'warning' : 'neutral' };
+}

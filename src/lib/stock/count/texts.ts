@@ -1,0 +1,22 @@
+import { formatObservedQuantity } from '@/lib/quantities/base';
+import { type StockloomProduct, stockDetailLabel } from '../workspace';
+
+export function quantityText(product: StockloomProduct | undefined, qty: number): string {
+  if (qty < 0) return `-${quantityText(product, -qty)}`;
+  return product ? stockDetailLabel(product, qty) : formatObservedQuantity(qty);
+}
+
+export const signedQuantityText = (product: StockloomProduct | undefined, qty: number): string =>
+  qty === 0 ? '0' : (qty > 0 ? '+' : '') + quantityText(product, qty);
+
+/** "17/12/2026, 18:40:04" */
+export function formatPrintedAt(time: Date | string): string {
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? String(time) : date.toLocaleString('en-GB');
+}
+
+export const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
+
+const NAME_ORDER = new Intl.Collator();
+
+export const byName = (a: { name: string }, b: { name: string }) => NAME_ORDER.compare(a.name, b.name);

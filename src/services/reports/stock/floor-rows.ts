@@ -1,0 +1,61 @@
+import { withLocalDb } from '@/db';
+import { OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
+import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
+import { type StockRow, UNCATEGORIZED } from '@/lib/reports/stock';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/services/stock/levels';
+
+export const STOCK_REPORT_TABLES = ['products', 'store_products', 'product_categories', 'inventory', 'inventory_balances'];
+
+/** Of one read. A sale that waits for the database gets its turn between two. */
+const PRODUCTS_A_SLICE = 4000;
+
+type Stored = [
+  productId: string,
+  name: string | null,
+  sku: string | null,
+  category: string | null,
+  onHand: number,
+  threshold: number | null,
+  priceCents: number | null,
+  costCents: number | null,
+];
+
+// As one text: handing over thousands of rows cell by cell takes longer than finding them.
+const SLICE_SQL = `
+  SELECT json_group_array(json_array(p.id, p.name, p.sku, pc.name, ${CANONICAL_FLOOR_STOCK_EXPR}, p.low_stock_threshold,
+    p.price_cents, p.cost_cents)) AS found
+  FROM products p NOT INDEXED LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id ${floorStockJoinsSql('?')}
+  WHERE ${OUTLET_INVENTORY_PRODUCT_SQL} AND p.is_active = 1 AND p.deleted_at IS NULL AND p.rowid > ? AND p.rowid <= ?`;
+
+/** Every active product that the outlet lists or still holds, in no order. */
+export async function readFloorRows(storeId: string): Promise<StockRow[]> {
+  const last = await withLocalDb((db) => db.getFirstAsync<{ id: number | null }>('SELECT MAX(rowid) AS id FROM products'));
+  const outlet = [...outletFloorStockBinds(storeId), storeId, storeId, storeId];
+  const rows: StockRow[] = [];
+  for (let after = 0; after < (last?.id ?? 0); after += PRODUCTS_A_SLICE) {
+    const slice = await withLocalDb((db) =>
+      db.getFirstAsync<{ found: string }>(SLICE_SQL, [...outlet, after, after + PRODUCTS_A_SLICE]),
+    );
+    const found: Stored[] = JSON.parse(slice?.found ?? '[]');
+    rows.push(...found.map(stockRow));
+  }
+  return rows;
+}
+
+function stockRow([productId, name, sku, category, onHand, ownThreshold, price, costCents]: Stored): StockRow {
+  const threshold = ownThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD;
+  const priceCents = price ?? 0;
+  return {
+    productId,
+    name: name || 'Product',
+    sku: sku?.trim() ?? '',
+    category: category || UNCATEGORIZED,
+    onHand,
+    threshold,
+    isLow: onHand <= threshold,
+    priceCents,
+    costCents,
+    costValueCents: Math.round(onHand * (costCents ?? 0)) + 0,
+    retailValueCents: Math.round(onHand * priceCents) + 0,
+  };
+}

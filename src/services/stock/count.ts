@@ -1,0 +1,138 @@
+import { withLocalDb } from '@/db';
+import { createKeyedQueue } from '@/lib/async/keyed-queue';
+import { newId } from '@/lib/ids';
+import { type CountPrintRow, resolveCountPostQuantities } from '@/lib/stock/count/lines';
+import { countLedgerActors, countPersonName, type LedgerPerson } from '@/lib/stock/ledger-people';
+import { placeById, type StockloomPlace, type StockloomProduct, type StockloomSnapshot } from '@/lib/stock/workspace';
+import { messageOr } from '@/lib/values/error-message';
+import { requestSync, writeLocally } from '@/services/local-write';
+import { readFloorStock } from './levels';
+import { recordInventoryAdjustments } from './movements';
+import { type Can, type LiveCommandDeps, type LiveCommandResult, NO_PLACE_REASON, refusal } from './workspace/context';
+import { liveQtyAt } from './workspace/read-balances';
+import { writeWarehouseAdjustment } from './workspace/writes';
+
+export interface CountDraft {
+  placeId: string;
+  /** Base units by product. */
+  counted: ReadonlyMap<string, number>;
+  /** A user's id or a person's name. */
+  countedBy: string;
+  postedBy: string;
+}
+
+export type CountResult = LiveCommandResult<{ countLines: CountPrintRow[] }>;
+
+interface Count {
+  id: string;
+  place: StockloomPlace;
+  entries: { product: StockloomProduct; counted: number }[];
+  countedBy: string | null;
+  postedBy: string | null;
+}
+
+const REASON = 'Physical count';
+/** One count of an outlet posts at a time: a second one finds the stock that the first has left. */
+const inTurn = createKeyedQueue();
+
+/** Why this person may not count there. A van is the server's to decide. */
+export function countRefusal(can: Can, { locationType }: StockloomPlace): string | null {
+  if (locationType === 'floor' && !can('inventory', 'count') && !can('inventory', 'adjust'))
+    return 'Cashiers cannot post a count.';
+  return locationType === 'warehouse' && !can('warehouse', 'update') ? 'You cannot count warehouse stock.' : null;
+}
+
+/** Brings the stock of a place to what was counted there. */
+export async function postCount(
+  context: LiveCommandDeps,
+  snapshot: StockloomSnapshot,
+  draft: CountDraft,
+): Promise<CountResult> {
+  const place = placeById(snapshot.locations, draft.placeId);
+  if (!place) return refusal(NO_PLACE_REASON);
+  const refused = countRefusal(context.can, place);
+  if (refused) return refusal(refused);
+  if (draft.counted.size === 0) return refusal('Add at least one product to post.');
+
+  const people = await loadCountPeople(context.storeId);
+  const entries = [...draft.counted].flatMap(([productId, counted]) => {
+    const product = snapshot.productsById.get(productId);
+    return product ? [{ product, counted }] : [];
+  });
+  const actors = countLedgerActors({ ...draft, sessionUserId: context.actorUserId, people });
+  const post = place.locationType === 'floor' ? postOnFloor : postOnServer;
+  return inTurn(context.storeId, () => post(context, { id: newId(), place, entries, ...actors }));
+}
+
+/** All lines or none. The stock is read in the transaction that writes, so that no sale can come between. */
+async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<CountResult> {
+  const { id, entries } = count;
+  const document = { storeId, locationId: count.place.id, reason: REASON, referenceType: 'count', referenceId: id };
+  const people = { adjustedBy: count.postedBy, countedBy: count.countedBy };
+  try {
+    return await writeLocally({ reason: 'stock-counted', tables: [], label: `inventory:count:${id}` }, async (write) => {
+      const ids = entries.map(({ product }) => product.id);
+      const live = await readFloorStock(write.db, storeId, ids);
+      const countLines = entries.map(({ product, counted }) =>
+        resolveCountPostQuantities(product, counted, live.get(product.id) ?? 0),
+      );
+      const movements = countLines
+        .filter((line) => line.varianceQty !== 0)
+        .map(({ productId, systemQty, countedQty, varianceQty }) => ({
+          ...document,
+          ...people,
+          productId,
+          delta: varianceQty,
+          adjustmentType: varianceQty > 0 ? 'restock' : 'manual',
+          countedQuantity: countedQty,
+          countBaseQuantity: systemQty,
+        }));
+      await recordInventoryAdjustments(write, movements);
+      return { ok: true, id, countLines };
+    });
+  } catch (error) {
+    return refusal(messageOr(error, 'Could not post Floor count.'), { id, stage: 'floor' });
+  }
+}
+
+/** Line by line. After a failure the posted lines match, so posting again sends only the rest. */
+async function postOnServer(context: LiveCommandDeps, count: Count): Promise<CountResult> {
+  const { id, place } = count;
+  const countLines: CountPrintRow[] = [];
+  for (const { product, counted } of count.entries) {
+    const line = resolveCountPostQuantities(product, counted, await liveQtyAt(context.storeId, product.id, place));
+    countLines.push(line);
+    if (line.varianceQty === 0) continue;
+    const written = await writeWarehouseAdjustment(context, {
+      product_id: product.id,
+      location_id: place.id,
+      adjustment_type: 'recount',
+      quantity_change: line.varianceQty,
+      reason: REASON,
+      adjusted_by: count.postedBy,
+      counted_by: count.countedBy,
+      count_base_quantity: line.systemQty,
+    });
+    if (written.ok) continue;
+    // This device's figure may be behind the server's, and the next try would be refused like this one.
+    requestSync();
+    return { ...written, id };
+  }
+  return { ok: true, id, countLines };
+}
+
+export async function loadCountPeople(storeId: string): Promise<LedgerPerson[]> {
+  try {
+    const users = await withLocalDb((db) =>
+      db.getAllAsync<{ id: string } & Parameters<typeof countPersonName>[0]>(
+        `SELECT DISTINCT u.id, u.first_name, u.last_name, u.username FROM store_members m JOIN users u ON u.id = m.user_id
+         WHERE m.store_id = ? AND m.deleted_at IS NULL AND COALESCE(m.is_active, 1) != 0 ORDER BY u.first_name`,
+        [storeId],
+      ),
+    );
+    return users.map((user) => ({ id: user.id, name: countPersonName(user) })).filter(({ name }) => name);
+  } catch (error) {
+    console.warn('[Stockloom] loadCountPeople failed', error);
+    return [];
+  }
+}
