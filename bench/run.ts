@@ -8,7 +8,8 @@ const BENCHES = [
   'drift',
   'sale',
   'history',
-  'customers', 'stock-count',
+  'customers',
+  'stock-count',
   'first-load',
   'register',
 ];

@@ -14,7 +14,9 @@ console.log = () => {};
 async function main() {
   const { db } = await openLargeOutlet();
   await addPastSales(db, 0, LONG_HISTORY);
-  await db.runAsync("INSERT OR IGNORE INTO inventory_locations (id, store_id, code) VALUES ('floor', ?, 'floor')", [OUTLET_ID]);
+  await db.runAsync("INSERT OR IGNORE INTO inventory_locations (id, store_id, code) VALUES ('floor', ?, 'floor')", [
+    OUTLET_ID,
+  ]);
 
   const slow = () => listSlowStock({ storeId: OUTLET_ID });
   judge(`${(await slow()).length} slow-moving products, ms`, await bestMs(3, slow), 1000);

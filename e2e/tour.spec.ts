@@ -20,7 +20,12 @@ const ROUTES_IN_A_TEST = 12;
 const BASKET = ['Aburi spring water 19 l', 'Adom jasmine rice 25 kg', 'Adom jasmine rice 25 kg'];
 
 /** The table whose row a route's parameter names, by the folder it stands in. */
-const PARAMETER_TABLES: Record<string, string> = { places: 'inventory_locations', customer: 'customers', product: 'products', timeline: 'sales' };
+const PARAMETER_TABLES: Record<string, string> = {
+  places: 'inventory_locations',
+  customer: 'customers',
+  product: 'products',
+  timeline: 'sales',
+};
 
 const ROUTES = [
   ...new Set(

@@ -70,26 +70,29 @@ async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<
   const document = { storeId, locationId: count.place.id, reason: REASON, referenceType: 'count', referenceId: id };
   const people = { adjustedBy: count.postedBy, countedBy: count.countedBy };
   try {
-    return await writeLocally({ reason: 'stock-counted', tables: [], label: `inventory:count:${id}` }, async (write) => {
-      const ids = entries.map(({ product }) => product.id);
-      const live = await readFloorStock(write.db, storeId, ids);
-      const countLines = entries.map(({ product, counted }) =>
-        resolveCountPostQuantities(product, counted, live.get(product.id) ?? 0),
-      );
-      const movements = countLines
-        .filter((line) => line.varianceQty !== 0)
-        .map(({ productId, systemQty, countedQty, varianceQty }) => ({
-          ...document,
-          ...people,
-          productId,
-          delta: varianceQty,
-          adjustmentType: varianceQty > 0 ? 'restock' : 'manual',
-          countedQuantity: countedQty,
-          countBaseQuantity: systemQty,
-        }));
-      await recordInventoryAdjustments(write, movements);
-      return { ok: true, id, countLines };
-    });
+    return await writeLocally(
+      { reason: 'stock-counted', tables: [], label: `inventory:count:${id}` },
+      async (write) => {
+        const ids = entries.map(({ product }) => product.id);
+        const live = await readFloorStock(write.db, storeId, ids);
+        const countLines = entries.map(({ product, counted }) =>
+          resolveCountPostQuantities(product, counted, live.get(product.id) ?? 0),
+        );
+        const movements = countLines
+          .filter((line) => line.varianceQty !== 0)
+          .map(({ productId, systemQty, countedQty, varianceQty }) => ({
+            ...document,
+            ...people,
+            productId,
+            delta: varianceQty,
+            adjustmentType: varianceQty > 0 ? 'restock' : 'manual',
+            countedQuantity: countedQty,
+            countBaseQuantity: systemQty,
+          }));
+        await recordInventoryAdjustments(write, movements);
+        return { ok: true, id, countLines };
+      },
+    );
   } catch (error) {
     return refusal(messageOr(error, 'Could not post Floor count.'), { id, stage: 'floor' });
   }

@@ -53,7 +53,14 @@ export async function saveReturn(snapshot: StockloomSnapshot, input: ReturnInput
   if (!place) return refusal(NO_PLACE_REASON);
   if (goods.length === 0) return refusal('Add at least one qty.');
 
-  const note = { at: nowIso(), returnKind, party, placeName: place.name, actor: snapshot.actorName, goods: goods.join('\n') };
+  const note = {
+    at: nowIso(),
+    returnKind,
+    party,
+    placeName: place.name,
+    actor: snapshot.actorName,
+    goods: goods.join('\n'),
+  };
   try {
     return await inTurn<LiveCommandResult>(snapshot.storeId, async () => {
       const earlier = await listReturnNotes(snapshot.storeId);

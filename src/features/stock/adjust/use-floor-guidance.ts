@@ -21,6 +21,7 @@ export function useFloorGuidance({ storeId, productId, isOpening, mayRead }: Ask
     getLocationAvailability('floor', productId ?? ''),
   );
   if (isOpening) return 'Count what is on the shelf now. This is the first stock for this product.';
-  if (floor) return `Floor stock (base units) • On hand ${floor.onHand} • Reserved ${floor.reserved} • Available ${floor.available}`;
+  if (floor)
+    return `Floor stock (base units) • On hand ${floor.onHand} • Reserved ${floor.reserved} • Available ${floor.available}`;
   return hasWarehouse ? 'Count goods or record damage. New stock goes to Receiving.' : null;
 }

@@ -85,9 +85,12 @@ export function PrintDraftVariance({ draft, storeName }: CountPartProps) {
     title: countVarianceTitle(header()),
     noun: 'Count variance report',
     rowCount: draft.rows.length,
-    buildA4: () => buildCountVarianceHtml(buildCountVarianceDoc({ ...header(), lines: draft.rows, products }), costText),
+    buildA4: () =>
+      buildCountVarianceHtml(buildCountVarianceDoc({ ...header(), lines: draft.rows, products }), costText),
   };
-  return <DocumentPrintButton kind="count_variance" label="Draft variance" job={job} disabled={draft.rows.length === 0} />;
+  return (
+    <DocumentPrintButton kind="count_variance" label="Draft variance" job={job} disabled={draft.rows.length === 0} />
+  );
 }
 
 const styles = StyleSheet.create({

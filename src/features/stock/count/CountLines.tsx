@@ -11,10 +11,10 @@ import { useThemeColor } from '@/theme/theme-store';
 import { PrimaryPackQty, SearchableSelect, type SelectOption, UomPackModal, useStockloomStyles } from '../workspace';
 import { PackFields } from '../workspace/entry/PackFields';
 import {
-  COUNT_LINE_CARD_LABELS as LABELS,
   countLineSkuHint,
   countVarianceBadgeLabel,
   countVarianceFeedback,
+  COUNT_LINE_CARD_LABELS as LABELS,
   type LineVariance,
 } from './count-look';
 

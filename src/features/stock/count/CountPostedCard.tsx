@@ -47,7 +47,13 @@ export function CountPostedCard({ posted, storeName, stacked, onDismiss }: Count
       <Text style={shared.qty}>{countOutcomeText(outcome, costText?.(totals.netValueGhs))}</Text>
       <View style={[shared.productRow, styles.buttons, !stacked && shared.row]}>
         <DocumentPrintButton kind="count_variance" label="Print variance" job={job} style={!stacked && shared.fill} />
-        <Button title="New count" variant="ghost" fullWidth={stacked} onPress={onDismiss} style={!stacked && shared.fill} />
+        <Button
+          title="New count"
+          variant="ghost"
+          fullWidth={stacked}
+          onPress={onDismiss}
+          style={!stacked && shared.fill}
+        />
       </View>
     </View>
   );

@@ -130,7 +130,13 @@ function PostBar({ draft, isNarrow }: { draft: CountDraft; isNarrow: boolean }) 
         <Text style={[shared.label, shared.fill]}>
           {isEmpty ? 'Add at least one product.' : countOutcomeText(totals, costText?.(totals.value))}
         </Text>
-        <Button title="Discard" variant="ghost" size="sm" disabled={isEmpty || draft.isPosting} onPress={draft.discard} />
+        <Button
+          title="Discard"
+          variant="ghost"
+          size="sm"
+          disabled={isEmpty || draft.isPosting}
+          onPress={draft.discard}
+        />
       </View>
       <Button
         title="Post Stock Reconciliation"

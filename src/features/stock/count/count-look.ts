@@ -30,7 +30,8 @@ export const countVarianceBadgeTone = (varianceQty: number): BadgeTone =>
 export function countVarianceFeedback({ ready, varianceQty, absHeadline, valueLabel: value }: LineVariance) {
   const tone: BadgeTone = ready ? countVarianceBadgeTone(varianceQty) : 'neutral';
   if (!ready) return { qtyLabel: '—', valueLabel: '', tone };
-  if (varianceQty < 0) return { qtyLabel: `Variance: ${absHeadline} short`, valueLabel: value && `${value} loss`, tone };
+  if (varianceQty < 0)
+    return { qtyLabel: `Variance: ${absHeadline} short`, valueLabel: value && `${value} loss`, tone };
   if (varianceQty > 0) return { qtyLabel: `Variance: +${absHeadline}`, valueLabel: value && `+${value} found`, tone };
   return { qtyLabel: 'Variance: Perfect Match', valueLabel: value, tone };
 }

@@ -38,8 +38,10 @@ export function useCountDraft() {
   const [counterId, setCounterId] = useState<string | null>(null);
   const [posted, setPosted] = useState<PostedCount | null>(null);
   const [isPosting, alone] = useOneAtATime();
-  const { data: people = [] } = useLocalData(storeId ? `count-people:${storeId}` : null, ['store_members', 'users'], () =>
-    loadCountPeople(storeId),
+  const { data: people = [] } = useLocalData(
+    storeId ? `count-people:${storeId}` : null,
+    ['store_members', 'users'],
+    () => loadCountPeople(storeId),
   );
 
   // The screen may be open already when another leads here with a product.
@@ -95,7 +97,9 @@ export function useCountDraft() {
     setQuantities: (key: string, qtyByUom: QtyByUom) => edit(key, (line) => ({ ...line, qtyByUom })),
     pickProduct(key: string, productId: string) {
       if (countHasProduct(lines, productId, key)) return showErrorToast(REPEATED_PRODUCT_REASON);
-      edit(key, (line) => (line.productId === productId ? line : applyCountProduct(line, productsById.get(productId), 0)));
+      edit(key, (line) =>
+        line.productId === productId ? line : applyCountProduct(line, productsById.get(productId), 0),
+      );
     },
     post: () => alone(() => post().catch((error) => showErrorToast(messageOr(error, 'Could not post the count.')))),
     async discard() {

@@ -43,7 +43,9 @@ function FloorAlerts() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? '');
   const [query, setQuery] = useState('');
   const [only, setOnly] = useState<Status | null>(null);
-  const low = useLocalData(`floor-alerts:${storeId}`, STOCK_REPORT_TABLES, () => listStockOnHand(storeId, { lowOnly: true }));
+  const low = useLocalData(`floor-alerts:${storeId}`, STOCK_REPORT_TABLES, () =>
+    listStockOnHand(storeId, { lowOnly: true }),
+  );
   const card = (status: Status): ReportStatCard => ({
     ...STATUSES[status],
     key: status,

@@ -12,7 +12,12 @@ import { statusLabel, unitsWord } from '@/lib/stock/workspace';
 import { countRefusal } from '@/services/stock/count';
 import { useThemeColor } from '@/theme/theme-store';
 import { useStockloomStyles } from '../workspace';
-import { type LowStockRow, lowStockOnHandLabel, lowStockReplenishHint, lowStockStatusBadgeTone } from './low-stock-rows';
+import {
+  type LowStockRow,
+  lowStockOnHandLabel,
+  lowStockReplenishHint,
+  lowStockStatusBadgeTone,
+} from './low-stock-rows';
 
 /** With `onBack` it stands in the place of the list. */
 export function LowStockDetailPane({ row, onBack }: { row: LowStockRow; onBack?: () => void }) {

@@ -78,7 +78,9 @@ function LowStock() {
     <StockloomScreen
       title={TITLE}
       subtitle={place && `${alerts.length} to replenish · ${place.name}`}
-      actions={[{ key: 'place', label: 'All stock here', icon: 'layers-outline', disabled: !place, onPress: openPlace }]}
+      actions={[
+        { key: 'place', label: 'All stock here', icon: 'layers-outline', disabled: !place, onPress: openPlace },
+      ]}
       searchQuery={query}
       onSearchChange={setQuery}
       searchPlaceholder="Search product, SKU, or barcode"

@@ -30,7 +30,12 @@ export const isLowStockAlert = (kind: PlaceKind, status: StockStatus): boolean =
   kind === 'floor' ? status !== 'ok' : status === 'low';
 
 export function lowStockRowsForPlace(
-  { locations, products, balances, records }: Pick<StockloomSnapshot, 'locations' | 'products' | 'balances' | 'records'>,
+  {
+    locations,
+    products,
+    balances,
+    records,
+  }: Pick<StockloomSnapshot, 'locations' | 'products' | 'balances' | 'records'>,
   placeId: string,
 ): LowStockRow[] {
   const place = placeById(locations, placeId);
@@ -39,7 +44,13 @@ export function lowStockRowsForPlace(
     const qty = qtyAt(balances, product.id, placeId);
     const status = stockStatus(qty, product.reorderFloor);
     if (!isLowStockAlert(place.locationType, status)) return [];
-    return { place, product, qty, status, needsOpening: productHasNoOpeningStock(product.id, balances, records, locations) };
+    return {
+      place,
+      product,
+      qty,
+      status,
+      needsOpening: productHasNoOpeningStock(product.id, balances, records, locations),
+    };
   });
 }
 

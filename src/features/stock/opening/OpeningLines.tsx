@@ -51,7 +51,13 @@ export function OpeningLines({ product, lines, onChange }: OpeningLinesProps) {
         />
       ))}
       {unusedOpeningPlaces(eligible, lines).length > 0 ? (
-        <Button title="Add place" accessibilityLabel="Add another place" variant="outline" size="sm" onPress={addPlace} />
+        <Button
+          title="Add place"
+          accessibilityLabel="Add another place"
+          variant="outline"
+          size="sm"
+          onPress={addPlace}
+        />
       ) : eligible.length > 0 ? (
         <Text style={shared.meta}>Every remaining place has a row.</Text>
       ) : null}
@@ -97,7 +103,11 @@ function OpeningLineBlock({ product, line, placeChoices, onChange, onRemove }: O
         />
       </View>
       <View style={styles.total}>
-        <StatusBadge label={baseUnitsLabel(product, total)} tone={total > 0 ? 'primary' : 'neutral'} style={styles.badge} />
+        <StatusBadge
+          label={baseUnitsLabel(product, total)}
+          tone={total > 0 ? 'primary' : 'neutral'}
+          style={styles.badge}
+        />
         {onRemove ? (
           <Button
             variant="ghost"

@@ -106,33 +106,37 @@ function Opening() {
           style={shared.fill}
         />
       ) : (
-        <View style={[report.tableShell, shared.fill]}><FlatList
-          data={list}
-          keyExtractor={({ id }) => id}
-          ListHeaderComponent={heading}
-          keyboardShouldPersistTaps="handled"
-          windowSize={5}
-          renderItem={({ item: product }) => (
-            <>
-              <ProductRow
-                product={product}
-                remaining={openingRemainingLabel(eligibleFor(product.id))}
-                isExpanded={product === expanded}
-                onPress={() => setExpandedId(product === expanded ? null : product.id)}
-              />
-              {product === expanded ? (
-                <OpeningLines
+        <View style={[report.tableShell, shared.fill]}>
+          <FlatList
+            data={list}
+            keyExtractor={({ id }) => id}
+            ListHeaderComponent={heading}
+            keyboardShouldPersistTaps="handled"
+            windowSize={5}
+            renderItem={({ item: product }) => (
+              <>
+                <ProductRow
                   product={product}
-                  lines={lines}
-                  onChange={(changed) => setDrafts((now) => ({ ...now, [product.id]: changed }))}
+                  remaining={openingRemainingLabel(eligibleFor(product.id))}
+                  isExpanded={product === expanded}
+                  onPress={() => setExpandedId(product === expanded ? null : product.id)}
                 />
-              ) : null}
-            </>
-          )}
-        /></View>
+                {product === expanded ? (
+                  <OpeningLines
+                    product={product}
+                    lines={lines}
+                    onChange={(changed) => setDrafts((now) => ({ ...now, [product.id]: changed }))}
+                  />
+                ) : null}
+              </>
+            )}
+          />
+        </View>
       )}
       <View style={[styles.footer, { paddingBottom: clearance }]}>
-        <Text style={shared.meta}>{list.length} products · opening is once per place · Physical Count to correct qty</Text>
+        <Text style={shared.meta}>
+          {list.length} products · opening is once per place · Physical Count to correct qty
+        </Text>
         <PrimaryButton
           fill
           label="Save opening"

@@ -1,7 +1,8 @@
 import type { StockloomPlace } from '@/lib/stock/workspace';
 
 export const OPENING_TITLE = 'Opening Stock';
-export const OPENING_HINT = 'Starting qty once per Floor or warehouse. If that place already has stock, use Physical Count.';
+export const OPENING_HINT =
+  'Starting qty once per Floor or warehouse. If that place already has stock, use Physical Count.';
 export const ALL_OPENED_NOTE =
   'This product already has stock or a stock record on every Floor and warehouse. Use Physical Count to correct qty.';
 

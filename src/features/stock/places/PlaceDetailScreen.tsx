@@ -60,7 +60,9 @@ function Place({ place }: { place: StockloomPlace }) {
   const { products, balances } = useStockloom();
   const { can } = usePermission();
   const [query, setQuery] = useState('');
-  const held = products.map((product) => ({ product, qty: qtyAt(balances, product.id, place.id) })).filter(({ qty }) => qty !== 0);
+  const held = products
+    .map((product) => ({ product, qty: qtyAt(balances, product.id, place.id) }))
+    .filter(({ qty }) => qty !== 0);
   const rows = held.filter(({ product }) => productMatchesOpeningQuery(product, query));
   const mayCount = (can('inventory', 'count') || can('inventory', 'adjust')) && !countRefusal(can, place);
   const count: PageHeaderAction = {
@@ -72,7 +74,9 @@ function Place({ place }: { place: StockloomPlace }) {
   return (
     <StockloomScreen
       title={place.name}
-      subtitle={[KINDS[place.locationType], place.isSellable ? 'Sellable' : 'Not sellable', place.scopeTag].filter(Boolean).join(' · ')}
+      subtitle={[KINDS[place.locationType], place.isSellable ? 'Sellable' : 'Not sellable', place.scopeTag]
+        .filter(Boolean)
+        .join(' · ')}
       actions={mayCount ? [count] : []}
       statCards={usePlaceFigures(held)}
       searchQuery={query}
@@ -81,7 +85,10 @@ function Place({ place }: { place: StockloomPlace }) {
       scrollable={false}
     >
       {rows.length === 0 ? (
-        <EmptyState icon="cube-outline" title={held.length > 0 ? 'No product matches that search.' : `${place.name} holds no stock.`} />
+        <EmptyState
+          icon="cube-outline"
+          title={held.length > 0 ? 'No product matches that search.' : `${place.name} holds no stock.`}
+        />
       ) : (
         <RowList
           rows={rows}
@@ -109,9 +116,21 @@ function usePlaceFigures(held: readonly Held[]): ReportStatCard[] {
   const { money } = useOutletMoney();
   const cards: ReportStatCard[] = [
     { key: 'products', label: 'Products', icon: 'cube-outline', iconColor: colors.primary, value: String(held.length) },
-    { key: 'low', label: 'Low', icon: 'alert-circle-outline', iconColor: colors.warning, value: String(held.filter(isLow).length) },
+    {
+      key: 'low',
+      label: 'Low',
+      icon: 'alert-circle-outline',
+      iconColor: colors.warning,
+      value: String(held.filter(isLow).length),
+    },
   ];
   if (!useCanViewCosts()) return cards;
-  const cents = held.reduce((sum, { product, qty }) => sum + Math.round(Math.max(0, qty) * product.unitCostGhs * 100), 0);
-  return [...cards, { key: 'value', label: 'Value at cost', icon: 'cash-outline', iconColor: colors.success, value: money(cents) }];
+  const cents = held.reduce(
+    (sum, { product, qty }) => sum + Math.round(Math.max(0, qty) * product.unitCostGhs * 100),
+    0,
+  );
+  return [
+    ...cards,
+    { key: 'value', label: 'Value at cost', icon: 'cash-outline', iconColor: colors.success, value: money(cents) },
+  ];
 }

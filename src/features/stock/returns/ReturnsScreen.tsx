@@ -27,7 +27,11 @@ const KINDS = { customer: 'Customer', supplier: 'Supplier' };
 
 export function ReturnsScreen() {
   return (
-    <NeedsStockRight title={TITLE} anyOf={['inventory:adjust', 'inventory:update']} refusal="You do not have permission to note returns.">
+    <NeedsStockRight
+      title={TITLE}
+      anyOf={['inventory:adjust', 'inventory:update']}
+      refusal="You do not have permission to note returns."
+    >
       <Returns />
     </NeedsStockRight>
   );
@@ -83,7 +87,12 @@ function ReturnForm() {
         <Chip label={KINDS.customer} selected={returnKind === 'customer'} onPress={() => setKind('customer')} />
         <Chip label={KINDS.supplier} selected={returnKind === 'supplier'} onPress={() => setKind('supplier')} />
       </View>
-      <TextField label={KINDS[returnKind]} placeholder={`${KINDS[returnKind]} name`} value={party} onChangeText={setParty} />
+      <TextField
+        label={KINDS[returnKind]}
+        placeholder={`${KINDS[returnKind]} name`}
+        value={party}
+        onChangeText={setParty}
+      />
       <SelectRow label="Into" value={placeId} options={placeOptions(locations)} onChange={setPlaceId} />
       <SearchField value={query} onChangeText={setQuery} placeholder="Search product, SKU, or barcode" />
     </View>

@@ -16,7 +16,11 @@ function filterSuppliersBySearch(suppliers: readonly StockloomSupplier[], query:
 
 export function SuppliersScreen() {
   return (
-    <NeedsStockRight title={TITLE} anyOf={['inventory:update', 'warehouse:read']} refusal="You do not have permission to see suppliers.">
+    <NeedsStockRight
+      title={TITLE}
+      anyOf={['inventory:update', 'warehouse:read']}
+      refusal="You do not have permission to see suppliers."
+    >
       <Suppliers />
     </NeedsStockRight>
   );

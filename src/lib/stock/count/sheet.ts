@@ -41,7 +41,9 @@ export interface CountSheetSource {
 
 export function productsOnCountSheet({ products, balances, placeId, options, listedIds }: CountSheetSource) {
   if (options.scope === 'all') return products;
-  return products.filter(({ id }) => (options.scope === 'listed' ? listedIds?.has(id) : qtyAt(balances, id, placeId) > 0));
+  return products.filter(({ id }) =>
+    options.scope === 'listed' ? listedIds?.has(id) : qtyAt(balances, id, placeId) > 0,
+  );
 }
 
 export function buildCountSheetRows(source: CountSheetSource): CountSheetRow[] {
@@ -57,14 +59,18 @@ export function buildCountSheetRows(source: CountSheetSource): CountSheetRow[] {
 /** The packs' labels, largest first; null when they are too many for a column each. */
 export function countSheetPackColumns(rows: readonly CountSheetRow[]): string[] | null {
   const sizes = new Map<string, number>();
-  for (const { label, factor } of rows.flatMap((row) => row.packs)) sizes.set(label, Math.max(factor, sizes.get(label) ?? 0));
+  for (const { label, factor } of rows.flatMap((row) => row.packs))
+    sizes.set(label, Math.max(factor, sizes.get(label) ?? 0));
   if (sizes.size > MAX_COUNT_SHEET_PACK_COLUMNS) return null;
   return [...sizes].sort(([, a], [, b]) => b - a).map(([label]) => label);
 }
 
 export const countSheetPackSlotsHtml = ({ packs }: CountSheetRow): string =>
   packs
-    .map(({ label }) => `<div class="slot"><span class="slot-label">${escapeHtml(label)}</span><span class="slot-line"></span></div>`)
+    .map(
+      ({ label }) =>
+        `<div class="slot"><span class="slot-label">${escapeHtml(label)}</span><span class="slot-line"></span></div>`,
+    )
     .join('');
 
 export function countSheetNumber(placeName: string, now: Date, placeCode?: string | null): string {
@@ -124,16 +130,21 @@ export function buildBlankCountSheetHtml(sheet: BlankCountSheet): string {
     className: 'count-sheet',
     emptyText: 'No products for this sheet',
   });
-  return wrapReportHtml('Stock Count Sheet', sheet.storeName, `${SHEET_STYLES}<p class="meta">${INSTRUCTION}</p>${table}`, {
-    meta: [
-      ['Count on', placeName],
-      ['Sheet no', countSheetNumber(placeName, now, sheet.placeCode)],
-      ['Printed by', sheet.printedBy],
-      ['Printed', formatPrintedAt(now)],
-      ['Products', COUNT_SHEET_SCOPE_LABELS[options.scope]],
-      ['Mode', options.showSystemQty ? 'With system qty' : 'Blind count'],
-    ],
-    signatures: ['Counted by', 'Checked by', 'Posted by'],
-    footer: counted(rows.length, 'product'),
-  });
+  return wrapReportHtml(
+    'Stock Count Sheet',
+    sheet.storeName,
+    `${SHEET_STYLES}<p class="meta">${INSTRUCTION}</p>${table}`,
+    {
+      meta: [
+        ['Count on', placeName],
+        ['Sheet no', countSheetNumber(placeName, now, sheet.placeCode)],
+        ['Printed by', sheet.printedBy],
+        ['Printed', formatPrintedAt(now)],
+        ['Products', COUNT_SHEET_SCOPE_LABELS[options.scope]],
+        ['Mode', options.showSystemQty ? 'With system qty' : 'Blind count'],
+      ],
+      signatures: ['Counted by', 'Checked by', 'Posted by'],
+      footer: counted(rows.length, 'product'),
+    },
+  );
 }

@@ -1,4 +1,10 @@
-import { buildTableHtml, escapeHtml, type MetaPair, type ReportColumn, wrapReportHtml } from '@/lib/documents/report-page';
+import {
+  buildTableHtml,
+  escapeHtml,
+  type MetaPair,
+  type ReportColumn,
+  wrapReportHtml,
+} from '@/lib/documents/report-page';
 import { counted, formatPrintedAt } from './texts';
 import type { CountVarianceDoc, CountVarianceLine } from './variance';
 
@@ -17,7 +23,12 @@ const SKU: Column = { header: 'SKU', value: (line) => line.sku, nowrap: true, wi
 
 const note = (text: string) => `<p class="meta">${escapeHtml(text)}</p>`;
 const section = (heading: string, body: string) => `<div class="section"><h2>${escapeHtml(heading)}</h2>${body}</div>`;
-const figure = (header: string, value: Column['value'], width = '15%'): Column => ({ header, value, align: 'right', width });
+const figure = (header: string, value: Column['value'], width = '15%'): Column => ({
+  header,
+  value,
+  align: 'right',
+  width,
+});
 
 export function buildCountVarianceHtml(doc: CountVarianceDoc, money: CostText): string {
   const isDraft = doc.status === 'draft';
@@ -60,12 +71,19 @@ function totalsSection({ short, over, matched, totals }: CountVarianceDoc, money
   }
   const uncosted = money ? totals.uncostedLines : 0;
   if (uncosted > 0) figures.push(['Uncosted lines', uncosted]);
-  const entries = figures.map(([label, value]) => `<div>${escapeHtml(label)}: <strong>${escapeHtml(value)}</strong></div>`);
+  const entries = figures.map(
+    ([label, value]) => `<div>${escapeHtml(label)}: <strong>${escapeHtml(value)}</strong></div>`,
+  );
   const caveat = `— No buy cost for ${counted(uncosted, 'line')} with a difference; values cover costed lines only.`;
   return section('Totals', `<div class="totals">${entries.join('')}</div>${uncosted > 0 ? note(caveat) : ''}`);
 }
 
-function differencesSection(title: string, lines: readonly CountVarianceLine[], total: number, money: CostText): string {
+function differencesSection(
+  title: string,
+  lines: readonly CountVarianceLine[],
+  total: number,
+  money: CostText,
+): string {
   const columns = [
     NUMBER,
     PRODUCT,
@@ -75,7 +93,14 @@ function differencesSection(title: string, lines: readonly CountVarianceLine[], 
     figure('Variance', (line) => line.varianceLabel),
     ...(money ? [figure('Value', ({ valueGhs }) => (valueGhs === null ? '—' : money(valueGhs)), '11%')] : []),
   ];
-  const totalRow = ['', counted(lines.length, 'line'), '', '', '', ...(money ? [`${title} value`, money(total)] : [''])];
+  const totalRow = [
+    '',
+    counted(lines.length, 'line'),
+    '',
+    '',
+    '',
+    ...(money ? [`${title} value`, money(total)] : ['']),
+  ];
   return section(`${title} (${lines.length})`, lines.length > 0 ? buildTableHtml(columns, lines, { totalRow }) : NONE);
 }
 

@@ -4,7 +4,13 @@ import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds }
 import { type StockRow, UNCATEGORIZED } from '@/lib/reports/stock';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/services/stock/levels';
 
-export const STOCK_REPORT_TABLES = ['products', 'store_products', 'product_categories', 'inventory', 'inventory_balances'];
+export const STOCK_REPORT_TABLES = [
+  'products',
+  'store_products',
+  'product_categories',
+  'inventory',
+  'inventory_balances',
+];
 
 /** Of one read. A sale that waits for the database gets its turn between two. */
 const PRODUCTS_A_SLICE = 4000;
@@ -29,7 +35,9 @@ const SLICE_SQL = `
 
 /** Every active product that the outlet lists or still holds, in no order. */
 export async function readFloorRows(storeId: string): Promise<StockRow[]> {
-  const last = await withLocalDb((db) => db.getFirstAsync<{ id: number | null }>('SELECT MAX(rowid) AS id FROM products'));
+  const last = await withLocalDb((db) =>
+    db.getFirstAsync<{ id: number | null }>('SELECT MAX(rowid) AS id FROM products'),
+  );
   const outlet = [...outletFloorStockBinds(storeId), storeId, storeId, storeId];
   const rows: StockRow[] = [];
   for (let after = 0; after < (last?.id ?? 0); after += PRODUCTS_A_SLICE) {

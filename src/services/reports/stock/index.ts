@@ -24,9 +24,15 @@ export async function listInventoryValuation(storeId: string): Promise<StockRow[
 export async function listSlowStock({
   storeId,
   minDaysSinceSale = 14,
-}: { storeId: string; minDaysSinceSale?: number }): Promise<SlowStockRow[]> {
+}: {
+  storeId: string;
+  minDaysSinceSale?: number;
+}): Promise<SlowStockRow[]> {
   const rows = (await readFloorRows(storeId)).filter((row) => row.onHand > 0);
-  const lastSales = await readLastSales(storeId, rows.map((row) => row.productId));
+  const lastSales = await readLastSales(
+    storeId,
+    rows.map((row) => row.productId),
+  );
   const now = Date.now();
   const age = (row: SlowStockRow) => row.daysSinceSale ?? NEVER_SOLD_DAYS;
   return rows

@@ -6,7 +6,8 @@ const PRODUCTS_A_SLICE = 500;
 /** A slice of sales that finds fewer products than this costs more than asking for those products by name. */
 const WORTH_A_SLICE = 200;
 
-const SALE_LINE = 'line.deleted_at IS NULL AND s.store_id = ?1 AND s.deleted_at IS NULL AND COALESCE(s.total_cents, 0) >= 0';
+const SALE_LINE =
+  'line.deleted_at IS NULL AND s.store_id = ?1 AND s.deleted_at IS NULL AND COALESCE(s.total_cents, 0) >= 0';
 /** A sale that is written in both forms is found in `sales`. */
 const TILL_LINE = `t.store_id = ?1 AND NOT EXISTS (SELECT 1 FROM sales WHERE id = t.id) AND t.deleted_at IS NULL
   AND ${isReturnSql('t')} IS NOT 1 AND line.deleted_at IS NULL`;
