@@ -123,7 +123,7 @@ export function CountLineRow(props: CountLineProps) {
         )}
       </View>
       <View style={[styles.variance, styles.level]}>
-        <Text style={[shared.label, styles.badge, { color: badge.text, backgroundColor: badge.background }]}>
+        <Text style={[shared.label, styles.badge, { color: badge.foreground, backgroundColor: badge.background }]}>
           {countVarianceBadgeLabel(variance)}
         </Text>
       </View>
@@ -188,13 +188,13 @@ function NoProduct() {
 function CountVarianceBanner(variance: LineVariance) {
   const shared = useStockloomStyles();
   const { qtyLabel, valueLabel, tone } = countVarianceFeedback(variance);
-  const { background, border, text } = resolveBadgeColors(tone, useThemeColor());
+  const { background, foreground: text } = resolveBadgeColors(tone, useThemeColor());
   if (!variance.ready) return null;
   return (
     <View
       role="group"
       accessibilityLabel={`${qtyLabel} ${valueLabel}`}
-      style={[styles.banner, { backgroundColor: background, borderColor: border }]}
+      style={[styles.banner, { backgroundColor: background, borderColor: text }]}
     >
       <Text style={[shared.label, styles.heavy, { color: text }]}>{qtyLabel}</Text>
       <Text style={[shared.label, styles.heavy, { color: text }]}>{valueLabel}</Text>
