@@ -32,6 +32,7 @@ import { ownRelease, releaseCalls } from './releases';
 import { serviceCalls } from './service';
 import { signUpCalls } from './sign-up';
 import { staffCalls } from './staff';
+import { stockDocumentCalls } from './stock-documents';
 import { stockPlaceCalls } from './stock-places';
 import { syncCalls } from './sync';
 import { unitCalls } from './units';
@@ -61,6 +62,7 @@ const CALLS = [
   unitCalls,
   warehouseCalls,
   stockPlaceCalls,
+  stockDocumentCalls,
   pictureCalls,
   catalogCalls,
   businessCalls,

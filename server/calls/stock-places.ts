@@ -1,5 +1,8 @@
-import { atNamedOutlet } from '../auth/access';
+import { atNamedOutlet, ownRow } from '../auth/access';
 import { may } from '../auth/roles';
+import { balanceAt, floorOf } from '../books/stock';
+import type { Store } from '../data/store';
+import { asInput } from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
 
@@ -34,4 +37,28 @@ export function stockPlaceCalls(routes: Router, services: Services): void {
     const { store: outlet } = atNamedOutlet(services, call, ['warehouse:read', 'warehouse:update']);
     return inUse('suppliers', outlet.merchant_id);
   });
+
+  routes.get('/warehouse/locations/:place/availability/:productId', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, 'inventory:read');
+    const named = call.params.place === 'floor' ? floorOf(store, outlet.id) : call.params.place;
+    const placeId = String(ownRow(store, outlet, 'inventory_locations', named, 'place').id);
+    const productId = String(ownRow(store, outlet, 'products', call.params.productId, 'product').id);
+    const onHand = balanceAt(store, outlet.id, productId, placeId);
+    const reserved = reservedAt(store, outlet.id, productId, placeId);
+    return { onHand, reserved, available: Number((onHand - reserved).toFixed(4)) };
+  });
+}
+
+/** What open orders will take from the place when they are packed. */
+function reservedAt(store: Store, storeId: string, productId: string, placeId: string): number {
+  const ofProduct = (table: string) => store.ofOutlet(table, storeId).filter((row) => row.product_id === productId);
+  const packed = new Set(ofProduct('inventory_adjustments').map((row) => row.reference_id));
+  const floorId = floorOf(store, storeId);
+  return ofProduct('sale_items')
+    .filter((line) => {
+      const sale = store.get('sales', String(line.sale_id));
+      const from = asInput(sale?.source).fulfillment_source_location_id ?? floorId;
+      return sale?.lifecycle_status === 'open' && !packed.has(sale.id) && from === placeId;
+    })
+    .reduce((sum, line) => sum + Number(line.base_quantity ?? line.quantity ?? 0), 0);
 }

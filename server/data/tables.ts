@@ -86,6 +86,8 @@ const TABLES = {
   sessions: rule('server'),
   store_invitations: rule('server'),
   suppliers: rule('server'),
+  consignments: rule('server'),
+  stock_transfers: rule('server'),
   sync_operations: rule('server'),
   upload_backups: rule('server'),
   user_secrets: rule('server'),

@@ -6,6 +6,7 @@ import type { Store } from '../data/store';
 import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';
 import { countDrawers } from './cash-ups';
 import { addCatalog, listProducts, type Stocked } from './catalog';
+import { takeDeliveries } from './deliveries';
 import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
 import { takeOrders } from './orders';
@@ -62,6 +63,7 @@ export function seedDemo(store: Store): void {
       if (day === 1) undoSomeSales(trade, main, new Date(today.getTime() - DAY + CLOSING_TIME + 20 * 60_000));
       if (day === 3) grantStoreCredit(trade, main);
     }
+    takeDeliveries(trade, main, today);
     setClock(now);
     loadVan(trade, main);
     startOffers(trade, main);

@@ -7,6 +7,14 @@ import {
   saveProductUomStack,
 } from '@/services/catalog/units/unit-stacks';
 import { adjustStock } from './server-adjustments';
+import {
+  cancelTransfer,
+  createConsignment,
+  createTransfer,
+  receiveConsignment,
+  receiveTransfer,
+  shipTransfer,
+} from './stock-documents';
 import { createSupplier, getSuppliers } from './suppliers';
 import { getLocationAvailability, getWarehouses } from './warehouses';
 
@@ -25,4 +33,10 @@ export const warehouseService = {
   getSuppliers,
   getWarehouses,
   getLocationAvailability,
+  createConsignment,
+  receiveConsignment,
+  createTransfer,
+  shipTransfer,
+  receiveTransfer,
+  cancelTransfer,
 };

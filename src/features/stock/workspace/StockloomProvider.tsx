@@ -10,8 +10,12 @@ import {
   createLiveSnapshot,
   type LiveCommandDeps,
   type OpeningInput,
+  type ReceiveInput,
   saveBulkOpening,
   saveOpening,
+  saveReceive,
+  saveTransfer,
+  type TransferInput,
 } from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
 
@@ -36,6 +40,8 @@ function createWorkspace(first: LiveCommandDeps) {
       reload: live.reload,
       run,
       saveOpening: (input: OpeningInput) => run((...at) => saveOpening(...at, input)),
+      saveReceive: (input: ReceiveInput) => run((...at) => saveReceive(...at, input)),
+      saveTransfer: (input: TransferInput) => run((...at) => saveTransfer(...at, input)),
       saveBulkOpening: (input: BulkOpeningInput) => run((...at) => saveBulkOpening(...at, input)),
     },
   };

@@ -1,6 +1,7 @@
 export * from './balances';
 export * from './documents';
 export * from './labels';
+export * from './lines';
 export * from './opening';
 export * from './places';
 export * from './snapshot';

@@ -1,6 +1,7 @@
 import { enhancedPrinterService } from '../printers';
 
 export { printCustomerAccountReceipt } from './account-receipt';
+export { printReceiveStockReceipt } from './goods-received';
 export { type LabelPrintResult, printPriceLabel, printPriceLabels } from './labels';
 export { type ReceiptPrintOptions, receiptLayoutOf } from './layout';
 export { reprintSaleReceipt } from './reprint-sale';

@@ -27,5 +27,4 @@ export const refusal = (reason: string, more: Pick<CommandFailure, 'id' | 'stage
   ...more,
 });
 
-export const NO_PRODUCT_REASON = 'Pick a product.';
-export const NO_PLACE_REASON = 'Pick Floor or a warehouse.';
+export { NO_PLACE_REASON, NO_PRODUCT_REASON } from '@/lib/stock/workspace';

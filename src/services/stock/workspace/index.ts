@@ -2,5 +2,13 @@ export * from './context';
 export { createLiveSnapshot, type LiveSnapshot, type LiveSnapshotState } from './live-snapshot';
 export * from './opening';
 export { liveQtyAt } from './read-balances';
+export * from './receive';
 export { loadSnapshot } from './snapshot';
+export * from './transfer';
+export {
+  readUnfinishedTransfer,
+  type TransferInput,
+  UNFINISHED_TRANSFER,
+  type UnfinishedTransfer,
+} from './unfinished-transfer';
 export * from './writes';

@@ -1,0 +1,155 @@
+import { randomUUID } from 'node:crypto';
+import { type AtOutlet, atNamedOutlet, atOutlet, ownRow, requireRight } from '../auth/access';
+import { unitsOf } from '../books/products';
+import {
+  cancelTransfer,
+  receiveConsignment,
+  receiveTransfer,
+  refuseShortSource,
+  shipTransfer,
+} from '../books/stock-documents';
+import type { Row, StoreRow } from '../data/rows';
+import type { Store } from '../data/store';
+import { badRequest, conflict, notFound } from '../http/errors';
+import { type Input, inputList, optionalCents, optionalText, requiredNumber, requiredText } from '../http/input';
+import type { Router } from '../http/router';
+import type { Services } from '../services';
+
+const MOST_OF_A_UNIT = 1e9;
+const TRANSFER_STEPS = { ship: shipTransfer, receive: receiveTransfer, cancel: cancelTransfer };
+
+/** Deliveries from suppliers, and transfers between the places of an outlet. */
+export function stockDocumentCalls(routes: Router, services: Services): void {
+  const { store } = services;
+  const stepBy = ({ user }: AtOutlet) => ({ by: user.id, newId: randomUUID });
+
+  /** A document that comes again with its key is answered, not made. */
+  function createOnce(table: string, { store: outlet, user }: AtOutlet, body: Input, columns: () => Row): Row {
+    const key = optionalText(body, 'idempotency_key');
+    const known = key && store.ofOutlet(table, outlet.id).find((row) => row.idempotency_key === key);
+    if (known) return known;
+    const row = {
+      ...columns(),
+      id: randomUUID(),
+      store_id: outlet.id,
+      created_by: user.id,
+      idempotency_key: key ?? null,
+    };
+    return store.change({}, (write) => write.put(table, row));
+  }
+
+  routes.post('/warehouse/consignments', (call) => {
+    const at = atNamedOutlet(services, call, 'warehouse:update');
+    return createOnce('consignments', at, call.body, () => readConsignment(store, at.store, call.body));
+  });
+
+  routes.post('/warehouse/consignments/:id/receive', (call) => {
+    const at = atNamedOutlet(services, call, 'warehouse:update');
+    const consignment = ownRow(store, at.store, 'consignments', call.params.id, 'delivery');
+    return store.change({}, (write) => receiveConsignment(write, store, consignment, stepBy(at)));
+  });
+
+  routes.post('/warehouse/transfers', (call) => {
+    const { body } = call;
+    const at = atOutlet(services, call, requiredText(body, 'source_store_id'));
+    requireTransferRight(store, at, body);
+    return createOnce('stock_transfers', at, body, () => readTransfer(store, at.store, body));
+  });
+
+  for (const [name, take] of Object.entries(TRANSFER_STEPS)) {
+    routes.post(`/warehouse/transfers/:id/${name}`, (call) => {
+      const at = atNamedOutlet(services, call);
+      const transfer = ownRow(store, at.store, 'stock_transfers', call.params.id, 'transfer');
+      requireTransferRight(store, at, transfer);
+      return store.change({}, (write) => take(write, store, transfer, stepBy(at)));
+    });
+  }
+}
+
+/** Who manages the sales reps may load and unload their vans. */
+function requireTransferRight(store: Store, { member }: AtOutlet, transfer: Input): void {
+  const isVan = (key: string) =>
+    store.get('inventory_locations', optionalText(transfer, key) ?? '')?.location_type === 'agent_bag';
+  const involvesVan = isVan('source_location_id') || isVan('destination_location_id');
+  requireRight(member, ['warehouse:transfer_out', ...(involvesVan ? ['agents:manage'] : [])]);
+}
+
+function readConsignment(store: Store, outlet: StoreRow, body: Input): Row {
+  const supplier = ownRow(store, outlet, 'suppliers', body.supplier_id, 'supplier');
+  const date = requiredText(body, 'expected_delivery_date');
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(date))
+    throw badRequest('The delivery date must be a date.', { errors: { expected_delivery_date: 'a date' } });
+  const items = itemsOf(body).map((item) => ({
+    ...readGoods(store, outlet, item, 'quantity_ordered'),
+    cost_per_unit: optionalCents(item, 'cost_per_unit') ?? null,
+  }));
+  return {
+    supplier_id: supplier.id,
+    vendor_name: supplier.name,
+    reference_number: requiredText(body, 'reference_number'),
+    expected_delivery_date: date,
+    destination_location_id: placeOf(store, outlet, body.destination_location_id).id,
+    status: 'ordered',
+    items,
+    total_cost: items.reduce((sum, item) => sum + Math.round((item.cost_per_unit ?? 0) * item.quantity_ordered), 0),
+  };
+}
+
+function readTransfer(store: Store, outlet: StoreRow, body: Input): Row {
+  if (body.destination_store_id !== outlet.id)
+    throw badRequest('This server moves stock only between the places of one outlet.');
+  const source = placeOf(store, outlet, body.source_location_id);
+  const destination = placeOf(store, outlet, body.destination_location_id);
+  if (source.id === destination.id) throw badRequest('Source and destination must be different.');
+  const transfer = {
+    store_id: outlet.id,
+    reference_number: `TR-${String(store.ofOutlet('stock_transfers', outlet.id).length + 1).padStart(4, '0')}`,
+    source_location_id: source.id,
+    source_location_name: source.name,
+    destination_location_id: destination.id,
+    destination_location_name: destination.name,
+    notes: optionalText(body, 'notes') ?? null,
+    status: 'pending',
+    items: itemsOf(body).map((item) => readGoods(store, outlet, item, 'quantity')),
+  };
+  refuseShortSource(store, transfer);
+  return transfer;
+}
+
+/** The outlet's floor, one of its vans, or a warehouse of its merchant. */
+function placeOf(store: Store, outlet: StoreRow, id: unknown): Row {
+  const place = ownRow(store, outlet, 'inventory_locations', id, 'place');
+  const isOwn = place.store_id === outlet.id && place.location_type !== 'isolation';
+  if (!isOwn && place.location_type !== 'warehouse') throw notFound('There is no such place.');
+  if (place.is_active === false) throw conflict('This place is switched off.', { code: 'LOCATION_INACTIVE' });
+  return place;
+}
+
+function itemsOf(body: Input): Input[] {
+  const items = inputList(body, 'items');
+  if (items.length === 0) throw badRequest('Name at least one product.', { code: 'NO_ITEMS' });
+  return items;
+}
+
+/** What a pack holds is the catalogue's to say. A product without units is counted in the unit "unit". */
+function readGoods(store: Store, outlet: StoreRow, item: Input, quantityKey: string) {
+  const product = ownRow(store, outlet, 'products', item.product_id, 'product');
+  const uomId = requiredText(item, 'uom_id');
+  const unit = unitsOf(store, product.id).find((row) => row.uom_id === uomId);
+  const isBase = uomId === (product.base_uom_id ?? 'unit');
+  if (!unit && !isBase) throw badRequest(`${product.name} has no such unit.`, { errors: { uom_id: 'unknown' } });
+  const quantity = requiredNumber(item, quantityKey, { min: 0.01, max: MOST_OF_A_UNIT });
+  if (!unit?.is_fractional && !Number.isInteger(quantity))
+    throw badRequest(`${product.name} moves in whole units only.`, { errors: { [quantityKey]: 'a whole number' } });
+  const factor = isBase ? 1 : Number(unit?.conversion_factor) || 1;
+  return {
+    product_id: String(product.id),
+    product_name: product.name ?? null,
+    sku: product.sku ?? null,
+    uom_id: uomId,
+    selected_uom_name: unit?.display_name ?? store.get('global_units', uomId)?.name ?? null,
+    conversion_factor: factor,
+    quantity_ordered: quantity,
+    base_quantity_ordered: Number((quantity * factor).toFixed(4)),
+  };
+}

@@ -1,0 +1,164 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Text } from '@/components/base/Text';
+import { KIT_RADIUS, Sheet } from '@/components/kit';
+import type { TransferPreview } from '@/lib/stock/transfer';
+import {
+  flattenProductQtyByUom,
+  primaryReceiveUom,
+  type QtyByUom,
+  qtyBreakdownText,
+  type StockloomProduct,
+  signedStockHeadline,
+  stockHeadline,
+  uomById,
+} from '@/lib/stock/workspace';
+import { rowHighlight } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+import { Field, QtyInput, useStockloomStyles } from '../workspace';
+import { LineWell, type LineWellProps, NoProductYet, useIsWide } from '../workspace/document/parts';
+import { unitField } from '../workspace/entry/pack-fields';
+import { PickerButton } from '../workspace/pickers/PickerButton';
+
+interface GlanceProps {
+  preview: TransferPreview;
+  fromName?: string;
+  toName?: string;
+}
+
+export function TransferLineWell({
+  product,
+  preview,
+  fromName,
+  toName,
+  ...well
+}: LineWellProps & GlanceProps & { product?: StockloomProduct }) {
+  const isWide = useIsWide();
+  const { line, number, onChange } = well;
+  const glance = product && fromName && (
+    <TransferGlanceLine product={product} preview={preview} fromName={fromName} toName={toName} />
+  );
+  return (
+    <LineWell {...well} hint={product?.sku ? `SKU: ${product.sku}` : ''} below={glance}>
+      <Field label="Quantity" style={isWide && styles.quantity}>
+        {product ? (
+          <PackQuantity
+            key={product.id}
+            product={product}
+            number={number}
+            qtyByUom={line.qtyByUom}
+            onChange={(qtyByUom) => onChange({ ...line, qtyByUom })}
+          />
+        ) : (
+          <NoProductYet />
+        )}
+      </Field>
+    </LineWell>
+  );
+}
+
+/** One pack at a time; what was typed for the others stays, and is said under the field. */
+function PackQuantity({
+  number,
+  ...entry
+}: {
+  product: StockloomProduct;
+  number: number;
+  qtyByUom: QtyByUom;
+  onChange(qtyByUom: QtyByUom): void;
+}) {
+  const colors = useThemeColor();
+  const shared = useStockloomStyles();
+  const [uomId, setUomId] = useState('');
+  const [isChoosing, setIsChoosing] = useState(false);
+  const { product, qtyByUom } = entry;
+  const pack = uomById(product, uomId) ?? primaryReceiveUom(product);
+  const hasOthers = flattenProductQtyByUom(product, qtyByUom).some((typed) => typed.uomId !== pack.id);
+  return (
+    <>
+      <View style={styles.entry}>
+        <PickerButton
+          text={pack.label}
+          isOpen={isChoosing}
+          accessibilityLabel={`Pack row ${number}: ${pack.label}`}
+          onPress={() => setIsChoosing(true)}
+          style={styles.pack}
+        />
+        <QtyInput
+          key={pack.id}
+          {...unitField({ ...entry, accessibilityPrefix: 'Transfer' }, pack)}
+          fill
+          blankWhenZero
+          keepsDecimals
+          placeholder="Qty"
+        />
+      </View>
+      {hasOthers ? <Text style={shared.label}>{qtyBreakdownText(product, qtyByUom)}</Text> : null}
+      <Sheet visible={isChoosing} scroll title="Pack size" onClose={() => setIsChoosing(false)}>
+        {product.uoms.map(({ id, label, factor }) => (
+          <Pressable
+            key={id}
+            role="button"
+            accessibilityLabel={`${label} ×${factor}`}
+            accessibilityState={{ selected: id === pack.id }}
+            onPress={() => {
+              setUomId(id);
+              setIsChoosing(false);
+            }}
+            style={({ pressed, hovered }) => [
+              shared.menuItem,
+              styles.rounded,
+              (pressed || hovered) && rowHighlight(colors),
+              id === pack.id && { backgroundColor: colors.surfaceAccent },
+            ]}
+          >
+            <Text style={[shared.name, shared.fill]}>{label}</Text>
+            <Text style={shared.meta}>×{factor}</Text>
+          </Pressable>
+        ))}
+      </Sheet>
+    </>
+  );
+}
+
+/** What both places hold now, and after the transfer. */
+function TransferGlanceLine({ product, preview, fromName, toName }: GlanceProps & { product: StockloomProduct }) {
+  const colors = useThemeColor();
+  const shared = useStockloomStyles();
+  const isWide = useIsWide();
+  const { fromCurrent, fromAfter, toCurrent, toAfter, moving, short } = preview;
+  const spoken = (now: number, after: number) =>
+    `${signedStockHeadline(product, now)} → ${signedStockHeadline(product, after)}`;
+  const shown = (now: number, after: number) =>
+    stockHeadline(product, now) + (moving > 0 ? ` → ${stockHeadline(product, after)}` : '');
+  const isShort = short && moving > 0;
+  return (
+    <View
+      role="group"
+      accessibilityLabel={`Now to after ${spoken(fromCurrent, fromAfter)}, then ${spoken(toCurrent, toAfter)}.`}
+      style={[styles.glance, isWide && shared.row, { backgroundColor: colors.surfaceMuted }]}
+    >
+      <View style={isWide && shared.fill}>
+        <Text style={shared.meta}>{isShort ? `${fromName} · not enough` : fromName}</Text>
+        <Text style={[shared.label, isShort && shared.statusLow]}>{shown(fromCurrent, fromAfter)}</Text>
+      </View>
+      {toName && isWide ? <Icon name="arrow-forward" size={16} color={colors.neutral} /> : null}
+      {toName ? (
+        <View style={isWide && shared.fill}>
+          <Text style={shared.meta}>{toName}</Text>
+          <Text style={[shared.label, { color: colors.primary }]}>{shown(toCurrent, toAfter)}</Text>
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  quantity: { flex: 4 },
+  entry: { flexDirection: 'row', alignItems: 'flex-start', gap: 8 },
+  pack: { width: '40%' },
+  rounded: { borderRadius: KIT_RADIUS.control },
+  glance: { gap: 8, padding: 12, borderRadius: KIT_RADIUS.control },
+});

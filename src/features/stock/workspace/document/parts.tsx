@@ -1,0 +1,142 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Text } from '@/components/base/Text';
+import { Button, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import type { DraftLine } from '@/lib/stock/workspace';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { useMinWidth } from '@/theme/responsive';
+import { useThemeColor } from '@/theme/theme-store';
+import { useTextEnlargement } from '@/theme/use-type-scale';
+import type { SelectOption } from '../pickers/options';
+import { SearchableSelect } from '../pickers/SearchableSelect';
+import { useStockloomStyles } from '../styles';
+
+/** Fields stand side by side. */
+export const useIsWide = (): boolean => useMinWidth(KIT_WIDE_BREAKPOINT * Math.max(1, useTextEnlargement()));
+
+export interface LineWellProps {
+  line: DraftLine;
+  /** Counted from 1. */
+  number: number;
+  options: readonly SelectOption[];
+  onChange(line: DraftLine): void;
+  onRemove(key: string): void;
+}
+
+/** A line's card: its product, the way to remove it, and the document's own fields beside or under them. */
+export function LineWell({
+  line,
+  number,
+  options,
+  onChange,
+  onRemove,
+  hint,
+  children,
+  below,
+}: LineWellProps & { hint: string; children: ReactNode; below?: ReactNode }) {
+  const colors = useThemeColor();
+  const shared = useStockloomStyles();
+  const isWide = useIsWide();
+  const remove = (
+    <Button
+      variant="ghost"
+      accessibilityLabel={`Remove row ${number}`}
+      icon={<Icon name="trash-outline" size={20} color={colors.neutral} />}
+      onPress={() => onRemove(line.key)}
+      style={styles.remove}
+    />
+  );
+  const product = (
+    <View style={styles.product}>
+      <SearchableSelect
+        avatar
+        wrapValue
+        infieldLabel="Product"
+        placeholder="Select product"
+        searchPlaceholder="Name, SKU, or barcode"
+        accessibilityLabel={`Product row ${number}`}
+        value={line.productId}
+        options={options}
+        onChange={(productId) => productId !== line.productId && onChange({ ...line, productId, qtyByUom: {} })}
+      />
+      <Text style={shared.meta}>{hint}</Text>
+    </View>
+  );
+  return (
+    <View style={shared.card}>
+      <View style={styles.across}>
+        {product}
+        {isWide ? children : null}
+        <View style={styles.stack}>
+          <Text aria-hidden style={shared.label}>
+            {' '}
+          </Text>
+          {remove}
+        </View>
+      </View>
+      {isWide ? null : children}
+      {below}
+    </View>
+  );
+}
+
+export function NoProductYet() {
+  const shared = useStockloomStyles();
+  return (
+    <View style={[shared.control, styles.dashed]}>
+      <Text style={shared.meta}>Select a product</Text>
+    </View>
+  );
+}
+
+export function AddLineButton({ onPress }: { onPress(): void }) {
+  const colors = useThemeColor();
+  const isWide = useIsWide();
+  return (
+    <Button
+      title="Add line item"
+      variant="outline"
+      icon={<Icon name="add" size={18} color={colors.primary} />}
+      onPress={onPress}
+      style={isWide && styles.start}
+    />
+  );
+}
+
+/** What the document comes to, and the button that posts it. */
+export function DocumentFooter({
+  figures,
+  children,
+}: {
+  figures: readonly (readonly [label: string, value: string])[];
+  children: ReactNode;
+}) {
+  const shared = useStockloomStyles();
+  const isWide = useIsWide();
+  return (
+    <View style={isWide ? shared.row : styles.footer}>
+      <View style={[styles.figures, isWide ? shared.fill : styles.apart]}>
+        {figures.map(([label, value]) => (
+          <View key={label} style={isWide ? null : shared.chipLine}>
+            <Text style={shared.meta}>{label}</Text>
+            <Text style={[shared.qty, isWide && shared.heading]}>{value}</Text>
+          </View>
+        ))}
+      </View>
+      {children}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  across: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
+  product: { flex: 4, minWidth: 0, gap: 4 },
+  stack: { gap: 4 },
+  remove: { width: TOUCH_TARGET, paddingHorizontal: 0 },
+  dashed: { borderStyle: 'dashed' },
+  start: { alignSelf: 'flex-start' },
+  footer: { gap: 8 },
+  figures: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 24 },
+  apart: { justifyContent: 'space-between' },
+});

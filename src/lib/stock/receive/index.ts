@@ -1,0 +1,3 @@
+export * from './goods-received-note';
+export * from './lines';
+export * from './receipt';

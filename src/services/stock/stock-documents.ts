@@ -1,0 +1,67 @@
+import type { ServerTransfer } from '@/lib/stock/transfer';
+import { apiClient } from '@/services/api';
+import { requestSync } from '@/services/local-write';
+
+// Deliveries and transfers are the server's. What they move reaches this device by sync, which lays unsent sales on top;
+// copied from an answer, the server's figure would wipe those out.
+
+export interface NewConsignment {
+  store_id: string;
+  supplier_id: string;
+  reference_number: string;
+  /** "YYYY-MM-DD" */
+  expected_delivery_date: string;
+  destination_location_id: string;
+  idempotency_key?: string;
+  /** Quantity and cost, in cents, are of the named unit. */
+  items: readonly { product_id: string; uom_id: string; quantity_ordered: number; cost_per_unit: number | null }[];
+}
+
+export interface Consignment {
+  id: string;
+  reference_number: string;
+  vendor_name: string;
+  status: 'ordered' | 'received';
+  created_at: string;
+  /** In cents. */
+  total_cost: number;
+}
+
+export interface NewTransfer {
+  source_store_id: string;
+  destination_store_id: string;
+  source_location_id: string;
+  destination_location_id: string;
+  notes?: string;
+  idempotency_key?: string;
+  items: readonly { product_id: string; uom_id: string; quantity: number }[];
+}
+
+const create = <Made>(kind: string, request: { idempotency_key?: string }) =>
+  apiClient.post<Made>(
+    `/warehouse/${kind}`,
+    request,
+    undefined,
+    request.idempotency_key ? { retry: 'idempotent' } : {},
+  );
+
+/** The server takes each step of a document once, however often it is asked. */
+async function advance<Document>(kind: string, id: string, step: string): Promise<Document> {
+  try {
+    return await apiClient.post<Document>(`/warehouse/${kind}/${encodeURIComponent(id)}/${step}`, {}, undefined, {
+      retry: 'idempotent',
+    });
+  } finally {
+    // Also without an answer the goods may have moved.
+    requestSync();
+  }
+}
+
+export const createConsignment = (request: NewConsignment) => create<Consignment>('consignments', request);
+export const receiveConsignment = (id: string) => advance<Consignment>('consignments', id, 'receive');
+
+export const createTransfer = (request: NewTransfer) => create<ServerTransfer>('transfers', request);
+export const shipTransfer = (id: string) => advance<ServerTransfer>('transfers', id, 'ship');
+export const receiveTransfer = (id: string) => advance<ServerTransfer>('transfers', id, 'receive');
+/** Goods that were shipped go back to their source. A received transfer is refused with `TRANSFER_RECEIVED`. */
+export const cancelTransfer = (id: string) => advance<ServerTransfer>('transfers', id, 'cancel');

@@ -1,0 +1,140 @@
+import { ApiError } from '@/lib/api/api-error';
+import { newId } from '@/lib/ids';
+import { isOnline } from '@/lib/network';
+import { draftLinesOf, transferRouteError, transferShortageError } from '@/lib/stock/transfer';
+import { NO_QTY_REASON, placeById, type StockloomPlace, type StockloomSnapshot } from '@/lib/stock/workspace';
+import { messageOr } from '@/lib/values/error-message';
+import { cancelTransfer, createTransfer, type NewTransfer, receiveTransfer, shipTransfer } from '../stock-documents';
+import { getWarehouses } from '../warehouses';
+import { type Can, type CommandFailure, type LiveCommandDeps, type LiveCommandResult, refusal } from './context';
+import { resolveLineQty } from './resolve-line';
+import {
+  noteUnfinishedTransfer,
+  readUnfinishedTransfer,
+  type TransferInput,
+  type UnfinishedTransfer,
+} from './unfinished-transfer';
+
+export const TRANSFER_DENIED_REASON = 'You cannot transfer stock.';
+export const TRANSFER_OFFLINE_REASON = 'Connect to transfer stock.';
+
+export type TransferResult = LiveCommandResult<{ status: 'received'; ref?: string }>;
+
+export const canTransferStock = (can: Can, involvesVan: boolean): boolean =>
+  can('warehouse', 'transfer_out') || (involvesVan && can('agents', 'manage'));
+
+/** Creates, ships and receives. The same places and lines after a failure go on where that one stopped. */
+export async function saveTransfer(
+  context: LiveCommandDeps,
+  snapshot: StockloomSnapshot,
+  input: TransferInput,
+): Promise<TransferResult> {
+  const ends = [input.fromPlaceId, input.toPlaceId].flatMap((id) => placeById(snapshot.locations, id) ?? []);
+  const involvesVan = ends.some((place) => place.locationType === 'agent_bag');
+  if (!canTransferStock(context.can, involvesVan)) return refusal(TRANSFER_DENIED_REASON);
+  if (!(await isOnline())) return refusal(TRANSFER_OFFLINE_REASON);
+
+  const earlier = await readUnfinishedTransfer(context);
+  // Not checked against the source again: what was shipped is no longer there.
+  if (earlier && isSameTransfer(earlier.input, input)) return finish(context, earlier);
+
+  const request = (await checkPlaces(input, ends)) ?? planTransfer(context.storeId, snapshot, input);
+  if ('reason' in request) return request;
+  const draft = { ...input, lines: draftLinesOf(input.lines) };
+  const stopped = await takeBackUnfinishedTransfer(context);
+  if (stopped) return stopped;
+  const shortage = transferShortageError(draft, snapshot.productsById, snapshot.balances);
+  if (shortage) return refusal(shortage);
+
+  try {
+    const { id, reference_number } = await createTransfer(request);
+    return await finish(context, { id, ref: reference_number || undefined, next: 'ship', input });
+  } catch (error) {
+    return refusal(messageOr(error, 'Could not create transfer.'), { stage: 'create' });
+  }
+}
+
+export const isSameTransfer = (a: TransferInput, b: TransferInput): boolean => contentOf(a) === contentOf(b);
+
+const contentOf = ({ fromPlaceId, toPlaceId, lines }: TransferInput): string =>
+  JSON.stringify([
+    fromPlaceId,
+    toPlaceId,
+    lines.map(({ productId, uomId, qty }) => `${productId}:${uomId}:${qty}`).sort(),
+  ]);
+
+async function checkPlaces(input: TransferInput, ends: readonly StockloomPlace[]): Promise<CommandFailure | null> {
+  const problem = transferRouteError(input);
+  if (problem) return refusal(problem);
+  if (ends.length < 2) return refusal('Pick Floor, a warehouse, or Van Inventory.');
+  const warehouses = ends.filter((place) => place.locationType === 'warehouse');
+  if (warehouses.length === 0) return null;
+  try {
+    const listed = await getWarehouses({ suppressPermissionDenied: true });
+    const areListed = warehouses.every((place) => listed.some(({ id }) => id === place.id));
+    return areListed ? null : refusal('Warehouse is not assigned to this outlet.');
+  } catch (error) {
+    return refusal(messageOr(error, 'Could not verify warehouse access.'));
+  }
+}
+
+function planTransfer(
+  storeId: string,
+  snapshot: StockloomSnapshot,
+  input: TransferInput,
+): NewTransfer | CommandFailure {
+  const items = [];
+  for (const line of input.lines) {
+    const resolved = resolveLineQty(snapshot, line);
+    if (!resolved.ok) return resolved;
+    items.push({ product_id: resolved.productId, uom_id: resolved.uomId, quantity: resolved.qtyInUom });
+  }
+  if (items.length === 0) return refusal(NO_QTY_REASON);
+  return {
+    source_store_id: storeId,
+    destination_store_id: storeId,
+    source_location_id: input.fromPlaceId,
+    destination_location_id: input.toPlaceId,
+    idempotency_key: newId(),
+    items,
+  };
+}
+
+const STEPS = {
+  ship: { take: shipTransfer, failed: 'Transfer was created but not shipped.' },
+  receive: { take: receiveTransfer, failed: 'Transfer shipped but was not received.' },
+};
+
+async function finish(context: LiveCommandDeps, transfer: UnfinishedTransfer): Promise<TransferResult> {
+  const { id, ref, next } = transfer;
+  await noteUnfinishedTransfer(context, transfer);
+  try {
+    await STEPS[next].take(id);
+  } catch (error) {
+    if (isGone(error)) await noteUnfinishedTransfer(context, null);
+    return refusal(messageOr(error, STEPS[next].failed), { id, stage: next });
+  }
+  if (next === 'ship') return finish(context, { ...transfer, next: 'receive' });
+  await noteUnfinishedTransfer(context, null);
+  return { ok: true, id, status: 'received', ref };
+}
+
+const codeOf = (error: unknown) => (error instanceof ApiError ? error.payload?.code : undefined);
+const isGone = (error: unknown) => codeOf(error) === 'TRANSFER_CANCELLED' || codeOf(error) === 'not_found';
+
+/** Cancels the transfer that failed, so that its goods are at the source again. Null when none is left in the way. */
+export async function takeBackUnfinishedTransfer(context: LiveCommandDeps): Promise<CommandFailure | null> {
+  const transfer = await readUnfinishedTransfer(context);
+  if (!transfer) return null;
+  const { id, ref = id } = transfer;
+  let outcome: CommandFailure | null = null;
+  try {
+    await cancelTransfer(id);
+  } catch (error) {
+    if (codeOf(error) === 'TRANSFER_RECEIVED')
+      outcome = refusal(`Transfer ${ref} did go through. Check the stock before you move more.`, { id });
+    else if (!isGone(error)) return refusal(messageOr(error, `Could not cancel transfer ${ref}.`), { id });
+  }
+  await noteUnfinishedTransfer(context, null);
+  return outcome;
+}
