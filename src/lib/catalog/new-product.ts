@@ -20,6 +20,7 @@ export interface ProductFields {
   imageThumbnailUrl?: string | null;
   imagePath?: string | null;
   imagekitFileId?: string | null;
+  taxExempt?: boolean;
 }
 
 /** A switch that isn't mentioned is on. */
@@ -30,6 +31,9 @@ export interface NewStackInput
   uomId?: string | null;
   conversion_factor?: number | string | null;
   sell_price_cents?: number | null;
+  buy_cost_cents?: number | null;
+  /** Off unless it is mentioned. */
+  is_fractional?: boolean | null;
   display_order?: number | null;
 }
 
@@ -49,7 +53,6 @@ export interface CreateProductInput extends ProductFields {
   stockQuantity?: number | null;
   trackingType?: string | null;
   metadata?: object | string | null;
-  taxExempt?: boolean;
   expiresOn?: string | null;
   expiryKind?: string | null;
   uomStacks?: readonly NewStackInput[] | null;
@@ -130,6 +133,8 @@ export function newProductStacks(input: CreateProductInput, baseUomId: string) {
     conversion_factor: Number(entry.conversion_factor) || 1,
     display_order: entry.display_order ?? 0,
     sell_price_cents: entry.sell_price_cents ?? input.priceCents,
+    buy_cost_cents: entry.buy_cost_cents ?? null,
+    is_fractional: entry.is_fractional === true,
     ...flagsOf(
       [...STACK_USE_FLAGS, ...STACK_CHANNEL_FLAGS],
       (flag) => ![false, 0, '0'].some((off) => off === entry[flag]),

@@ -57,6 +57,8 @@ export function readOutletOwners(db: ReadDb, storeId: string | null | undefined)
   );
 }
 
+export const readOutletCatalog = (storeId: string) => withLocalDb((db) => readOutletOwners(db, storeId));
+
 /** A typed code must be free; an empty one is made up. */
 export async function resolveCode(
   db: ReadDb,

@@ -82,6 +82,7 @@ async function writeFields(
     low_stock_threshold: input.lowStockThreshold,
     shelf_label_id: input.shelfLabelId,
     base_uom_id: input.baseUomId,
+    tax_exempt: input.taxExempt === undefined ? undefined : Number(input.taxExempt),
     expires_on: input.expiresOn,
     expiry_kind: input.expiryKind,
     discount_price_cents: input.discountPriceCents,

@@ -1,0 +1,1 @@
+export { CreateProductWizard as default } from '@/features/products/create/CreateProductWizard';

@@ -1,0 +1,103 @@
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { Banner, Button, EmptyState, FormScreenLayout, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useAuthStore } from '@/stores/auth-store';
+import { useThemeColor } from '@/theme/theme-store';
+import { layout } from '../parts';
+import { LivePreview } from './LivePreview';
+import { AboutStep } from './steps/AboutStep';
+import { OpeningStockStep } from './steps/OpeningStockStep';
+import { ProductSimplePricingStep } from './steps/ProductSimplePricingStep';
+import { SizesEditor, WaysToSellChoice } from './steps/WaysToSellStep';
+import { type CreateWizard, useCreateWizard } from './use-create-wizard';
+import { WIZARD_MAX_WIDTH, WizardHeader } from './WizardHeader';
+import { createProductNextLabel } from './wizard-steps';
+
+export function CreateProductWizard() {
+  const storeId = useAuthStore((auth) => auth.selectedStore?.id);
+  const { can, loading } = usePermission();
+  const leave = useSafeBackHandler('/(tabs)/products');
+  if (storeId && can('products', 'create')) return <Wizard key={storeId} storeId={storeId} leave={leave} />;
+  const reason = storeId ? 'Ask a manager to add products.' : 'Open an outlet to add a product.';
+  return (
+    <FormScreenLayout title="Create Product" onBack={leave}>
+      {loading ? null : <EmptyState icon="lock-closed-outline" title={reason} />}
+    </FormScreenLayout>
+  );
+}
+
+function Wizard({ storeId, leave }: { storeId: string; leave(): void }) {
+  const wizard = useCreateWizard(storeId, leave);
+  const colors = useThemeColor();
+  const isSplit = useWindowDimensions().width >= KIT_WIDE_BREAKPOINT;
+  const { step, saved, ways } = wizard;
+  const header = <WizardHeader wizard={wizard} onLeave={leave} />;
+  return (
+    <FormScreenLayout header={header} scrollable={false} maxWidth={WIZARD_MAX_WIDTH} contentStyle={layout.fill}>
+      <View style={[layout.fill, isSplit && styles.split]}>
+        <View style={styles.formPane}>
+          {step === 'uom' && ways === 'multi' && saved ? (
+            <SizesEditor wizard={wizard} productId={saved.id} />
+          ) : (
+            <FormScreenLayout key={step} embedded keyboardAvoiding={false} contentStyle={styles.body}>
+              <StepBody wizard={wizard} />
+              {isSplit ? null : <LivePreview wizard={wizard} />}
+            </FormScreenLayout>
+          )}
+        </View>
+        {isSplit ? (
+          <FormScreenLayout embedded keyboardAvoiding={false} style={styles.summaryPane} contentStyle={styles.body}>
+            <LivePreview wizard={wizard} />
+            <Footer wizard={wizard} />
+          </FormScreenLayout>
+        ) : (
+          <View style={[styles.bar, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+            <Footer wizard={wizard} />
+          </View>
+        )}
+      </View>
+    </FormScreenLayout>
+  );
+}
+
+function StepBody({ wizard }: { wizard: CreateWizard }) {
+  const { step, saved, whereabouts } = wizard;
+  return (
+    <>
+      {whereabouts.lacksCatalog ? (
+        <Banner tone="warning">
+          This store has no catalog yet. Create one or assign an existing catalog before saving products here.
+        </Banner>
+      ) : null}
+      {step === 'about' ? <AboutStep wizard={wizard} /> : null}
+      {step === 'pricing' ? <ProductSimplePricingStep wizard={wizard} /> : null}
+      {step === 'uom' ? <WaysToSellChoice wizard={wizard} /> : null}
+      {step === 'stock' && saved ? <OpeningStockStep wizard={wizard} productId={saved.id} /> : null}
+    </>
+  );
+}
+
+function Footer({ wizard }: { wizard: CreateWizard }) {
+  const { step, stock, isBusy } = wizard;
+  const title = createProductNextLabel(step, stock.isAllowed, useWindowDimensions().width);
+  return (
+    <View style={layout.tight}>
+      <View style={layout.row}>
+        <Button variant="secondary" size="lg" title="Back" disabled={isBusy} onPress={wizard.back} />
+        <Button size="lg" title={title} loading={isBusy} onPress={wizard.next} style={layout.fill} />
+      </View>
+      {step === 'stock' && stock.isAllowed ? (
+        <Button variant="ghost" title="Skip — add stock later" disabled={isBusy} onPress={wizard.finish} />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  split: { flexDirection: 'row' },
+  formPane: { flex: 7, minWidth: 0 },
+  summaryPane: { flex: 5, minWidth: 0 },
+  body: { gap: 12 },
+  bar: { paddingHorizontal: 16, paddingVertical: 12, borderTopWidth: 1 },
+});

@@ -1,0 +1,121 @@
+import { lazy, Suspense, useState } from 'react';
+import { View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { useLocalData } from '@/components/data';
+import { Card, TextField } from '@/components/kit';
+import { allocateUniqueBarcode } from '@/lib/catalog/product-codes';
+import { barcodeExistsError, skuExistsError } from '@/lib/catalog/save-errors';
+import { productService } from '@/services/catalog/product-service';
+import { getCategories } from '@/services/catalog/shelf-labels';
+import { ProductExpiryFields } from '../../fields/ProductExpiryFields';
+import { ProductTaxonomyFields } from '../../fields/ProductTaxonomyFields';
+import { Hint, layout } from '../../parts';
+import { DisclosureRow, SwitchRow } from '../../units/editor/rows';
+import { IconButton } from '../../units/IconButton';
+import type { CreateWizard } from '../use-create-wizard';
+import { CreateProductCatalogField } from './CreateProductCatalogField';
+import { PhotoField } from './PhotoField';
+import { useLookalikes } from './use-lookalikes';
+
+const ScanSheet = lazy(() => import('./ScanSheet'));
+
+/** Only the name is needed. What is rare stands under "More details". */
+export function AboutStep({ wizard }: { wizard: CreateWizard }) {
+  const { form, disabled, onChange, onSubmit } = wizard.formStep;
+  const { storeId, merchantId } = wizard.whereabouts.home;
+  const { can } = usePermission(storeId);
+  const [isScanning, setIsScanning] = useState(false);
+  const scope = { storeId, merchantId, excludeProductId: wizard.saved?.id };
+  const { similar, withSku, withBarcode } = useLookalikes(form, scope);
+  const shelfLabels = useLocalData(storeId, ['product_categories'], () => getCategories(storeId)).data ?? [];
+  const bound = (field: 'name' | 'barcode' | 'sku' | 'description' | 'lowStock') => ({
+    value: form[field],
+    editable: !disabled,
+    onChangeText: (text: string) => onChange({ [field]: text }),
+  });
+
+  async function generateBarcode() {
+    const isTaken = async (barcode: string) =>
+      (await productService.findProductByBarcode({ ...scope, barcode })) !== null;
+    onChange({ barcode: await allocateUniqueBarcode({ isTaken }) });
+  }
+
+  return (
+    <>
+      <CreateProductCatalogField whereabouts={wizard.whereabouts} locked={wizard.saved !== null} />
+      <Card style={layout.stack}>
+        <TextField
+          label="Product name"
+          placeholder="Jasmine Rice (1 kg)"
+          autoFocus
+          returnKeyType="next"
+          onSubmitEditing={onSubmit}
+          {...bound('name')}
+        />
+        {similar.length > 0 ? <Hint>{`You already have: ${similar.map(({ name }) => name).join(' · ')}`}</Hint> : null}
+        <TextField
+          label="Barcode"
+          placeholder="Optional"
+          autoCapitalize="none"
+          error={withBarcode ? barcodeExistsError(withBarcode.name).message : undefined}
+          trailing={
+            <>
+              <IconButton
+                icon="scan-outline"
+                label="Scan barcode"
+                disabled={disabled}
+                onPress={() => setIsScanning(true)}
+              />
+              <IconButton
+                icon="sparkles-outline"
+                label="Generate barcode"
+                disabled={disabled}
+                onPress={() => void generateBarcode()}
+              />
+            </>
+          }
+          {...bound('barcode')}
+        />
+        {can('product_media', 'create') ? <PhotoField photo={wizard.photo} disabled={disabled} /> : null}
+        <ProductTaxonomyFields
+          shelfLabels={shelfLabels}
+          value={form}
+          disabled={disabled}
+          onChange={({ shelfLabelId }) => onChange({ shelfLabelId })}
+        />
+        <DisclosureRow title="More details" value="SKU, low stock, tax, shelf life" muted>
+          <TextField
+            label="SKU"
+            placeholder="Made for you when left blank"
+            autoCapitalize="characters"
+            error={withSku ? skuExistsError(withSku.name).message : undefined}
+            {...bound('sku')}
+          />
+          <TextField label="Description" multiline {...bound('description')} />
+          <TextField label="Low-stock number" placeholder="10" inputMode="numeric" {...bound('lowStock')} />
+          <View>
+            <SwitchRow
+              title="Tax exempt"
+              hint="No tax is charged on this product."
+              value={form.taxExempt}
+              disabled={disabled}
+              onValueChange={(taxExempt) => onChange({ taxExempt })}
+            />
+          </View>
+          <ProductExpiryFields
+            kind={form.expiryKind}
+            expiresOn={form.expiresOn}
+            disabled={disabled}
+            onKindChange={(expiryKind) => onChange({ expiryKind })}
+            onExpiresOnChange={(expiresOn) => onChange({ expiresOn })}
+          />
+        </DisclosureRow>
+      </Card>
+      {isScanning ? (
+        <Suspense fallback={null}>
+          <ScanSheet onScan={(barcode) => onChange({ barcode })} onClose={() => setIsScanning(false)} />
+        </Suspense>
+      ) : null}
+    </>
+  );
+}

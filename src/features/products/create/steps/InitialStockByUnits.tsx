@@ -1,0 +1,80 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { Loaded, useLocalData } from '@/components/data';
+import { pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
+import { unitItemName } from '@/lib/catalog/unit-editing/unit-rows';
+import { addBaseQuantities, entryBaseQuantity, WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities';
+import { type ProductUnit, readUnits } from '@/services/catalog/units/unit-stacks';
+import { useThemeColor } from '@/theme/theme-store';
+import { Hint, Strong } from '../../parts';
+import { fieldRow, NumberField } from '../../units/NumberField';
+
+interface InitialStockByUnitsProps {
+  productId: string;
+  disabled: boolean;
+  /** Not a number while an entry can't be read. */
+  onBaseQuantityChange(quantity: number): void;
+  onSubmit(): void;
+}
+
+type Typed = Readonly<Record<string, string>>;
+
+function countOf(units: readonly ProductUnit[], typed: Typed): { total: number; problem?: string } {
+  const entries = units.flatMap(({ uom_id, is_fractional, conversion_factor }) => {
+    const text = typed[uom_id] ?? '';
+    return Number(text) === 0
+      ? []
+      : entryBaseQuantity(text, is_fractional, conversion_factor ?? 1, WHOLE_UNIT_QUANTITY_MESSAGE);
+  });
+  const refused = entries.find((entry) => !entry.ok);
+  if (refused) return { total: Number.NaN, problem: refused.message };
+  return { total: addBaseQuantities(entries.map((entry) => (entry.ok ? entry.base : 0))) };
+}
+
+export function InitialStockByUnits({ productId, disabled, onBaseQuantityChange, onSubmit }: InitialStockByUnitsProps) {
+  const colors = useThemeColor();
+  const [typed, setTyped] = useState<Typed>({});
+  const stack = useLocalData(productId, [], () => readUnits([productId]));
+  return (
+    <Loaded from={stack} what="the units">
+      {(units) => {
+        const { total, problem } = countOf(units, typed);
+        const baseName = unitItemName(units.find((unit) => unit.conversion_factor === 1));
+        const largestFirst = [...units].sort((a, b) => (b.conversion_factor ?? 1) - (a.conversion_factor ?? 1));
+        return (
+          <>
+            <View style={fieldRow}>
+              {largestFirst.map((unit, position) => (
+                <NumberField
+                  key={unit.id}
+                  label={
+                    pluralUnitLabel(unitItemName(unit)) +
+                    (unit.conversion_factor === 1 ? '' : ` of ${unit.conversion_factor}`)
+                  }
+                  placeholder="0"
+                  autoFocus={position === 0}
+                  inputMode={unit.is_fractional ? 'decimal' : 'numeric'}
+                  editable={!disabled}
+                  value={typed[unit.uom_id] ?? ''}
+                  onSubmitEditing={onSubmit}
+                  onChangeText={(text) => {
+                    const next = { ...typed, [unit.uom_id]: text };
+                    setTyped(next);
+                    onBaseQuantityChange(countOf(units, next).total);
+                  }}
+                />
+              ))}
+            </View>
+            {problem ? (
+              <Hint role="alert" style={{ color: colors.warningStrong }}>
+                {problem}
+              </Hint>
+            ) : (
+              <Strong>{`Total: ${total} ${total === 1 ? baseName : pluralUnitLabel(baseName)}`}</Strong>
+            )}
+          </>
+        );
+      }}
+    </Loaded>
+  );
+}

@@ -1,0 +1,82 @@
+import { useState } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Button, Card, Sheet, StatusBadge } from '@/components/kit';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+import { Body, Hint, layout, Strong } from '../../parts';
+import type { CreateWizard } from '../use-create-wizard';
+import { InitialStockByUnits } from './InitialStockByUnits';
+
+export function OpeningStockStep({ wizard, productId }: { wizard: CreateWizard; productId: string }) {
+  const { stock, form, isBusy } = wizard;
+  const name = form.name.trim() || 'Your product';
+  return (
+    <Card style={layout.stack}>
+      <View style={layout.row}>
+        <Strong variant="lg" style={layout.fill}>
+          Product saved
+        </Strong>
+        <StatusBadge label="Ready" tone="success" />
+      </View>
+      {stock.isAllowed ? (
+        <>
+          <Body>{`${name} is ready. Count stock in the units you set up — we convert to the smallest unit for you.`}</Body>
+          <InitialStockByUnits
+            productId={productId}
+            disabled={isBusy}
+            onBaseQuantityChange={stock.setQuantity}
+            onSubmit={wizard.next}
+          />
+          <View style={layout.row}>
+            <Strong>Where?</Strong>
+            <PlaceChoice {...stock} disabled={isBusy} />
+          </View>
+        </>
+      ) : (
+        <Body>{`${name} is ready. Stock can be added later by someone who manages inventory.`}</Body>
+      )}
+    </Card>
+  );
+}
+
+function PlaceChoice({ places, place, setPlaceId, disabled }: CreateWizard['stock'] & { disabled: boolean }) {
+  const colors = useThemeColor();
+  const [isOpen, setIsOpen] = useState(false);
+  if (places.status === 'loading')
+    return <ActivityIndicator color={colors.primary} accessibilityLabel="Loading places" />;
+  if (!place) return <Hint style={layout.fill}>Floor loads when you are online.</Hint>;
+  return (
+    <>
+      <Button
+        variant="secondary"
+        title={place.label}
+        accessibilityLabel="Choose opening stock place"
+        icon={<Icon name="chevron-down" size={18} color={colors.neutral} />}
+        disabled={disabled}
+        onPress={() => setIsOpen(true)}
+        style={styles.choice}
+      />
+      <Sheet scroll visible={isOpen} title="Opening stock place" onClose={() => setIsOpen(false)}>
+        {places.data?.map(({ id, label }) => (
+          <Pressable
+            key={id}
+            role="radio"
+            accessibilityState={{ checked: id === place.id }}
+            onPress={() => {
+              setPlaceId(id);
+              setIsOpen(false);
+            }}
+            style={[layout.row, styles.place]}
+          >
+            <Body style={layout.fill}>{label}</Body>
+            {id === place.id ? <Icon name="checkmark" size={20} color={colors.primary} /> : null}
+          </Pressable>
+        ))}
+      </Sheet>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ choice: { flexShrink: 1 }, place: { minHeight: TOUCH_TARGET } });

@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { useProductContext } from '@/components/catalog/use-product-context';
+import { useLocalData, useServerData } from '@/components/data';
+import { listMerchantCatalogs } from '@/services/catalog/business-api-service/catalogs';
+import { pickDefaultCatalog } from '@/services/catalog/catalog-routes';
+import { readOutletCatalog } from '@/services/catalog/product-service/identifiers';
+import type { ProductHome } from './save-product';
+
+/** Where the new product goes: into the open outlet's catalog, or into the one that the route or the person names. */
+export function useProductHome(storeId: string) {
+  const context = useProductContext();
+  const master = context?.kind === 'catalog' ? context : null;
+  const outlet = useLocalData(storeId, ['stores'], () => readOutletCatalog(storeId)).data;
+  const merchantId = master?.merchantId ?? outlet?.merchant_id ?? context?.merchantId ?? null;
+  const catalogs = useServerData(merchantId, () => listMerchantCatalogs(merchantId ?? '')).data ?? [];
+  const [chosenId, chooseCatalog] = useState(master?.catalogId);
+  const catalogId = (master ? (chosenId ?? pickDefaultCatalog(catalogs)?.id) : outlet?.catalog_id) ?? null;
+  const home: ProductHome = {
+    storeId,
+    merchantId,
+    catalogId,
+    listAtStore: !master || catalogId === outlet?.catalog_id,
+  };
+  return {
+    home,
+    isMaster: master !== null,
+    lacksCatalog: !master && outlet !== undefined && !catalogId,
+    catalogs,
+    chooseCatalog,
+    otherOutlets: (catalogs.find(({ id }) => id === catalogId)?.assigned_stores ?? []).filter(
+      ({ id }) => id !== storeId,
+    ),
+  };
+}
+
+export type ProductWhereabouts = ReturnType<typeof useProductHome>;
