@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { Card, FilterChip } from '@/components/kit';
-import { CheckRow } from '@/components/payments/record/CheckRow';
+import { CheckRow } from '@/components/kit/CheckRow';
 import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import {
   FALLBACK_BASE_UNIT_NAMES,
