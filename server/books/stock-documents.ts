@@ -53,7 +53,12 @@ export function receiveConsignment(write: Writer, store: Store, consignment: Row
     { type: 'consignment', locationId: consignment.destination_location_id, sign: 1, reason },
     step,
   );
-  return write.put('consignments', { id: consignment.id, status: 'received', received_by: step.by ?? null });
+  return write.put('consignments', {
+    id: consignment.id,
+    status: 'received',
+    received_by: step.by ?? null,
+    received_at: store.now().toISOString(),
+  });
 }
 
 export function refuseShortSource(store: Store, transfer: Row): void {

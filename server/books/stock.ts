@@ -91,4 +91,4 @@ function answer(movement: StockMovement, locationId: string, before: number, aft
 }
 
 /** Keeps fractions of a unit from gathering binary dust. */
-const roundQuantity = (quantity: number) => Math.round(quantity * 1e6) / 1e6;
+export const roundQuantity = (quantity: number) => Math.round(quantity * 1e6) / 1e6;

@@ -33,7 +33,10 @@ import { serviceCalls } from './service';
 import { signUpCalls } from './sign-up';
 import { staffCalls } from './staff';
 import { stockDocumentCalls } from './stock-documents';
+import { stockHistoryCalls } from './stock-history';
 import { stockPlaceCalls } from './stock-places';
+import { stockReceivedCalls } from './stock-received';
+import { stockSnapshotCalls } from './stock-snapshot';
 import { syncCalls } from './sync';
 import { unitCalls } from './units';
 import { vanCalls } from './vans';
@@ -66,6 +69,9 @@ const CALLS = [
   pictureCalls,
   catalogCalls,
   businessCalls,
+  stockHistoryCalls,
+  stockReceivedCalls,
+  stockSnapshotCalls,
   vanCalls,
   isolationCalls,
   institutionCalls,

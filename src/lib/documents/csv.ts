@@ -24,3 +24,7 @@ export const buildCsv = (
   headers: readonly string[],
   rows: readonly (readonly (string | number | null | undefined)[])[],
 ) => csvText([headers, ...rows].map((row) => row.map((cell) => ({ quoted: String(cell ?? '') }))));
+
+/** Several such tables, each with its header as its first row, an empty line between them. */
+export const quotedCsvBlocks = (...blocks: (string | number | null | undefined)[][][]): string =>
+  blocks.map(([headers = [], ...rows]) => buildCsv(headers.map(String), rows)).join('\n\n');

@@ -25,3 +25,4 @@ export function inventoryGridAdjustPath(
 /** A count of that place, with a line for the product when one is named. */
 export const countPath = (placeId: string, productId?: string) =>
   `${productId ? `${forProduct(COUNT_ROUTE, productId)}&` : `${COUNT_ROUTE}?`}placeId=${encodeURIComponent(placeId)}`;
+export const STOCK_RECEIVED_ROUTE = '/stock-received-report';

@@ -58,19 +58,27 @@ export function collapseMirrorLedgerRows<Row extends Quantities & Pick<LedgerRow
   });
 }
 
-/** `rows` come newest first, and so do the documents. */
-export function documentsOfLedger(rows: readonly LedgerRow[], names: ReadonlyMap<string, string>): StockDocument[] {
+/** `rows` come newest first, and so do the documents. Only a device's ledger holds mirrors. */
+export function documentsOfLedger(
+  rows: readonly LedgerRow[],
+  names: ReadonlyMap<string, string>,
+  { hasMirrors = true } = {},
+): StockDocument[] {
   const groups = groupBy(rows.filter(mapAdjustmentToDocType), (row) =>
     row.reference_type && row.reference_id ? `${row.reference_type}:${row.reference_id}` : row.id,
   );
-  return [...groups.values()].flatMap((group) => documentOf(group, names) ?? []);
+  return [...groups.values()].flatMap((group) => documentOf(group, names, hasMirrors) ?? []);
 }
 
-function documentOf(group: readonly LedgerRow[], names: ReadonlyMap<string, string>): StockDocument | null {
+function documentOf(
+  group: readonly LedgerRow[],
+  names: ReadonlyMap<string, string>,
+  hasMirrors: boolean,
+): StockDocument | null {
   const [newest] = group;
   const type = newest && mapAdjustmentToDocType(newest);
   if (!newest || !type) return null;
-  const rows = type === 'transfer' || type === 'receive' ? collapseMirrorLedgerRows(group) : group;
+  const rows = hasMirrors && (type === 'transfer' || type === 'receive') ? collapseMirrorLedgerRows(group) : group;
   const outgoing = rows.filter((row) => figure(row.quantity_change) < 0);
   const incoming = rows.filter((row) => figure(row.quantity_change) > 0);
   const first = (among: readonly LedgerRow[], column: 'adjusted_by' | 'counted_by' | 'location_id') =>

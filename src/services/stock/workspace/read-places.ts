@@ -48,7 +48,7 @@ async function readFloor(db: ReadDb, storeId: string): Promise<StockloomPlace | 
   };
 }
 
-const seesEveryWarehouse = (can: Can): boolean =>
+export const seesEveryWarehouse = (can: Can): boolean =>
   can('settings', 'update') ||
   ['read', 'update', 'transfer_in', 'transfer_out'].some((action) => can('warehouse', action));
 
@@ -78,7 +78,7 @@ async function readWarehouses(
   }));
 }
 
-async function readVans(db: ReadDb, { storeId, actorUserId, can }: LiveCommandDeps): Promise<StockloomPlace[]> {
+export async function readVans(db: ReadDb, { storeId, actorUserId, can }: LiveCommandDeps): Promise<StockloomPlace[]> {
   const rows = await db.getAllAsync<PlaceRow & { first_name: string | null; last_name: string | null }>(
     `SELECT van.id, van.name, van.code, van.is_sellable, rep.first_name, rep.last_name
      FROM inventory_locations van LEFT JOIN users rep ON rep.id = van.assigned_user_id

@@ -87,11 +87,13 @@ const STOCK: MenuEntry[] = [
   group({ key: 'inventory', label: 'Inventory', icon: 'cube-outline', description: 'Products and what is on the shelves', matchRoutes: ['/inventory-adjust', '/inventory-isolation', '/merchant/add-product', '/product/create'], when: may('inventory:read') }, [
     place('inventory-home', 'Products', 'pricetags-outline', '/(tabs)/products'),
     place('stockloom-stock', 'Stock', 'layers-outline', '/(tabs)/stockloom'),
+    place('inventory-grid', 'Inventory table', 'grid-outline', '/(tabs)/inventory'),
     place('stockloom-low-stock', 'Low stock', 'alert-circle-outline', '/(tabs)/stockloom/low-stock'),
     place('stockloom-receive', 'Receive', 'download-outline', '/(tabs)/stockloom/receive', may('inventory:adjust')),
     place('stockloom-transfer', 'Transfer', 'swap-horizontal-outline', '/(tabs)/stockloom/transfer', may('inventory:transfer', 'warehouse:transfer_out')),
     place('stockloom-count', 'Count', 'clipboard-outline', '/(tabs)/stockloom/count', may('inventory:count')),
     place('stockloom-movements', 'Movements', 'git-compare-outline', '/(tabs)/stockloom/movements'),
+    place('inventory-returns', 'Customer returns', 'return-down-back-outline', '/inventory-returns'),
     place('stockloom-suppliers', 'Suppliers', 'briefcase-outline', '/(tabs)/stockloom/suppliers', may('inventory:update')),
   ]),
   group({ key: 'warehouse', label: 'Warehouse', icon: 'archive-outline', description: 'Stock kept outside the shop', when: may('warehouse:read') }, [

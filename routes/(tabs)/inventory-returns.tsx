@@ -1,0 +1,1 @@
+export { ReturnsLogScreen as default } from '@/features/stock/returns-log/ReturnsLogScreen';

@@ -1,0 +1,1 @@
+export { StockReceivedScreen as default } from '@/features/reports/stock/StockReceivedScreen';

@@ -1,0 +1,1 @@
+export { StockSnapshotScreen as default } from '@/features/reports/stock/StockSnapshotScreen';

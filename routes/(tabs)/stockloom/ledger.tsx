@@ -1,0 +1,1 @@
+export { StockloomLedgerRedirect as default } from '@/features/stock/movements/MovementsScreen';

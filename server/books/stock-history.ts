@@ -1,0 +1,87 @@
+import { oldestFirst } from '../../src/lib/stock/history/documents';
+import type { MovementDocument, MovementPlace } from '../../src/lib/stock/history/types';
+import { countPersonName } from '../../src/lib/stock/ledger-people';
+import { documentsOfLedger, type LedgerRow, mapAdjustmentToDocType } from '../../src/lib/stock/workspace/documents';
+import type { Row, StoreRow } from '../data/rows';
+import type { Store } from '../data/store';
+import { isolationOf, roundQuantity } from './stock';
+
+const text = (value: unknown) => (typeof value === 'string' ? value : null);
+
+export function personName(store: Store, userId: unknown): string | null {
+  const user = store.get('users', String(userId));
+  return user ? countPersonName(user) : null;
+}
+
+/** The floor, the vans and the merchant's warehouses: wherever the outlet's goods for sale have lain. */
+export const stockPlacesOf = (store: Store, outlet: StoreRow): (MovementPlace & { row: Row })[] =>
+  store
+    .all('inventory_locations')
+    .filter((row) =>
+      row.location_type === 'warehouse' ? row.merchant_id === outlet.merchant_id : row.store_id === outlet.id,
+    )
+    .filter((row) => row.location_type !== 'isolation')
+    .map((row) => ({ id: String(row.id), name: String(row.name), locationType: String(row.location_type), row }));
+
+const ledgerRowOf = (row: Row): LedgerRow => ({
+  id: String(row.id),
+  product_id: String(row.product_id),
+  location_id: text(row.location_id),
+  quantity_change: Number(row.quantity_change),
+  adjustment_type: text(row.adjustment_type),
+  reason: text(row.reason),
+  adjusted_by: text(row.adjusted_by),
+  counted_by: text(row.counted_by),
+  created_at: text(row.created_at),
+  reference_type: text(row.reference_type),
+  reference_id: text(row.reference_id),
+});
+
+/** The outlet's whole ledger as documents, oldest first. What belongs to no document is an adjustment, or a count. */
+export function stockDocumentsOf(store: Store, outlet: StoreRow): MovementDocument[] {
+  const depot = isolationOf(store, outlet.id);
+  const rows = store
+    .ofOutlet('inventory_adjustments', outlet.id)
+    .filter((row) => row.location_id !== depot)
+    .map(ledgerRowOf)
+    .sort((a, b) => Date.parse(b.created_at ?? '') - Date.parse(a.created_at ?? ''));
+  const userIds = new Set(rows.flatMap((row) => [row.adjusted_by ?? '', row.counted_by ?? '']));
+  const names = new Map([...userIds].map((id) => [id, personName(store, id) ?? '']));
+  const loose = rows.filter((row) => !mapAdjustmentToDocType(row)).map((row) => adjustmentOf(row, names));
+  return withRunningStock([...documentsOfLedger(rows, names, { hasMirrors: false }), ...loose].sort(oldestFirst));
+}
+
+function adjustmentOf(row: LedgerRow, names: ReadonlyMap<string, string>): MovementDocument {
+  const { adjusted_by: poster, counted_by: counter } = row;
+  return {
+    id: row.id,
+    type: counter ? 'count' : 'adjustment',
+    at: row.created_at ?? '',
+    actor: names.get(poster ?? ''),
+    actorUserId: poster,
+    postedBy: names.get(poster ?? ''),
+    postedByUserId: poster,
+    countedBy: names.get(counter ?? ''),
+    countedByUserId: counter,
+    placeId: row.location_id,
+    lines: [{ productId: row.product_id, qty: row.quantity_change ?? 0, placeId: row.location_id }],
+  };
+}
+
+/**
+ * The ledger's own before and after follow the order in which movements arrived. A sale made offline arrives late, so
+ * they are added up anew in the order in which things happened: the newest document then ends at the balance.
+ */
+function withRunningStock(documents: readonly MovementDocument[]): MovementDocument[] {
+  const held = new Map<string, number>();
+  return documents.map((document) => ({
+    ...document,
+    lines: document.lines.map((line) => {
+      const shelf = `${line.productId} ${line.placeId}`;
+      const quantityBefore = held.get(shelf) ?? 0;
+      const quantityAfter = roundQuantity(quantityBefore + line.qty);
+      held.set(shelf, quantityAfter);
+      return { ...line, quantityBefore, quantityAfter };
+    }),
+  }));
+}

@@ -1,0 +1,154 @@
+import type { ReactElement, ReactNode } from 'react';
+import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
+import { Pressable } from '@/components/base/Pressable';
+import { AppText, type AppTextProps } from '@/components/base/Text';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
+import type { Palette } from '@/theme/palettes';
+import { useThemeColor } from '@/theme/theme-store';
+import { useTextEnlargement } from '@/theme/use-type-scale';
+
+interface LongListProps<Row> {
+  rows: readonly Row[];
+  keyOf(row: Row): string;
+  renderRow(row: Row): ReactElement;
+  /** Scrolls away with the rows. */
+  header?: ReactElement;
+  /** Stays over the rows. */
+  heading?: ReactNode;
+  empty?: ReactElement;
+  footer?: ReactElement | null;
+  onEndReached?(): void;
+}
+
+/** A bordered surface that fills the room left, of which only the rows in view are drawn. */
+export function LongList<Row>({ rows, keyOf, renderRow, heading, ...list }: LongListProps<Row>) {
+  const colors = useThemeColor();
+  const paddingBottom = useTabBarSafePadding();
+  return (
+    <View style={[styles.surface, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+      {heading}
+      <FlatList
+        data={rows}
+        keyExtractor={keyOf}
+        renderItem={({ item }) => renderRow(item)}
+        ItemSeparatorComponent={Rule}
+        ListHeaderComponent={list.header}
+        ListEmptyComponent={list.empty}
+        ListFooterComponent={list.footer}
+        onEndReached={list.onEndReached}
+        initialNumToRender={14}
+        windowSize={3}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={{ paddingBottom }}
+        tabIndex={0}
+      />
+    </View>
+  );
+}
+
+export const Rule = () => <View style={[styles.rule, { backgroundColor: useThemeColor().surfaceBorder }]} />;
+
+export interface LongTableColumn<Row> {
+  label: string;
+  /** At least, at the standard text size. Room to spare is shared in the same proportion. */
+  width: number;
+  isFigure?: boolean;
+  /** A text is drawn as a `RowText`. */
+  render(row: Row): ReactNode;
+}
+
+interface LongTableProps<Row> extends Omit<LongListProps<Row>, 'renderRow' | 'heading'> {
+  columns: readonly LongTableColumn<Row>[];
+  onRowPress(row: Row): void;
+  /** With it the rows are check boxes. */
+  isChecked?(row: Row): boolean;
+  /** A control of its own at the row's end. */
+  action?: { width: number; render(row: Row): ReactNode };
+}
+
+/** `DataTable` for thousands of rows. */
+export function LongTable<Row>({ columns, onRowPress, isChecked, action, ...list }: LongTableProps<Row>) {
+  const colors = useThemeColor();
+  const enlarged = useTextEnlargement();
+  const actionWidth = (action?.width ?? 0) * enlarged;
+  const minWidth = columns.reduce((sum, { width }) => sum + width * enlarged, actionWidth + 2 * SIDE);
+  const cells = (content: (column: LongTableColumn<Row>) => ReactNode) =>
+    columns.map((column) => (
+      <View key={column.label} style={[styles.cell, { flex: column.width }, column.isFigure && styles.figure]}>
+        {asCell(content(column))}
+      </View>
+    ));
+  const heading = (
+    <View
+      style={[styles.cells, styles.heading, { backgroundColor: colors.surfaceMuted, paddingRight: SIDE + actionWidth }]}
+    >
+      {cells(({ label }) => (
+        <RowText weight="semiBold" tone="neutral">
+          {label}
+        </RowText>
+      ))}
+    </View>
+  );
+  const renderRow = (row: Row) => (
+    <View style={[styles.line, isChecked?.(row) && { backgroundColor: colors.primarySoft }]}>
+      <Pressable
+        role={isChecked ? 'checkbox' : 'button'}
+        accessibilityState={isChecked && { checked: isChecked(row) }}
+        onPress={() => onRowPress(row)}
+        style={({ pressed, hovered }) => [styles.cells, styles.fill, (pressed || hovered) && rowHighlight(colors)]}
+      >
+        {cells((column) => column.render(row))}
+      </Pressable>
+      {action ? <View style={{ width: actionWidth }}>{action.render(row)}</View> : null}
+    </View>
+  );
+  return (
+    <ScrollView horizontal style={styles.fill} contentContainerStyle={[styles.wide, { minWidth }]}>
+      <LongList {...list} heading={heading} renderRow={renderRow} />
+    </ScrollView>
+  );
+}
+
+const asCell = (content: ReactNode) =>
+  typeof content === 'string' || typeof content === 'number' ? <RowText>{content}</RowText> : content;
+
+export type TextTone = keyof Pick<
+  Palette,
+  'neutralStrong' | 'neutral' | 'primary' | 'success' | 'warningStrong' | 'danger'
+>;
+
+/** One line of a row, with figures that line up. */
+export function RowText({ tone = 'neutralStrong', style, ...text }: AppTextProps & { tone?: TextTone }) {
+  const color = useThemeColor()[tone];
+  return <AppText variant="sm" numberOfLines={1} {...text} style={[styles.text, { color }, style]} />;
+}
+
+const SIDE = 8;
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  wide: { width: '100%' },
+  surface: { flex: 1, minWidth: 0, marginBottom: 12, borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
+  rule: { height: StyleSheet.hairlineWidth },
+  line: { flexDirection: 'row', alignItems: 'center' },
+  cells: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: TOUCH_TARGET + 8,
+    paddingHorizontal: SIDE,
+    paddingVertical: 4,
+    outlineOffset: -3,
+  },
+  heading: { minHeight: 40 },
+  cell: {
+    minWidth: 0,
+    flexDirection: 'row',
+    flexWrap: 'nowrap',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: SIDE,
+  },
+  figure: { justifyContent: 'flex-end' },
+  text: { flexShrink: 1, fontVariant: ['tabular-nums'] },
+});

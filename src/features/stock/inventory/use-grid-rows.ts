@@ -1,0 +1,56 @@
+import { useState } from 'react';
+import { useLocalData } from '@/components/data';
+import { formatStockShort } from '@/lib/quantities';
+import type { InventoryGridRow } from '@/lib/stock/grid/row';
+import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
+import type { InventoryQtyPlan } from '@/services/stock/grid/qty-plan';
+import {
+  INVENTORY_GRID_PAGE_SIZE,
+  INVENTORY_GRID_TABLES,
+  type InventoryGridQuery,
+  queryInventoryGridPage,
+} from '@/services/stock/grid/queries';
+
+export interface LabelledRow extends InventoryGridRow {
+  onHandLabel: string;
+  thresholdLabel: string;
+}
+
+type Page = Awaited<ReturnType<typeof readPage>>;
+
+/** The packs come with the rows, so that no figure changes its wording once it is shown. */
+async function readPage(plan: InventoryQtyPlan, query: InventoryGridQuery) {
+  const { items, nextCursor } = await queryInventoryGridPage(plan, query);
+  const packs = await getPackagingByProductLocal(items.map(({ id }) => id));
+  const rows = items.map((row): LabelledRow => {
+    const inPacks = (quantity: number) =>
+      (quantity < 0 ? '-' : '') + formatStockShort(Math.abs(quantity), packs.get(row.id) ?? [], row.baseUomId);
+    return { ...row, onHandLabel: inPacks(row.displayedQtyBase), thresholdLabel: inPacks(row.lowStockThreshold) };
+  });
+  return { rows, nextCursor };
+}
+
+export const planKey = (plan: InventoryQtyPlan): string => `${plan.kind}:${plan.bindParams}`;
+
+/** The rows so far. When the data changes as many are read anew, so the list keeps its place. */
+export function useGridRows(plan: InventoryQtyPlan | null, query: InventoryGridQuery) {
+  const key = plan && `${planKey(plan)}:${JSON.stringify(query)}`;
+  const [shown, setShown] = useState<{ key: string | null; first: Page; all: Page } | null>(null);
+  const limit = Math.max(INVENTORY_GRID_PAGE_SIZE, shown?.key === key ? shown.all.rows.length : 0);
+  const first = useLocalData(key, INVENTORY_GRID_TABLES, async () => plan && readPage(plan, { ...query, limit }));
+  if (first.data && first.data !== shown?.first) setShown({ key, first: first.data, all: first.data });
+
+  const loadMore = async () => {
+    if (!plan || shown?.key !== key || !shown.all.nextCursor) return;
+    const next = await readPage(plan, { ...query, cursor: shown.all.nextCursor });
+    const all = { rows: [...shown.all.rows, ...next.rows], nextCursor: next.nextCursor };
+    setShown((now) => (now === shown ? { ...shown, all } : now));
+  };
+  return {
+    first,
+    /** Of the last search, until the new one has answered. */
+    rows: first.status === 'failed' ? undefined : shown?.all.rows,
+    hasMore: Boolean(shown?.all.nextCursor),
+    loadMore: () => void loadMore().catch(first.retry),
+  };
+}

@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { useLocalData } from '@/components/data';
+import { useDefaultWarehouse, useLocationScope } from '@/components/stock/use-location-scope';
+import { type InventoryScope, locationOptionsFromPlaces, normalizeInventoryScope } from '@/lib/stock/grid/scope';
+import { GRID_PLACE_TABLES, readOutletPlaces } from '@/services/stock/grid/places';
+import { compileInventoryQtyPlan } from '@/services/stock/grid/qty-plan';
+
+const NO_PLACES = { floorLocationId: null, isolationLocationId: null, vans: [] };
+
+/** The chosen place, the others on offer, and the plan for its quantities; that is null until the places are read. */
+export function useGridScope(storeId: string) {
+  const [chosen, setScope] = useState<InventoryScope>({ kind: 'floor' });
+  const access = useLocationScope();
+  const warehouses = useDefaultWarehouse(access).warehouses.filter(({ id }) => access.canAccessLocation(id));
+  const places = useLocalData(storeId, GRID_PLACE_TABLES, () => readOutletPlaces(storeId));
+  const { vans, ...ownPlaces } = places.data ?? NO_PLACES;
+
+  const isKnown = !access.isLoading && places.status !== 'loading';
+  const assignedWarehouseIds = warehouses.map(({ id }) => id);
+  const fieldStockLocationIds = vans.map(({ id }) => id);
+  const scope = isKnown ? normalizeInventoryScope(chosen, assignedWarehouseIds, fieldStockLocationIds) : chosen;
+  return {
+    scope,
+    setScope,
+    collapsedToAll: chosen.kind === 'warehouse' && scope.kind === 'all',
+    options: locationOptionsFromPlaces({ warehouses, fieldStock: vans }),
+    plan: isKnown
+      ? compileInventoryQtyPlan({ scope, assignedWarehouseIds, fieldStockLocationIds, ...ownPlaces })
+      : null,
+  };
+}

@@ -1,0 +1,114 @@
+import { buildCsv } from '@/lib/documents/csv';
+import { addBaseQuantities } from '@/lib/quantities/base';
+import {
+  breakdownStock,
+  matchesStockQtyFilter,
+  qtyAt,
+  type StockBalances,
+  type StockloomPlace,
+  type StockloomProduct,
+  type StockQtyFilter,
+  type StockStatus,
+  stockHeadline,
+  stockStatus,
+  unitsWord,
+} from '@/lib/stock/workspace';
+
+export interface StockListRow {
+  product: StockloomProduct;
+  byPlace: { place: StockloomPlace; qty: number }[];
+  /** Over the visible places only, as are the value and the status. */
+  total: number;
+  valueCents: number;
+  status: StockStatus;
+}
+
+export const STOCK_QTY_FILTERS: readonly { value: StockQtyFilter; label: string }[] = [
+  { value: 'all', label: 'All qty' },
+  { value: 'hide-zeros', label: 'Hide zeros' },
+  { value: 'zeros-only', label: 'Zeros only' },
+];
+
+export const STOCK_ALERTS = {
+  ok: null,
+  low: { label: 'Low', tone: 'warningStrong' },
+  empty: { label: 'Empty', tone: 'danger' },
+} as const;
+
+export function stockListRow(
+  product: StockloomProduct,
+  visiblePlaces: readonly StockloomPlace[],
+  balances: StockBalances,
+): StockListRow {
+  const byPlace = visiblePlaces.map((place) => ({ place, qty: qtyAt(balances, product.id, place.id) }));
+  const total = addBaseQuantities(byPlace.map(({ qty }) => qty));
+  const valueCents = Math.round(total * product.unitCostGhs * 100) || 0;
+  return { product, byPlace, total, valueCents, status: stockStatus(total, product.reorderFloor) };
+}
+
+export function buildStockListRows(from: {
+  products: readonly StockloomProduct[];
+  visiblePlaces: readonly StockloomPlace[];
+  balances: StockBalances;
+  stockQtyFilter: StockQtyFilter;
+}): StockListRow[] {
+  return from.products
+    .map((product) => stockListRow(product, from.visiblePlaces, from.balances))
+    .filter(({ total }) => matchesStockQtyFilter(total, from.stockQtyFilter));
+}
+
+const searchTexts = new WeakMap<StockloomProduct, string>();
+
+function searchTextOf(product: StockloomProduct): string {
+  const known = searchTexts.get(product);
+  if (known !== undefined) return known;
+  const text = `${product.name} ${product.sku} ${product.barcode}`.toLowerCase();
+  searchTexts.set(product, text);
+  return text;
+}
+
+/** The rows whose name, SKU and barcode hold every typed word. */
+export function searchStockRows(rows: readonly StockListRow[], query: string): readonly StockListRow[] {
+  const words = query.toLowerCase().split(/\s+/).filter(Boolean);
+  if (words.length === 0) return rows;
+  return rows.filter(({ product }) => words.every((word) => searchTextOf(product).includes(word)));
+}
+
+/** Each place's stock by pack, largest first. The total adds the places' packs: loose units in two places make no crate. */
+export function stockBreakdown({ product, byPlace, total }: StockListRow) {
+  const packs = [...product.uoms].sort((a, b) => b.factor - a.factor);
+  const lines = byPlace.map(({ place, qty }) => {
+    const split = breakdownStock(product, qty);
+    const counts = packs.map((pack) => split.find(({ uomId }) => uomId === pack.id)?.count ?? 0);
+    return { key: place.id, name: place.name, counts, qty };
+  });
+  const counts = packs.map((_, at) => addBaseQuantities(lines.map((line) => line.counts[at])));
+  return { packs, lines: lines.length > 1 ? [...lines, { key: 'total', name: 'Total', counts, qty: total }] : lines };
+}
+
+const STOCK_CSV_HEADERS = ['Product', 'SKU', 'Barcode', 'Warehouse', 'Status', 'Quantity', 'Base qty', 'Base unit'];
+
+export function buildStocksCsv(rows: readonly StockListRow[], visiblePlaces: readonly StockloomPlace[]): string {
+  const places = visiblePlaces.map(({ name }) => name).join(' + ');
+  const lines = rows.map(({ product, status, total }) => [
+    product.name,
+    product.sku,
+    product.barcode,
+    places,
+    STOCK_ALERTS[status]?.label ?? 'In stock',
+    stockHeadline(product, total),
+    String(total),
+    unitsWord(product),
+  ]);
+  return buildCsv(STOCK_CSV_HEADERS, lines);
+}
+
+export function stocksCsvFileName(places: readonly StockloomPlace[], filter: StockQtyFilter, date: Date): string {
+  const slug =
+    places[0]?.name
+      .toLowerCase()
+      .replace(/[^a-z0-9]+/g, '-')
+      .replace(/^-|-$/g, '') || 'place';
+  const place = ['no-place', slug][places.length] ?? `${places.length}-places`;
+  return `stocks_${place}_${filter}_${date.toISOString().slice(0, 10)}.csv`;
+}

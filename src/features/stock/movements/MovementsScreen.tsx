@@ -1,0 +1,163 @@
+import { Redirect } from 'expo-router';
+import { useDeferredValue, useState } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { useStoreTimezone } from '@/components/dates';
+import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
+import { ListBesideDetail } from '@/components/debtors/ListBesideDetail';
+import { Banner, Button, EmptyState } from '@/components/kit';
+import { LongList, RowText, Rule } from '@/components/kit/LongList';
+import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { useRouteText } from '@/components/stock/use-route-text';
+import { calendarYmd } from '@/lib/dates/calendar-date';
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { historyBalanceHeader, historyTotalsLabel, UNKNOWN } from '@/lib/stock/history/texts';
+import { MOVEMENTS_ROUTE } from '@/lib/stock/inventory-paths';
+import { reportExportService } from '@/services/documents';
+import { ListRow } from '../ListRow';
+import { MayReadStock } from '../MayReadStock';
+import { StockloomScreen, useStockloom } from '../workspace';
+import { HistoryDetailPane, movementTone } from './HistoryDetailPane';
+import { MovementFilterBar, MovementFilterSheet } from './MovementFilterControls';
+import { type MovementsAddress, useMovementFilters } from './use-movement-filters';
+import { useMovements } from './use-movements';
+
+const TITLE = 'Movements';
+const PHONE_MOVEMENTS_BANNER =
+  'This list is on this phone. A transfer still in transit, with no row on the phone, shows only when you are online.';
+
+/** The outlet's stock history, one row for each document. */
+export function MovementsScreen() {
+  const [type, view] = [useRouteText('type'), useRouteText('view')];
+  const address = { productId: useRouteText('productId'), doc: useRouteText('doc'), type: type ?? view };
+  return (
+    <MayReadStock title={TITLE}>
+      <Movements key={JSON.stringify(address)} address={address} />
+    </MayReadStock>
+  );
+}
+
+/** The older address of the movements. */
+export function StockloomLedgerRedirect() {
+  const given = { productId: useRouteText('productId'), doc: useRouteText('doc'), view: useRouteText('view') };
+  const params = Object.fromEntries(Object.entries(given).filter(([, value]) => value));
+  return <Redirect href={{ pathname: MOVEMENTS_ROUTE, params }} />;
+}
+
+function Movements({ address }: { address: MovementsAddress }) {
+  const timezone = useStoreTimezone(useStockloom().storeId);
+  const chosen = useMovementFilters(address, timezone);
+  const movements = useMovements(chosen.filters, timezone);
+  const period = useDateRangeSelect({
+    rangeId: chosen.choices.rangeId,
+    onSelect: (rangeId) => chosen.choose({ rangeId }),
+    timezone,
+  });
+  const [search, setSearch] = useState('');
+  const [isFiltering, setIsFiltering] = useState(false);
+  const [selectedId, setSelectedId] = useState(address.doc);
+  const query = useDeferredValue(search).trim().toLowerCase();
+  const rows = movements.rows?.filter(({ searchText }) => searchText.includes(query));
+  // The address names a document without its type.
+  const selected = selectedId && movements.rows?.find(({ id }) => id === selectedId || id.endsWith(`:${selectedId}`));
+
+  const downloadCsv = () =>
+    movements
+      .csv()
+      .then((content) => reportExportService.exportCsv({ fileName: `movements_${calendarYmd(new Date())}`, content }))
+      .then(
+        () => showSuccessToast('Movements CSV downloaded'),
+        () => showWarningToast('Could not download movements.'),
+      );
+  const list = (
+    <StockloomScreen
+      title={TITLE}
+      subtitle="One row per receive, sale, transfer, count, or settlement."
+      exportMenu={{ items: [{ key: 'csv', label: 'Download CSV', icon: 'download-outline', onPress: downloadCsv }] }}
+      searchQuery={search}
+      onSearchChange={setSearch}
+      searchPlaceholder="Search product, place or person"
+      searchAccessory={<Button variant="secondary" title="Filters" onPress={() => setIsFiltering(true)} />}
+      headerExtension={
+        <View style={styles.filters}>
+          {period.select}
+          <MovementFilterBar {...chosen} />
+        </View>
+      }
+      scrollable={false}
+    >
+      {rows ? (
+        <LongList
+          rows={rows}
+          keyOf={({ id }) => id}
+          header={<Summary movements={movements} />}
+          renderRow={(row) => (
+            <ListRow
+              title={`${row.title} · ${row.productLabel}`}
+              details={[
+                [row.placeLabel, row.whoLabel].filter((text) => text !== UNKNOWN).join(' · '),
+                formatStoreDateTime(row.occurredAt, timezone),
+              ]}
+              figure={row.qtyLabel}
+              figureTone={movementTone(row, row.quantity)}
+              note={row.status === 'in_transit' ? row.statusLabel : row.balanceLabel}
+              selected={row === selected}
+              onPress={() => setSelectedId(row.id)}
+            />
+          )}
+          empty={<EmptyState icon="git-compare-outline" title="No movements match those filters." />}
+          footer={
+            movements.history?.next_cursor ? (
+              <Button
+                variant="ghost"
+                title="Load more"
+                loading={movements.isLoadingMore}
+                onPress={movements.loadMore}
+              />
+            ) : null
+          }
+        />
+      ) : (
+        <ActivityIndicator accessibilityLabel="Loading the movements" style={styles.waiting} />
+      )}
+      {period.dialog}
+      {isFiltering ? <MovementFilterSheet {...chosen} onClose={() => setIsFiltering(false)} /> : null}
+    </StockloomScreen>
+  );
+  return (
+    <ListBesideDetail
+      list={list}
+      label="Movement details"
+      detail={selected ? <HistoryDetailPane key={selected.id} row={selected} timezone={timezone} /> : null}
+      emptyText="Tap a movement to see where it went, who did it, and each product on that document."
+      onCloseDetail={() => setSelectedId(undefined)}
+    />
+  );
+}
+
+function Summary({ movements: { history, isLocal, retry } }: { movements: ReturnType<typeof useMovements> }) {
+  const { opening = [], latest } = history?.balances ?? {};
+  const balances = [historyBalanceHeader('At the start', opening), historyBalanceHeader('On hand now', latest ?? [])];
+  return (
+    <>
+      <View style={styles.summary}>
+        {isLocal ? <Banner tone="warning">{PHONE_MOVEMENTS_BANNER}</Banner> : null}
+        {isLocal && retry ? (
+          <Button size="sm" variant="secondary" title="Ask the server again" onPress={retry} />
+        ) : null}
+        <RowText weight="semiBold">{historyTotalsLabel(history?.totals)}</RowText>
+        {balances.filter(Boolean).map((line) => (
+          <RowText key={line} tone="neutral" numberOfLines={3}>
+            {line}
+          </RowText>
+        ))}
+      </View>
+      <Rule />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  filters: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  summary: { gap: 4, padding: 12 },
+  waiting: { flex: 1 },
+});

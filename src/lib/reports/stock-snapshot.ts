@@ -1,0 +1,134 @@
+import { quotedCsvBlocks } from '@/lib/documents/csv';
+import { addBaseQuantities, formatObservedQuantity } from '@/lib/quantities/base';
+import { formatReceivedOn } from './stock-received/lines';
+
+/** A line for each product and place, or for each product over all the places. */
+export const STOCK_SNAPSHOT_VIEWS = ['by_location', 'combined'] as const;
+export type StockSnapshotView = (typeof STOCK_SNAPSHOT_VIEWS)[number];
+
+export interface StockSnapshotQuery {
+  date: string;
+  view: StockSnapshotView;
+  /** Without any the server chooses. */
+  locationIds?: readonly string[] | null;
+}
+
+export interface StockSnapshotRow {
+  product: { id: string; name: string; sku?: string | null; base_unit?: string | null };
+  location?: { id: string; name?: string | null } | null;
+  quantity_base: number | null;
+  status: string;
+  reason?: string | null;
+}
+
+export interface StockSnapshotAnswer {
+  rows?: StockSnapshotRow[];
+  locations?: { id: string; name: string; code?: string | null; location_type?: string }[];
+  selected_location_ids?: string[];
+  summary?: { quantity_base?: number | null; products?: number; unknown_lines?: number; provisional_lines?: number };
+  limitations?: string[];
+  truncated?: boolean;
+  provisional?: boolean;
+}
+
+export function stockSnapshotPath(storeId: string, { date, view, locationIds }: StockSnapshotQuery): string {
+  const query = new URLSearchParams({ date, view });
+  for (const id of locationIds ?? []) query.append('location_id', id);
+  return `/stores/${encodeURIComponent(storeId)}/stock-snapshot?${query}`;
+}
+
+export const stockSnapshotSummaryQty = (quantity: number | null | undefined): string =>
+  quantity === null || quantity === undefined ? 'Unknown' : formatObservedQuantity(quantity);
+
+export function toStockSnapshotLine({ product, location, quantity_base, status, reason }: StockSnapshotRow) {
+  // What the server can't vouch for is no figure, even when it sends one.
+  const quantityBase = status === 'unknown' ? null : quantity_base;
+  const unit = quantityBase !== null && product.base_unit;
+  const searched = {
+    productName: product.name,
+    sku: product.sku ?? '',
+    placeName: location ? location.name || 'Location' : 'All selected places',
+    qtyLabel: [stockSnapshotSummaryQty(quantityBase), unit].filter(Boolean).join(' '),
+    reason: reason ?? '',
+  };
+  return {
+    ...{ ...searched, quantityBase, status },
+    id: `${product.id}:${location?.id ?? 'all'}`,
+    productId: product.id,
+    baseUnit: product.base_unit ?? '',
+    placeId: location?.id ?? null,
+    statusLabel: status === 'provisional' ? 'Provisional' : status === 'unknown' ? 'Unknown' : 'Known',
+    searchText: Object.values(searched).filter(Boolean).join(' ').toLowerCase(),
+  };
+}
+
+export type StockSnapshotLine = ReturnType<typeof toStockSnapshotLine>;
+type Lines = readonly StockSnapshotLine[];
+
+/** Null when there are lines and none of them is known. */
+export function stockSnapshotPlaceQuantity(lines: Lines): number | null {
+  const known = lines.flatMap((line) => line.quantityBase ?? []);
+  return lines.length > 0 && known.length === 0 ? null : addBaseQuantities(known);
+}
+
+const doubts = (provisional: number, unknown: number): string[] => [
+  ...(provisional > 0 ? [`${provisional} provisional`] : []),
+  ...(unknown > 0 ? [`${unknown} unknown`] : []),
+];
+
+export const stockSnapshotSummaryMeta = (provisional = 0, unknown = 0): string =>
+  doubts(provisional, unknown).join(' · ') || 'Known lines only';
+
+export const stockSnapshotLocationTabs = (places: readonly { id: string; name: string }[], all: Lines) =>
+  places.map(({ id, name }) => {
+    const lines = all.filter((line) => line.placeId === id);
+    const count = (status: string) => lines.filter((line) => line.status === status).length;
+    const quantity = stockSnapshotSummaryQty(stockSnapshotPlaceQuantity(lines));
+    const doubtful = doubts(count('provisional'), count('unknown'));
+    const products = lines.length === 1 ? '1 product' : `${lines.length} products`;
+    return {
+      id,
+      name,
+      summary: [lines.length, quantity, ...doubtful].join(' · '),
+      spoken: [name, products, `quantity ${quantity}`, ...doubtful].join(', '),
+    };
+  });
+
+export type StockSnapshotTab = ReturnType<typeof stockSnapshotLocationTabs>[number];
+
+/** "5 Mar 2025" */
+export const formatSnapshotDate = (day: string): string => formatReceivedOn(day).replace(/^0(?=\d [A-Z])/, '');
+
+export function filterStockSnapshot(lines: Lines, query: string): Lines {
+  const wanted = query.trim().toLowerCase();
+  return lines.filter((line) => line.searchText.includes(wanted));
+}
+
+export function buildStockSnapshotCsv(
+  lines: Lines,
+  about: Record<'storeName' | 'dateLabel' | 'view' | 'timezone' | 'generatedBy', string>,
+): string {
+  return quotedCsvBlocks(
+    [
+      ['field', 'value'],
+      ['report_id', 'stock_snapshot'],
+      ['store', about.storeName],
+      ['as_of', about.dateLabel],
+      ['view', about.view],
+      ['timezone', about.timezone],
+      ['generated_by', about.generatedBy],
+    ],
+    [
+      ['Product', 'SKU', 'Location', 'Quantity', 'Unit', 'Status', 'Note'],
+      ...lines.map((line) => [
+        line.productName,
+        line.sku,
+        line.placeName,
+        line.quantityBase === null ? '' : formatObservedQuantity(line.quantityBase),
+        line.baseUnit,
+        line.status,
+        line.reason,
+      ]),
+    ],
+  );
+}

@@ -1,0 +1,107 @@
+import {
+  documentKey,
+  documentMatches,
+  hasArrived,
+  localDocumentVisible,
+  localQuantity,
+  localTransferKind,
+  oldestFirst,
+  type PlacesById,
+} from './documents';
+import { localRunningBook, type Names } from './running-book';
+import { roundMoved } from './texts';
+import type {
+  MovementDocument,
+  MovementPlace,
+  MovementsViewer,
+  StockHistoryApiRow,
+  StockHistoryFilters,
+  StockHistoryPage,
+  StockHistoryTotals,
+} from './types';
+import { localWindow } from './window';
+
+export interface MovementSources {
+  documents: readonly MovementDocument[];
+  places: readonly MovementPlace[];
+  productNames: ReadonlyMap<string, string>;
+  filters: StockHistoryFilters;
+  viewer: MovementsViewer;
+  timezone: string;
+  now?: Date;
+}
+
+/** A movement that names no place has moved the floor. */
+const BLANK_PLACE_NAME = 'Floor';
+
+/** Stock documents as the whole history that the filters ask for, newest first, in the form in which the server sends it. */
+export function projectLocalMovements(sources: MovementSources): StockHistoryPage {
+  const { documents, productNames, filters, viewer, timezone, now = new Date() } = sources;
+  const places: PlacesById = new Map(sources.places.map((place) => [place.id, place]));
+  const names: Names = {
+    product: (id) => productNames.get(id ?? '') ?? null,
+    place: (id) => (id ? (places.get(id)?.name ?? null) : BLANK_PLACE_NAME),
+  };
+  const window = localWindow(filters, now, timezone);
+  const book = localRunningBook(documents, filters, window, names);
+  const rows = documents
+    .filter((document) => documentMatches(document, filters, places) && window.holds(document.at))
+    .filter((document) => localDocumentVisible(document, viewer))
+    .sort((a, b) => oldestFirst(b, a))
+    .map((document) => ({
+      ...rowOf(document, filters, places, names),
+      place_balances: book && (book.points.get(documentKey(document)) ?? []),
+    }));
+  return { rows, next_cursor: null, totals: totalsOf(rows, filters), balances: book?.balances ?? null };
+}
+
+function rowOf(document: MovementDocument, filters: StockHistoryFilters, places: PlacesById, names: Names) {
+  const { quantity, productCount, lines } = localQuantity(document, filters.productId);
+  const place = (id: string | null = null) => ({ id, name: names.place(id) });
+  const row: StockHistoryApiRow = {
+    id: documentKey(document),
+    type: document.type,
+    occurred_at: document.at,
+    product_count: productCount,
+    quantity,
+    quantity_kind: document.type === 'count' ? 'variance' : 'units',
+    who: peopleOf(document),
+    lines: lines.map((line) => ({ ...line, product_name: names.product(line.product_id) })),
+  };
+  if (document.type !== 'transfer') {
+    const location_type = places.get(document.placeId ?? '')?.locationType;
+    const isSpread = !document.placeId && document.lines.some((line) => line.placeId);
+    return { ...row, place: isSpread ? { name: 'Several places' } : { ...place(document.placeId), location_type } };
+  }
+  const hasLeft = document.lines.some((line) => line.qty < 0);
+  return {
+    ...row,
+    status: hasArrived(document) ? 'received' : 'in_transit',
+    transfer_kind: localTransferKind(document, places),
+    // An end without a ledger row is unknown, and not the floor.
+    from_location: document.fromPlaceId || hasLeft ? place(document.fromPlaceId) : null,
+    to_location: document.toPlaceId || hasArrived(document) ? place(document.toPlaceId) : null,
+  };
+}
+
+function peopleOf(document: MovementDocument): StockHistoryApiRow['who'] {
+  const person = (id?: string | null, name?: string | null) => (id || name ? { id, name } : null);
+  const actor = person(document.actorUserId, document.actor);
+  if (document.type === 'count') {
+    const counted_by = person(document.countedByUserId, document.countedBy);
+    return { actor, counted_by, posted_by: person(document.postedByUserId, document.postedBy) };
+  }
+  if (document.type !== 'transfer') return { actor };
+  return {
+    actor,
+    shipped_by: person(document.shippedByUserId ?? document.actorUserId, document.actor),
+    received_by: hasArrived(document) ? person(document.receivedByUserId, document.receivedBy) : null,
+  };
+}
+
+/** Counts add up to their net variance; anything else to the units that moved, in either direction. */
+function totalsOf(rows: readonly StockHistoryApiRow[], { type }: StockHistoryFilters): StockHistoryTotals {
+  const isVariance = type === 'counts';
+  const quantity = rows.reduce((sum, { quantity = 0 }) => sum + (isVariance ? quantity : Math.abs(quantity)), 0);
+  return { rows: rows.length, quantity: roundMoved(quantity), quantity_kind: isVariance ? 'variance' : 'units' };
+}
