@@ -1,0 +1,1 @@
+export { ProductDetailRoute as default } from '@/features/products/detail/ProductDetailScreen';

@@ -1,0 +1,53 @@
+import { confirm, showAlert } from '@/components/overlays/alerts';
+import type { ScreenImage, ScreenProduct } from '@/lib/catalog/workspace/screen-product';
+import { clearPrimaryPhoto, removeAllPhotos, removePhoto, uploadImageForProduct } from '@/services/catalog/product-images/product-photos';
+import { pickImageFromCamera, pickImageFromGallery } from '@/services/documents/image-picking';
+import { ensureCameraPermissionWithRecovery, ensureMediaLibraryPermissionWithRecovery } from '@/services/documents/permission-recovery';
+import { logFailure } from '../workspace';
+import { classifyUploadFailure } from './upload-texts';
+
+export type PhotoSource = 'camera' | 'gallery';
+
+/** Null when access was refused or the picker closed. */
+async function pickPhoto(source: PhotoSource): Promise<string | null> {
+  if (source === 'camera') return (await ensureCameraPermissionWithRecovery()) ? pickImageFromCamera({ quality: 0.55 }) : null;
+  return (await ensureMediaLibraryPermissionWithRecovery()) ? pickImageFromGallery({ quality: 0.6 }) : null;
+}
+
+const failed = (what: string, title: string, message: string) => (error: unknown) => {
+  logFailure(what, error);
+  showAlert(title, message);
+};
+
+export async function handlePickImage(product: ScreenProduct, storeId: string, source: PhotoSource): Promise<void> {
+  const uri = await pickPhoto(source).catch(failed('Image picker error', 'Image Error', 'Unable to capture or select that photo.'));
+  if (!uri) return;
+  const result = await uploadImageForProduct(product, storeId, { uri, source }).catch(
+    failed('uploadImageForProduct failed', 'Image Error', 'Unable to process that photo. Please try again.'),
+  );
+  if (!result) return;
+  if (!result.queued) return showAlert('Success', 'Image uploaded successfully.');
+  const { title, message } = classifyUploadFailure(result.failure);
+  showAlert(title, message);
+}
+
+export const handleDeleteImage = (product: ScreenProduct, image: ScreenImage) =>
+  removePhoto(product, image).then(
+    (wasThere) => (wasThere ? showAlert('Success', 'Image deleted.') : showAlert('Error', 'Image not found.')),
+    failed('image delete failed', 'Error', 'Failed to delete image.'),
+  );
+
+export const handleDeletePrimaryImage = (product: ScreenProduct) =>
+  clearPrimaryPhoto(product.id).then(
+    () => showAlert('Success', 'Primary image deleted. You can upload a new one now.'),
+    failed('primary image delete failed', 'Error', 'Failed to delete primary image.'),
+  );
+
+export async function confirmWipeAllImages(product: ScreenProduct): Promise<void> {
+  const question = 'This will delete all photos for this product across synced devices. Continue?';
+  if (!(await confirm('Remove All Photos', question, { confirmText: 'Delete All', destructive: true }))) return;
+  await removeAllPhotos(product.id).then(
+    (count) => showAlert('Success', `Removed ${count} image${count === 1 ? '' : 's'}. You can upload a new primary image now.`),
+    failed('image wipe failed', 'Error', 'Failed to remove all images.'),
+  );
+}

@@ -1,0 +1,82 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { DatePickerField } from '@/components/dates/DatePickerField';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { Banner, Button, Sheet, TextField } from '@/components/kit';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
+import { unitLabelOf } from '@/lib/catalog/workspace/data';
+import { amountText, NO_DISCOUNT, openPriceForm, type PriceForm, typedCents, typeInto } from '@/lib/catalog/workspace/price-form';
+import { getCurrencySymbol } from '@/lib/money';
+import { useAuthStore } from '@/stores/auth-store';
+import { Hint, layout, Strong } from '../../parts';
+import { SheetButtons } from '../sheets/SheetButtons';
+import type { Workspace } from '../workspace';
+import { handleUpdatePrice } from './save-price';
+import { OutletTaxBreakdown } from './TaxBreakdownDisplay';
+
+function guidanceOf({ outlet }: Workspace, outletName?: string | null): string {
+  if (!outlet) return 'Catalog price. Outlets without their own price use it. Unit prices are edited on Price & units.';
+  return outlet.isOutletScope ? outletPriceConfirmMessage(outletName) : 'Product-wide sale price. Unit prices are edited on Price & units.';
+}
+
+export function PriceSheet(workspace: Workspace) {
+  const { product, model, outlet, sections, reload, openSheet } = workspace;
+  const outletName = useAuthStore((auth) => auth.selectedStore?.name);
+  const { currencyCode } = useOutletMoney();
+  const { isOnline } = useNetworkStatus();
+  const timeZone = useStoreTimezone(outlet?.storeId);
+  const [isSaving, run] = useOneAtATime();
+  // Until something is typed it follows the product, and the outlet's time zone as soon as that is known.
+  const [typed, setTyped] = useState<PriceForm | null>(null);
+  const form = typed ?? openPriceForm(product, timeZone);
+
+  const close = () => isSaving || openSheet(null);
+  const save = () =>
+    run(async () => {
+      if (await handleUpdatePrice(workspace, form, timeZone)) openSheet(null);
+      reload();
+    });
+  const change = (name: keyof PriceForm) => (text: string) => setTyped(typeInto(form, name, text));
+  const amount = (name: keyof PriceForm) => ({ value: form[name], onChangeText: change(name), keyboardType: 'decimal-pad' as const, onSubmitEditing: save });
+  const base = model.units.find(({ uom_id }) => uom_id === product.base_uom_id);
+  const perUnit = base ? <Hint>{`per ${unitLabelOf(base)}`}</Hint> : null;
+  const previewCents = Math.max(0, typedCents(form.price) || 0) || product.price_cents;
+  const hasDiscount = Boolean(form.discountPrice || form.discountPercentage);
+  return (
+    <Sheet
+      visible
+      scroll
+      title={sections.showDiscountEditing ? 'Price & units · Discount' : 'Price & units'}
+      onClose={close}
+      footer={<SheetButtons confirm="Save" busy={isSaving} onCancel={close} onConfirm={save} />}
+    >
+      <View style={layout.stack}>
+        <Hint>{guidanceOf(workspace, outletName)}</Hint>
+        {outlet || isOnline ? null : <Banner tone="warning">Go online to change the catalog price.</Banner>}
+        <TextField label="Selling Price" placeholder={amountText(product.price_cents)} trailing={perUnit} {...amount('price')} />
+        {sections.showCost ? <TextField label="Cost Price" placeholder={amountText(product.cost_cents)} trailing={perUnit} {...amount('cost')} /> : null}
+        {sections.showDiscountEditing ? (
+          <>
+            <View style={layout.row}>
+              <Strong variant="lg" style={layout.fill}>
+                General Discount
+              </Strong>
+              {hasDiscount ? <Button title="End discount" variant="ghost" size="sm" onPress={() => setTyped({ ...form, ...NO_DISCOUNT })} /> : null}
+            </View>
+            <TextField label={`Discount Price (${getCurrencySymbol(currencyCode)})`} placeholder="0.00" {...amount('discountPrice')} />
+            <TextField label="Discount Percentage (%)" placeholder="e.g. 10" {...amount('discountPercentage')} keyboardType="number-pad" />
+            <View style={layout.wrap}>
+              <DatePickerField label="Start Date" placeholder="e.g. 2026-06-09" value={form.startDate} onChange={change('startDate')} />
+              <DatePickerField label="End Date" placeholder="e.g. 2026-06-30" value={form.endDate} onChange={change('endDate')} />
+            </View>
+          </>
+        ) : null}
+        <OutletTaxBreakdown priceCents={previewCents} taxExempt={product.tax_exempt === 1} />
+        {outlet ? <Hint>Price changes will sync to the server when online.</Hint> : null}
+      </View>
+    </Sheet>
+  );
+}

@@ -1,0 +1,110 @@
+import { confirm, showAlert } from '@/components/overlays/alerts';
+import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
+import { type PriceEntry, type PriceForm, readPriceForm } from '@/lib/catalog/workspace/price-form';
+import { messageOr } from '@/lib/values/error-message';
+import {
+  clearOutletBasePrice,
+  isOutletPriceScope,
+  outletBaseUnitError,
+  priceCentsForProductUpdate,
+  requireOutletBaseUnit,
+  setOutletBasePrice,
+} from '@/services/catalog/outlet-price';
+import { updateProduct } from '@/services/catalog/product-service/update';
+import { createProductWorkspaceAdapter } from '@/services/catalog/workspace';
+import { auditPriceChange } from '@/services/catalog/workspace/price-audit';
+import { useAuthStore } from '@/stores/auth-store';
+import { logFailure, type Workspace } from '../workspace';
+
+type Pricing = Pick<Workspace, 'product' | 'outlet' | 'context' | 'permissions'>;
+
+/** Ends the save with what the person is told. */
+class Stop extends Error {
+  constructor(
+    readonly title: string,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+const READ_ONLY = ['Read-only access', 'Only store owners and managers can update product pricing.'] as const;
+
+const outletName = () => useAuthStore.getState().selectedStore?.name?.trim();
+
+const stopWith = (what: string, title: string, message: (error: unknown) => string) => (error: unknown) => {
+  logFailure(what, error);
+  throw new Stop(title, message(error));
+};
+
+/** The Save of the price sheet. Tells the person how it went, and its caller whether all was saved. */
+export async function handleUpdatePrice(pricing: Pricing, form: PriceForm, timeZone: string): Promise<boolean> {
+  const { product, outlet, permissions } = pricing;
+  try {
+    if (!permissions.canUpdateProduct) throw new Stop(...READ_ONLY);
+    const read = readPriceForm(form, product, { timeZone, discountCapPercent: outlet?.discountCapPercent ?? null });
+    if ('refusal' in read) throw new Stop(read.refusal.title, read.refusal.message);
+    return await (outlet ? saveAtOutlet(pricing, outlet.storeId, read.entry) : saveInCatalog(pricing, read.entry));
+  } catch (error) {
+    if (error instanceof Stop) showAlert(error.title, error.message);
+    else {
+      logFailure('handleUpdatePrice failed', error);
+      showAlert('Error', 'Unable to finish the price update. The screen shows what was saved.');
+    }
+    return false;
+  }
+}
+
+async function saveInCatalog({ product, context, permissions }: Pricing, { priceCents, costCents }: PriceEntry) {
+  if (!permissions.canUpdatePrices) throw new Stop('Read-only access', 'You do not have permission to change catalog prices.');
+  await createProductWorkspaceAdapter(context)
+    .saveProductFields(product.id, { priceCents, ...(permissions.canViewCosts && { costCents }) }, product.version)
+    .catch(stopWith('catalog price save failed', 'Error', (error) => messageOr(error, 'Unable to update the catalog price right now.')));
+  showAlert('Catalog price updated', 'Outlets without their own price now use the new catalog price.');
+  return true;
+}
+
+async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceEntry) {
+  const isOutletScope = await isOutletPriceScope(storeId);
+  const setsOutletPrice = isOutletScope && entry.priceCents !== product.price_cents;
+  if (setsOutletPrice) {
+    const question = outletPriceConfirmMessage(outletName());
+    if (!(await confirm('Change price at this outlet?', question, { confirmText: 'Change price' }))) return false;
+    await saveOutletPrice(storeId, product.id, entry.priceCents);
+  }
+  await updateProduct({
+    ...entry,
+    id: product.id,
+    priceCents: priceCentsForProductUpdate(isOutletScope, entry.priceCents),
+    // Saved again unchanged, it would overwrite a cost that only the base unit has.
+    costCents: entry.costCents === product.cost_cents ? undefined : entry.costCents,
+  }).catch(
+    stopWith('product fields save failed', setsOutletPrice ? 'Partly saved' : 'Error', () =>
+      setsOutletPrice
+        ? `The outlet price was saved for ${outletName() || 'this outlet'}, but cost and discount could not be saved. Review them and try again.`
+        : 'Unable to save cost and discount right now.',
+    ),
+  );
+  await auditPriceChange(product, entry);
+  showAlert('Price Updated', 'Product pricing has been updated successfully.');
+  return true;
+}
+
+async function saveOutletPrice(storeId: string, productId: string, priceCents: number): Promise<void> {
+  const what = 'outlet price save failed';
+  await requireOutletBaseUnit(productId).catch(stopWith(what, 'Cannot set outlet price', (error) => messageOr(error, outletBaseUnitError())));
+  await setOutletBasePrice({ storeId, productId, priceCents }).catch(
+    stopWith(what, 'Outlet price not saved', (error) => messageOr(error, 'Unable to save the outlet price. Nothing was changed.')),
+  );
+}
+
+export async function handleUseCatalogPrice({ product, outlet, permissions }: Pricing): Promise<void> {
+  if (!outlet) return;
+  if (!permissions.canUpdateProduct) return showAlert(...READ_ONLY);
+  const question = `${outletName() || 'This outlet'} will follow the catalog price again. Other outlets are not affected.`;
+  if (!(await confirm('Use catalog price?', question, { confirmText: 'Use catalog price' }))) return;
+  await clearOutletBasePrice({ storeId: outlet.storeId, productId: product.id }).catch((error) => {
+    logFailure('clear outlet price failed', error);
+    showAlert('Error', 'Unable to switch to the catalog price right now.');
+  });
+}

@@ -1,0 +1,93 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { Button, FilterChip, Sheet, TextField } from '@/components/kit';
+import { showAlert } from '@/components/overlays/alerts';
+import { showSuccessToast } from '@/components/overlays/toast';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { normalizeExpiresOn } from '@/lib/catalog/expiry';
+import { allocateUniqueSku } from '@/lib/catalog/product-codes';
+import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
+import { messageOr } from '@/lib/values/error-message';
+import { findProductBySku } from '@/services/catalog/product-service/identifiers';
+import { updateProduct } from '@/services/catalog/product-service/update';
+import { createProductWorkspaceAdapter } from '@/services/catalog/workspace';
+import { ProductExpiryFields } from '../../fields/ProductExpiryFields';
+import { ProductTaxonomyFields } from '../../fields/ProductTaxonomyFields';
+import { layout } from '../../parts';
+import { useShelfLabels } from '../tabs/DetailsTab';
+import { logFailure, type Workspace } from '../workspace';
+import { type DetailsErrors, type DetailsForm, detailsChanges, openDetailsForm, validateDetailsForm } from './details-form';
+import { SheetButtons } from './SheetButtons';
+
+/** Shelf and shelf life are edited at an outlet only. */
+function saveDetails({ product, context }: Workspace, form: DetailsForm): Promise<unknown> {
+  const changes = detailsChanges(form, product);
+  if (context.kind === 'catalog') return createProductWorkspaceAdapter(context).saveProductFields(product.id, changes, product.version);
+  const { shelfLabelId, expiryKind } = form;
+  return updateProduct({ ...changes, id: product.id, shelfLabelId, expiryKind, expiresOn: normalizeExpiresOn(form.expiresOn) });
+}
+
+function generateSku({ product, outlet }: Workspace, typedName: string): Promise<string> {
+  const scope = { storeId: product.store_id || outlet?.storeId, merchantId: product.merchant_id, excludeProductId: product.id };
+  const isTaken = async (sku: string) => Boolean(await findProductBySku({ ...scope, sku }));
+  return allocateUniqueSku({ name: typedName.trim() || product.name, isTaken });
+}
+
+export function DetailsSheet(workspace: Workspace) {
+  const { product, model, outlet, reload, openSheet } = workspace;
+  const shelfLabels = useShelfLabels(outlet?.storeId);
+  const [form, setForm] = useState(() => openDetailsForm(product, model.units));
+  const [errors, setErrors] = useState<DetailsErrors>({});
+  const [isSaving, run] = useOneAtATime();
+  const change = (news: Partial<DetailsForm>) => setForm((last) => ({ ...last, ...news }));
+  const close = () => isSaving || openSheet(null);
+
+  const handleSaveDetails = () =>
+    run(async () => {
+      const found = validateDetailsForm(form);
+      setErrors(found);
+      if (Object.keys(found).length > 0) return;
+      try {
+        await saveDetails(workspace, form);
+        openSheet(null);
+        showSuccessToast('Details saved');
+      } catch (error) {
+        logFailure('details save failed', error);
+        showAlert('Details not saved', messageOr(error, 'Unable to save the details right now.'));
+      }
+      reload();
+    });
+  const generate = () => generateSku(workspace, form.name).then((sku) => change({ sku }), (error) => logFailure('SKU generation failed', error));
+  const text = (name: 'name' | 'description' | 'sku' | 'barcode' | 'threshold') => ({
+    value: form[name],
+    onChangeText: (typed: string) => change({ [name]: typed }),
+  });
+  return (
+    <Sheet visible scroll title="Edit details" onClose={close} footer={<SheetButtons confirm="Save" busy={isSaving} onCancel={close} onConfirm={handleSaveDetails} />}>
+      <View style={layout.stack}>
+        <TextField label="Name" error={errors.name} {...text('name')} />
+        <TextField label="Description" multiline {...text('description')} />
+        <TextField label="SKU" autoCapitalize="characters" autoCorrect={false} trailing={<Button title="Generate" variant="ghost" size="sm" onPress={generate} />} {...text('sku')} />
+        <TextField label="Barcode" autoCapitalize="none" autoCorrect={false} {...text('barcode')} />
+        <TextField label="Low stock alert at" keyboardType="decimal-pad" error={errors.threshold} {...text('threshold')} />
+        <View style={layout.wrap}>
+          {stackRowsToPackagingUnits(model.units).map((unit) => (
+            <FilterChip key={unit.uomId} label={unit.name ?? unit.abbr ?? 'Unit'} selected={unit.uomId === form.thresholdUnit?.uomId} onPress={() => change({ thresholdUnit: unit })} />
+          ))}
+        </View>
+        {outlet ? (
+          <>
+            <ProductExpiryFields
+              kind={form.expiryKind}
+              expiresOn={form.expiresOn}
+              error={errors.expiresOn}
+              onKindChange={(expiryKind) => change({ expiryKind })}
+              onExpiresOnChange={(expiresOn) => change({ expiresOn })}
+            />
+            <ProductTaxonomyFields shelfLabels={shelfLabels} value={form} onChange={setForm} onLeave={close} />
+          </>
+        ) : null}
+      </View>
+    </Sheet>
+  );
+}
