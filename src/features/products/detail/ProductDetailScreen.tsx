@@ -33,7 +33,14 @@ import { WorkspaceTabBar } from './WorkspaceTabBar';
 import type { SheetName, Workspace } from './workspace';
 import { isSalesRepCatalogReadOnly, resolveWorkspaceTab, visibleWorkspaceTabs } from './workspace-tabs';
 
-const TABS = { details: DetailsTab, stock: StockTab, units: UnitsTab, prices: PricesTab, availability: AvailabilityTab, images: ImagesTab };
+const TABS = {
+  details: DetailsTab,
+  stock: StockTab,
+  units: UnitsTab,
+  prices: PricesTab,
+  availability: AvailabilityTab,
+  images: ImagesTab,
+};
 
 const leave = () => safeGoBack({ fallback: '/(tabs)/products' });
 
@@ -45,7 +52,15 @@ export function ProductDetailRoute() {
   return <ProductDetailScreen key={overviewCacheKey(context, productId)} {...{ productId, context, tab }} />;
 }
 
-export function ProductDetailScreen({ productId, context, tab }: { productId: string; context: ProductContext; tab?: unknown }) {
+export function ProductDetailScreen({
+  productId,
+  context,
+  tab,
+}: {
+  productId: string;
+  context: ProductContext;
+  tab?: unknown;
+}) {
   const access = usePermission();
   const page = useProductPage(context, productId);
   const granted = useProductWorkspacePermissions(context, page.data?.model);
@@ -63,13 +78,17 @@ export function ProductDetailScreen({ productId, context, tab }: { productId: st
     return (
       <Frame>
         <Loaded from={page} what="this product">
-          {() => <EmptyState icon="pricetags-outline" title="Product not found" actionLabel="Go back" onAction={leave} />}
+          {() => (
+            <EmptyState icon="pricetags-outline" title="Product not found" actionLabel="Go back" onAction={leave} />
+          )}
         </Loaded>
       </Frame>
     );
   }
   const isReadOnly = isSalesRepCatalogReadOnly({ memberRole: access.role, workspaceMode });
-  const permissions = isReadOnly ? { ...mapDetailPermissions(null), canViewInventory: granted.canViewInventory } : granted;
+  const permissions = isReadOnly
+    ? { ...mapDetailPermissions(null), canViewInventory: granted.canViewInventory }
+    : granted;
   const sections = productWorkspaceSections(context, permissions);
   const workspace = { ...page.data, context, permissions, sections, isReadOnly, reload: page.retry, openSheet };
   return <ProductWorkspace workspace={workspace} tab={tab} sheet={sheet} />;
@@ -122,7 +141,13 @@ function ProductWorkspace({ workspace, tab, sheet }: { workspace: Workspace; tab
       {sheet === 'status' ? <StatusSheet {...workspace} /> : null}
       {sheet === 'delete' ? <DeleteSheet {...workspace} onDeleted={leave} /> : null}
       {sheet === 'label' ? (
-        <PrintPriceLabelModal visible products={[product]} storeName={outlet?.name} currencyCode={outlet?.currency_code} onClose={() => openSheet(null)} />
+        <PrintPriceLabelModal
+          visible
+          products={[product]}
+          storeName={outlet?.name}
+          currencyCode={outlet?.currency_code}
+          onClose={() => openSheet(null)}
+        />
       ) : null}
     </ReportScreenLayout>
   );

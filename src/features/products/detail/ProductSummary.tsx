@@ -16,7 +16,15 @@ export function ProductSummary(workspace: Workspace) {
   return (
     <Card style={[layout.wrap, styles.card]}>
       <View style={[layout.row, styles.figures]}>
-        <ProductListThumb name={product.name} seed={product.id} size={72} borderRadius={12} imageUrl={product.image_url} thumbnailUrl={product.image_thumbnail_url} localPath={product.image_path} />
+        <ProductListThumb
+          name={product.name}
+          seed={product.id}
+          size={72}
+          borderRadius={12}
+          imageUrl={product.image_url}
+          thumbnailUrl={product.image_thumbnail_url}
+          localPath={product.image_path}
+        />
         <View style={[layout.fill, styles.lines]}>
           {headline.kind === 'none' ? (
             <Strong variant="lg">{headline.message}</Strong>
@@ -38,7 +46,9 @@ export function ProductSummary(workspace: Workspace) {
           {product.is_active === 1 ? null : <StatusBadge label="Inactive" tone="warning" />}
         </View>
       </View>
-      {sections.canEditPrice ? <Button title="Change price" onPress={() => openSheet('price')} style={styles.action} /> : null}
+      {sections.canEditPrice ? (
+        <Button title="Change price" onPress={() => openSheet('price')} style={styles.action} />
+      ) : null}
     </Card>
   );
 }

@@ -15,7 +15,13 @@ interface WorkspaceTabBarProps {
 export function WorkspaceTabBar({ tabs, active, onChange }: WorkspaceTabBarProps) {
   const colors = useThemeColor();
   return (
-    <ScrollView horizontal role="tablist" showsHorizontalScrollIndicator={false} style={styles.bar} contentContainerStyle={styles.pills}>
+    <ScrollView
+      horizontal
+      role="tablist"
+      showsHorizontalScrollIndicator={false}
+      style={styles.bar}
+      contentContainerStyle={styles.pills}
+    >
       {tabs.map(({ key, label }) => (
         <Pressable
           key={key}
@@ -29,7 +35,11 @@ export function WorkspaceTabBar({ tabs, active, onChange }: WorkspaceTabBarProps
             pressed && { opacity: OPACITY.pressed },
           ]}
         >
-          <Strong variant="sm" numberOfLines={1} style={{ color: key === active ? colors.primaryOnSurface : colors.neutral }}>
+          <Strong
+            variant="sm"
+            numberOfLines={1}
+            style={{ color: key === active ? colors.primaryOnSurface : colors.neutral }}
+          >
             {label}
           </Strong>
         </Pressable>

@@ -14,7 +14,10 @@ export type WorkspaceTab = (typeof WORKSPACE_TABS)[number];
 
 export const DEFAULT_WORKSPACE_TAB = 'details';
 
-export function visibleWorkspaceTabs(view: { sections: ProductWorkspaceSections; salesRepCatalogView: boolean }): WorkspaceTab[] {
+export function visibleWorkspaceTabs(view: {
+  sections: ProductWorkspaceSections;
+  salesRepCatalogView: boolean;
+}): WorkspaceTab[] {
   return WORKSPACE_TABS.filter(({ key }) => {
     if (key === 'stock') return view.sections.showOutletStock || view.sections.isCatalog;
     return !view.salesRepCatalogView || (key !== 'availability' && key !== 'images');

@@ -11,7 +11,13 @@ import { ProductTabSection } from '../../ProductTabSection';
 import { Hint, layout } from '../../parts';
 import { logFailure, type Workspace } from '../workspace';
 import { PhotoTile, PhotoViewer } from './PhotoTile';
-import { confirmWipeAllImages, handleDeleteImage, handleDeletePrimaryImage, handlePickImage, type PhotoSource } from './photo-actions';
+import {
+  confirmWipeAllImages,
+  handleDeleteImage,
+  handleDeletePrimaryImage,
+  handlePickImage,
+  type PhotoSource,
+} from './photo-actions';
 import { uploadBadge } from './upload-texts';
 import { useImageUploadQueue } from './use-image-upload-queue';
 
@@ -22,7 +28,9 @@ const sourcesOf = (image: Omit<ScreenImage, 'display_order'>): ProductImageSourc
 });
 
 export function ImagesTab({ product, images, outlet, sections }: Workspace) {
-  const { queuedUploads, retryUpload, removeUpload } = useImageUploadQueue({ productId: outlet ? product.id : undefined });
+  const { queuedUploads, retryUpload, removeUpload } = useImageUploadQueue({
+    productId: outlet ? product.id : undefined,
+  });
   const [viewed, setViewed] = useState<ProductImageSources | null>(null);
   const [isBusy, run] = useOneAtATime();
   const mayEdit = sections.showImageEditing;
@@ -47,23 +55,50 @@ export function ImagesTab({ product, images, outlet, sections }: Workspace) {
       .catch((error) => logFailure('queued photo removal failed', error));
   };
   const small = { variant: 'secondary', size: 'sm', disabled: isBusy } as const;
-  const add = { label: 'Add photo', icon: 'camera-outline', variant: 'soft', disabled: isBusy, onPress: showAddImageOptions } as const;
+  const add = {
+    label: 'Add photo',
+    icon: 'camera-outline',
+    variant: 'soft',
+    disabled: isBusy,
+    onPress: showAddImageOptions,
+  } as const;
   return (
     <ProductTabSection title="Images" hint="The primary photo shows at the till." cta={mayEdit ? add : undefined}>
       {isEmpty ? <Hint>No photos yet.</Hint> : null}
       <View style={styles.tiles}>
         {hasLonePrimary ? (
-          <PhotoTile name={product.name} sources={sourcesOf(product)} badge={<StatusBadge label="Primary" tone="primary" />} onView={setViewed}>
-            {mayEdit ? <Button title="Delete" {...small} onPress={() => run(() => handleDeletePrimaryImage(product))} /> : null}
+          <PhotoTile
+            name={product.name}
+            sources={sourcesOf(product)}
+            badge={<StatusBadge label="Primary" tone="primary" />}
+            onView={setViewed}
+          >
+            {mayEdit ? (
+              <Button title="Delete" {...small} onPress={() => run(() => handleDeletePrimaryImage(product))} />
+            ) : null}
           </PhotoTile>
         ) : null}
         {saved.map((image) => (
-          <PhotoTile key={image.id} name={product.name} sources={sourcesOf(image)} badge={isPrimary(image) ? <StatusBadge label="Primary" tone="primary" /> : null} onView={setViewed}>
-            {mayEdit ? <Button title="Delete" {...small} onPress={() => run(() => handleDeleteImage(product, image))} /> : null}
+          <PhotoTile
+            key={image.id}
+            name={product.name}
+            sources={sourcesOf(image)}
+            badge={isPrimary(image) ? <StatusBadge label="Primary" tone="primary" /> : null}
+            onView={setViewed}
+          >
+            {mayEdit ? (
+              <Button title="Delete" {...small} onPress={() => run(() => handleDeleteImage(product, image))} />
+            ) : null}
           </PhotoTile>
         ))}
         {queuedUploads.map((upload) => (
-          <PhotoTile key={upload.id} name={product.name} sources={{ localPath: upload.localUri }} badge={<StatusBadge {...uploadBadge(upload)} />} onView={setViewed}>
+          <PhotoTile
+            key={upload.id}
+            name={product.name}
+            sources={{ localPath: upload.localUri }}
+            badge={<StatusBadge {...uploadBadge(upload)} />}
+            onView={setViewed}
+          >
             {mayEdit && upload.status !== 'uploading' ? (
               <>
                 <Button title="Retry" {...small} onPress={() => void retryUpload(upload.id)} />
@@ -76,7 +111,12 @@ export function ImagesTab({ product, images, outlet, sections }: Workspace) {
       </View>
       {mayEdit && !isEmpty ? (
         <View style={layout.wrap}>
-          <Button title="Remove all photos" {...small} variant="ghost" onPress={() => run(() => confirmWipeAllImages(product))} />
+          <Button
+            title="Remove all photos"
+            {...small}
+            variant="ghost"
+            onPress={() => run(() => confirmWipeAllImages(product))}
+          />
         </View>
       ) : null}
       {viewed ? <PhotoViewer name={product.name} sources={viewed} onClose={() => setViewed(null)} /> : null}

@@ -21,7 +21,13 @@ export function PhotoTile({ name, sources, badge, onView, children }: PhotoTileP
   return (
     <View style={styles.tile}>
       <Pressable role="button" accessibilityLabel="View photo" onPress={() => onView(sources)}>
-        <ProductImage {...sources} productName={name} size="medium" borderRadius={KIT_RADIUS.card} style={styles.picture} />
+        <ProductImage
+          {...sources}
+          productName={name}
+          size="medium"
+          borderRadius={KIT_RADIUS.card}
+          style={styles.picture}
+        />
       </Pressable>
       {badge}
       {children}
@@ -29,12 +35,26 @@ export function PhotoTile({ name, sources, badge, onView, children }: PhotoTileP
   );
 }
 
-export function PhotoViewer({ name, sources, onClose }: { name: string; sources: ProductImageSources; onClose(): void }) {
+export function PhotoViewer({
+  name,
+  sources,
+  onClose,
+}: {
+  name: string;
+  sources: ProductImageSources;
+  onClose(): void;
+}) {
   const window = useWindowDimensions();
   const side = Math.min(window.width, window.height - 160);
   return (
     <Overlay onDismiss={onClose} label={name} style={styles.viewer}>
-      <Pressable role="button" accessibilityLabel="Dismiss" tabIndex={-1} onPress={onClose} style={StyleSheet.absoluteFill} />
+      <Pressable
+        role="button"
+        accessibilityLabel="Dismiss"
+        tabIndex={-1}
+        onPress={onClose}
+        style={StyleSheet.absoluteFill}
+      />
       <ProductImage {...sources} productName={name} size="large" style={{ width: side, height: side }} />
       <Button title="Close" variant="secondary" onPress={onClose} />
     </Overlay>

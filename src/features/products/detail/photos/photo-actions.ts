@@ -1,8 +1,16 @@
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import type { ScreenImage, ScreenProduct } from '@/lib/catalog/workspace/screen-product';
-import { clearPrimaryPhoto, removeAllPhotos, removePhoto, uploadImageForProduct } from '@/services/catalog/product-images/product-photos';
+import {
+  clearPrimaryPhoto,
+  removeAllPhotos,
+  removePhoto,
+  uploadImageForProduct,
+} from '@/services/catalog/product-images/product-photos';
 import { pickImageFromCamera, pickImageFromGallery } from '@/services/documents/image-picking';
-import { ensureCameraPermissionWithRecovery, ensureMediaLibraryPermissionWithRecovery } from '@/services/documents/permission-recovery';
+import {
+  ensureCameraPermissionWithRecovery,
+  ensureMediaLibraryPermissionWithRecovery,
+} from '@/services/documents/permission-recovery';
 import { logFailure } from '../workspace';
 import { classifyUploadFailure } from './upload-texts';
 
@@ -10,7 +18,8 @@ export type PhotoSource = 'camera' | 'gallery';
 
 /** Null when access was refused or the picker closed. */
 async function pickPhoto(source: PhotoSource): Promise<string | null> {
-  if (source === 'camera') return (await ensureCameraPermissionWithRecovery()) ? pickImageFromCamera({ quality: 0.55 }) : null;
+  if (source === 'camera')
+    return (await ensureCameraPermissionWithRecovery()) ? pickImageFromCamera({ quality: 0.55 }) : null;
   return (await ensureMediaLibraryPermissionWithRecovery()) ? pickImageFromGallery({ quality: 0.6 }) : null;
 }
 
@@ -20,7 +29,9 @@ const failed = (what: string, title: string, message: string) => (error: unknown
 };
 
 export async function handlePickImage(product: ScreenProduct, storeId: string, source: PhotoSource): Promise<void> {
-  const uri = await pickPhoto(source).catch(failed('Image picker error', 'Image Error', 'Unable to capture or select that photo.'));
+  const uri = await pickPhoto(source).catch(
+    failed('Image picker error', 'Image Error', 'Unable to capture or select that photo.'),
+  );
   if (!uri) return;
   const result = await uploadImageForProduct(product, storeId, { uri, source }).catch(
     failed('uploadImageForProduct failed', 'Image Error', 'Unable to process that photo. Please try again.'),
@@ -47,7 +58,8 @@ export async function confirmWipeAllImages(product: ScreenProduct): Promise<void
   const question = 'This will delete all photos for this product across synced devices. Continue?';
   if (!(await confirm('Remove All Photos', question, { confirmText: 'Delete All', destructive: true }))) return;
   await removeAllPhotos(product.id).then(
-    (count) => showAlert('Success', `Removed ${count} image${count === 1 ? '' : 's'}. You can upload a new primary image now.`),
+    (count) =>
+      showAlert('Success', `Removed ${count} image${count === 1 ? '' : 's'}. You can upload a new primary image now.`),
     failed('image wipe failed', 'Error', 'Failed to remove all images.'),
   );
 }

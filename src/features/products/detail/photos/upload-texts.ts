@@ -16,23 +16,42 @@ export function classifyUploadFailure(error: unknown): { title: string; message:
   const status = (typeof statusCode === 'number' && statusCode) || null;
   const text = String(message || 'Upload failed');
   if (status === null && (NO_CONNECTION.test(text) || UNREACHED.includes(reason))) {
-    return notice('Saved for Retry', 'the app could not reach the upload service. Retry it from the photo tile after the connection stabilizes.');
+    return notice(
+      'Saved for Retry',
+      'the app could not reach the upload service. Retry it from the photo tile after the connection stabilizes.',
+    );
   }
   if (needsSignIn(status, code)) {
-    return notice('Sign In Required', 'your session cannot upload right now. Sign in again, then retry from the photo tile.');
+    return notice(
+      'Sign In Required',
+      'your session cannot upload right now. Sign in again, then retry from the photo tile.',
+    );
   }
   if (isHostDown(status, code)) {
-    return notice('Upload Service Unavailable', 'the upload service is unavailable right now. Retry it from the photo tile in a moment.');
+    return notice(
+      'Upload Service Unavailable',
+      'the upload service is unavailable right now. Retry it from the photo tile in a moment.',
+    );
   }
   if (status === null || status < 500) {
-    return notice('Saved for Retry', `the upload did not complete: ${text}. Retry it from the photo tile on this page.`);
+    return notice(
+      'Saved for Retry',
+      `the upload did not complete: ${text}. Retry it from the photo tile on this page.`,
+    );
   }
-  return notice('Server Problem', 'the server could not finish the upload right now. Retry it from the photo tile shortly.');
+  return notice(
+    'Server Problem',
+    'the server could not finish the upload right now. Retry it from the photo tile shortly.',
+  );
 }
 
 export function uploadBadge({ status, retryCount, errorStatusCode, errorCode }: UploadItem) {
   if (status === 'uploading') return { label: 'Uploading', tone: 'warning' } as const;
-  if (status !== 'failed') return { label: retryCount > 0 ? 'Waiting To Retry' : 'Saved Locally', tone: 'warning' } as const;
+  if (status !== 'failed')
+    return { label: retryCount > 0 ? 'Waiting To Retry' : 'Saved Locally', tone: 'warning' } as const;
   if (needsSignIn(errorStatusCode, errorCode)) return { label: 'Sign In Needed', tone: 'danger' } as const;
-  return { label: isHostDown(errorStatusCode, errorCode) ? 'Service Unavailable' : 'Retry Needed', tone: 'danger' } as const;
+  return {
+    label: isHostDown(errorStatusCode, errorCode) ? 'Service Unavailable' : 'Retry Needed',
+    tone: 'danger',
+  } as const;
 }

@@ -34,7 +34,8 @@ export function useImageUploadQueue({ productId, onUploadComplete, onUploadFaile
     pendingUploads: queuedUploads.filter(({ status }) => status === 'pending'),
     isUploading,
     getUploadStatus: (id: string) => imageUploadQueue.getUploadStatus(id),
-    enqueueImage: (upload: Parameters<typeof imageUploadQueue.enqueue>[0]) => imageUploadQueue.enqueue(upload).finally(readAgain),
+    enqueueImage: (upload: Parameters<typeof imageUploadQueue.enqueue>[0]) =>
+      imageUploadQueue.enqueue(upload).finally(readAgain),
     retryUpload: (id: string) => imageUploadQueue.retry(id).finally(readAgain),
     removeUpload: (id: string) => imageUploadQueue.removeFromQueue(id).finally(readAgain),
   };

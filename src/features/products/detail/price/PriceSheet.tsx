@@ -8,7 +8,14 @@ import { useNetworkStatus } from '@/components/status/use-network-status';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
 import { unitLabelOf } from '@/lib/catalog/workspace/data';
-import { amountText, NO_DISCOUNT, openPriceForm, type PriceForm, typedCents, typeInto } from '@/lib/catalog/workspace/price-form';
+import {
+  amountText,
+  NO_DISCOUNT,
+  openPriceForm,
+  type PriceForm,
+  typedCents,
+  typeInto,
+} from '@/lib/catalog/workspace/price-form';
 import { getCurrencySymbol } from '@/lib/money';
 import { useAuthStore } from '@/stores/auth-store';
 import { Hint, layout, Strong } from '../../parts';
@@ -19,7 +26,9 @@ import { OutletTaxBreakdown } from './TaxBreakdownDisplay';
 
 function guidanceOf({ outlet }: Workspace, outletName?: string | null): string {
   if (!outlet) return 'Catalog price. Outlets without their own price use it. Unit prices are edited on Price & units.';
-  return outlet.isOutletScope ? outletPriceConfirmMessage(outletName) : 'Product-wide sale price. Unit prices are edited on Price & units.';
+  return outlet.isOutletScope
+    ? outletPriceConfirmMessage(outletName)
+    : 'Product-wide sale price. Unit prices are edited on Price & units.';
 }
 
 export function PriceSheet(workspace: Workspace) {
@@ -40,7 +49,12 @@ export function PriceSheet(workspace: Workspace) {
       reload();
     });
   const change = (name: keyof PriceForm) => (text: string) => setTyped(typeInto(form, name, text));
-  const amount = (name: keyof PriceForm) => ({ value: form[name], onChangeText: change(name), keyboardType: 'decimal-pad' as const, onSubmitEditing: save });
+  const amount = (name: keyof PriceForm) => ({
+    value: form[name],
+    onChangeText: change(name),
+    keyboardType: 'decimal-pad' as const,
+    onSubmitEditing: save,
+  });
   const base = model.units.find(({ uom_id }) => uom_id === product.base_uom_id);
   const perUnit = base ? <Hint>{`per ${unitLabelOf(base)}`}</Hint> : null;
   const previewCents = Math.max(0, typedCents(form.price) || 0) || product.price_cents;
@@ -56,21 +70,59 @@ export function PriceSheet(workspace: Workspace) {
       <View style={layout.stack}>
         <Hint>{guidanceOf(workspace, outletName)}</Hint>
         {outlet || isOnline ? null : <Banner tone="warning">Go online to change the catalog price.</Banner>}
-        <TextField label="Selling Price" placeholder={amountText(product.price_cents)} trailing={perUnit} {...amount('price')} />
-        {sections.showCost ? <TextField label="Cost Price" placeholder={amountText(product.cost_cents)} trailing={perUnit} {...amount('cost')} /> : null}
+        <TextField
+          label="Selling Price"
+          placeholder={amountText(product.price_cents)}
+          trailing={perUnit}
+          {...amount('price')}
+        />
+        {sections.showCost ? (
+          <TextField
+            label="Cost Price"
+            placeholder={amountText(product.cost_cents)}
+            trailing={perUnit}
+            {...amount('cost')}
+          />
+        ) : null}
         {sections.showDiscountEditing ? (
           <>
             <View style={layout.row}>
               <Strong variant="lg" style={layout.fill}>
                 General Discount
               </Strong>
-              {hasDiscount ? <Button title="End discount" variant="ghost" size="sm" onPress={() => setTyped({ ...form, ...NO_DISCOUNT })} /> : null}
+              {hasDiscount ? (
+                <Button
+                  title="End discount"
+                  variant="ghost"
+                  size="sm"
+                  onPress={() => setTyped({ ...form, ...NO_DISCOUNT })}
+                />
+              ) : null}
             </View>
-            <TextField label={`Discount Price (${getCurrencySymbol(currencyCode)})`} placeholder="0.00" {...amount('discountPrice')} />
-            <TextField label="Discount Percentage (%)" placeholder="e.g. 10" {...amount('discountPercentage')} keyboardType="number-pad" />
+            <TextField
+              label={`Discount Price (${getCurrencySymbol(currencyCode)})`}
+              placeholder="0.00"
+              {...amount('discountPrice')}
+            />
+            <TextField
+              label="Discount Percentage (%)"
+              placeholder="e.g. 10"
+              {...amount('discountPercentage')}
+              keyboardType="number-pad"
+            />
             <View style={layout.wrap}>
-              <DatePickerField label="Start Date" placeholder="e.g. 2026-06-09" value={form.startDate} onChange={change('startDate')} />
-              <DatePickerField label="End Date" placeholder="e.g. 2026-06-30" value={form.endDate} onChange={change('endDate')} />
+              <DatePickerField
+                label="Start Date"
+                placeholder="e.g. 2026-06-09"
+                value={form.startDate}
+                onChange={change('startDate')}
+              />
+              <DatePickerField
+                label="End Date"
+                placeholder="e.g. 2026-06-30"
+                value={form.endDate}
+                onChange={change('endDate')}
+              />
             </View>
           </>
         ) : null}

@@ -29,7 +29,9 @@ export function PricesTab(workspace: Workspace) {
           productId={product.id}
           version={overviewVersionOf(workspace)}
           onOpenUnits={sections.canEditPrice ? () => openUnitsEditor(workspace) : undefined}
-          onOpenPriceUpdate={sections.showPriceBookLink && screenExists(priceBook) ? () => router.push(priceBook) : undefined}
+          onOpenPriceUpdate={
+            sections.showPriceBookLink && screenExists(priceBook) ? () => router.push(priceBook) : undefined
+          }
         />
       </ProductTabSection>
       {outlet ? (
@@ -56,9 +58,19 @@ function CatalogPriceSection(workspace: Workspace) {
   const [isBusy, run] = useOneAtATime();
   const hasOwnPrice = workspace.outlet?.hasOwnPrice;
   return (
-    <ProductTabSection title="This outlet" hint={hasOwnPrice ? 'It has a price of its own.' : 'It follows the catalog price.'}>
+    <ProductTabSection
+      title="This outlet"
+      hint={hasOwnPrice ? 'It has a price of its own.' : 'It follows the catalog price.'}
+    >
       <View style={layout.wrap}>
-        {hasOwnPrice ? <Button title="Use catalog price" variant="secondary" loading={isBusy} onPress={() => run(() => handleUseCatalogPrice(workspace))} /> : null}
+        {hasOwnPrice ? (
+          <Button
+            title="Use catalog price"
+            variant="secondary"
+            loading={isBusy}
+            onPress={() => run(() => handleUseCatalogPrice(workspace))}
+          />
+        ) : null}
         <Button title="Edit catalog price" variant="secondary" onPress={() => openCatalogPrice(workspace)} />
       </View>
     </ProductTabSection>
@@ -70,7 +82,11 @@ function DiscountSection({ product, outlet, sections, openSheet }: Workspace) {
   const timeZone = useStoreTimezone(outlet?.storeId);
   const { discount_price_cents: cents, discount_percentage: percentage } = product;
   const day = (time?: string | null) => time && formatStoreDate(time, timeZone);
-  const edit = { label: cents ? 'Edit discount' : 'Add discount', variant: 'soft', onPress: () => openSheet('price') } as const;
+  const edit = {
+    label: cents ? 'Edit discount' : 'Add discount',
+    variant: 'soft',
+    onPress: () => openSheet('price'),
+  } as const;
   return (
     <ProductTabSection title="General Discount" cta={sections.canEditPrice ? edit : undefined}>
       {cents ? (

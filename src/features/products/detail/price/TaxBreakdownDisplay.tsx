@@ -11,7 +11,9 @@ import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
 
 export function useStoreTaxPreview(store: (StoreTaxSettings & { id: string }) | null) {
-  const settings = useLocalData(store && `tax:${store.id}`, ['store_settings', 'stores'], () => readOutletTaxSettings(store?.id ?? ''));
+  const settings = useLocalData(store && `tax:${store.id}`, ['store_settings', 'stores'], () =>
+    readOutletTaxSettings(store?.id ?? ''),
+  );
   const config = resolveStoreTaxConfig({ ...store, tax_configuration: settings.data?.tax_configuration });
   return { ...config, loading: store !== null && settings.status === 'loading' };
 }
@@ -21,7 +23,14 @@ export function OutletTaxBreakdown({ priceCents, taxExempt }: { priceCents: numb
   const store = useAuthStore((auth) => auth.selectedStore);
   const { loading, ...config } = useStoreTaxPreview(store);
   if (!store || loading) return null;
-  return <TaxBreakdownDisplay {...config} displayPriceCents={priceCents} taxExempt={taxExempt} currencyCode={store.currency_code} />;
+  return (
+    <TaxBreakdownDisplay
+      {...config}
+      displayPriceCents={priceCents}
+      taxExempt={taxExempt}
+      currencyCode={store.currency_code}
+    />
+  );
 }
 
 interface TaxBreakdownDisplayProps extends Pick<StoreTaxConfig, 'taxRate' | 'taxEnabled' | 'components'> {
@@ -30,12 +39,24 @@ interface TaxBreakdownDisplayProps extends Pick<StoreTaxConfig, 'taxRate' | 'tax
   currencyCode?: string | null;
 }
 
-export function TaxBreakdownDisplay({ displayPriceCents, taxRate, taxEnabled, components, taxExempt = false, currencyCode }: TaxBreakdownDisplayProps) {
+export function TaxBreakdownDisplay({
+  displayPriceCents,
+  taxRate,
+  taxEnabled,
+  components,
+  taxExempt = false,
+  currencyCode,
+}: TaxBreakdownDisplayProps) {
   const colors = useThemeColor();
   const money = (cents: number) => formatCurrency(cents, currencyCode);
-  const split = decomposeInclusiveFlat(displayPriceCents, componentsOrSingleRate(components, taxRate), { taxEnabled, taxExempt });
+  const split = decomposeInclusiveFlat(displayPriceCents, componentsOrSingleRate(components, taxRate), {
+    taxEnabled,
+    taxExempt,
+  });
   const parts = [{ name: 'Pre-tax Amount', cents: split.preTaxAmount }, ...split.components];
-  const untaxed = taxExempt ? 'This product is tax exempt.' : 'Tax is disabled. Enable Collect taxes under Outlets → Tax.';
+  const untaxed = taxExempt
+    ? 'This product is tax exempt.'
+    : 'Tax is disabled. Enable Collect taxes under Outlets → Tax.';
   return (
     <View style={[styles.box, { backgroundColor: colors.surfaceMuted }]}>
       {split.taxEnabled ? (
@@ -56,7 +77,9 @@ export function TaxBreakdownDisplay({ displayPriceCents, taxRate, taxEnabled, co
       ) : null}
       <View style={styles.note}>
         <Icon name="information-circle-outline" size={16} color={colors.neutral} />
-        <Hint style={layout.fill}>{split.taxEnabled ? `Customer pays ${money(split.displayPrice)} total` : untaxed}</Hint>
+        <Hint style={layout.fill}>
+          {split.taxEnabled ? `Customer pays ${money(split.displayPrice)} total` : untaxed}
+        </Hint>
       </View>
     </View>
   );

@@ -56,10 +56,15 @@ export async function handleUpdatePrice(pricing: Pricing, form: PriceForm, timeZ
 }
 
 async function saveInCatalog({ product, context, permissions }: Pricing, { priceCents, costCents }: PriceEntry) {
-  if (!permissions.canUpdatePrices) throw new Stop('Read-only access', 'You do not have permission to change catalog prices.');
+  if (!permissions.canUpdatePrices)
+    throw new Stop('Read-only access', 'You do not have permission to change catalog prices.');
   await createProductWorkspaceAdapter(context)
     .saveProductFields(product.id, { priceCents, ...(permissions.canViewCosts && { costCents }) }, product.version)
-    .catch(stopWith('catalog price save failed', 'Error', (error) => messageOr(error, 'Unable to update the catalog price right now.')));
+    .catch(
+      stopWith('catalog price save failed', 'Error', (error) =>
+        messageOr(error, 'Unable to update the catalog price right now.'),
+      ),
+    );
   showAlert('Catalog price updated', 'Outlets without their own price now use the new catalog price.');
   return true;
 }
@@ -92,9 +97,13 @@ async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceE
 
 async function saveOutletPrice(storeId: string, productId: string, priceCents: number): Promise<void> {
   const what = 'outlet price save failed';
-  await requireOutletBaseUnit(productId).catch(stopWith(what, 'Cannot set outlet price', (error) => messageOr(error, outletBaseUnitError())));
+  await requireOutletBaseUnit(productId).catch(
+    stopWith(what, 'Cannot set outlet price', (error) => messageOr(error, outletBaseUnitError())),
+  );
   await setOutletBasePrice({ storeId, productId, priceCents }).catch(
-    stopWith(what, 'Outlet price not saved', (error) => messageOr(error, 'Unable to save the outlet price. Nothing was changed.')),
+    stopWith(what, 'Outlet price not saved', (error) =>
+      messageOr(error, 'Unable to save the outlet price. Nothing was changed.'),
+    ),
   );
 }
 

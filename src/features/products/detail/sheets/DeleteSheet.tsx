@@ -6,7 +6,11 @@ import { Button, Sheet, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { messageOr } from '@/lib/values/error-message';
-import { deleteNameMatches, deleteProductPermanently, getProductDeleteImpact } from '@/services/catalog/product-service/retire';
+import {
+  deleteNameMatches,
+  deleteProductPermanently,
+  getProductDeleteImpact,
+} from '@/services/catalog/product-service/retire';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../../parts';
 import { logFailure, type Workspace } from '../workspace';
@@ -29,7 +33,9 @@ export function DeleteSheet({ product, outlet, openSheet, onDeleted }: Workspace
       try {
         await deleteProductPermanently({ productId, storeId, role, grantCache });
         openSheet(null);
-        showAlert('Product deleted', `${name} was removed from every till. Past sales keep its name.`, [{ text: 'OK', onPress: onDeleted }]);
+        showAlert('Product deleted', `${name} was removed from every till. Past sales keep its name.`, [
+          { text: 'OK', onPress: onDeleted },
+        ]);
       } catch (error) {
         logFailure('delete failed', error);
         showAlert('Error', messageOr(error, 'Unable to delete this product right now.'));
@@ -40,20 +46,44 @@ export function DeleteSheet({ product, outlet, openSheet, onDeleted }: Workspace
   return (
     <Sheet visible scroll title={title} onClose={close}>
       {step === 'impact' ? (
-        <Impact productId={productId} onCancel={close} onContinue={() => setStep('name')} onDeactivate={product.is_active === 1 ? () => openSheet('status') : undefined} />
+        <Impact
+          productId={productId}
+          onCancel={close}
+          onContinue={() => setStep('name')}
+          onDeactivate={product.is_active === 1 ? () => openSheet('status') : undefined}
+        />
       ) : null}
       {step === 'name' ? (
         <View style={layout.tight}>
           <Hint>Type this name to confirm:</Hint>
           <Strong>{name}</Strong>
-          <TextField accessibilityLabel="Product name" placeholder="Product name" autoCapitalize="none" autoCorrect={false} value={typed} onChangeText={setTyped} />
-          <SheetButtons confirm="Next" disabled={!deleteNameMatches(name, typed)} onCancel={close} onConfirm={() => setStep('last')} />
+          <TextField
+            accessibilityLabel="Product name"
+            placeholder="Product name"
+            autoCapitalize="none"
+            autoCorrect={false}
+            value={typed}
+            onChangeText={setTyped}
+          />
+          <SheetButtons
+            confirm="Next"
+            disabled={!deleteNameMatches(name, typed)}
+            onCancel={close}
+            onConfirm={() => setStep('last')}
+          />
         </View>
       ) : null}
       {step === 'last' ? (
         <View>
           <Body>{`${name} disappears from every till after they sync. This cannot be undone here.`}</Body>
-          <SheetButtons confirm="Delete product" accessibilityLabel="Delete product permanently" variant="danger" busy={isBusy} onCancel={close} onConfirm={handleConfirmDelete} />
+          <SheetButtons
+            confirm="Delete product"
+            accessibilityLabel="Delete product permanently"
+            variant="danger"
+            busy={isBusy}
+            onCancel={close}
+            onConfirm={handleConfirmDelete}
+          />
         </View>
       ) : null}
     </Sheet>
@@ -67,7 +97,10 @@ function Impact(props: { productId: string; onCancel(): void; onContinue(): void
   const impact = read.status === 'failed' ? NO_IMPACT : read.data;
   return (
     <View style={layout.tight}>
-      <Body>Deleting removes this product from every till and the marketplace for good. Past sales, receipts and reports keep its name.</Body>
+      <Body>
+        Deleting removes this product from every till and the marketplace for good. Past sales, receipts and reports
+        keep its name.
+      </Body>
       {impact ? (
         <View>
           <Strong>{`Sales with this product: ${impact.salesCount}`}</Strong>

@@ -16,19 +16,36 @@ import { ProductTaxonomyFields } from '../../fields/ProductTaxonomyFields';
 import { layout } from '../../parts';
 import { useShelfLabels } from '../tabs/DetailsTab';
 import { logFailure, type Workspace } from '../workspace';
-import { type DetailsErrors, type DetailsForm, detailsChanges, openDetailsForm, validateDetailsForm } from './details-form';
+import {
+  type DetailsErrors,
+  type DetailsForm,
+  detailsChanges,
+  openDetailsForm,
+  validateDetailsForm,
+} from './details-form';
 import { SheetButtons } from './SheetButtons';
 
 /** Shelf and shelf life are edited at an outlet only. */
 function saveDetails({ product, context }: Workspace, form: DetailsForm): Promise<unknown> {
   const changes = detailsChanges(form, product);
-  if (context.kind === 'catalog') return createProductWorkspaceAdapter(context).saveProductFields(product.id, changes, product.version);
+  if (context.kind === 'catalog')
+    return createProductWorkspaceAdapter(context).saveProductFields(product.id, changes, product.version);
   const { shelfLabelId, expiryKind } = form;
-  return updateProduct({ ...changes, id: product.id, shelfLabelId, expiryKind, expiresOn: normalizeExpiresOn(form.expiresOn) });
+  return updateProduct({
+    ...changes,
+    id: product.id,
+    shelfLabelId,
+    expiryKind,
+    expiresOn: normalizeExpiresOn(form.expiresOn),
+  });
 }
 
 function generateSku({ product, outlet }: Workspace, typedName: string): Promise<string> {
-  const scope = { storeId: product.store_id || outlet?.storeId, merchantId: product.merchant_id, excludeProductId: product.id };
+  const scope = {
+    storeId: product.store_id || outlet?.storeId,
+    merchantId: product.merchant_id,
+    excludeProductId: product.id,
+  };
   const isTaken = async (sku: string) => Boolean(await findProductBySku({ ...scope, sku }));
   return allocateUniqueSku({ name: typedName.trim() || product.name, isTaken });
 }
@@ -57,22 +74,48 @@ export function DetailsSheet(workspace: Workspace) {
       }
       reload();
     });
-  const generate = () => generateSku(workspace, form.name).then((sku) => change({ sku }), (error) => logFailure('SKU generation failed', error));
+  const generate = () =>
+    generateSku(workspace, form.name).then(
+      (sku) => change({ sku }),
+      (error) => logFailure('SKU generation failed', error),
+    );
   const text = (name: 'name' | 'description' | 'sku' | 'barcode' | 'threshold') => ({
     value: form[name],
     onChangeText: (typed: string) => change({ [name]: typed }),
   });
   return (
-    <Sheet visible scroll title="Edit details" onClose={close} footer={<SheetButtons confirm="Save" busy={isSaving} onCancel={close} onConfirm={handleSaveDetails} />}>
+    <Sheet
+      visible
+      scroll
+      title="Edit details"
+      onClose={close}
+      footer={<SheetButtons confirm="Save" busy={isSaving} onCancel={close} onConfirm={handleSaveDetails} />}
+    >
       <View style={layout.stack}>
         <TextField label="Name" error={errors.name} {...text('name')} />
         <TextField label="Description" multiline {...text('description')} />
-        <TextField label="SKU" autoCapitalize="characters" autoCorrect={false} trailing={<Button title="Generate" variant="ghost" size="sm" onPress={generate} />} {...text('sku')} />
+        <TextField
+          label="SKU"
+          autoCapitalize="characters"
+          autoCorrect={false}
+          trailing={<Button title="Generate" variant="ghost" size="sm" onPress={generate} />}
+          {...text('sku')}
+        />
         <TextField label="Barcode" autoCapitalize="none" autoCorrect={false} {...text('barcode')} />
-        <TextField label="Low stock alert at" keyboardType="decimal-pad" error={errors.threshold} {...text('threshold')} />
+        <TextField
+          label="Low stock alert at"
+          keyboardType="decimal-pad"
+          error={errors.threshold}
+          {...text('threshold')}
+        />
         <View style={layout.wrap}>
           {stackRowsToPackagingUnits(model.units).map((unit) => (
-            <FilterChip key={unit.uomId} label={unit.name ?? unit.abbr ?? 'Unit'} selected={unit.uomId === form.thresholdUnit?.uomId} onPress={() => change({ thresholdUnit: unit })} />
+            <FilterChip
+              key={unit.uomId}
+              label={unit.name ?? unit.abbr ?? 'Unit'}
+              selected={unit.uomId === form.thresholdUnit?.uomId}
+              onPress={() => change({ thresholdUnit: unit })}
+            />
           ))}
         </View>
         {outlet ? (
@@ -84,7 +127,12 @@ export function DetailsSheet(workspace: Workspace) {
               onKindChange={(expiryKind) => change({ expiryKind })}
               onExpiresOnChange={(expiresOn) => change({ expiresOn })}
             />
-            <ProductTaxonomyFields shelfLabels={shelfLabels} value={form} onChange={setForm} onLeave={close} />
+            <ProductTaxonomyFields
+              shelfLabels={shelfLabels}
+              value={form}
+              onChange={({ shelfLabelId }) => change({ shelfLabelId })}
+              onLeave={close}
+            />
           </>
         ) : null}
       </View>

@@ -27,7 +27,8 @@ const TEXTS = {
   },
 } as const;
 
-const newChallenge = () => Array.from({ length: LENGTH }, () => LETTERS[Math.floor(Math.random() * LETTERS.length)]).join('');
+const newChallenge = () =>
+  Array.from({ length: LENGTH }, () => LETTERS[Math.floor(Math.random() * LETTERS.length)]).join('');
 
 export function StatusSheet({ product, sections, openSheet }: Workspace) {
   const [challenge] = useState(newChallenge);
@@ -39,8 +40,10 @@ export function StatusSheet({ product, sections, openSheet }: Workspace) {
 
   const handleToggleProductStatus = () =>
     run(async () => {
-      if (!sections.showStatusToggle) return showAlert('Permission required', 'Only owners and managers can change product status.');
-      if (typed !== challenge) return showAlert('Incorrect letters', 'Type the 5 letters exactly to confirm this action.');
+      if (!sections.showStatusToggle)
+        return showAlert('Permission required', 'Only owners and managers can change product status.');
+      if (typed !== challenge)
+        return showAlert('Incorrect letters', 'Type the 5 letters exactly to confirm this action.');
       try {
         await toggleActiveStatus(product.id, activates);
         openSheet(null);
@@ -56,7 +59,15 @@ export function StatusSheet({ product, sections, openSheet }: Workspace) {
       scroll
       title={texts.title}
       onClose={close}
-      footer={<SheetButtons confirm={texts.confirm} busy={isBusy} disabled={typed.length !== LENGTH} onCancel={close} onConfirm={handleToggleProductStatus} />}
+      footer={
+        <SheetButtons
+          confirm={texts.confirm}
+          busy={isBusy}
+          disabled={typed.length !== LENGTH}
+          onCancel={close}
+          onConfirm={handleToggleProductStatus}
+        />
+      }
     >
       <View style={layout.stack}>
         <Body>{texts.about}</Body>
@@ -70,7 +81,14 @@ export function StatusSheet({ product, sections, openSheet }: Workspace) {
           autoCapitalize="characters"
           autoCorrect={false}
           value={typed}
-          onChangeText={(text) => setTyped(text.replace(/[^a-z]/gi, '').toUpperCase().slice(0, LENGTH))}
+          onChangeText={(text) =>
+            setTyped(
+              text
+                .replace(/[^a-z]/gi, '')
+                .toUpperCase()
+                .slice(0, LENGTH),
+            )
+          }
           onSubmitEditing={handleToggleProductStatus}
         />
       </View>

@@ -30,8 +30,13 @@ export type DetailsErrors = Partial<Record<'name' | 'threshold' | 'expiresOn', s
 export function openDetailsForm(product: ScreenProduct, stack: readonly WorkspaceUnit[]): DetailsForm {
   const units = stackRowsToPackagingUnits(stack);
   const usual = pickDefaultPackagingUnit(units, product.base_uom_id);
-  const base = units.find(({ uomId }) => uomId === product.base_uom_id) ?? units.find((unit) => unit.conversionFactor === 1);
-  const { qty, unit } = fromBaseQuantityForEdit(product.low_stock_threshold ?? DEFAULT_LOW_STOCK_THRESHOLD, usual, base);
+  const base =
+    units.find(({ uomId }) => uomId === product.base_uom_id) ?? units.find((unit) => unit.conversionFactor === 1);
+  const { qty, unit } = fromBaseQuantityForEdit(
+    product.low_stock_threshold ?? DEFAULT_LOW_STOCK_THRESHOLD,
+    usual,
+    base,
+  );
   return {
     name: product.name,
     description: product.description ?? '',
@@ -52,14 +57,17 @@ export function validateDetailsForm(form: DetailsForm): DetailsErrors {
   const isDate = day !== null && addCalendarDay(day, 0) === day;
   return {
     ...(!form.name.trim() && { name: 'Enter the name of the product.' }),
-    ...(!(Number.isFinite(thresholdOf(form)) && thresholdOf(form) >= 0) && { threshold: 'Enter a quantity of 0 or more.' }),
+    ...(!(Number.isFinite(thresholdOf(form)) && thresholdOf(form) >= 0) && {
+      threshold: 'Enter a quantity of 0 or more.',
+    }),
     ...(form.expiresOn.trim() !== '' && !isDate && { expiresOn: 'Enter the date as YYYY-MM-DD.' }),
   };
 }
 
 /** A code that wasn't touched is left out: an empty one would be made up. */
 export function detailsChanges(form: DetailsForm, product: ScreenProduct) {
-  const code = (kind: 'sku' | 'barcode') => (form[kind] === (product[kind] ?? '') ? undefined : form[kind].trim() || null);
+  const code = (kind: 'sku' | 'barcode') =>
+    form[kind] === (product[kind] ?? '') ? undefined : form[kind].trim() || null;
   return {
     name: form.name.trim(),
     description: form.description.trim() || null,

@@ -8,7 +8,11 @@ export function AvailabilityTab(workspace: Workspace) {
   const { product, model, context, sections, openSheet } = workspace;
   const { isMobile } = useResponsive();
   const isActive = product.is_active === 1;
-  const toggle = { label: isActive ? 'Deactivate' : 'Activate', variant: 'soft', onPress: () => openSheet('status') } as const;
+  const toggle = {
+    label: isActive ? 'Deactivate' : 'Activate',
+    variant: 'soft',
+    onPress: () => openSheet('status'),
+  } as const;
   return (
     <Columns>
       <ProductTabSection title="Status" cta={sections.showStatusToggle ? toggle : undefined}>
@@ -17,7 +21,12 @@ export function AvailabilityTab(workspace: Workspace) {
         ))}
       </ProductTabSection>
       <ProductTabSection title="Where each unit sells">
-        <ProductOverviewPanel context={context} productId={product.id} version={overviewVersionOf(workspace)} compact={isMobile} />
+        <ProductOverviewPanel
+          context={context}
+          productId={product.id}
+          version={overviewVersionOf(workspace)}
+          compact={isMobile}
+        />
       </ProductTabSection>
     </Columns>
   );

@@ -1,8 +1,10 @@
 import { View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
+import { showAlert } from '@/components/overlays/alerts';
 import { formatProductExpiry, normalizeExpiryKind } from '@/lib/catalog/expiry';
 import { getCategories } from '@/services/catalog/shelf-labels';
-import { ProductTabSection } from '../../ProductTabSection';
+import { ProductTabSection, type SectionCta } from '../../ProductTabSection';
 import { Body, layout } from '../../parts';
 import type { Workspace } from '../workspace';
 import { Columns, Fact } from './layout';
@@ -10,13 +12,25 @@ import { StockSection } from './StockTab';
 import { UnitsCard } from './UnitsTab';
 
 export function useShelfLabels(storeId: string | undefined) {
-  return useLocalData(storeId ? `shelves:${storeId}` : null, ['product_categories'], () => getCategories(storeId ?? '')).data ?? [];
+  return (
+    useLocalData(storeId ? `shelves:${storeId}` : null, ['product_categories'], () => getCategories(storeId ?? ''))
+      .data ?? []
+  );
 }
+
+const explainLock = () =>
+  showAlert(
+    'Master fields locked',
+    'Product masters (name, SKU, taxonomy) are edited in Control Centre by catalog managers. You can still change branch price and listing status here.',
+  );
 
 export function DetailsTab(workspace: Workspace) {
   const { product, outlet, sections, openSheet } = workspace;
   const shelf = useShelfLabels(outlet?.storeId).find(({ id }) => id === product.shelf_label_id);
-  const edit = { label: 'Edit details', icon: 'create-outline', variant: 'soft', onPress: () => openSheet('details') } as const;
+  const mayEditMaster = usePermission().can('products', 'update') || sections.isCatalog;
+  const edit: SectionCta = mayEditMaster
+    ? { label: 'Edit details', icon: 'create-outline', variant: 'soft', onPress: () => openSheet('details') }
+    : { label: 'Edit details', icon: 'lock-closed-outline', variant: 'locked', onPress: explainLock };
   return (
     <Columns>
       <ProductTabSection title="General" cta={sections.canEditDetails ? edit : undefined}>
@@ -26,7 +40,10 @@ export function DetailsTab(workspace: Workspace) {
         {outlet ? (
           <>
             <Fact label="Shelf" value={shelf?.name} />
-            <Fact label="Shelf life" value={formatProductExpiry(product.expires_on, normalizeExpiryKind(product.expiry_kind))} />
+            <Fact
+              label="Shelf life"
+              value={formatProductExpiry(product.expires_on, normalizeExpiryKind(product.expiry_kind))}
+            />
           </>
         ) : null}
       </ProductTabSection>

@@ -9,7 +9,12 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { catalogOnlyNote } from '@/lib/catalog/product-permissions';
 import { classifyStockStatus, formatStockStatusLabel } from '@/lib/stock/grid/row';
 import { forProduct, MOVEMENTS_ROUTE } from '@/lib/stock/inventory-paths';
-import { actorStockCtaPath, actorStockCtaPresentation, resolveActorStockCta, resolveProductStockCta } from '@/lib/stock/stock-cta';
+import {
+  actorStockCtaPath,
+  actorStockCtaPresentation,
+  resolveActorStockCta,
+  resolveProductStockCta,
+} from '@/lib/stock/stock-cta';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/services/stock/levels';
 import { hasStockHistory } from '@/services/stock/stock-history';
 import { productStockBadgeTone } from '../../list/row-texts';
@@ -39,7 +44,8 @@ export function StockSection({ children, ...workspace }: Workspace & { children?
   const { model, outlet } = workspace;
   const quantity = floorQuantity(workspace);
   const status = classifyStockStatus(quantity, thresholdOf(workspace));
-  const nameOf = (storeId: string) => model.listings.find(({ store_id }) => store_id === storeId)?.store_name ?? 'Outlet';
+  const nameOf = (storeId: string) =>
+    model.listings.find(({ store_id }) => store_id === storeId)?.store_name ?? 'Outlet';
   return (
     <ProductTabSection title="Stock" hint={outlet ? 'On the Floor, where the till sells from.' : 'At each outlet.'}>
       {outlet ? (
@@ -52,7 +58,9 @@ export function StockSection({ children, ...workspace }: Workspace & { children?
           </View>
         </View>
       ) : (
-        model.stock.map((at) => <Fact key={at.store_id} label={nameOf(at.store_id)} value={quantityText(workspace, at.quantity)} />)
+        model.stock.map((at) => (
+          <Fact key={at.store_id} label={nameOf(at.store_id)} value={quantityText(workspace, at.quantity)} />
+        ))
       )}
       {model.stock.length === 0 ? <Hint>{catalogOnlyNote('its stock')}</Hint> : null}
       {children}
@@ -62,14 +70,19 @@ export function StockSection({ children, ...workspace }: Workspace & { children?
 
 function StockSteps({ workspace, storeId }: { workspace: Workspace; storeId: string }) {
   const { id } = workspace.product;
-  const { canAdjustInventory, canUpdateProduct } = workspace.permissions;
+  const { canAdjustInventory } = workspace.permissions;
   const { can } = usePermission();
   const screenExists = useScreenExists();
-  const history = useLocalData(`stock-history:${storeId}:${id}`, ['inventory_adjustments'], () => hasStockHistory(storeId, id));
+  const history = useLocalData(`stock-history:${storeId}:${id}`, ['inventory_adjustments'], () =>
+    hasStockHistory(storeId, id),
+  );
   if (history.data === undefined) return null;
 
   const due = resolveProductStockCta({ floorQty: floorQuantity(workspace), hasStockHistory: history.data });
-  const next = resolveActorStockCta(due, { canAdjust: canAdjustInventory, canTransfer: canUpdateProduct });
+  const next = resolveActorStockCta(due, {
+    canAdjust: canAdjustInventory,
+    canTransfer: can('inventory', 'transfer') || can('warehouse', 'transfer_out'),
+  });
   const calls = [...(next ? [next] : []), ...(next === 'transfer' && canAdjustInventory ? (['adjust'] as const) : [])];
   const steps = [
     ...calls.map((call) => ({ label: actorStockCtaPresentation(call).label, href: actorStockCtaPath(call, id) })),

@@ -64,7 +64,11 @@ export function UnitsCard(workspace: Workspace) {
               <Strong>{`${unitLabelOf(unit)}${isDefault ? ' ★' : ''}`}</Strong>
               <Hint>{isDefault ? `POS Default · ${size}` : size}</Hint>
             </View>
-            {unit.allow_selling === false ? <Hint>Not sold</Hint> : <Strong style={layout.figure}>{money(unitPriceCents(workspace, unit))}</Strong>}
+            {unit.allow_selling === false ? (
+              <Hint>Not sold</Hint>
+            ) : (
+              <Strong style={layout.figure}>{money(unitPriceCents(workspace, unit))}</Strong>
+            )}
           </Pressable>
         );
       })}

@@ -4,7 +4,11 @@ import { Body, Hint, layout } from '../../parts';
 
 /** Side by side where the window has room. */
 export function Columns({ children }: { children: ReactNode }) {
-  return <View style={styles.columns}>{Children.map(children, (child) => child && <View style={styles.column}>{child}</View>)}</View>;
+  return (
+    <View style={styles.columns}>
+      {Children.map(children, (child) => child && <View style={styles.column}>{child}</View>)}
+    </View>
+  );
 }
 
 export function Fact({ label, value }: { label: string; value?: string | null }) {
