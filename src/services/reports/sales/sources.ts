@@ -1,0 +1,72 @@
+import { isAccountPaymentSql, jsonKeySql } from '@/db/sale-sql';
+import { VOIDED_STATUSES } from '@/lib/reports/sale-rules';
+import type { TimedTable } from './period';
+
+/** Where sales are kept, and what the reports ask of a row `s` there. */
+export interface SaleSource extends TimedTable {
+  /** Joins its lines as `i`. */
+  lines: string;
+  /** It counts in the day close. */
+  stands: string;
+  /** And something was paid for it, or given back. */
+  isPaid: string;
+  isReturn: string;
+  discount: string;
+}
+
+export const SALES_REPORT_TABLES = [
+  'sales',
+  'sale_items',
+  'sale_returns',
+  'transactions',
+  'transaction_items',
+  'store_settings',
+];
+
+export const notVoidedSql = (column: string) =>
+  `LOWER(COALESCE(${column}, '')) NOT IN (${VOIDED_STATUSES.map((status) => `'${status}'`).join(', ')})`;
+
+/** Looking for the word first spares reading the JSON of nearly every sale. */
+const isReturnBy = (column: string) =>
+  `(COALESCE(s.total_cents, 0) < 0 OR (instr(COALESCE(${column}, ''), 'return') > 0 AND ${jsonKeySql(column, 'type')} IS 'return'))`;
+
+export const COMMERCE: SaleSource = {
+  table: 'sales',
+  time: 'placed_at',
+  lines: 'CROSS JOIN sale_items i ON i.sale_id = s.id AND i.deleted_at IS NULL',
+  stands: notVoidedSql('s.lifecycle_status'),
+  isPaid: `${notVoidedSql('s.lifecycle_status')} AND (s.total_cents < 0
+    OR s.buyer_payment_status IN ('paid', 'partially_paid', 'refunded', 'partially_refunded'))`,
+  isReturn: isReturnBy('s.source'),
+  discount: 'COALESCE(s.discount_cents, 0)',
+};
+
+const IS_SALE = `${isAccountPaymentSql('s')} IS NOT 1`;
+
+/** The till's own record of every sale. */
+export const TILL: SaleSource = {
+  table: 'transactions',
+  time: 'created_at',
+  lines: 'CROSS JOIN transaction_items i ON i.transaction_id = s.id AND i.deleted_at IS NULL',
+  stands: `${notVoidedSql('s.payment_status')} AND ${IS_SALE}`,
+  isPaid: `s.payment_status IN ('completed', 'refunded', 'partially_refunded') AND ${IS_SALE}`,
+  isReturn: isReturnBy('s.metadata'),
+  discount: 'MAX(0, s.subtotal_cents + s.tax_cents - s.total_cents)',
+};
+
+const unlessInCommerce = (condition: string) =>
+  `CASE WHEN EXISTS (SELECT 1 FROM sales WHERE sales.id = s.id) THEN 0 ELSE ${condition} END`;
+
+/** Each sale once: its commerce record, or the till's where it has no other. */
+export const SALE_SOURCES: readonly SaleSource[] = [
+  COMMERCE,
+  { ...TILL, stands: unlessInCommerce(TILL.stands), isPaid: unlessInCommerce(TILL.isPaid) },
+];
+
+/** Below zero for a return, however it was stored. */
+export const netCentsSql = ({ isReturn }: SaleSource) => `IIF(${isReturn}, -ABS(s.total_cents), s.total_cents)`;
+
+/** The lines of a return have no subtotal; what the goods were worth is noted beside it. */
+export const LINE_CENTS_SQL = `IIF(i.quantity < 0, -ABS(COALESCE(${jsonKeySql('i.metadata', 'valueCents')}, i.subtotal_cents)), i.subtotal_cents)`;
+
+export const CASHIER_NAME_SQL = `(SELECT TRIM(COALESCE(u.first_name || ' ' || u.last_name, u.username)) FROM users u WHERE u.id = s.cashier_id)`;
