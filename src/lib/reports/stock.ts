@@ -58,9 +58,6 @@ export function rollupStockByCategory(rows: readonly StockRow[]): CategoryStockR
     .sort((a, b) => b.costValueCents - a.costValueCents || a.category.localeCompare(b.category));
 }
 
-export const topStockHoldings = (rows: readonly StockRow[], limit = 8): StockRow[] =>
-  [...rows].sort((a, b) => b.costValueCents - a.costValueCents).slice(0, limit);
-
 /** In whole percent; 0 of nothing. */
 export const sharePercent = (part: number, whole: number): number => (whole ? Math.round((part / whole) * 100) : 0);
 

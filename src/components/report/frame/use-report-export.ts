@@ -16,6 +16,8 @@ export interface ReportFiles {
   orientation?: PageOrientation;
   rowCount?: number;
   words?: { saved: string; failed: string };
+  /** Without them a PDF is saved in silence. */
+  pdfWords?: { saved: string; failed: string };
 }
 
 const WORDS = { saved: 'Report exported', failed: 'Could not export this report.' };
@@ -27,16 +29,18 @@ export function useReportExport(
 ): PageHeaderExportMenu | undefined {
   const [isLoading, setIsLoading] = useState(false);
   if (!files) return undefined;
-  const { title, fileName, csv, html, orientation, rowCount, words = WORDS } = files;
-  const guarded = (work: () => Promise<unknown>) => async () => {
-    if (!gate.canExport) return gate.denyExport();
-    setIsLoading(true);
-    await work().catch((error: unknown) => {
-      console.warn('[report] export failed', error);
-      showWarningToast(words.failed);
-    });
-    setIsLoading(false);
-  };
+  const { title, fileName, csv, html, orientation, rowCount, words = WORDS, pdfWords } = files;
+  const guarded =
+    (work: () => Promise<unknown>, failed = words.failed) =>
+    async () => {
+      if (!gate.canExport) return gate.denyExport();
+      setIsLoading(true);
+      await work().catch((error: unknown) => {
+        console.warn('[report] export failed', error);
+        showWarningToast(failed);
+      });
+      setIsLoading(false);
+    };
   const items = buildReportExportMenuItems({
     onExportCsv:
       csv &&
@@ -44,7 +48,12 @@ export function useReportExport(
         await reportExportService.exportCsv({ fileName, content: csv() });
         showSuccessToast(words.saved);
       }),
-    onExportPdf: html && guarded(async () => reportExportService.exportPdf({ fileName, html: html(), orientation })),
+    onExportPdf:
+      html &&
+      guarded(async () => {
+        const { ok } = await reportExportService.exportPdf({ fileName, html: html(), orientation });
+        if (ok && pdfWords) showSuccessToast(pdfWords.saved);
+      }, pdfWords?.failed),
     onPrintA4:
       html && guarded(() => printDocumentA4({ title, noun: title, buildA4: html, orientation, rowCount }, 'report')),
   });

@@ -1,0 +1,1 @@
+export { InventoryValuationScreen as default } from '@/features/reports/stock/InventoryValuationScreen';

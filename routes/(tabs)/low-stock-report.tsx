@@ -1,0 +1,1 @@
+export { LowStockReportScreen as default } from '@/features/reports/stock/StockOnHandScreen';

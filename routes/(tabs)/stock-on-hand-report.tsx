@@ -1,0 +1,1 @@
+export { StockOnHandScreen as default } from '@/features/reports/stock/StockOnHandScreen';

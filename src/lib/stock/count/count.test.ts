@@ -1,0 +1,94 @@
+import { expect, it } from 'vitest';
+import { parseStockQty, stackToStockCountUnits, totalBaseFromStockLines } from '../count-units';
+import { resolveActorStockCta } from '../stock-cta';
+import { planWarehouseAdjustment } from '../warehouse-adjustment';
+import type { StockloomProduct } from '../workspace';
+import { firstCountError } from './lines';
+import { buildCountSheetRows, countSheetNumber, countSheetPackColumns, DEFAULT_COUNT_SHEET_OPTIONS } from './sheet';
+import { buildCountVarianceDoc } from './variance';
+import { buildCountVarianceHtml } from './variance-page';
+
+const product = (id: string, unitCostGhs = 0, pack = 'Crate'): StockloomProduct => ({
+  ...{ id, name: id, sku: '', barcode: '', unitCostGhs, unitPriceGhs: 0, reorderFloor: 10 },
+  ...{ imageUrl: null, imageThumbnailUrl: null, imagePath: null },
+  uoms: [
+    { id: 'pc', label: 'pc', factor: 1 },
+    { id: 'pack', label: pack, factor: 12 },
+  ],
+});
+const products = new Map([product('<a>', 1.005), product('b', 9), product('free')].map((one) => [one.id, one]));
+const line = (productId: string, pack = 0) => ({ key: productId + pack, productId, qtyByUom: { pack } });
+
+it.each([
+  [[line('')], /at least one/],
+  [[line('b'), line('b', 1)], /appear once/],
+  [[line('b', 1.5)], /whole units/],
+])('holds back the count %j', (lines, reason) => expect(firstCountError(lines, products)).toMatch(reason));
+
+it('values a variance at cost, the largest loss first, and only for those who may see costs', () => {
+  const lines = Object.entries({ '<a>': -2, b: -1, free: 6, gone: 0 }).map(([productId, varianceQty]) => ({
+    ...{ productId, varianceQty, systemQty: 10, countedQty: 10 + varianceQty },
+  }));
+  const header = { placeName: 'Floor', countedBy: '', postedBy: '', at: new Date(), status: 'posted' as const };
+  const doc = buildCountVarianceDoc({ ...header, lines, products });
+  expect(doc.short.map(({ valueGhs }) => valueGhs)).toEqual([-9, -2.01]);
+  expect(doc.totals).toEqual({
+    netQty: 3,
+    netValueGhs: -11.01,
+    shortValueGhs: -11.01,
+    overValueGhs: 0,
+    countedLines: 4,
+    uncostedLines: 1,
+  });
+  expect(buildCountVarianceHtml(doc, String)).toContain('-11.01');
+  expect(buildCountVarianceHtml(doc, null)).not.toMatch(/11\.01|2\.01|DRAFT|<a>/);
+});
+
+it('gives a sheet a column for each pack while there are four at most', () => {
+  const columnsFor = (packs: string[]) => {
+    const source = { products: packs.map((pack) => product(pack, 0, pack)), balances: new Map(), placeId: '' };
+    return countSheetPackColumns(buildCountSheetRows({ ...source, options: DEFAULT_COUNT_SHEET_OPTIONS }));
+  };
+  expect(columnsFor(['Bag', 'Box', 'Crate'])).toEqual(['Bag', 'Box', 'Crate', 'pc']);
+  expect(columnsFor(['Bag', 'Box', 'Crate', 'Tray'])).toBeNull();
+  expect(countSheetNumber('Main Warehouse', new Date(2026, 2, 3, 9, 5))).toBe('CS-MAINWA-20260303-0905');
+});
+
+it('reads 2.5 kg as 2.5, and a whole unit by its digits', () => {
+  const units = stackToStockCountUnits([
+    { uom_id: 'sack', conversion_factor: 50 },
+    { uom_id: 'kg', conversion_factor: 1, is_fractional: true },
+  ]);
+  const lines = Object.entries({ kg: '2.5', sack: '2' }).map(([id, qty]) => ({ id, uomId: id, qty }));
+  expect([totalBaseFromStockLines(lines, units), parseStockQty('1,200')]).toEqual([102.5, 1200]);
+});
+
+it.each([
+  ['set', '10', 'recount', false, { quantity_change: -2, count_base_quantity: 12.4 }],
+  ['set', '10', 'recount', true, { quantity_change: -2.4, count_base_quantity: 12.4 }],
+  ['set', '', 'recount', false, { title: 'Invalid Quantity' }],
+  ['set', '12', 'recount', false, { title: 'No change' }],
+  ['change', '-3', 'damage', false, { quantity_change: -36 }],
+  ['change', '1', 'recount', false, { quantity_change: 12, count_base_quantity: 12.4 }],
+  ['change', 'abc', 'restock', false, { title: 'Invalid Quantity' }],
+] as const)(
+  'plans the warehouse adjustment %s "%s" (%s, fractions: %s)',
+  (mode, typed, adjustmentType, allowsFractions, plan) => {
+    const holding = { countBase: 12.4, units: [{ uomId: 'carton', conversionFactor: 12 }], allowsFractions };
+    const { message: _, ...planned } = {
+      message: '',
+      ...planWarehouseAdjustment({ mode, typed, adjustmentType }, holding),
+    };
+    expect(planned).toEqual(plan);
+  },
+);
+
+it.each([
+  ['opening', false, true, null],
+  ['opening', true, false, 'opening'],
+  ['transfer', true, true, 'transfer'],
+  ['transfer', true, false, 'adjust'],
+  ['transfer', false, false, null],
+] as const)('offers %s (adjust: %s, transfer: %s) as %s', (call, canAdjust, canTransfer, offered) =>
+  expect(resolveActorStockCta(call, { canAdjust, canTransfer })).toBe(offered),
+);

@@ -1,0 +1,197 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { getLocalDb } from '@/db';
+import type { FloorAdjustmentEntry } from '@/lib/stock/floor-adjustment';
+import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { balanceAt, moveStock } from '../../../server/books/stock';
+import { TINY } from '../../../server/testing';
+import { goOffline, goOnline } from '../../../test/offline';
+import { postCount } from './count';
+import { adjustFloorStock } from './floor-adjustment';
+import { getIsolationBalances, releaseIsolationStock, writeOffIsolationStock } from './isolation';
+import { getLocalFloorStockByProductIds } from './levels';
+import { recordInventoryAdjustment } from './movements';
+import { listReturnNotes, saveReturn } from './return-notes';
+import { loadSnapshot } from './workspace';
+
+const { storeId, merchantId, floorId, owner, cashier, pieceId } = TINY;
+const [{ id: cocoa }, { id: sugar }] = TINY.products;
+const [WAREHOUSE, DEPOT] = ['30000000-0000-4000-8000-000000000002', '30000000-0000-4000-8000-000000000003'];
+const asOwner = { storeId, actorUserId: owner.id, actorName: 'Ama', can: () => true };
+const till = withNewTill();
+
+const moveOnServer = (productId: string, locationId: string, change: number) =>
+  till.server.store.change({}, (write) =>
+    moveStock(write, till.server.store, {
+      id: crypto.randomUUID(),
+      storeId,
+      productId,
+      locationId,
+      change,
+      type: 'received',
+    }),
+  );
+const onServer = (productId: string, placeId: string = floorId) =>
+  balanceAt(till.server.store, storeId, productId, placeId);
+const onFloor = async (productId: string) =>
+  (await getLocalFloorStockByProductIds(storeId, [productId])).get(productId);
+const ledger = async (where: string) =>
+  (await getLocalDb()).getAllAsync(`SELECT * FROM inventory_adjustments WHERE ${where} ORDER BY rowid`);
+
+beforeEach(async () => {
+  till.server.store.change({}, (write) => {
+    const place = { merchant_id: merchantId, is_active: true };
+    write.put('inventory_locations', {
+      ...place,
+      id: WAREHOUSE,
+      store_id: null,
+      code: 'w',
+      name: 'Tema',
+      location_type: 'warehouse',
+    });
+    write.put('inventory_locations', {
+      ...place,
+      id: DEPOT,
+      store_id: storeId,
+      code: 'isolation',
+      location_type: 'isolation',
+    });
+  });
+  for (const productId of [cocoa, sugar]) moveOnServer(productId, WAREHOUSE, 100);
+  await signInAt(storeId, owner);
+});
+
+describe('a count', () => {
+  const draftOf = (placeId: string, counted: Record<string, number>) => ({
+    placeId,
+    counted: new Map(Object.entries(counted)),
+    countedBy: 'kofi boateng',
+    postedBy: '',
+  });
+
+  it('ends at what was counted, although it is posted twice, offline, and after a sale', async () => {
+    const snapshot = await loadSnapshot(asOwner);
+    goOffline();
+    await recordInventoryAdjustment({ storeId, productId: cocoa, delta: -1, adjustmentType: 'manual' });
+    const draft = draftOf(floorId, { [cocoa]: 20.5, [sugar]: 60 });
+    const [first] = await Promise.all([postCount(asOwner, snapshot, draft), postCount(asOwner, snapshot, draft)]);
+    expect(first).toMatchObject({
+      countLines: [{ systemQty: 23, countedQty: 20, varianceQty: -3 }, { varianceQty: 0 }],
+    });
+    expect(await ledger("reference_type = 'count'")).toMatchObject([
+      { quantity_change: -3, adjustment_type: 'manual', counted_by: cashier.id, adjusted_by: owner.id },
+    ]);
+    goOnline(till.server.url);
+    await runSyncCycle('manual');
+    expect([await onFloor(cocoa), onServer(cocoa)]).toEqual([20, 20]);
+  });
+
+  it('is refused at a warehouse whose stock has moved, and goes on from there after a sync', async () => {
+    const snapshot = await loadSnapshot(asOwner);
+    const draft = draftOf(WAREHOUSE, { [cocoa]: 90, [sugar]: 95 });
+    moveOnServer(sugar, WAREHOUSE, -7);
+    expect(await postCount(asOwner, snapshot, draft)).toMatchObject({
+      ok: false,
+      reason: expect.stringContaining('Count it again'),
+    });
+    await runSyncCycle('manual');
+    expect(await postCount(asOwner, snapshot, draft)).toMatchObject({ ok: true });
+    expect([onServer(cocoa, WAREHOUSE), onServer(sugar, WAREHOUSE)]).toEqual([90, 95]);
+  });
+
+  it.each([
+    [floorId, 'warehouse', 'Cashiers cannot post a count.'],
+    [WAREHOUSE, 'inventory', 'You cannot count warehouse stock.'],
+  ])('at %s is refused to somebody with only the rights of the %s', async (placeId, granted, reason) => {
+    const context = { ...asOwner, can: (resource: string) => resource === granted };
+    expect(await postCount(context, await loadSnapshot(asOwner), draftOf(placeId, { [cocoa]: 1 }))).toEqual({
+      ok: false,
+      reason,
+    });
+  });
+});
+
+const adjust = (entry: Partial<FloorAdjustmentEntry>, more = {}) =>
+  adjustFloorStock({
+    storeId,
+    productId: cocoa,
+    units: [],
+    mode: 'set',
+    quantity: 0,
+    reason: 'other',
+    notes: '',
+    ...entry,
+    ...more,
+  });
+
+describe('an adjustment of the Floor', () => {
+  it.each([
+    [{ quantity: null }, 'Invalid Quantity'],
+    [{ mode: 'add', quantity: 0 }, 'Invalid Quantity'],
+    [{ mode: 'remove', quantity: 25, reason: '' }, 'Insufficient Stock'],
+    [{ mode: 'remove', quantity: 24, reason: '' }, 'Reason Required'],
+    [{ quantity: 24 }, 'No change'],
+  ] as const)('%o is refused with "%s"', async (entry, title) => {
+    expect(await adjust(entry)).toMatchObject({ title });
+    expect(await onFloor(cocoa)).toBe(24);
+  });
+
+  it('that is saved twice sets the stock once', async () => {
+    await Promise.all([adjust({ quantity: 2.5, reason: 'theft' }), adjust({ quantity: 2.5, reason: 'theft' })]);
+    expect(await ledger("reason = 'theft'")).toMatchObject([{ quantity_after: 2.5, adjustment_type: 'loss' }]);
+  });
+
+  it('is an opening document when it is the first stock', async () => {
+    await adjust({ quantity: 30 }, { isOpening: true });
+    expect(await ledger('quantity_change = 6')).toMatchObject([{ reference_type: 'opening' }]);
+  });
+
+  it('takes no damaged goods off the Floor while the depot is unknown', async () => {
+    await (await getLocalDb()).runAsync('DELETE FROM inventory_locations WHERE id = ?', [DEPOT]);
+    await expect(adjust({ mode: 'remove', quantity: 3, reason: 'damage' })).rejects.toThrow(/sync first/);
+    expect(await onFloor(cocoa)).toBe(24);
+  });
+});
+
+describe('damaged goods', () => {
+  const goods = (quantity_base: number) => ({ product_id: cocoa, quantity_base, reason_type: 'expiry' });
+  beforeEach(async () => {
+    await adjust({ mode: 'remove', quantity: 5, reason: 'expiry', notes: 'batch A' });
+    await runSyncCycle('manual');
+  });
+
+  it('wait in isolation, and are written off or released', async () => {
+    expect(await getIsolationBalances(storeId)).toMatchObject([{ product_id: cocoa, quantity_base: 5 }]);
+    await writeOffIsolationStock(storeId, goods(3));
+    await expect(releaseIsolationStock(storeId, goods(3))).rejects.toThrow('Only 2 left in isolation.');
+    await releaseIsolationStock(storeId, goods(2));
+    expect([await onFloor(cocoa), onServer(cocoa), await getIsolationBalances(storeId)]).toEqual([21, 21, []]);
+    await runSyncCycle('manual');
+    expect(await ledger("reference_type LIKE 'isolation%'")).toHaveLength(3);
+  });
+
+  it('are reported as released although this device fails to copy it', async () => {
+    await (await getLocalDb()).execAsync('DROP TABLE inventory_adjustments');
+    await releaseIsolationStock(storeId, goods(5));
+    expect(onServer(cocoa)).toBe(24);
+  });
+
+  it('are not the cashier’s to write off or release', async () => {
+    await signInAt(storeId, cashier);
+    for (const act of [writeOffIsolationStock, releaseIsolationStock])
+      await expect(act(storeId, goods(1))).rejects.toMatchObject({ statusCode: 403 });
+  });
+});
+
+it('keeps a noted return, and moves no stock for it', async () => {
+  const input = {
+    returnKind: 'supplier' as const,
+    party: ' Tema Mills ',
+    placeId: floorId,
+    lines: [{ productId: cocoa, uomId: pieceId, qty: 2 }],
+  };
+  const snapshot = await loadSnapshot(asOwner);
+  await Promise.all([saveReturn(snapshot, input), saveReturn(snapshot, input)]);
+  expect(await listReturnNotes(storeId)).toMatchObject([{ id: 'RET-0002', party: 'Tema Mills' }, { id: 'RET-0001' }]);
+  expect(await onFloor(cocoa)).toBe(24);
+});
