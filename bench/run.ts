@@ -7,7 +7,7 @@ const BENCHES = [
   'outbox',
   'drift',
   'sale',
-  'history',
+  'history', 'sales-reports',
   'customers',
   'stock-count',
   'first-load',

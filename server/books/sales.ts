@@ -1,6 +1,7 @@
 import { isFigure, type Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { asInput, type Input } from '../http/input';
+import { noteListingExceptions } from './listing-exceptions';
 import { moveStock } from './stock';
 
 /** A till sale as it arrives: its header, its lines, and the stock that left with it. */
@@ -70,6 +71,7 @@ export function recordSale(write: Writer, store: Store, { header, lines, movemen
     placed_at: header.created_at,
     created_at: header.created_at,
   });
+  if (!isReturn(header)) noteListingExceptions(write, store, sale, lines);
   moveSaleStock(write, store, sale, movements, isReturn(header) ? 'return' : 'sale');
   return sale;
 }

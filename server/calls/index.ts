@@ -29,6 +29,8 @@ import { paymentCalls } from './payments';
 import { pictureCalls } from './pictures';
 import { productCalls } from './products';
 import { ownRelease, releaseCalls } from './releases';
+import { reportCatalogCalls } from './report-catalog';
+import { saleControlCalls } from './sale-controls';
 import { serviceCalls } from './service';
 import { signUpCalls } from './sign-up';
 import { staffCalls } from './staff';
@@ -76,6 +78,8 @@ const CALLS = [
   isolationCalls,
   institutionCalls,
   geocoderCalls,
+  reportCatalogCalls,
+  saleControlCalls,
   syncCalls,
 ];
 

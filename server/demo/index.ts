@@ -12,6 +12,7 @@ import { addInstitutions } from './institutions';
 import { takeOrders } from './orders';
 import { addCustomers, addUser, CASHIER, hireTeam, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
 import { Random } from './random';
+import { addSalesToReview } from './sale-controls';
 import { tendShelves } from './shelf-care';
 import { addPartner, countShelves, sellOnTerms, setOutletPrices, startOffers } from './specials';
 import { DAY, type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
@@ -70,6 +71,7 @@ export function seedDemo(store: Store): void {
     addPartner(trade, main);
     setOutletPrices(trade, small);
     tendShelves(trade, main);
+    addSalesToReview(trade, main);
     for (const shop of shops) countShelves(trade, shop);
     tryEvat(trade, corner, now);
     addInstitutions(trade, wholesale);

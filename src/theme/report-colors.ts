@@ -100,8 +100,7 @@ export function chartColorAt(index: number, mode: ThemeMode): string {
   return palette.at(index % palette.length) ?? getDomainColor('sales', mode);
 }
 
-/** For text on a palette colour. The dark mode's are pale: white can't be read on them. */
-export const ON_CHART_COLOR: ByMode<string> = { light: '#FFFFFF', dark: '#0B0F19' };
+export const CASHIER_TREEMAP_FILLS = ['#0F766E', '#1D4ED8', '#0369A1', '#4F46E5', '#0E7490', '#1E3A8A'];
 
 function channelsOf(color: string): number[] | null {
   const match = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color.trim());
@@ -120,3 +119,11 @@ export function shadeHex(color: string, factor: number): string {
 }
 
 export const accentGradient = (color: string): readonly [string, string] => [color, shadeHex(color, 0.72)];
+
+const PALE_FROM = 0.32;
+
+/** For text on a chart's colour: white, but dark on the pale ones of the dark mode. */
+export function inkOn(fill: string): string {
+  const [red = 0, green = 0, blue = 0] = channelsOf(fill)?.map((channel) => (channel / 255) ** 2.2) ?? [];
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue >= PALE_FROM ? '#0B0F19' : '#FFFFFF';
+}

@@ -4,7 +4,7 @@ import { Text } from '@/components/base/Text';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { getInitials } from '@/lib/text/initials';
 import { OPACITY } from '@/theme/interaction';
-import { ON_CHART_COLOR, withAlpha } from '@/theme/report-colors';
+import { inkOn, withAlpha } from '@/theme/report-colors';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { useTextEnlargement } from '@/theme/use-type-scale';
@@ -62,7 +62,7 @@ function Tile({
   const colors = useThemeColor();
   const enlarged = useTextEnlargement();
   const { x, y, width, height } = box;
-  const ink = { color: cell.muted ? colors.neutralStrong : ON_CHART_COLOR[colors.mode] };
+  const ink = { color: cell.muted ? colors.neutralStrong : inkOn(cell.fill) };
   const isLarge = width >= ROOM.width * enlarged && height >= ROOM.height * enlarged;
   const look = [
     styles.tile,
@@ -82,7 +82,7 @@ function Tile({
         <View
           style={[
             styles.badge,
-            { backgroundColor: cell.muted ? colors.surface : withAlpha(ON_CHART_COLOR.light, 0.22) },
+            { backgroundColor: cell.muted ? colors.surface : withAlpha(ink.color, 0.22) },
           ]}
         >
           <Text style={[styles.small, ink]}>{getInitials(cell.label)}</Text>

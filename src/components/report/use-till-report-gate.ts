@@ -3,6 +3,8 @@ import { useEffect, useEffectEvent } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { useIsInFront } from '@/components/data';
 import { formatCurrency } from '@/lib/money';
+import { NEEDS_MANAGER } from '@/lib/reports/catalog';
+import { REPORT_HUB_HREF } from '@/lib/reports/hub';
 import { useAuthStore } from '@/stores/auth-store';
 import { showPermissionDenied } from '@/stores/permission-denied-store';
 
@@ -28,7 +30,7 @@ export function useTillReportGate(permission: string) {
     canExport: canView && can('reports', 'export'),
     currencyCode,
     money: (cents: number) => formatCurrency(cents, currencyCode),
-    denyView: () => showPermissionDenied({ permission, message: 'You need a manager permission to open this report.' }),
+    denyView: () => showPermissionDenied({ permission, message: NEEDS_MANAGER }),
     denyExport: () =>
       showPermissionDenied({
         permission: 'reports:export',
@@ -43,7 +45,7 @@ export const shouldFireTillReportDenial = (gate: Pick<TillReportGate, 'isAuthent
   gate.isAuthenticated && !gate.loading && !gate.canView;
 
 /** Tells whoever may not see the report so, once, and takes them to where it is opened from. */
-export function useLeaveWhenRefused(gate: TillReportGate, landing = '/(tabs)/reports'): void {
+export function useLeaveWhenRefused(gate: TillReportGate, landing: string = REPORT_HUB_HREF): void {
   const isRefused = useIsInFront() && shouldFireTillReportDenial(gate);
   const leave = useEffectEvent(() => {
     gate.denyView();

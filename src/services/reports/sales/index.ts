@@ -4,3 +4,5 @@ export { listCategorySales, listSalesByHour, listTopCustomers } from './paid-sal
 export type { ReportPeriod } from './period';
 export { SALES_REPORT_TABLES } from './sources';
 export { loadTaxRows } from './tax';
+export { loadSalesReport, type SalesReportDays } from './load';
+export { loadCashierReport } from './cashiers';

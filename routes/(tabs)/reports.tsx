@@ -1,0 +1,1 @@
+export { ReportHubScreen as default } from '@/features/reports/hub/ReportHubScreen';

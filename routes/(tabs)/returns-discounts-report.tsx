@@ -1,0 +1,1 @@
+export { ReturnsDiscountsScreen as default } from '@/features/reports/sales/ReturnsDiscountsScreen';

@@ -1,0 +1,1 @@
+export { SalesByCashierScreen as default } from '@/features/reports/sales/SalesByCashierScreen';

@@ -1,0 +1,1 @@
+export { ListingExceptionsReport as default } from '@/features/reports/control/ListingExceptionsReport';

@@ -1,0 +1,43 @@
+import { buildCsv } from '@/lib/documents/csv';
+import type { TaxRow } from '@/lib/reports/sales/tax';
+import { sumCents } from '@/lib/sales/cents';
+import { loadTaxRows } from '@/services/reports/sales';
+import { getReportAccent } from '@/theme/report-colors';
+import { useThemeColor } from '@/theme/theme-store';
+import { figureColumn, wordsColumn } from '../text-columns';
+import { SalesReportFrame } from './SalesReportFrame';
+import { useSalesReport } from './use-sales-report';
+
+export function TaxReportScreen() {
+  const report = useSalesReport({ id: 'tax_report', title: 'Tax', permission: 'reports:view_financial', preset: 'thisMonth', load: loadTaxRows });
+  const { gate: { money }, figures: rows = [] } = report;
+  const color = getReportAccent(report.id, 'finance', useThemeColor().mode);
+  return (
+    <SalesReportFrame<TaxRow>
+      report={report}
+      counts="Counts every sale that wasn’t voided, paid or not. A return is credited to the day of its sale; the day close takes it off the day it came back."
+      kpis={[
+        { key: 'collected', label: 'Collected', value: money(sumCents(rows, (row) => row.collectedCents)) },
+        { key: 'credited', label: 'Credited', value: money(sumCents(rows, (row) => row.creditedCents)) },
+        { key: 'net', label: 'Net tax', value: money(sumCents(rows, (row) => row.netCents)) },
+      ]}
+      chartTitle="Net tax"
+      chart={{ kind: 'bar', points: rows.map((row) => ({ label: row.name, value: row.netCents, color })), emptyLabel: 'No tax in this period' }}
+      tableTitle="Components"
+      columns={[
+        wordsColumn('component', 'Component', (row) => row.name),
+        figureColumn('net', 'Net', (row) => money(row.netCents)),
+        figureColumn('collected', 'Collected', (row) => money(row.collectedCents)),
+        figureColumn('credited', 'Credited', (row) => money(row.creditedCents)),
+      ]}
+      rows={rows}
+      keyExtractor={(row) => row.code}
+      csv={() =>
+        buildCsv(
+          ['code', 'name', 'collected_cents', 'credited_cents', 'net_cents'],
+          rows.map((row) => [row.code, row.name, row.collectedCents, row.creditedCents, row.netCents]),
+        )
+      }
+    />
+  );
+}

@@ -1,0 +1,39 @@
+import { apiClient } from '@/services/api';
+
+export interface AgreedPriceLine {
+  id: string;
+  product_name: string;
+  prior_unit_price_cents: number;
+  agreed_unit_price_cents: number;
+  quantity: number;
+  below_cost: boolean;
+  customer_name: string | null;
+  cashier_name?: string | null;
+  approver_name?: string | null;
+  created_at: string;
+  given_away_cents: number;
+}
+
+export interface ListingException {
+  id: string;
+  kind?: string;
+  created_at: string;
+  exceptions?: readonly { timing?: string; reason?: string; product_name?: string }[];
+}
+
+const outletPath = (storeId: string) => `/stores/${encodeURIComponent(storeId)}`;
+
+/** `from` and `to` are days of the outlet, both included. */
+export async function getAgreedPricesReport(storeId: string, { from, to }: { from?: string; to?: string } = {}) {
+  const query = new URLSearchParams({ ...(from && { from }), ...(to && { to }) }).toString();
+  const answer = await apiClient.get<{ data?: { lines?: AgreedPriceLine[] } | null } | undefined>(
+    `${outletPath(storeId)}/agreed-prices/report${query && `?${query}`}`,
+  );
+  if (!answer?.data) throw new Error('Agreed prices report response was empty');
+  return answer.data;
+}
+
+export async function listListingExceptions(storeId: string): Promise<ListingException[]> {
+  const answer = await apiClient.get<{ rows?: ListingException[] } | undefined>(`${outletPath(storeId)}/listing-exceptions`);
+  return answer?.rows ?? [];
+}
