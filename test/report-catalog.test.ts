@@ -14,14 +14,15 @@ const [everything, nothing] = [() => true, () => false];
 const statesOf = async (can: () => boolean) => {
   const catalog = await getReportCatalog(storeId, can);
   const entries = composeTillHubEntries(catalog, can);
-  return { source: catalog.source, states: [...new Set(entries.map(({ state }) => state))], ids: entries.map(({ id }) => id) };
+  return {
+    source: catalog.source,
+    states: [...new Set(entries.map(({ state }) => state))],
+    ids: entries.map(({ id }) => id),
+  };
 };
 
-function makeManager(): void {
-  const { store } = server();
-  const member = store.ofOutlet('store_members', storeId).find((row) => row.user_id === TINY.cashier.id);
-  store.change({}, (write) => write.put('store_members', { id: member?.id, role: 'manager' }));
-}
+const makeCashier = () =>
+  server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'cashier' }));
 
 describe('the hub', () => {
   it('lists what works from local rows on a till that never had the catalog', async () => {
@@ -33,35 +34,56 @@ describe('the hub', () => {
   });
 
   it("is locked for a cashier, whose catalog doesn't lock the owner out later", async () => {
+    makeCashier();
     expect(await statesOf(nothing)).toMatchObject({ source: 'network', states: ['locked'] });
     server().faults.always('/reports/catalog', { kind: 'status', status: 400 });
-    expect(await statesOf(everything)).toEqual({ source: 'cache', states: ['open'], ids: TILL_HUB_DEFINITIONS.map(({ id }) => id) });
+    expect(await statesOf(everything)).toEqual({
+      source: 'cache',
+      states: ['open'],
+      ids: TILL_HUB_DEFINITIONS.map(({ id }) => id),
+    });
     expect(await statesOf(nothing)).toMatchObject({ source: 'cache', states: ['locked'] });
   });
 
   it("hides what the outlet doesn't offer", () => {
     const exclusions = [{ id: 'tax_report', reasons: [{ code: 'permission', lock: true }, { code: 'auto_rule' }] }];
-    expect(composeTillHubEntries({ artifacts: [], exclusions, source: 'cache' }, everything, { staffCashUpsVisible: false })).toEqual([]);
+    expect(
+      composeTillHubEntries({ artifacts: [], exclusions, source: 'cache' }, everything, { staffCashUpsVisible: false }),
+    ).toEqual([]);
   });
 });
 
 describe('sales to look at', () => {
   function sell(created_at: string, line: object, payment_status = 'completed'): void {
     const { store } = server();
-    const header = { id: newId(), store_id: storeId, total_cents: 2000, payment_method: 'cash', payment_status, created_at };
-    const lines = [{ id: newId(), product_id: products[0].id, product_name: 'Cocoa', quantity: 2.5, unit_price_cents: 800, ...line }];
+    const header = {
+      id: newId(),
+      store_id: storeId,
+      total_cents: 2000,
+      payment_method: 'cash',
+      payment_status,
+      created_at,
+    };
+    const lines = [
+      { id: newId(), product_id: products[0].id, product_name: 'Cocoa', quantity: 2.5, unit_price_cents: 800, ...line },
+    ];
     store.change({}, (write) => recordSale(write, store, { header, lines, movements: [], idempotencyKey: null }));
   }
 
   it('are refused to a cashier', async () => {
+    makeCashier();
     await expect(getAgreedPricesReport(storeId)).rejects.toMatchObject({ status: 403 });
     await expect(listListingExceptions(storeId)).rejects.toMatchObject({ status: 403 });
   });
 
   it("hold the agreed prices of the outlet's days, without voided sales", async () => {
-    makeManager();
     server().store.change({}, (write) => write.put('store_settings', { store_id: storeId, timezone: 'Africa/Lagos' }));
-    const agreed = { price_source: 'agreed', prior_unit_price_cents: 1000, unit_cost_cents: 850, agreed_approver_user_id: owner.id };
+    const agreed = {
+      price_source: 'agreed',
+      prior_unit_price_cents: 1000,
+      unit_cost_cents: 850,
+      agreed_approver_user_id: owner.id,
+    };
     for (const at of ['2025-03-09T23:30:00.000Z', '2025-03-10T23:30:00.000Z']) sell(at, agreed);
     sell('2025-03-10T10:00:00.000Z', agreed, 'voided');
     sell('2025-03-10T10:00:00.000Z', {});
@@ -70,10 +92,13 @@ describe('sales to look at', () => {
   });
 
   it('hold a sale that arrives after its product was turned off', async () => {
-    makeManager();
     sell('2025-03-09T10:00:00.000Z', {});
-    server().store.change({}, (write) => write.put('store_products', { store_id: storeId, product_id: products[0].id, is_active: false }));
+    server().store.change({}, (write) =>
+      write.put('store_products', { store_id: storeId, product_id: products[0].id, is_active: false }),
+    );
     sell('2025-03-10T10:00:00.000Z', {});
-    expect(await listListingExceptions(storeId)).toMatchObject([{ kind: 'sale', exceptions: [{ timing: 'sold_before_delist' }] }]);
+    expect(await listListingExceptions(storeId)).toMatchObject([
+      { kind: 'sale', exceptions: [{ timing: 'sold_before_delist' }] },
+    ]);
   });
 });

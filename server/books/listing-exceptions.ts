@@ -11,7 +11,13 @@ export function noteListingExceptions(write: Writer, store: Store, sale: Row, li
   if (exceptions.length === 0) return;
   const { fulfillment_status: fulfillment = 'not_required' } = asInput(sale.metadata);
   const kind = fulfillment === 'not_required' ? 'sale' : 'order';
-  write.put('listing_exceptions', { id: sale.id, store_id: sale.store_id, kind, created_at: sale.created_at, exceptions });
+  write.put('listing_exceptions', {
+    id: sale.id,
+    store_id: sale.store_id,
+    kind,
+    created_at: sale.created_at,
+    exceptions,
+  });
 }
 
 function causeOf(store: Store, sale: Row, productId: string): { timing: string | null; reason: string } | null {
@@ -19,7 +25,8 @@ function causeOf(store: Store, sale: Row, productId: string): { timing: string |
   if (!product) return null;
   const listing = store.get('store_products', `${sale.store_id}:${productId}`);
   const catalogId = store.get('stores', String(sale.store_id))?.catalog_id;
-  if (!listing && catalogId && product.catalog_id && product.catalog_id !== catalogId) return { timing: null, reason: 'off_catalog' };
+  if (!listing && catalogId && product.catalog_id && product.catalog_id !== catalogId)
+    return { timing: null, reason: 'off_catalog' };
   if (!listing) return { timing: 'never_listed', reason: 'not_listed' };
   if (product.is_active === false) return { timing: null, reason: 'product_inactive' };
   if (listing.is_active) return null;

@@ -41,7 +41,16 @@ export function reportCatalogCalls(routes: Router, services: Services): void {
       const permission = `reports:view_${right}`;
       const enabled = may(member, permission);
       const reasons = enabled ? [] : [{ ...LOCK, permission }];
-      return { id, title, domain, pack: PACKS.get(right) ?? 'reports_core', permission, offline_core, enabled, reasons };
+      return {
+        id,
+        title,
+        domain,
+        pack: PACKS.get(right) ?? 'reports_core',
+        permission,
+        offline_core,
+        enabled,
+        reasons,
+      };
     });
     return {
       store_id: outlet.id,

@@ -6,7 +6,8 @@ const AGREED_DAYS_AGO = [2, 3, 5, 9, 16, 23];
 /** Some past lines were haggled for, and one product was turned off for a while just after it was sold. No total changes. */
 export function addSalesToReview({ store, write }: Trade, { outlet }: Shop): void {
   const lines = store.ofOutlet('transaction_items', outlet.id);
-  const lineOf = (daysAgo: number) => lines.findLast((line) => Date.parse(String(line.created_at)) < store.now().getTime() - daysAgo * DAY);
+  const lineOf = (daysAgo: number) =>
+    lines.findLast((line) => Date.parse(String(line.created_at)) < store.now().getTime() - daysAgo * DAY);
   const approver = store.get('merchants', String(outlet.merchant_id))?.owner_user_id ?? null;
   for (const [at, line] of AGREED_DAYS_AGO.map(lineOf).entries()) {
     if (!line) continue;

@@ -79,12 +79,7 @@ function Tile({
   const content = isLarge ? (
     <View style={styles.words}>
       {height >= ROOM.badgeHeight * enlarged ? (
-        <View
-          style={[
-            styles.badge,
-            { backgroundColor: cell.muted ? colors.surface : withAlpha(ink.color, 0.22) },
-          ]}
-        >
+        <View style={[styles.badge, { backgroundColor: cell.muted ? colors.surface : withAlpha(ink.color, 0.22) }]}>
           <Text style={[styles.small, ink]}>{getInitials(cell.label)}</Text>
         </View>
       ) : null}

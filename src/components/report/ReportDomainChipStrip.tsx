@@ -4,9 +4,20 @@ import { FOCUS_ROOM } from '@/theme/interaction';
 import { HorizontalCarouselScrollView } from './HorizontalCarouselScrollView';
 
 /** One line of chips, which scrolls sideways where it doesn't fit. */
-export function ReportDomainChipStrip({ children, accessibilityLabel }: { children: ReactNode; accessibilityLabel: string }) {
+export function ReportDomainChipStrip({
+  children,
+  accessibilityLabel,
+}: {
+  children: ReactNode;
+  accessibilityLabel: string;
+}) {
   return (
-    <HorizontalCarouselScrollView role="group" aria-label={accessibilityLabel} style={styles.strip} contentContainerStyle={styles.row}>
+    <HorizontalCarouselScrollView
+      role="group"
+      aria-label={accessibilityLabel}
+      style={styles.strip}
+      contentContainerStyle={styles.row}
+    >
       {children}
     </HorizontalCarouselScrollView>
   );

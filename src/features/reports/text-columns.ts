@@ -9,13 +9,33 @@ export interface TextColumn<Row> extends ReportFrameColumn<Row> {
   text?: (row: Row) => string;
 }
 
-export const wordsColumn = <Row>(key: string, label: string, text: (row: Row) => string, flex = 1): TextColumn<Row> => ({ key, label, flex, text, render: text });
+export const wordsColumn = <Row>(
+  key: string,
+  label: string,
+  text: (row: Row) => string,
+  flex = 1,
+): TextColumn<Row> => ({ key, label, flex, text, render: text });
 
-export const figureColumn = <Row>(key: string, label: string, text: (row: Row) => string, width = 104): TextColumn<Row> => ({
-  key, label, width, align: 'right', text, render: text,
+export const figureColumn = <Row>(
+  key: string,
+  label: string,
+  text: (row: Row) => string,
+  width = 104,
+): TextColumn<Row> => ({
+  key,
+  label,
+  width,
+  align: 'right',
+  text,
+  render: text,
 });
 
-export const drawnColumn = <Row>(key: string, label: string, render: (row: Row) => ReactNode, width: number): TextColumn<Row> => ({ key, label, width, render });
+export const drawnColumn = <Row>(
+  key: string,
+  label: string,
+  render: (row: Row) => ReactNode,
+  width: number,
+): TextColumn<Row> => ({ key, label, width, render });
 
 export const formatCount = (count: number) => count.toLocaleString('en', { maximumFractionDigits: 3 });
 
@@ -34,5 +54,7 @@ export const reportPageHtml = <Row>({ kpis, columns, ...page }: ReportPage<Row>)
   buildStandardReportHtml({
     ...page,
     summaryCards: kpis,
-    columns: columns.flatMap(({ label, text, align }) => (text ? [{ header: label, value: text, align: align === 'right' ? align : undefined }] : [])),
+    columns: columns.flatMap(({ label, text, align }) =>
+      text ? [{ header: label, value: text, align: align === 'right' ? align : undefined }] : [],
+    ),
   });

@@ -54,7 +54,12 @@ const OFFLINE_CORE = [
 export function buildOfflineCoreCatalog(storeId: string, can?: Can): ReportCatalog {
   const reports = OFFLINE_CORE.map((report) => {
     const enabled = isAllowed(report.permission, can);
-    return { ...report, offline_core: true, enabled, reasons: enabled ? [] : [{ code: 'permission', message: NEEDS_MANAGER, lock: true }] };
+    return {
+      ...report,
+      offline_core: true,
+      enabled,
+      reasons: enabled ? [] : [{ code: 'permission', message: NEEDS_MANAGER, lock: true }],
+    };
   });
   return {
     store_id: storeId,

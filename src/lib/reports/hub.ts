@@ -15,7 +15,16 @@ export const TILL_HUB_PACK_LABELS: Readonly<Record<string, string>> = {
 /** Where its figures come from: this device's rows, or a call. */
 type Source = 'device' | 'server';
 
-const report = <Icon extends string>(id: string, title: string, description: string, href: string, icon: Icon, right: string, domain: string, source: Source) => ({
+const report = <Icon extends string>(
+  id: string,
+  title: string,
+  description: string,
+  href: string,
+  icon: Icon,
+  right: string,
+  domain: string,
+  source: Source,
+) => ({
   id,
   title,
   description,
@@ -57,14 +66,20 @@ type Definition = (typeof TILL_HUB_DEFINITIONS)[number];
 
 export type TillHubEntry = Definition & { state: 'open' | 'locked'; lockReason?: string };
 
-export function composeTillHubEntries(catalog?: ReportCatalog | null, can?: Can, options?: { staffCashUpsVisible?: boolean }): TillHubEntry[] {
-  return TILL_HUB_DEFINITIONS.filter(({ id }) => id !== STAFF_CASH_UPS || options?.staffCashUpsVisible !== false).flatMap(
-    (definition) => entryOf(definition, catalog, can) ?? [],
-  );
+export function composeTillHubEntries(
+  catalog?: ReportCatalog | null,
+  can?: Can,
+  options?: { staffCashUpsVisible?: boolean },
+): TillHubEntry[] {
+  return TILL_HUB_DEFINITIONS.filter(
+    ({ id }) => id !== STAFF_CASH_UPS || options?.staffCashUpsVisible !== false,
+  ).flatMap((definition) => entryOf(definition, catalog, can) ?? []);
 }
 
 function entryOf(definition: Definition, catalog?: ReportCatalog | null, can?: Can): TillHubEntry | null {
-  const [artifact, exclusion] = [catalog?.artifacts, catalog?.exclusions].map((list) => list?.find(({ id }) => id === definition.id));
+  const [artifact, exclusion] = [catalog?.artifacts, catalog?.exclusions].map((list) =>
+    list?.find(({ id }) => id === definition.id),
+  );
   const permission = artifact?.permission ?? exclusion?.permission ?? definition.permission;
   const allowed = isAllowed(permission, can);
   const open: TillHubEntry = {

@@ -14,7 +14,10 @@ export async function readCachedReportCatalog(storeId: string): Promise<ReportCa
 }
 
 /** The server answers for the open outlet; `storeId` only names the copy that is kept. */
-export async function refreshAndCacheReportCatalog(storeId: string, options?: { suppressPermissionDenied?: boolean }): Promise<ReportCatalog> {
+export async function refreshAndCacheReportCatalog(
+  storeId: string,
+  options?: { suppressPermissionDenied?: boolean },
+): Promise<ReportCatalog> {
   const answer = readCatalog(await apiClient.get<unknown>('/reports/catalog', undefined, options), 'network');
   if (!answer) throw new Error('The answer is no report catalog.');
   const catalog = { ...answer, cached_at: nowIso() };

@@ -34,6 +34,8 @@ export async function getAgreedPricesReport(storeId: string, { from, to }: { fro
 }
 
 export async function listListingExceptions(storeId: string): Promise<ListingException[]> {
-  const answer = await apiClient.get<{ rows?: ListingException[] } | undefined>(`${outletPath(storeId)}/listing-exceptions`);
+  const answer = await apiClient.get<{ rows?: ListingException[] } | undefined>(
+    `${outletPath(storeId)}/listing-exceptions`,
+  );
   return answer?.rows ?? [];
 }

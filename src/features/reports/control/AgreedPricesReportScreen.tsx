@@ -23,11 +23,20 @@ const PERIODS = [
   { id: '30d', label: '30 days' },
 ];
 const CSV_FIELDS = [
-  'created_at', 'product_name', 'quantity', 'prior_unit_price_cents', 'agreed_unit_price_cents', 'given_away_cents', 'below_cost',
-  'customer_name', 'cashier_name', 'approver_name',
+  'created_at',
+  'product_name',
+  'quantity',
+  'prior_unit_price_cents',
+  'agreed_unit_price_cents',
+  'given_away_cents',
+  'below_cost',
+  'customer_name',
+  'cashier_name',
+  'approver_name',
 ] as const;
 
-const quantityOf = ({ quantity }: AgreedPriceLine) => (Number.isFinite(quantity) ? `${Number(quantity.toFixed(3))}` : '0');
+const quantityOf = ({ quantity }: AgreedPriceLine) =>
+  Number.isFinite(quantity) ? `${Number(quantity.toFixed(3))}` : '0';
 
 async function loadLines(storeId: string, periodId: string, timezone: string) {
   const asOf = new Date();
@@ -43,10 +52,13 @@ export function AgreedPricesReportScreen() {
   const goBack = useSafeBackHandler(REPORT_HUB_HREF);
   const timezone = useStoreTimezone(storeId);
   const [periodId, setPeriodId] = useState('7d');
-  const reading = useServerData(storeId && gate.canView ? `${storeId} ${periodId} ${timezone}` : null, () => loadLines(storeId, periodId, timezone));
+  const reading = useServerData(storeId && gate.canView ? `${storeId} ${periodId} ${timezone}` : null, () =>
+    loadLines(storeId, periodId, timezone),
+  );
   const { data } = reading;
   const rows = data?.lines ?? [];
-  const dateOf = (line: AgreedPriceLine) => (parseStoreInstant(line.created_at) ? formatStoreDate(line.created_at, timezone) : '');
+  const dateOf = (line: AgreedPriceLine) =>
+    parseStoreInstant(line.created_at) ? formatStoreDate(line.created_at, timezone) : '';
   const kpis = [
     { key: 'given', label: 'Given away', value: money(sumCents(rows, (line) => line.given_away_cents)) },
     { key: 'lines', label: 'Lines', value: formatCount(rows.length) },
@@ -68,8 +80,13 @@ export function AgreedPricesReportScreen() {
       ? {
           title: TITLE,
           fileName: `agreed_prices_${data.from}_${data.to}`,
-          csv: () => buildCsv(CSV_FIELDS, rows.map((line) => CSV_FIELDS.map((field) => String(line[field] ?? '')))),
-          html: () => reportPageHtml({ title: TITLE, subtitle: `${storeName} · ${data.from} – ${data.to}`, kpis, columns, rows }),
+          csv: () =>
+            buildCsv(
+              CSV_FIELDS,
+              rows.map((line) => CSV_FIELDS.map((field) => String(line[field] ?? ''))),
+            ),
+          html: () =>
+            reportPageHtml({ title: TITLE, subtitle: `${storeName} · ${data.from} – ${data.to}`, kpis, columns, rows }),
           orientation: 'landscape',
           rowCount: rows.length,
         }
@@ -104,12 +121,18 @@ function LineCard({ line, date, money }: { line: AgreedPriceLine; date: string; 
   const quiet = { color: colors.neutral };
   return (
     <View style={styles.card}>
-      <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>{line.product_name}</AppText>
+      <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
+        {line.product_name}
+      </AppText>
       <AppText variant="sm" style={quiet}>
-        <AppText variant="sm" style={styles.struck}>{money(line.prior_unit_price_cents)}</AppText>
+        <AppText variant="sm" style={styles.struck}>
+          {money(line.prior_unit_price_cents)}
+        </AppText>
         {` ${joinFacts(money(line.agreed_unit_price_cents), `Qty ${quantityOf(line)}`, line.below_cost ? 'below cost' : '')}`}
       </AppText>
-      <AppText variant="sm" style={quiet}>{joinFacts(line.customer_name, date, `${money(line.given_away_cents)} given away`)}</AppText>
+      <AppText variant="sm" style={quiet}>
+        {joinFacts(line.customer_name, date, `${money(line.given_away_cents)} given away`)}
+      </AppText>
     </View>
   );
 }

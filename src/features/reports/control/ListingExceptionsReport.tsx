@@ -17,7 +17,9 @@ function causeText({ timing, reason }: { timing?: string; reason?: string }): st
   if (timing === 'sold_before_delist') return 'Sold before the product was turned off here.';
   if (timing === 'never_listed') return 'This product was not listed at this outlet.';
   if (reason === 'off_catalog') return 'This product is not on this outlet’s catalog.';
-  return reason === 'product_inactive' ? 'This product is paused for every outlet.' : 'This line was outside the listing.';
+  return reason === 'product_inactive'
+    ? 'This product is paused for every outlet.'
+    : 'This line was outside the listing.';
 }
 
 export function ListingExceptionsReport() {
@@ -25,7 +27,9 @@ export function ListingExceptionsReport() {
   const colors = useThemeColor();
   const goBack = useSafeBackHandler(REPORT_HUB_HREF);
   const timezone = useStoreTimezone(storeId);
-  const { data, error, retry, isRefreshing } = useServerData(storeId && canView ? storeId : null, () => listListingExceptions(storeId ?? ''));
+  const { data, error, retry, isRefreshing } = useServerData(storeId && canView ? storeId : null, () =>
+    listListingExceptions(storeId ?? ''),
+  );
   const isInFront = useIsInFront();
   const readAgain = useEffectEvent(() => (data || error) && retry());
   useEffect(() => {
@@ -35,7 +39,8 @@ export function ListingExceptionsReport() {
   const head = (
     <View style={styles.head}>
       <AppText variant="sm" style={{ color: colors.neutral }}>
-        These sales and booked orders were kept. The product was not on this outlet’s list at the time, or it was turned off after the sale was rung.
+        These sales and booked orders were kept. The product was not on this outlet’s list at the time, or it was turned
+        off after the sale was rung.
       </AppText>
       {error ? <Banner tone="warning">{error.message || 'Could not load this report.'}</Banner> : null}
     </View>
@@ -46,7 +51,9 @@ export function ListingExceptionsReport() {
       onBack={goBack}
       scrollable={false}
       loading={loading || (canView && !data && !error)}
-      actions={canView ? [{ key: 'refresh', label: 'Refresh', icon: 'refresh', loading: isRefreshing, onPress: retry }] : []}
+      actions={
+        canView ? [{ key: 'refresh', label: 'Refresh', icon: 'refresh', loading: isRefreshing, onPress: retry }] : []
+      }
     >
       {canView ? (
         <FlatList
@@ -55,7 +62,9 @@ export function ListingExceptionsReport() {
           keyExtractor={(entry) => entry.id}
           contentContainerStyle={styles.list}
           ListHeaderComponent={head}
-          ListEmptyComponent={error ? null : <EmptyState icon="checkmark-circle-outline" title="None in the recent list." />}
+          ListEmptyComponent={
+            error ? null : <EmptyState icon="checkmark-circle-outline" title="None in the recent list." />
+          }
           renderItem={({ item }) => <Entry entry={item} timezone={timezone} />}
         />
       ) : (
@@ -67,13 +76,19 @@ export function ListingExceptionsReport() {
 
 function Entry({ entry, timezone }: { entry: ListingException; timezone: string }) {
   const colors = useThemeColor();
-  const causes = (entry.exceptions ?? []).map((cause) => [cause.product_name, causeText(cause)].filter(Boolean).join(': '));
+  const causes = (entry.exceptions ?? []).map((cause) =>
+    [cause.product_name, causeText(cause)].filter(Boolean).join(': '),
+  );
   return (
     <Card style={styles.entry}>
       <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
         {`${entry.kind === 'order' ? 'Booked order' : 'Sale'} · ${formatStoreDateTime(entry.created_at, timezone)}`}
       </AppText>
-      {causes.length > 0 ? <AppText variant="sm" style={{ color: colors.neutral }}>{causes.join('\n')}</AppText> : null}
+      {causes.length > 0 ? (
+        <AppText variant="sm" style={{ color: colors.neutral }}>
+          {causes.join('\n')}
+        </AppText>
+      ) : null}
     </Card>
   );
 }

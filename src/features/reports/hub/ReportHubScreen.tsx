@@ -36,7 +36,9 @@ export function ReportHubScreen() {
 
   const domains = [...new Set(entries?.map((entry) => entry.domain))];
   const found = (entries ?? []).filter(
-    (entry) => (!domain || entry.domain === domain) && `${entry.title} ${entry.description}`.toLowerCase().includes(search.trim().toLowerCase()),
+    (entry) =>
+      (!domain || entry.domain === domain) &&
+      `${entry.title} ${entry.description}`.toLowerCase().includes(search.trim().toLowerCase()),
   );
   const showAll = () => {
     setSearch('');
@@ -52,7 +54,12 @@ export function ReportHubScreen() {
       headerExtension={
         <ReportDomainChipStrip accessibilityLabel="Kinds of report">
           {[null, ...domains].map((own) => (
-            <FilterChip key={own ?? ''} label={own ? domainLabel(own) : 'All'} selected={own === domain} onPress={() => setDomain(own)} />
+            <FilterChip
+              key={own ?? ''}
+              label={own ? domainLabel(own) : 'All'}
+              selected={own === domain}
+              onPress={() => setDomain(own)}
+            />
           ))}
         </ReportDomainChipStrip>
       }
@@ -60,7 +67,14 @@ export function ReportHubScreen() {
       <View onLayout={onLayout} style={styles.sections}>
         {[...groupBy(found, (entry) => entry.domain)].map(([own, ofDomain]) => (
           <View key={own} style={styles.section}>
-            <AppText role="heading" aria-level={2} variant="sm" weight="semiBold" uppercase style={{ color: colors.neutral }}>
+            <AppText
+              role="heading"
+              aria-level={2}
+              variant="sm"
+              weight="semiBold"
+              uppercase
+              style={{ color: colors.neutral }}
+            >
               {domainLabel(own)}
             </AppText>
             <View style={styles.grid}>
@@ -72,7 +86,9 @@ export function ReportHubScreen() {
             </View>
           </View>
         ))}
-        {entries && found.length === 0 ? <EmptyState icon="search" title="No report found" actionLabel="Show all" onAction={showAll} /> : null}
+        {entries && found.length === 0 ? (
+          <EmptyState icon="search" title="No report found" actionLabel="Show all" onAction={showAll} />
+        ) : null}
       </View>
     </ReportScreenLayout>
   );
@@ -90,8 +106,12 @@ function ReportCard({ entry }: { entry: TillHubEntry }) {
         <Icon name={icon} size={20} color={accent} />
       </View>
       <View style={styles.words}>
-        <AppText weight="semiBold" style={{ color: isLocked ? colors.neutral : colors.neutralStrong }}>{title}</AppText>
-        <AppText variant="sm" style={{ color: colors.neutral }}>{description}</AppText>
+        <AppText weight="semiBold" style={{ color: isLocked ? colors.neutral : colors.neutralStrong }}>
+          {title}
+        </AppText>
+        <AppText variant="sm" style={{ color: colors.neutral }}>
+          {description}
+        </AppText>
       </View>
       <Icon name={isLocked ? 'lock-closed-outline' : 'chevron-forward'} size={16} color={colors.neutral} />
     </Card>

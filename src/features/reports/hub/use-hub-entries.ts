@@ -4,11 +4,11 @@ import { useLocalData } from '@/components/data';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useFiscalInboxOffered } from '@/components/receipts/use-fiscal-inbox-offered';
 import { FISCAL_INBOX_REPORT_ID } from '@/lib/fiscal/inbox';
+import { isOutletOwnerOrManagerRole } from '@/lib/permissions/team-leads';
 import { buildOfflineCoreCatalog } from '@/lib/reports/catalog';
 import { composeTillHubEntries, type TillHubEntry } from '@/lib/reports/hub';
 import { getLocalReportCatalog, getReportCatalog } from '@/services/reports/catalog';
 import { useAuthStore } from '@/stores/auth-store';
-import { isOutletOwnerOrManagerRole } from '../chrome-rules';
 
 /** The reports of the open outlet: from what the device has at once, and from the server's catalog when that comes. */
 export function useHubEntries(): TillHubEntry[] | null {

@@ -9,8 +9,16 @@ import { topShares } from './top-shares';
 import { useSalesReport } from './use-sales-report';
 
 export function CategorySalesScreen() {
-  const report = useSalesReport({ id: 'category_sales', title: 'Sales by category', permission: 'reports:view_sales', load: listCategorySales });
-  const { gate: { money }, figures: rows = [] } = report;
+  const report = useSalesReport({
+    id: 'category_sales',
+    title: 'Sales by category',
+    permission: 'reports:view_sales',
+    load: listCategorySales,
+  });
+  const {
+    gate: { money },
+    figures: rows = [],
+  } = report;
   const colors = useThemeColor();
   const sales = sumCents(rows, (row) => row.netCents);
   const [top] = rows;
@@ -27,7 +35,11 @@ export function CategorySalesScreen() {
       chartTitle="Share of sales"
       chart={{
         kind: 'pie',
-        cells: topShares(rows.map(({ category, netCents }) => ({ id: category, label: category, value: netCents })), money, colors),
+        cells: topShares(
+          rows.map(({ category, netCents }) => ({ id: category, label: category, value: netCents })),
+          money,
+          colors,
+        ),
         centerTitle: 'Goods sold',
         centerValue: money(sales),
       }}
@@ -41,7 +53,12 @@ export function CategorySalesScreen() {
       ]}
       rows={rows}
       keyExtractor={(row) => row.category}
-      csv={() => buildCsv(['category', 'net_cents', 'qty', 'tickets'], rows.map((row) => [row.category, row.netCents, Number(row.qty.toFixed(4)), row.tickets]))}
+      csv={() =>
+        buildCsv(
+          ['category', 'net_cents', 'qty', 'tickets'],
+          rows.map((row) => [row.category, row.netCents, Number(row.qty.toFixed(4)), row.tickets]),
+        )
+      }
     />
   );
 }

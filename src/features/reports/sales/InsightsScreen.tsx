@@ -16,18 +16,33 @@ const CHOICES = Object.values(INSIGHT_VIEWS).map((view) => [view.label, view] as
 
 function dailyChart(dates: readonly string[], rows: readonly InsightRow[]): ChartSpec {
   const revenue = new Map(rows.map((row) => [row.key, row.revenueCents]));
-  return { kind: 'time_series', points: dates.map((date) => ({ label: shortDateLabel(date), value: revenue.get(date) ?? 0 })) };
+  return {
+    kind: 'time_series',
+    points: dates.map((date) => ({ label: shortDateLabel(date), value: revenue.get(date) ?? 0 })),
+  };
 }
 
 export function InsightsScreen() {
   const [view, setView] = useState(INSIGHT_VIEWS.products);
   const report = useSalesReport({
-    id: 'insights', title: 'Insights', permission: 'reports:view_sales', preset: 'last30Days', variant: view.fileName, load: view.load,
+    id: 'insights',
+    title: 'Insights',
+    permission: 'reports:view_sales',
+    preset: 'last30Days',
+    variant: view.fileName,
+    load: view.load,
   });
-  const { gate: { money }, days, figures: rows = [] } = report;
+  const {
+    gate: { money },
+    days,
+    figures: rows = [],
+  } = report;
   const colors = useThemeColor();
   const revenue = sumCents(rows, (row) => row.revenueCents);
-  const best = rows.reduce<InsightRow | undefined>((most, row) => (row.revenueCents > (most?.revenueCents ?? 0) ? row : most), undefined);
+  const best = rows.reduce<InsightRow | undefined>(
+    (most, row) => (row.revenueCents > (most?.revenueCents ?? 0) ? row : most),
+    undefined,
+  );
   const suffix = days && days.rangeId !== 'all' ? `${days.startBusinessDate}_${days.endBusinessDate}` : 'all_time';
   const shares = rows.map((row) => ({ id: row.key, label: row.name, value: row.revenueCents }));
   return (
@@ -38,13 +53,23 @@ export function InsightsScreen() {
       kpis={[
         { key: 'revenue', label: 'Revenue', value: money(revenue) },
         { key: 'quantity', label: 'Quantity', value: formatCount(rows.reduce((sum, row) => sum + row.quantity, 0)) },
-        { key: 'best', label: `Best ${view.subject.toLowerCase()}`, value: best?.name ?? '–', meta: best && money(best.revenueCents) },
+        {
+          key: 'best',
+          label: `Best ${view.subject.toLowerCase()}`,
+          value: best?.name ?? '–',
+          meta: best && money(best.revenueCents),
+        },
       ]}
       chartTitle="Revenue"
       chart={
         view === INSIGHT_VIEWS.daily
           ? dailyChart(days?.dates ?? [], rows)
-          : { kind: 'pie', cells: topShares(shares, money, colors), centerTitle: 'Revenue', centerValue: money(revenue) }
+          : {
+              kind: 'pie',
+              cells: topShares(shares, money, colors),
+              centerTitle: 'Revenue',
+              centerValue: money(revenue),
+            }
       }
       tableTitle={view.label}
       columns={[
@@ -55,7 +80,12 @@ export function InsightsScreen() {
       ]}
       rows={rows}
       keyExtractor={(row) => row.key}
-      csv={() => buildCsv(view.headers, rows.map((row) => row.cells))}
+      csv={() =>
+        buildCsv(
+          view.headers,
+          rows.map((row) => row.cells),
+        )
+      }
       files={{
         fileName: `${view.fileName}_${suffix}`,
         words: { saved: 'Insights CSV downloaded', failed: 'Could not export insights.' },

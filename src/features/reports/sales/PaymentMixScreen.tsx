@@ -10,7 +10,12 @@ import { COUNTS_ALL_SALES, SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 
 export function PaymentMixScreen() {
-  const report = useSalesReport({ id: 'payment_mix', title: 'Payment mix', permission: 'reports:view_sales', load: listDayTotals });
+  const report = useSalesReport({
+    id: 'payment_mix',
+    title: 'Payment mix',
+    permission: 'reports:view_sales',
+    load: listDayTotals,
+  });
   const { money } = report.gate;
   const { mode } = useThemeColor();
   const rows = tenderMix(report.figures ?? []);
@@ -24,12 +29,21 @@ export function PaymentMixScreen() {
         { key: 'sales', label: 'Sales', value: money(sales), meta: 'Before returns' },
         { key: 'tickets', label: 'Tickets', value: formatCount(tickets) },
         { key: 'average', label: 'Average ticket', value: money(averageCents(sales, tickets)) },
-        { key: 'top', label: 'Top tender', value: top?.label ?? '–', meta: top && formatShare(sharePct(top.netCents, sales)) },
+        {
+          key: 'top',
+          label: 'Top tender',
+          value: top?.label ?? '–',
+          meta: top && formatShare(sharePct(top.netCents, sales)),
+        },
       ]}
       chartTitle="Share of sales"
       chart={{
         kind: 'pie',
-        cells: buildPieCells(rows.map(({ label, netCents }) => ({ id: label, label, value: netCents })), money, mode),
+        cells: buildPieCells(
+          rows.map(({ label, netCents }) => ({ id: label, label, value: netCents })),
+          money,
+          mode,
+        ),
         centerTitle: 'Sales',
         centerValue: money(sales),
       }}
@@ -42,7 +56,9 @@ export function PaymentMixScreen() {
       ]}
       rows={rows}
       keyExtractor={(row) => row.label}
-      csv={() => buildTenderCsv({ tender: rows.map((row) => ({ method: row.label, cents: row.netCents, count: row.txCount })) })}
+      csv={() =>
+        buildTenderCsv({ tender: rows.map((row) => ({ method: row.label, cents: row.netCents, count: row.txCount })) })
+      }
     />
   );
 }

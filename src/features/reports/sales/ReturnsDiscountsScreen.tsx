@@ -10,13 +10,22 @@ import { SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 
 const kindOf = (row: Reduction) => (row.isReturn ? 'Return' : 'Discount');
-const centsOf = (rows: readonly Reduction[], isReturn: boolean) => sumCents(rows, (row) => (row.isReturn === isReturn ? row.cents : 0));
+const centsOf = (rows: readonly Reduction[], isReturn: boolean) =>
+  sumCents(rows, (row) => (row.isReturn === isReturn ? row.cents : 0));
 
 export function ReturnsDiscountsScreen() {
   const report = useSalesReport({
-    id: 'returns_discounts', title: 'Returns & discounts', permission: 'reports:view_sales', preset: 'last30Days', load: listReductions,
+    id: 'returns_discounts',
+    title: 'Returns & discounts',
+    permission: 'reports:view_sales',
+    preset: 'last30Days',
+    load: listReductions,
   });
-  const { gate: { money, storeId }, days, figures: rows = [] } = report;
+  const {
+    gate: { money, storeId },
+    days,
+    figures: rows = [],
+  } = report;
   const colors = useThemeColor();
   const returns = rows.filter((row) => row.isReturn).length;
   return (
@@ -60,7 +69,15 @@ export function ReturnsDiscountsScreen() {
       csv={() =>
         buildCsv(
           ['sale_id', 'placed_at', 'business_date', 'kind', 'customer', 'cashier', 'cents'],
-          rows.map((row) => [row.id, row.placedAt, row.date, kindOf(row), row.customerName, row.cashierName, row.cents]),
+          rows.map((row) => [
+            row.id,
+            row.placedAt,
+            row.date,
+            kindOf(row),
+            row.customerName,
+            row.cashierName,
+            row.cents,
+          ]),
         )
       }
     />

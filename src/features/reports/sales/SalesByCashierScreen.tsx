@@ -11,7 +11,12 @@ import { COUNTS_ALL_SALES, SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 
 export function SalesByCashierScreen() {
-  const report = useSalesReport({ id: 'sales_by_cashier', title: 'Sales by cashier', permission: 'reports:view_staff', load: loadCashierReport });
+  const report = useSalesReport({
+    id: 'sales_by_cashier',
+    title: 'Sales by cashier',
+    permission: 'reports:view_staff',
+    load: loadCashierReport,
+  });
   const { money } = report.gate;
   const colors = useThemeColor();
   const { rows = [], netCents = 0, previousNetCents = 0 } = report.figures ?? {};
@@ -27,7 +32,12 @@ export function SalesByCashierScreen() {
       report={report}
       counts={`${COUNTS_ALL_SALES} Returns (${money(sales - netCents)}) come off the net sales, and off no cashier’s.`}
       kpis={[
-        { key: 'net', label: 'Net sales', value: money(netCents), meta: formatNetDelta(netCents, previousNetCents, report.rangeId)?.text },
+        {
+          key: 'net',
+          label: 'Net sales',
+          value: money(netCents),
+          meta: formatNetDelta(netCents, previousNetCents, report.rangeId)?.text,
+        },
         { key: 'tickets', label: 'Tickets', value: formatCount(tickets) },
         { key: 'average', label: 'Average ticket', value: money(averageCents(sales, tickets)) },
         { key: 'cashiers', label: 'Cashiers', value: formatCount(namedCashierCount(rows)) },
@@ -41,7 +51,18 @@ export function SalesByCashierScreen() {
         figureColumn('tickets', 'Tickets', (row) => formatCount(row.txCount), 64),
         figureColumn('average', 'Average', (row) => money(row.atvCents), 88),
         figureColumn('share', 'Of net', (row) => `${Math.round(row.sharePct)}%`, 56),
-        drawnColumn('trend', 'Trend', (row) => <Sparkline values={row.series} color={colors.primary} accessibilityLabel={`Daily sales of ${row.cashierName}`} />, 72),
+        drawnColumn(
+          'trend',
+          'Trend',
+          (row) => (
+            <Sparkline
+              values={row.series}
+              color={colors.primary}
+              accessibilityLabel={`Daily sales of ${row.cashierName}`}
+            />
+          ),
+          72,
+        ),
       ]}
       defaultColumnKeys={['cashier', 'sales', 'tickets', 'average', 'trend']}
       rows={rows}

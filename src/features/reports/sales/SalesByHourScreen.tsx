@@ -11,8 +11,16 @@ import { useSalesReport } from './use-sales-report';
 const spanOf = ({ hour }: HourBucket) => `${hourLabel(hour)}m – ${hourLabel((hour + 1) % 24)}m`;
 
 export function SalesByHourScreen() {
-  const report = useSalesReport({ id: 'sales_by_hour', title: 'Sales by hour', permission: 'reports:view_sales', load: listSalesByHour });
-  const { gate: { money }, figures: hours = [] } = report;
+  const report = useSalesReport({
+    id: 'sales_by_hour',
+    title: 'Sales by hour',
+    permission: 'reports:view_sales',
+    load: listSalesByHour,
+  });
+  const {
+    gate: { money },
+    figures: hours = [],
+  } = report;
   const color = getReportAccent(report.id, 'sales', useThemeColor().mode);
   const rows = hours.filter((hour) => hour.tickets > 0 || hour.netCents !== 0);
   const [sales, tickets] = [sumCents(rows, (row) => row.netCents), sumCents(rows, (row) => row.tickets)];
@@ -39,7 +47,12 @@ export function SalesByHourScreen() {
       ]}
       rows={rows}
       keyExtractor={(row) => row.label}
-      csv={() => buildCsv(['hour', 'net_cents', 'tickets'], hours.map((row) => [row.hour, row.netCents, row.tickets]))}
+      csv={() =>
+        buildCsv(
+          ['hour', 'net_cents', 'tickets'],
+          hours.map((row) => [row.hour, row.netCents, row.tickets]),
+        )
+      }
     />
   );
 }

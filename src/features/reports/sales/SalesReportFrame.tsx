@@ -22,7 +22,13 @@ export const COUNTS_ALL_SALES = 'Counts every sale that wasn’t voided, paid or
 export const COUNTS_PAID_SALES =
   'Counts sales that are paid, wholly or in part, less returns. Sales still wholly owed are in the day close, but not here.';
 
-export function SalesReportFrame<Row extends object>({ report, counts, csv, files, ...frame }: SalesReportFrameProps<Row>) {
+export function SalesReportFrame<Row extends object>({
+  report,
+  counts,
+  csv,
+  files,
+  ...frame
+}: SalesReportFrameProps<Row>) {
   const { id, title, gate, days, reading } = report;
   const { kpis, columns, rows } = frame;
   const goBack = useSafeBackHandler(REPORT_HUB_HREF);
@@ -34,7 +40,15 @@ export function SalesReportFrame<Row extends object>({ report, counts, csv, file
           title,
           fileName: `${id}_${days.startBusinessDate}_${days.endBusinessDate}`,
           csv,
-          html: () => reportPageHtml({ title, subtitle: `${subtitle} · ${days.timezone}`, kpis, columns, rows, footerNote: counts }),
+          html: () =>
+            reportPageHtml({
+              title,
+              subtitle: `${subtitle} · ${days.timezone}`,
+              kpis,
+              columns,
+              rows,
+              footerNote: counts,
+            }),
           rowCount: rows.length,
           ...files,
         }

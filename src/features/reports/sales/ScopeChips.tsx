@@ -12,7 +12,13 @@ export function ScopeChips<Value>({ options, value, onChange }: ScopeChipsProps<
   return (
     <View style={styles.row}>
       {options.map(([label, own]) => (
-        <FilterChip key={label} label={label} selected={own === value} onPress={() => onChange(own)} style={styles.chip} />
+        <FilterChip
+          key={label}
+          label={label}
+          selected={own === value}
+          onPress={() => onChange(own)}
+          style={styles.chip}
+        />
       ))}
     </View>
   );

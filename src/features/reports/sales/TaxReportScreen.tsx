@@ -9,8 +9,17 @@ import { SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 
 export function TaxReportScreen() {
-  const report = useSalesReport({ id: 'tax_report', title: 'Tax', permission: 'reports:view_financial', preset: 'thisMonth', load: loadTaxRows });
-  const { gate: { money }, figures: rows = [] } = report;
+  const report = useSalesReport({
+    id: 'tax_report',
+    title: 'Tax',
+    permission: 'reports:view_financial',
+    preset: 'thisMonth',
+    load: loadTaxRows,
+  });
+  const {
+    gate: { money },
+    figures: rows = [],
+  } = report;
   const color = getReportAccent(report.id, 'finance', useThemeColor().mode);
   return (
     <SalesReportFrame<TaxRow>
@@ -22,7 +31,11 @@ export function TaxReportScreen() {
         { key: 'net', label: 'Net tax', value: money(sumCents(rows, (row) => row.netCents)) },
       ]}
       chartTitle="Net tax"
-      chart={{ kind: 'bar', points: rows.map((row) => ({ label: row.name, value: row.netCents, color })), emptyLabel: 'No tax in this period' }}
+      chart={{
+        kind: 'bar',
+        points: rows.map((row) => ({ label: row.name, value: row.netCents, color })),
+        emptyLabel: 'No tax in this period',
+      }}
       tableTitle="Components"
       columns={[
         wordsColumn('component', 'Component', (row) => row.name),

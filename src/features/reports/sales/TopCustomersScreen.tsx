@@ -22,7 +22,11 @@ const keyOf = (row: TopCustomerRow) => row.customerId ?? 'nobody';
 
 export function TopCustomersScreen() {
   const report = useSalesReport({
-    id: 'top_customers', title: 'Sales by Customers', permission: 'reports:view_sales', preset: 'thisMonth', load: listTopCustomers,
+    id: 'top_customers',
+    title: 'Sales by Customers',
+    permission: 'reports:view_sales',
+    preset: 'thisMonth',
+    load: listTopCustomers,
   });
   const { money, can } = report.gate;
   const colors = useThemeColor();
@@ -46,7 +50,11 @@ export function TopCustomersScreen() {
       chartTitle="Share of sales"
       chart={{
         kind: 'pie',
-        cells: topShares(rows.map((row) => ({ id: keyOf(row), label: row.name, value: row.netCents })), money, colors),
+        cells: topShares(
+          rows.map((row) => ({ id: keyOf(row), label: row.name, value: row.netCents })),
+          money,
+          colors,
+        ),
         centerTitle: 'Paid sales',
         centerValue: money(sales),
       }}
@@ -60,7 +68,12 @@ export function TopCustomersScreen() {
       rows={rows}
       keyExtractor={keyOf}
       onRowPress={can('customers', 'read') ? open : undefined}
-      csv={() => buildCsv(['customer', 'net_cents', 'visits', 'last_sale_at'], rows.map((row) => [row.name, row.netCents, row.visits, row.lastAt]))}
+      csv={() =>
+        buildCsv(
+          ['customer', 'net_cents', 'visits', 'last_sale_at'],
+          rows.map((row) => [row.name, row.netCents, row.visits, row.lastAt]),
+        )
+      }
     />
   );
 }

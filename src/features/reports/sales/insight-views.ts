@@ -1,5 +1,10 @@
 import { formatCalendarYmd } from '@/lib/dates/calendar-date';
-import { getCategoryPerformance, getDailySalesSummary, getProductPerformance, type ReportPeriod } from '@/services/reports/sales';
+import {
+  getCategoryPerformance,
+  getDailySalesSummary,
+  getProductPerformance,
+  type ReportPeriod,
+} from '@/services/reports/sales';
 
 /** A line of any of the views, with its cells in the file. */
 export interface InsightRow {
@@ -30,8 +35,20 @@ const products: InsightView = {
   headers: ['product', 'shelf_label', 'revenue_cents', 'qty_sold', 'orders', 'last_sold_at'],
   load: async (period) =>
     (await getProductPerformance(period)).map((row) => {
-      const [name, revenueCents, quantity, sales] = [row.product_name, row.total_revenue_cents, tidy(row.total_quantity_sold), row.total_transactions];
-      return { key: row.product_id, name, revenueCents, quantity, sales, cells: [name, row.shelf_label_name, revenueCents, quantity, sales, row.last_sold_at] };
+      const [name, revenueCents, quantity, sales] = [
+        row.product_name,
+        row.total_revenue_cents,
+        tidy(row.total_quantity_sold),
+        row.total_transactions,
+      ];
+      return {
+        key: row.product_id,
+        name,
+        revenueCents,
+        quantity,
+        sales,
+        cells: [name, row.shelf_label_name, revenueCents, quantity, sales, row.last_sold_at],
+      };
     }),
 };
 
@@ -43,8 +60,19 @@ const categories: InsightView = {
   load: async (period) =>
     (await getCategoryPerformance(period)).map((row) => {
       const name = row.shelf_label_name || 'Uncategorized';
-      const [revenueCents, quantity, sales] = [row.total_revenue_cents, tidy(row.total_quantity_sold), row.total_transactions];
-      return { key: row.id, name, revenueCents, quantity, sales, cells: [name, revenueCents, quantity, sales, row.product_count] };
+      const [revenueCents, quantity, sales] = [
+        row.total_revenue_cents,
+        tidy(row.total_quantity_sold),
+        row.total_transactions,
+      ];
+      return {
+        key: row.id,
+        name,
+        revenueCents,
+        quantity,
+        sales,
+        cells: [name, revenueCents, quantity, sales, row.product_count],
+      };
     }),
 };
 
@@ -56,7 +84,14 @@ const daily: InsightView = {
   load: async (period) =>
     (await getDailySalesSummary(period)).map(({ date, ...row }) => {
       const [revenueCents, quantity, sales] = [row.total_revenue_cents, tidy(row.items_sold), row.transaction_count];
-      return { key: date, name: formatCalendarYmd(date), revenueCents, quantity, sales, cells: [date, revenueCents, sales, quantity, row.average_transaction_cents] };
+      return {
+        key: date,
+        name: formatCalendarYmd(date),
+        revenueCents,
+        quantity,
+        sales,
+        cells: [date, revenueCents, sales, quantity, row.average_transaction_cents],
+      };
     }),
 };
 

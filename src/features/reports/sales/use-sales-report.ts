@@ -14,7 +14,14 @@ interface SalesReportSpec<Figures> {
 }
 
 /** The period of a report of the whole outlet's sales, and its figures for whoever may see them. */
-export function useSalesReport<Figures>({ id, title, permission, preset = 'today', variant, load }: SalesReportSpec<Figures>) {
+export function useSalesReport<Figures>({
+  id,
+  title,
+  permission,
+  preset = 'today',
+  variant,
+  load,
+}: SalesReportSpec<Figures>) {
   const gate = useTillReportGate(permission);
   useLeaveWhenRefused(gate);
   const [rangeId, setRangeId] = useState(preset);

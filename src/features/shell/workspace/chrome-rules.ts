@@ -70,12 +70,6 @@ export function footerInitials(name: string): string {
   return words.map(([first = '']) => first.toUpperCase()).join('') || 'WS';
 }
 
-const TEAM_LEADS: readonly string[] = ['owner', 'manager', 'supervisor'];
-
-export function isOutletOwnerOrManagerRole(role: unknown): boolean {
-  return TEAM_LEADS.includes(String(role).trim().toLowerCase());
-}
-
 export interface TeamOpsVisibility {
   tillStaff: boolean;
   salesReps: boolean;

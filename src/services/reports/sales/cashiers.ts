@@ -11,7 +11,8 @@ export async function loadCashierReport(days: SalesReportDays) {
   const previous = previousTillBusinessRange(days.rangeId, days.timezone, new Date(), { start, end, dates });
   const [earliest = start] = [previous.start, ...sparklineDates].sort();
   const totals = await listDayTotals({ ...days, startBusinessDate: earliest });
-  const netOf = (wanted: ReadonlySet<string>) => sumCents(totals, (total) => (wanted.has(total.date) ? total.netCents : 0));
+  const netOf = (wanted: ReadonlySet<string>) =>
+    sumCents(totals, (total) => (wanted.has(total.date) ? total.netCents : 0));
   return {
     rows: buildCashierPerformance({ totals, dates, sparklineDates }),
     netCents: netOf(new Set(dates)),

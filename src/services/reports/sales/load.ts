@@ -12,9 +12,21 @@ export interface SalesReportDays extends ReportPeriod {
 }
 
 /** A preset is turned into days at each read, so that "Today" follows the outlet's calendar on a till that stays open. */
-export async function loadSalesReport<Figures>(storeId: string, rangeId: string, load: (days: SalesReportDays) => Promise<Figures>) {
+export async function loadSalesReport<Figures>(
+  storeId: string,
+  rangeId: string,
+  load: (days: SalesReportDays) => Promise<Figures>,
+) {
   const timezone = await loadStoreTimezone(storeId);
-  const { start, end } = rangeId === 'all' ? await loadTillHistoryBounds(storeId, timezone) : tillBusinessRange(rangeId, timezone);
-  const days = { storeId, rangeId, timezone, startBusinessDate: start, endBusinessDate: end, dates: listBusinessDates(start, end) };
+  const { start, end } =
+    rangeId === 'all' ? await loadTillHistoryBounds(storeId, timezone) : tillBusinessRange(rangeId, timezone);
+  const days = {
+    storeId,
+    rangeId,
+    timezone,
+    startBusinessDate: start,
+    endBusinessDate: end,
+    dates: listBusinessDates(start, end),
+  };
   return { days, figures: await load(days), pendingSyncCount: await withLocalDb(countUnsentRows) };
 }
