@@ -4,8 +4,9 @@ import {
   globalToastBottomOffset,
   tabScreenEndSpacerHeight,
 } from '@/lib/navigation/tab-bar-clearance';
+import { isOutletOwnerOrManagerRole } from '@/lib/permissions/team-leads';
 import type { UpdateCheckResult } from '@/services/device/app-updates';
-import { isOutletOwnerOrManagerRole, jobMayAutoFetch, sideMenuFooterHint, sideMenuFooterLabel } from './chrome-rules';
+import { jobMayAutoFetch, sideMenuFooterHint, sideMenuFooterLabel } from './chrome-rules';
 import { isDrawerOptionActive } from './drawer/drawer-option';
 import { buildWorkspaceUtilityOptions } from './drawer/utility-options';
 import { shownTabs, tabBarFrostFill } from './tab-screens';
