@@ -7,7 +7,7 @@ const BENCHES = [
   'outbox',
   'drift',
   'sale',
-  'history',
+  'history', 'home',
   'sales-reports',
   'customers',
   'stock-count',

@@ -90,3 +90,12 @@ async function signInOnce(browser: Browser, { merchant = 'tiny', person, outlet 
   }
   return folder;
 }
+
+/** As Back and Forward do it: loading the whole application anew for each route would take most of the time. */
+export const openAddress = (page: Page, path: string) =>
+  page.evaluate((address) => {
+    // Until a first touch the application leads back to the address at which it was opened.
+    dispatchEvent(new Event('pointerdown'));
+    history.pushState({}, '', address);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, path);

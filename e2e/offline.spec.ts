@@ -79,7 +79,7 @@ test('a session that ran out in two tabs is renewed once', async ({ page, contex
   aheadMs = 24 * 60 * 60_000;
   // Long enough for both to ask.
   server.faults.always('/auth/refresh', { kind: 'slow', ms: 3000 });
-  await Promise.all([page, other].map((tab) => tab.goto(`${server.url}/home`)));
+  await Promise.all([page, other].map((tab) => tab.goto(`${server.url}/sync`)));
   for (const tab of [page, other]) {
     await tab.bringToFront();
     await tab.keyboard.type(cashier.passcode);

@@ -5,7 +5,7 @@ import type { Page, Request } from '@playwright/test';
 import type Axe from 'axe-core';
 import { CASHIER, OWNER, SALES_REP } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
-import { DESKTOP, expect, PHONE, test } from './fixtures';
+import { DESKTOP, expect, openAddress, PHONE, test } from './fixtures';
 import { addToCart, button, paymentSheet, receipt, showCart } from './selling';
 import { keepPictures, TOUR_FOLDER, TOUR_THEME } from './tour-sheets';
 
@@ -44,15 +44,6 @@ function withParameters(route: string, { store }: TestServer): string {
     return `${folder}/${row.id}`;
   });
 }
-
-/** As Back and Forward do it: loading the whole application anew for each route would take most of the time. */
-const openAddress = (page: Page, path: string) =>
-  page.evaluate((address) => {
-    // Until a first touch the application leads back to the address at which it was opened.
-    dispatchEvent(new Event('pointerdown'));
-    history.pushState({}, '', address);
-    dispatchEvent(new PopStateEvent('popstate'));
-  }, path);
 
 /** Follows a page from screen to screen, and keeps what is wrong on each. */
 function startTour(page: Page, name: string) {

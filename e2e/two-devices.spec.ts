@@ -1,6 +1,7 @@
 import { type Browser, type BrowserContext, expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { openAddress } from './fixtures';
 import { signIn } from './sign-in';
 
 /** Devices of one outlet rename its shelf labels, and the server isn't always well. */
@@ -25,8 +26,13 @@ test.afterEach(() => server.stop());
 
 async function openDevice(context: BrowserContext): Promise<Page> {
   const page = await context.newPage();
-  await page.goto(`${server.url}/home`);
+  await page.goto(`${server.url}/categories`);
   await signIn(page, cashier);
+  await expect(label(page, 'Drinks')).toBeVisible();
+  // Its code must be here before the network goes.
+  await openAddress(page, '/sync');
+  await expect(page.getByText('Everything is saved online')).toBeVisible();
+  await openAddress(page, '/categories');
   await expect(label(page, 'Drinks')).toBeVisible();
   return page;
 }
@@ -34,14 +40,19 @@ async function openDevice(context: BrowserContext): Promise<Page> {
 const openTwoDevices = (browser: Browser) =>
   Promise.all([browser.newContext().then(openDevice), browser.newContext().then(openDevice)]);
 
-const label = (page: Page, name: string) => page.getByLabel(`Name of ${name}`, { exact: true });
+const label = (page: Page, name: string) => page.getByRole('button', { name: `Change ${name}`, exact: true });
 
 const count = (page: Page, name: string) => page.getByRole('group', { name });
 
+/** Ends on the sync screen, which says what became of it. */
 async function rename(page: Page, from: string, to: string): Promise<void> {
-  await label(page, from).fill(to);
-  await page.getByRole('button', { name: 'Rename', disabled: false }).click();
+  await openAddress(page, '/categories');
+  await label(page, from).click();
+  await page.getByRole('menuitem', { name: 'Rename' }).click();
+  await page.getByLabel('Shelf name').fill(to);
+  await page.getByRole('button', { name: 'Save' }).click();
   await expect(label(page, to)).toBeVisible();
+  await openAddress(page, '/sync');
 }
 
 /** How often the server has written each label. */
@@ -63,9 +74,10 @@ test('devices without a network both go on, and agree when it is back', async ({
 
   for (const page of [here, there]) await page.context().setOffline(false);
   for (const page of [here, there]) {
+    await expect(page.getByText('Everything is saved online')).toBeVisible();
+    await openAddress(page, '/categories');
     await expect(label(page, 'Cold drinks')).toBeVisible();
     await expect(label(page, 'Soap and bleach')).toBeVisible();
-    await expect(page.getByText('Everything is saved online')).toBeVisible();
   }
   expect(timesWritten()).toEqual(before.map((times) => times + 1));
 });

@@ -1,1 +1,1 @@
-export { SyncScreen as default } from '@/features/workspace/SyncScreen';
+export { SyncScreen as default } from '@/features/sync-status/SyncScreen';

@@ -1,5 +1,1 @@
-import { WorkspaceScreen } from '@/features/workspace/WorkspaceScreen';
-
-export default function HomeRoute() {
-  return <WorkspaceScreen title="Home" />;
-}
+export { HomeScreen as default } from '@/features/home/HomeScreen';

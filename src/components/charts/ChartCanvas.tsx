@@ -46,6 +46,8 @@ export interface CanvasOptions {
   /** It grows with its container. */
   fill?: boolean;
   emptyLabel?: string;
+  /** It stands in a card of the caller's. */
+  bare?: boolean;
 }
 
 /** The caller holds the selection. */
@@ -124,7 +126,7 @@ export function ChartCanvas(props: ChartCanvasProps) {
     </View>
   );
   return (
-    <ChartCard fill={fill} style={styles.card}>
+    <ChartCard fill={fill} style={props.bare ? styles.bare : styles.card}>
       <View onLayout={onLayout} style={fill ? styles.filling : { height: plotHeight }}>
         {size.width === 0 ? null : hasChartData(valuesForScale) ? drawing : <EmptyChart label={emptyLabel} />}
       </View>
@@ -172,6 +174,7 @@ export function TouchColumns({ points, labelMode, layout, selectedIndex, onPoint
 
 const styles = StyleSheet.create({
   card: { padding: 16 },
+  bare: { borderWidth: 0, borderRadius: 0 },
   filling: { flexGrow: 1, minHeight: DEFAULT_CHART_HEIGHT },
   column: { position: 'absolute', top: 0, bottom: 0 },
 });

@@ -38,6 +38,7 @@ export function useDateRangeSelect(options: DateRangeSelect) {
     setDraft(null);
   };
   return {
+    choose,
     select: (
       <IntervalSelect
         selectedId={custom ? 'custom' : rangeId}

@@ -1,3 +1,4 @@
+import { router, useLocalSearchParams } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
 import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { ChequeDetailPanel } from '@/components/cheques/ChequeDetailPanel';
@@ -24,6 +25,7 @@ import {
 } from '@/lib/receivables/cheque-list';
 import { sumLines } from '@/lib/receivables/settlement';
 import { CHEQUE_LIST_TABLES, listStoreCheques } from '@/services/receivables/cheques/list';
+import { useAuthStore } from '@/stores/auth-store';
 
 const TITLE = 'Cheques';
 
@@ -40,12 +42,16 @@ function Cheques() {
   const { storeId, money } = useOutletMoney();
   const isSplit = useMasterDetailSplit();
   const paddingBottom = useTabBarSafePadding(16);
-  const [filter, setFilter] = useState<ChequeFilterId>('all');
+  const params = useLocalSearchParams<{ filter?: string; scope?: string }>();
+  const userId = useAuthStore((auth) => auth.user?.id);
+  const filter = CHEQUE_FILTER_CHIPS.find(({ id }) => id === params.filter)?.id ?? 'all';
+  const setFilter = (id: ChequeFilterId) => router.setParams({ filter: id });
+  const isOwn = params.scope === 'own';
   const [search, setSearch] = useState('');
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const cheques = useLocalData(storeId, CHEQUE_LIST_TABLES, () => listStoreCheques(storeId));
 
-  const rows = cheques.data ?? [];
+  const rows = (cheques.data ?? []).filter((row) => !isOwn || row.recordedById === userId);
   const counts = countChequesByFilter(rows);
   const shown = filterChequeRows(rows, filter, useDeferredValue(search));
   const selected = rows.find((row) => row.id === selectedId);
@@ -61,7 +67,11 @@ function Cheques() {
   const list = (
     <ReportScreenLayout
       title={TITLE}
-      subtitle={cheques.data ? `${money(sumLines(filterChequeRows(rows, 'open')))} not cleared yet` : ' '}
+      subtitle={
+        cheques.data
+          ? `${money(sumLines(filterChequeRows(rows, 'open')))} not cleared yet${isOwn ? ', taken by you' : ''}`
+          : ' '
+      }
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder="Search customer or cheque number"

@@ -2,6 +2,7 @@
 export const INTERVAL_SELECT_LABELS = {
   all: 'All time',
   today: 'Today',
+  yesterday: 'Yesterday',
   thisWeek: 'This week',
   lastWeek: 'Last Week',
   thisMonth: 'This month',

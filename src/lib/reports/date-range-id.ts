@@ -17,3 +17,9 @@ export function dateRangeLabel(rangeId: string): string {
   const days = customRangeOf(rangeId);
   return days ? `${days.start} – ${days.end}` : intervalSelectLabel(rangeId, []);
 }
+
+/** As the loaders of money take it. */
+export function periodOf(rangeId: string) {
+  const days = customRangeOf(rangeId);
+  return { preset: days ? 'custom' : rangeId, customStart: days?.start ?? '', customEnd: days?.end ?? '' };
+}

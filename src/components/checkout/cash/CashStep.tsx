@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, type TextInput } from 'react-native';
 import { Banner, TextField } from '@/components/kit';
+import { SwitchRow } from '@/components/kit/SwitchRow';
 import { useCompactPaymentScreen } from '@/components/payments';
 import { formatCheckoutCashPreview } from '@/lib/checkout/cash-sentence';
 import { previewCash, quickAmounts } from '@/lib/checkout/cash-tender';
@@ -10,7 +11,7 @@ import { FONT_SIZE } from '@/theme/type-scale';
 import { StepNote } from '../sheet/ConfirmSteps';
 import { StepFrame } from '../sheet/StepFrame';
 import type { PaymentSheet } from '../sheet/use-payment-sheet';
-import { ChangePanel, SwitchRow } from './ChangePanel';
+import { ChangePanel } from './ChangePanel';
 import { QuickAmounts } from './QuickAmounts';
 import { useCashSale } from './use-cash-sale';
 

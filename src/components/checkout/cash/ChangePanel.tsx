@@ -1,12 +1,12 @@
-import { StyleSheet, Switch, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
+import { SwitchRow } from '@/components/kit/SwitchRow';
 import { FigureRow } from '@/components/payments/FigureRow';
 import type { CashChangePreview } from '@/lib/checkout/cash-tender';
 import { calculateChangeBreakdown } from '@/lib/checkout/change';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { getCurrencySymbol } from '@/lib/money';
-import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface ChangePanelProps {
@@ -46,32 +46,9 @@ export function ChangePanel({ preview, currency, onKeepChange }: ChangePanelProp
   );
 }
 
-export function SwitchRow({ label, value, onChange }: { label: string; value: boolean; onChange(on: boolean): void }) {
-  const colors = useThemeColor();
-  return (
-    <View style={styles.switchRow}>
-      <AppText
-        weight="medium"
-        onPress={() => onChange(!value)}
-        style={[styles.switchLabel, { color: colors.neutralStrong }]}
-      >
-        {label}
-      </AppText>
-      <Switch
-        accessibilityLabel={label}
-        value={value}
-        onValueChange={onChange}
-        trackColor={{ true: colors.primary, false: colors.neutralSubtle }}
-      />
-    </View>
-  );
-}
-
 const styles = StyleSheet.create({
   panel: { gap: 8, padding: 12, borderRadius: KIT_RADIUS.card },
   pieces: { flexDirection: 'row', flexWrap: 'wrap', gap: 4 },
   piecesTitle: { width: '100%' },
   piece: { paddingHorizontal: 8, paddingVertical: 4, borderRadius: KIT_RADIUS.pill },
-  switchRow: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: TOUCH_TARGET },
-  switchLabel: { flex: 1, paddingVertical: 12 },
 });

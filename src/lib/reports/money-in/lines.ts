@@ -11,7 +11,7 @@ const LINE_LABELS: Record<MoneyInLine, string> = {
   cash: 'Cash',
   momo: 'Mobile money',
   card: 'Card',
-  cheque: 'Cleared cheques',
+  cheque: 'Cheques',
   todays_sales: 'Sales of the period',
   old_debts: 'Older debts paid',
   van_field: 'Collected in the field',
@@ -66,4 +66,12 @@ export function moneyInTrendBars(result: Pick<MoneyInResult, 'events' | 'busines
   };
   const keys = isByHour ? Array.from({ length: 24 }, (_, hour) => String(hour)) : dates;
   return keys.map((key) => ({ key, label: labelOf(key), cents: sums.get(key) ?? 0 }));
+}
+
+/** Neighbours are added up until there are no more than `most`; each bar keeps the label of its first. */
+export function foldBars(bars: readonly TrendBar[], most: number): TrendBar[] {
+  const size = Math.ceil(bars.length / most);
+  return bars.flatMap((bar, at) =>
+    at % size === 0 ? { ...bar, cents: sumCents(bars.slice(at, at + size), ({ cents }) => cents) } : [],
+  );
 }

@@ -1,45 +1,65 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { showEndShiftHomeCard } from '@/lib/cash-up/end-shift';
-import type { CashUpSummary } from '@/lib/cash-up/summary';
 import { nowIso } from '@/lib/dates/time';
+import { newId } from '@/lib/ids';
 import { wordOf } from '@/lib/values/words';
 import { apiClient } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
 import { clearCashierDayStartedAt } from '@/services/sales/till/cashier-day';
 import { loadShiftMembers } from '@/services/settings/shift-members';
+import { loadCashUpSummary } from './summary';
+
+const OLDER_CASH_UNKNOWN = 'Older cash can only be counted online. Connect, or leave it out.';
 
 export interface CashCount {
-  /** The same for every try at one count: the server may have it already. */
-  id: string;
   storeId: string;
   countedCents: number;
-  summary: Pick<CashUpSummary, 'cashExpectedCents' | 'olderCashCents' | 'periodStart'>;
   includesOlderCash?: boolean;
 }
 
-/** Records the signed-in seller's count, and ends a cashier's day. A refusal's words are for the person. */
-export async function saveCashUp(count: CashCount): Promise<void> {
-  const { storeId } = count;
-  if (!storeId) throw new Error('Open this from a shop.');
-  const sellerId = await secureStorage.getUserId();
-  if (!sellerId) throw new Error('Sign in again.');
-  const { members, cashUpEnabledForCashiers } = await loadShiftMembers(storeId, sellerId);
-  const [seller] = members;
-  if (!showEndShiftHomeCard({ ...seller, cashUpEnabledForCashiers })) throw new Error('You have no shift to end here.');
+type Payload = Awaited<ReturnType<typeof newPayload>>;
 
-  const payload = payloadOf(count, sellerId);
-  // Only the server knows which older cash no count has covered, so it must take this one first.
-  if (payload.include_older_cash) await apiClient.post(`/stores/${encodeURIComponent(storeId)}/cash-ups`, payload);
-  await keepAndQueue(payload);
-  if (wordOf(seller?.role) === 'cashier') await clearCashierDayStartedAt(storeId, sellerId);
+/**
+ * Gives the way to record the signed-in seller's count, which also ends a cashier's day. A count that failed and comes
+ * again is sent as it was, under its id: the server may have it already. A refusal's words are for the person.
+ */
+export function createCashCounter(): (count: CashCount) => Promise<void> {
+  let failed: { what: string; payload: Payload } | null = null;
+  return async (count) => {
+    const { storeId } = count;
+    const seller = await requireSeller(storeId);
+    const what = JSON.stringify([count, seller.id]);
+    const payload = failed?.what === what ? failed.payload : await newPayload(count, seller.id);
+    failed = { what, payload };
+    // Only the server knows which older cash no count has covered, so it must take this one first.
+    if (payload.include_older_cash) await apiClient.post(`/stores/${encodeURIComponent(storeId)}/cash-ups`, payload);
+    await keepAndQueue(payload);
+    failed = null;
+    if (seller.isCashier) await clearCashierDayStartedAt(storeId, seller.id);
+  };
 }
 
-function payloadOf({ id, storeId, countedCents, summary, includesOlderCash }: CashCount, sellerId: string) {
+async function requireSeller(storeId: string) {
+  if (!storeId) throw new Error('Open this from a shop.');
+  const id = await secureStorage.getUserId();
+  if (!id) throw new Error('Sign in again.');
+  const {
+    members: [member],
+    cashUpEnabledForCashiers,
+  } = await loadShiftMembers(storeId, id);
+  if (!showEndShiftHomeCard({ ...member, cashUpEnabledForCashiers })) throw new Error('You have no shift to end here.');
+  return { id, isCashier: wordOf(member?.role) === 'cashier' };
+}
+
+/** The expected cash is read anew: a sale since the screen was drawn belongs to this count. */
+async function newPayload({ storeId, countedCents, includesOlderCash }: CashCount, sellerId: string) {
+  const summary = await loadCashUpSummary(storeId, sellerId);
+  if (includesOlderCash && summary.isFromDevice && summary.olderCashCents === 0) throw new Error(OLDER_CASH_UNKNOWN);
   const now = nowIso();
   const olderCents = includesOlderCash ? Math.max(0, summary.olderCashCents) : 0;
   const expectedCents = summary.cashExpectedCents + olderCents;
   return {
-    id,
+    id: newId(),
     store_id: storeId,
     seller_user_id: sellerId,
     period_start: summary.periodStart ?? now,
@@ -54,7 +74,7 @@ function payloadOf({ id, storeId, countedCents, summary, includesOlderCash }: Ca
   };
 }
 
-function keepAndQueue(payload: ReturnType<typeof payloadOf>): Promise<void> {
+function keepAndQueue(payload: Payload): Promise<void> {
   const { include_older_cash, ...row } = payload;
   const columns = Object.keys(row);
   return writeLocally({ reason: 'cash-up-saved', tables: ['cash_ups'] }, async ({ db, enqueue }) => {

@@ -86,7 +86,6 @@ interface ProductNames {
   id: string;
   name: string | null;
   unit: string | null;
-  thumbnail_url: string | null;
   image_url: string | null;
 }
 
@@ -97,7 +96,7 @@ async function nameTopProducts(sold: readonly SoldProduct[]) {
     .slice(0, TOP_PRODUCTS);
   const products = await withLocalDb((db) =>
     db.getAllAsync<ProductNames>(
-      `SELECT p.id, p.name, p.thumbnail_url, p.image_url,
+      `SELECT p.id, p.name, p.image_url,
          COALESCE(NULLIF(TRIM(u.abbreviation), ''), NULLIF(TRIM(u.name), '')) AS unit
        FROM products p LEFT JOIN global_units u ON u.id = p.base_uom_id WHERE p.id IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(top.map(({ productId }) => productId))],
@@ -106,7 +105,7 @@ async function nameTopProducts(sold: readonly SoldProduct[]) {
   return top.map(({ productId, quantity, revenue, ...line }) => {
     const product = products.find(({ id }) => id === productId);
     const name = product?.name || line.name || 'Unknown Product';
-    const imageUrl = product?.thumbnail_url || product?.image_url || null;
+    const imageUrl = product?.image_url || null;
     return {
       id: productId || name,
       name,

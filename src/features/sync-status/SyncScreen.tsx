@@ -2,6 +2,7 @@ import { FormScreenLayout } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useAuthStore } from '@/stores/auth-store';
 import { DeviceDataCard } from './DeviceDataCard';
+import { SessionCard } from './SessionCard';
 import { UploadsCard } from './UploadsCard';
 
 export function SyncScreen() {
@@ -11,6 +12,7 @@ export function SyncScreen() {
     <FormScreenLayout title="Sync" onBack={goBack} contentStyle={{ gap: 16 }}>
       <UploadsCard />
       {storeId ? <DeviceDataCard storeId={storeId} /> : null}
+      <SessionCard />
     </FormScreenLayout>
   );
 }

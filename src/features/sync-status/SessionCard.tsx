@@ -1,5 +1,3 @@
-import { signOut } from '@/components/account/sign-out';
-import { Banner, Button } from '@/components/kit';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { displayNameOf } from '@/lib/text/person-name';
 import type { AuthMode } from '@/stores/auth-store';
@@ -16,10 +14,6 @@ const MODE_LABELS: Record<AuthMode, string> = {
 export function SessionCard() {
   const user = useAuthStore((state) => state.user);
   const mode = useAuthStore((state) => state.authMode);
-  // Going online again has a line of its own, over every screen.
-  const notice = useAuthStore((state) =>
-    state.authMode === 'reauth_required' ? null : (state.offlineRecoveryMessage ?? state.criticalConvergenceWarning),
-  );
   const { isOnline } = useNetworkStatus();
   const name = displayNameOf(user);
   return (
@@ -30,8 +24,6 @@ export function SessionCard() {
           ['Session', sessionWords(mode, isOnline)],
         ]}
       />
-      {notice ? <Banner tone="warning">{notice}</Banner> : null}
-      <Button title="Sign out" variant="secondary" onPress={() => void signOut()} />
     </SectionCard>
   );
 }

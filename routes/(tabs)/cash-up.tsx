@@ -1,0 +1,1 @@
+export { CashUpScreen as default } from '@/features/cash-up/CashUpScreen';

@@ -1,0 +1,1 @@
+export { MoneyInLineScreen as default } from '@/features/home/money-in/MoneyInLineScreen';

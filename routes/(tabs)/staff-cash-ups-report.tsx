@@ -1,0 +1,1 @@
+export { StaffCashUpsScreen as default } from '@/features/cash-up/StaffCashUpsScreen';

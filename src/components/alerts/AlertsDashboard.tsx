@@ -1,0 +1,104 @@
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { AppText } from '@/components/base/Text';
+import { KIT_RADIUS } from '@/components/kit';
+import { LinkRow } from '@/components/kit/LinkRow';
+import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { OPACITY } from '@/theme/interaction';
+import type { ColorKey } from '@/theme/palettes';
+import { useThemeColor } from '@/theme/theme-store';
+import type { AlertCard } from './alert-cards';
+
+const WARNING = { color: 'warningStrong', surface: 'warningSurface' } as const;
+const PLAIN = { color: 'primary', surface: 'primarySoft' } as const;
+
+const TONES: Record<AlertCard['id'], { color: ColorKey; surface: ColorKey; icon: IconName }> = {
+  phone: { ...WARNING, icon: 'phone-portrait-outline' },
+  orders: { ...WARNING, icon: 'reader-outline' },
+  shelf: { color: 'danger', surface: 'dangerSurface', icon: 'alert-circle-outline' },
+  setup: { ...PLAIN, icon: 'construct-outline' },
+  messages: { ...PLAIN, icon: 'chatbubble-outline' },
+};
+
+/** A card for each kind of thing that needs a person. The chosen one lists its things, each with the way to it. */
+export function AlertsDashboard({ cards }: { cards: readonly AlertCard[] }) {
+  const screenExists = useScreenExists();
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  return (
+    <View style={styles.all}>
+      <View style={styles.grid}>
+        {cards.map((card) => (
+          <AlertTile
+            key={card.id}
+            card={card}
+            selected={card.id === selectedId}
+            onPress={() => setSelectedId(card.id === selectedId ? null : card.id)}
+          />
+        ))}
+      </View>
+      {cards
+        .find((card) => card.id === selectedId)
+        ?.items.map(({ title, href }) => (
+          <LinkRow key={title} label={title} onPress={screenExists(href) ? () => router.push(href) : undefined} />
+        ))}
+    </View>
+  );
+}
+
+function AlertTile({ card, selected, onPress }: { card: AlertCard; selected: boolean; onPress(): void }) {
+  const colors = useThemeColor();
+  const tone = TONES[card.id];
+  const [ink, surface] = [colors[tone.color], colors[tone.surface]];
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={`${card.label}, ${card.count}. ${card.line}`}
+      accessibilityState={{ selected }}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.tile,
+        selected
+          ? { backgroundColor: surface, borderColor: ink }
+          : { backgroundColor: colors.surface, borderColor: colors.surfaceBorder },
+        pressed && styles.pressed,
+      ]}
+    >
+      <View style={[styles.icon, { backgroundColor: surface }]}>
+        <Icon name={tone.icon} size={20} color={ink} />
+      </View>
+      <View style={styles.words}>
+        <AppText variant="sm" weight="semiBold" style={{ color: colors.neutralStrong }}>
+          {card.label}
+        </AppText>
+        <AppText variant="sm" style={{ color: selected ? colors.neutralStrong : colors.neutral }}>
+          {card.line}
+        </AppText>
+      </View>
+      <AppText variant="xl" weight="bold" style={{ color: ink }}>
+        {card.count}
+      </AppText>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  all: { gap: 4 },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  tile: {
+    flexGrow: 1,
+    flexShrink: 1,
+    flexBasis: 240,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 12,
+    borderWidth: 1,
+    borderRadius: KIT_RADIUS.control,
+  },
+  pressed: { opacity: OPACITY.pressedCard },
+  icon: { width: 36, height: 36, borderRadius: 10, alignItems: 'center', justifyContent: 'center' },
+  words: { flex: 1 },
+});

@@ -1,0 +1,35 @@
+import { usePermission } from '@/components/access/use-permission';
+import { useLocalData } from '@/components/data';
+import type { SyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
+import { useInventoryAlerts } from '@/components/stock/use-inventory-alerts';
+import { syncQueueHeadline } from '@/lib/sync/queue-indicator';
+import { hasNoProducts } from '@/services/catalog/has-no-products';
+import type { AttentionCategory, AttentionReviewItem } from './alert-cards';
+
+const LOW_STOCK_HREF = '/(tabs)/stockloom/low-stock';
+
+const counted = (count: number, one: string, many: string) => (count === 1 ? `1 ${one}` : `${count} ${many}`);
+
+/** What needs the signed-in person at this outlet, as far as this device knows. */
+export function useAttentionReviewItems(storeId: string, sync: SyncQueueIndicator, newOrders: number) {
+  const { can } = usePermission(storeId);
+  const stock = useInventoryAlerts({ enabled: can('inventory', 'read') });
+  const isEmpty = useLocalData(
+    can('products', 'create') ? `no-products:${storeId}` : null,
+    ['products', 'store_products'],
+    () => hasNoProducts(storeId),
+  );
+  const item = (category: AttentionCategory, count: number, title: string, href: string): AttentionReviewItem[] =>
+    count > 0 ? [{ category, count, title, href }] : [];
+  const { outOfStockCount: out, lowStockCount: low } = stock;
+  const items = [
+    ...item('device', sync.deviceUpdateMessage ? 1 : 0, syncQueueHeadline('device_update', sync.summary), '/sync'),
+    ...item('sync', sync.summary.needsReview, syncQueueHeadline('review', sync.summary), '/sync'),
+    ...item('sync', sync.summary.failed, syncQueueHeadline('retry', sync.summary), '/sync'),
+    ...item('setup', isEmpty.data ? 1 : 0, 'Add your first product', '/(tabs)/products'),
+    ...item('orders', newOrders, counted(newOrders, 'new order waits', 'new orders wait'), '/(tabs)/orders'),
+    ...item('stock', out, counted(out, 'product is sold out', 'products are sold out'), LOW_STOCK_HREF),
+    ...item('stock', low, counted(low, 'product runs low', 'products run low'), LOW_STOCK_HREF),
+  ];
+  return { items, loading: stock.loading };
+}

@@ -1,0 +1,69 @@
+import { StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { AppText } from '@/components/base/Text';
+import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+
+interface LinkRowProps {
+  icon?: IconName;
+  label: string;
+  hint?: string;
+  figure?: string;
+  /** Without it the row only tells. */
+  onPress?: () => void;
+}
+
+/** A line in a card that leads to what stands behind its figure. */
+export function LinkRow({ icon, label, hint, figure, onPress }: LinkRowProps) {
+  const colors = useThemeColor();
+  const content = (
+    <>
+      {icon ? <Icon name={icon} size={20} color={colors.neutral} /> : null}
+      <View style={styles.words}>
+        <AppText variant="sm" weight="medium" style={{ color: colors.neutralStrong }}>
+          {label}
+        </AppText>
+        {hint ? (
+          <AppText variant="sm" style={{ color: colors.neutral }}>
+            {hint}
+          </AppText>
+        ) : null}
+      </View>
+      {figure ? (
+        <AppText variant="sm" weight="semiBold" style={[styles.figure, { color: colors.neutralStrong }]}>
+          {figure}
+        </AppText>
+      ) : null}
+      <View style={styles.chevron}>
+        {onPress ? <Icon name="chevron-forward" size={16} color={colors.neutral} /> : null}
+      </View>
+    </>
+  );
+  if (!onPress) return <View style={styles.row}>{content}</View>;
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={({ pressed, hovered }) => [styles.row, (pressed || hovered) && rowHighlight(colors)]}
+    >
+      {content}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    minHeight: TOUCH_TARGET,
+    marginHorizontal: -8,
+    paddingHorizontal: 8,
+    paddingVertical: 4,
+    borderRadius: 8,
+  },
+  words: { flex: 1 },
+  figure: { fontVariant: ['tabular-nums'] },
+  chevron: { width: 16 },
+});

@@ -1,0 +1,30 @@
+import { StyleSheet, Switch, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+
+export function SwitchRow({ label, value, onChange }: { label: string; value: boolean; onChange(on: boolean): void }) {
+  const colors = useThemeColor();
+  return (
+    <View style={styles.switchRow}>
+      <AppText
+        weight="medium"
+        onPress={() => onChange(!value)}
+        style={[styles.switchLabel, { color: colors.neutralStrong }]}
+      >
+        {label}
+      </AppText>
+      <Switch
+        accessibilityLabel={label}
+        value={value}
+        onValueChange={onChange}
+        trackColor={{ true: colors.primary, false: colors.neutralSubtle }}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  switchRow: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: TOUCH_TARGET },
+  switchLabel: { flex: 1, paddingVertical: 12 },
+});

@@ -1,0 +1,105 @@
+import { useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { Banner, Button, Card, TextField } from '@/components/kit';
+import { SwitchRow } from '@/components/kit/SwitchRow';
+import { FittedFigure } from '@/components/money/FittedFigure';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { parseCountedCents } from '@/lib/cash-up/summary';
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { getCurrencySymbol } from '@/lib/money';
+import { messageOr } from '@/lib/values/error-message';
+import { createCashCounter } from '@/services/reports/cash-up/save';
+import type { LoadedCashUps } from '@/services/reports/cash-up/summary';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { Variance } from './Variance';
+
+export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timezone: string }) {
+  const colors = useThemeColor();
+  const { storeId, money, currencyCode } = useOutletMoney();
+  const [saveCount] = useState(createCashCounter);
+  const [typed, setTyped] = useState('');
+  const [includesOlderCash, setIncludesOlderCash] = useState(false);
+  const [outcome, setOutcome] = useState<{ isSaved: boolean; text: string } | null>(null);
+  const [busy, setBusy] = useState(false);
+  const isSaving = useRef(false);
+
+  const countedCents = parseCountedCents(typed);
+  const expectedCents = summary.cashExpectedCents + (includesOlderCash ? summary.olderCashCents : 0);
+
+  async function save() {
+    if (isSaving.current) return;
+    if (countedCents === null) return setOutcome({ isSaved: false, text: 'Enter the cash you counted.' });
+    isSaving.current = true;
+    setBusy(true);
+    setOutcome(null);
+    await saveCount({ storeId, countedCents, includesOlderCash }).then(
+      () => {
+        setOutcome({ isSaved: true, text: 'Saved. It will upload when you are online.' });
+        setTyped('');
+        setIncludesOlderCash(false);
+      },
+      (error) => setOutcome({ isSaved: false, text: messageOr(error, 'Could not save the cash up.') }),
+    );
+    isSaving.current = false;
+    setBusy(false);
+  }
+
+  const type = (text: string) => {
+    setTyped(text);
+    setOutcome(null);
+  };
+  // A second tap must not record an empty drawer after the real count.
+  const isDone = outcome?.isSaved === true;
+  return (
+    <Card style={styles.card}>
+      <View role="group" aria-label={`Expected cash ${money(expectedCents)}`} style={styles.head}>
+        <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
+          Expected cash
+        </AppText>
+        <FittedFigure
+          text={money(expectedCents)}
+          smallest={0.5}
+          style={[styles.total, { color: colors.neutralStrong }]}
+        />
+        <AppText variant="sm" style={{ color: colors.neutral }}>
+          What you took since {formatStoreDateTime(summary.periodStart, timezone)}, less refunds.
+          {summary.isFromDevice ? ' Worked out on this device.' : ''}
+          {summary.openingFloatCents === null ? '' : ` Opening float ${money(summary.openingFloatCents)}.`}
+        </AppText>
+      </View>
+      {summary.olderCashCents > 0 || includesOlderCash ? (
+        <SwitchRow
+          label={`Include ${money(summary.olderCashCents)} of older cash that was never counted`}
+          value={includesOlderCash}
+          onChange={setIncludesOlderCash}
+        />
+      ) : null}
+      <TextField
+        label={`Cash counted (${getCurrencySymbol(currencyCode)})`}
+        placeholder="0.00"
+        inputMode="decimal"
+        value={typed}
+        onChangeText={type}
+        onSubmitEditing={() => isDone || void save()}
+        inputStyle={styles.amount}
+      />
+      <View aria-live="polite" style={styles.verdict}>
+        {outcome ? <Banner tone={outcome.isSaved ? 'success' : 'danger'}>{outcome.text}</Banner> : null}
+        {!outcome && typed.trim() !== '' && countedCents !== null ? (
+          <Variance cents={countedCents - expectedCents} variant="md" />
+        ) : null}
+      </View>
+      <Button title="Save cash up" size="lg" fullWidth loading={busy} disabled={isDone} onPress={() => void save()} />
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { gap: 12 },
+  head: { gap: 2 },
+  total: { fontSize: FONT_SIZE.xl + 12, fontWeight: '700', letterSpacing: -1, fontVariant: ['tabular-nums'] },
+  amount: { fontSize: FONT_SIZE.lg, fontWeight: '600' },
+  verdict: { minHeight: 24 },
+});

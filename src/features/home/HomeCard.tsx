@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { Card } from '@/components/kit';
+import { useThemeColor } from '@/theme/theme-store';
+
+interface HomeCardProps {
+  title: string;
+  /** Across from the title. */
+  aside?: string;
+  children: ReactNode;
+}
+
+export function HomeCard({ title, aside, children }: HomeCardProps) {
+  const colors = useThemeColor();
+  return (
+    <Card style={styles.card}>
+      <View style={styles.head}>
+        <AppText role="heading" aria-level={2} weight="semiBold" style={{ color: colors.neutralStrong }}>
+          {title}
+        </AppText>
+        {aside ? <Note>{aside}</Note> : null}
+      </View>
+      {children}
+    </Card>
+  );
+}
+
+/** Words that explain a figure. */
+export function Note({ children }: { children: ReactNode }) {
+  return (
+    <AppText variant="sm" style={{ color: useThemeColor().neutral }}>
+      {children}
+    </AppText>
+  );
+}
+
+export const Divider = () => <View style={[styles.divider, { backgroundColor: useThemeColor().surfaceBorder }]} />;
+
+const styles = StyleSheet.create({
+  card: { flexGrow: 1, gap: 12 },
+  head: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'baseline',
+    justifyContent: 'space-between',
+    columnGap: 12,
+  },
+  divider: { height: 1 },
+});

@@ -1,0 +1,23 @@
+import { utcMidnight } from '@/lib/dates/calendar-date';
+import { MONTHS } from '@/lib/dates/date-only';
+
+const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+
+/** "Saturday 26 Dec". */
+export function dayInWords(ymd: string): string {
+  const day = utcMidnight(ymd);
+  return `${WEEKDAYS[day.getUTCDay()]} ${day.getUTCDate()} ${MONTHS[day.getUTCMonth()]}`;
+}
+
+const COMPARED_WITH: Record<string, string> = {
+  today: 'all of yesterday',
+  yesterday: 'the day before',
+  thisWeek: 'all of last week',
+  thisMonth: 'all of last month',
+  lastMonth: 'the month before',
+};
+
+export const comparedWith = (preset: string): string => COMPARED_WITH[preset] ?? 'as many days before';
+
+export const countOf = (count: number, one: string, many = `${one}s`): string =>
+  `${count.toLocaleString('en-GB')} ${count === 1 ? one : many}`;

@@ -1,0 +1,98 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { parseCountedCents } from '@/lib/cash-up/summary';
+import { nowIso } from '@/lib/dates/time';
+import { apiClient } from '@/services/api';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { readCashierDayStartedAt, writeCashierDayStartedAt } from '@/services/sales/till/cashier-day';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { TINY } from '../../../../server/testing';
+import { goOffline, goOnline } from '../../../../test/offline';
+import { createCashCounter } from './save';
+import { loadCashUpSummary } from './summary';
+
+const { storeId, cashier, owner } = TINY;
+const server = withOpenTill();
+const mine = () => loadCashUpSummary(storeId, cashier.id);
+const serversCounts = () => server().store.all('cash_ups');
+
+async function giveJob(role: string) {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role }));
+  await runSyncCycle('manual');
+}
+
+beforeEach(() => giveJob('cashier'));
+
+it('counts offline from the device’s own rows, ends the day, and reaches the server once', async () => {
+  await writeCashierDayStartedAt(storeId, cashier.id, nowIso());
+  goOffline();
+  await sell(cocoaFor(9000, 'cash'));
+  await sell(cocoaFor(500, 'cash', 500, { cashier_id: owner.id }));
+  await createCashCounter()({ storeId, countedCents: 8750 });
+  expect(await readCashierDayStartedAt(storeId, cashier.id)).toBeNull();
+  await vi.waitFor(async () => expect((await mine()).periodStart).not.toBe(nowIso()));
+  await sell(cocoaFor(1000, 'cash'));
+  expect(await mine()).toMatchObject({ cashExpectedCents: 1000, rows: [{ cash_variance_cents: -250 }] });
+
+  // The server answers, but knows neither the sales nor the count yet.
+  goOnline(server().url);
+  expect((await mine()).cashExpectedCents).toBe(1000);
+  await runSyncCycle('manual');
+  expect(serversCounts()).toMatchObject([
+    { cash_expected_cents: 9000, server_expected_cents: 9000, cash_variance_cents: -250 },
+  ]);
+  expect(await mine()).toMatchObject({
+    cashExpectedCents: 1000,
+    isFromDevice: false,
+    rows: [{ seller_name: 'Kofi Boateng' }],
+  });
+});
+
+it('takes in older cash only with the server, and once when its answer is lost', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 2 * 86_400_000 });
+  await sell(cocoaFor(4000, 'cash')).finally(() => vi.useRealTimers());
+  await sell(cocoaFor(1000, 'cash'));
+  await runSyncCycle('manual');
+  expect(await mine()).toMatchObject({ cashExpectedCents: 1000, olderCashCents: 4000 });
+
+  const [save, count] = [createCashCounter(), { storeId, countedCents: 5000, includesOlderCash: true }];
+  goOffline();
+  await expect(save(count)).rejects.toThrow('online');
+  goOnline(server().url);
+  server().faults.always(/cash-ups$/, { kind: 'answer-lost' });
+  await expect(save(count)).rejects.toThrow();
+  expect(await readRows('SELECT id FROM cash_ups')).toEqual([]);
+  server().faults.clear();
+  await save(count);
+  await runSyncCycle('manual');
+  expect(serversCounts()).toMatchObject([
+    { cash_expected_cents: 5000, server_expected_cents: 5000, cash_variance_cents: 0 },
+  ]);
+  expect(await mine()).toMatchObject({ cashExpectedCents: 0, olderCashCents: 0 });
+});
+
+it('keeps no count whose outbox entry could not be written', async () => {
+  await (await getLocalDb()).execAsync(
+    `CREATE TRIGGER full BEFORE INSERT ON sync_queue BEGIN SELECT RAISE(ABORT, 'disk full'); END`,
+  );
+  await expect(createCashCounter()({ storeId, countedCents: 100 })).rejects.toThrow();
+  expect(await readRows('SELECT id FROM cash_ups')).toEqual([]);
+});
+
+it('is for those who end a shift, and only for their own cash', async () => {
+  const forged = { id: 'c1', seller_user_id: owner.id, cash_counted_cents: 1, cash_expected_cents: 1 };
+  await expect(apiClient.post(`/stores/${storeId}/cash-ups`, forged)).rejects.toMatchObject({ statusCode: 403 });
+  await expect(apiClient.get(`/stores/${storeId}/cash-ups/summary`)).rejects.toMatchObject({ statusCode: 403 });
+  await giveJob('manager');
+  await expect(createCashCounter()({ storeId, countedCents: 100 })).rejects.toThrow('no shift');
+});
+
+it.each([
+  ['12.5', 1250],
+  ['', 0],
+  ['12,50', null],
+  ['1e400', null],
+])('reads the typed "%s" as %s', (typed, cents) => {
+  expect(parseCountedCents(typed)).toBe(cents);
+});
