@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { withinTime } from '@/lib/async/time-limit';
 import {
   type CashUpRow,
   type CashUpSummary,
@@ -9,6 +10,7 @@ import {
   sellerCashCents,
 } from '@/lib/cash-up/summary';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
+import { getCachedNetworkStatus } from '@/lib/network';
 import { apiClient } from '@/services/api';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { loadMoneyIn, MONEY_IN_TABLES } from '../money-in';
@@ -18,7 +20,7 @@ export const CASH_UP_TABLES = ['cash_ups', ...MONEY_IN_TABLES];
 
 const RECENT_COUNTS = 60;
 /** The device has a figure of its own: nobody stands at the drawer waiting for a slow server. */
-const SERVER_WAIT_MS = 4000;
+const SERVER_WAIT_MS = 3000;
 
 export interface LoadedCashUps extends CashUpSummary {
   /** The server couldn't be asked, or lacks something of this device's. */
@@ -29,10 +31,7 @@ export interface LoadedCashUps extends CashUpSummary {
 export async function loadCashUpSummary(storeId: string, sellerId: string | null): Promise<LoadedCashUps> {
   // Asked first: what is uploaded while the server answers may be missing from its answer.
   const hadUnsentMoney = (await loadPendingKeys()).size > 0;
-  const server = await apiClient
-    .get(cashUpReadPath(storeId, sellerId !== null), undefined, { timeoutMs: SERVER_WAIT_MS })
-    .then(readCashUpSummary)
-    .catch(() => null);
+  const server = await askServer(storeId, sellerId !== null);
   const own = await readRecentCounts(storeId, sellerId);
   const unsentCounts = own.filter((count) => count.isUnsent && !server?.rows.some(({ id }) => id === count.id));
   const counts = server ? [...unsentCounts, ...server.rows] : own;
@@ -40,6 +39,13 @@ export async function loadCashUpSummary(storeId: string, sellerId: string | null
   const device = await workOutOnDevice(storeId, sellerId, counts);
   const { olderCashCents = 0, openingFloatCents = null } = server ?? {};
   return { ...device, olderCashCents, openingFloatCents, rows: counts, isFromDevice: true };
+}
+
+/** Null when it can't be had. */
+async function askServer(storeId: string, mine: boolean): Promise<CashUpSummary | null> {
+  if (!getCachedNetworkStatus().isOnline) return null;
+  const answer = withinTime(apiClient.get(cashUpReadPath(storeId, mine)), SERVER_WAIT_MS, 'The server is slow.');
+  return answer.then(readCashUpSummary).catch(() => null);
 }
 
 async function readRecentCounts(storeId: string, sellerId: string | null) {

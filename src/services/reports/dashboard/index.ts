@@ -96,7 +96,7 @@ async function nameTopProducts(sold: readonly SoldProduct[]) {
     .slice(0, TOP_PRODUCTS);
   const products = await withLocalDb((db) =>
     db.getAllAsync<ProductNames>(
-      `SELECT p.id, p.name, p.image_url,
+      `SELECT p.id, p.name, COALESCE(p.image_thumbnail_url, p.image_url) AS image_url,
          COALESCE(NULLIF(TRIM(u.abbreviation), ''), NULLIF(TRIM(u.name), '')) AS unit
        FROM products p LEFT JOIN global_units u ON u.id = p.base_uom_id WHERE p.id IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(top.map(({ productId }) => productId))],
