@@ -35,7 +35,7 @@ const REPORTS: [name: string, load: Load, ...plain: string[]][] = [
   ['by category', reports.listCategorySales, `SELECT c.name, ${LINE_SUMS} FROM sales s JOIN sale_items i ON i.sale_id = s.id ${GOODS} WHERE ${OF_PERIOD} GROUP BY 1`, TILL_ONLY],
   ['by hour', reports.listSalesByHour, `SELECT strftime('%H', placed_at), COUNT(*), SUM(total_cents) FROM sales s WHERE ${OF_PERIOD} GROUP BY 1`, TILL_ONLY],
   ['top customers', reports.listTopCustomers, `SELECT c.id, c.name, COUNT(*), SUM(total_cents), MAX(placed_at) FROM sales s LEFT JOIN customers c ON c.id = s.customer_id WHERE ${OF_PERIOD} GROUP BY s.customer_id`, TILL_ONLY],
-  ['tax', reports.loadTaxRows, `SELECT tax_cents, tax_breakdown FROM sales s WHERE ${OF_PERIOD}`],
+  ['tax', reports.loadTaxRows, `SELECT value ->> 'code', SUM(value ->> 'cents') FROM sales s, json_each(tax_breakdown, '$.components') WHERE ${OF_PERIOD} GROUP BY 1`],
   ['top products', reports.getProductPerformance, `SELECT p.name, c.name, MAX(s.created_at), ${LINE_SUMS} FROM ${TILL_LINES} GROUP BY i.product_id`],
   ['category performance', reports.getCategoryPerformance, `SELECT c.name, ${LINE_SUMS} FROM ${TILL_LINES} GROUP BY 1`, 'SELECT shelf_label_id, COUNT(*), ?2, ?3 FROM products WHERE store_id = ?1 GROUP BY 1'],
   ['daily sales', reports.getDailySalesSummary, `SELECT date(created_at), COUNT(*), SUM(total_cents), SUM((SELECT SUM(quantity) FROM transaction_items WHERE transaction_id = s.id)) FROM transactions s WHERE ${OF_TILL} GROUP BY 1`],

@@ -72,8 +72,8 @@ describe('sales to look at', () => {
 
   it('are refused to a cashier', async () => {
     makeCashier();
-    await expect(getAgreedPricesReport(storeId)).rejects.toMatchObject({ status: 403 });
-    await expect(listListingExceptions(storeId)).rejects.toMatchObject({ status: 403 });
+    await expect(getAgreedPricesReport(storeId)).rejects.toMatchObject({ statusCode: 403 });
+    await expect(listListingExceptions(storeId)).rejects.toMatchObject({ statusCode: 403 });
   });
 
   it("hold the agreed prices of the outlet's days, without voided sales", async () => {

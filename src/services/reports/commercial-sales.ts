@@ -1,6 +1,5 @@
 import { withLocalDb } from '@/db';
-import { sqliteOrderableTimestamp } from '@/db/timestamps';
-import { compareStoreInstantsDesc } from '@/lib/dates/store-instant';
+import { compareStoreInstantsDesc, parseStoreInstant } from '@/lib/dates/store-instant';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import {
   type CommercialSaleRow,
@@ -53,23 +52,24 @@ export function listCommercialSales(query: {
   });
 }
 
+/** The conditions lead to an index, at whose two ends the answer lies. */
 const HISTORY_TIMES = [
-  ['sales', 'placed_at'],
-  ['sales', 'store_funds_received_at'],
-  ['transactions', 'created_at'],
-  ['credit_transactions', 'created_at'],
+  ['sales', 'placed_at', 'TRUE'],
+  ['sales', 'store_funds_received_at', 'store_funds_received_at > placed_at'],
+  ['transactions', 'created_at', 'TRUE'],
+  ['credit_transactions', 'created_at', 'TRUE'],
 ] as const;
 
 /** The first and the last business day of which this device knows anything, with today between them. */
 export async function loadTillHistoryBounds(storeId: string, timezone: string, now = new Date()) {
   const days = [businessDateInTimezone(now, timezone)];
-  // One column a turn, so that a sale can come between them.
-  for (const [table, column] of HISTORY_TIMES) {
-    const time = sqliteOrderableTimestamp(column);
-    const sql = `SELECT MIN(${time}) AS first, MAX(${time}) AS last FROM ${table} WHERE store_id = ? AND deleted_at IS NULL`;
+  for (const [table, column, condition] of HISTORY_TIMES) {
+    const times = `${table} WHERE store_id = ?1 AND deleted_at IS NULL AND ${condition} AND ${column} BETWEEN '1' AND '3'`;
+    const sql = `SELECT (SELECT MIN(${column}) FROM ${times}) AS first, (SELECT MAX(${column}) FROM ${times}) AS last`;
     const row = await withLocalDb((db) => db.getFirstAsync<Record<'first' | 'last', string | null>>(sql, [storeId]));
     for (const at of [row?.first, row?.last]) {
-      if (at) days.push(businessDateInTimezone(new Date(`${at.replace(' ', 'T')}Z`), timezone));
+      const instant = parseStoreInstant(at);
+      if (instant) days.push(businessDateInTimezone(instant, timezone));
     }
   }
   return { start: days.reduce((a, b) => (b < a ? b : a)), end: days.reduce((a, b) => (b > a ? b : a)) };

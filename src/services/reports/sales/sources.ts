@@ -41,7 +41,8 @@ export const COMMERCE: SaleSource = {
   discount: 'COALESCE(s.discount_cents, 0)',
 };
 
-const IS_SALE = `${isAccountPaymentSql('s')} IS NOT 1`;
+const IS_SALE = `s.rowid NOT IN (SELECT rowid FROM transactions INDEXED BY idx_transactions_account_payments
+  WHERE store_id = ?1 AND ${isAccountPaymentSql()})`;
 
 /** The till's own record of every sale. */
 export const TILL: SaleSource = {
