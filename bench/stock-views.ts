@@ -1,0 +1,79 @@
+/**
+ * What the inventory table and the stock list of the large outlet make a person wait for, in Chromium, with a server
+ * that answers nothing.
+ * Run: npx tsx bench/stock-views.ts
+ */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from 'playwright-core';
+import { button } from '../e2e/selling';
+import { enterOutlet, unlock } from '../e2e/sign-in';
+import { buildWeb, WEB_FOLDER } from '../scripts/build-web';
+import { findChromium } from '../scripts/chromium';
+import { startTestServer, TINY } from '../server/testing';
+import { judge } from './report';
+import { untilChanged } from './until-changed';
+
+const MOST_OPENING_MS = 1000;
+const MOST_LETTER_MS = 100;
+const SCREENS = { 'inventory table': '/inventory', 'stock list': '/stockloom' };
+const ROWS = '[data-testid="long-list"] [role="button"]';
+/** The last of each is timed. It changes the rows in view, down to a search that looks at every product and finds one. */
+const SEARCHES = ['v', 't', 's', 'k', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
+
+if (!process.env.BUILT) buildWeb();
+const server = await startTestServer({ merchant: 'large', webFolder: WEB_FOLDER });
+const profile = mkdtempSync(join(tmpdir(), 'bench-'));
+const browser = await chromium.launchPersistentContext(profile, {
+  executablePath: findChromium() ?? undefined,
+  viewport: { width: 1440, height: 900 },
+  serviceWorkers: 'block',
+});
+const page = await browser.newPage();
+page.setDefaultTimeout(300_000);
+// The compiler of this file names its functions with a helper, which the page has to have too.
+await page.addInitScript('globalThis.__name = (named) => named');
+
+try {
+  await page.goto(server.url);
+  await enterOutlet(page, TINY.owner, 'Tiny Shop', 300_000);
+  server.faults.always(/^\/(warehouse|merchants|stores\/[^/]+\/stock)/, { kind: 'slow', ms: 60_000 });
+  for (const [name, path] of Object.entries(SCREENS)) {
+    judge(`${name}, first rows, ms`, await open(path), MOST_OPENING_MS);
+    const letters = await typeLetters();
+    judge(`${name}, a letter (9 of 10), ms`, letters.at(-2) ?? Number.NaN, MOST_LETTER_MS);
+  }
+} finally {
+  await browser.close();
+  await server.stop();
+  rmSync(profile, { recursive: true, force: true });
+}
+process.exit();
+
+/** For the first time after a start, from another screen. */
+async function open(path: string): Promise<number> {
+  await page.goto(`${server.url}/printer-settings`);
+  await unlock(page, TINY.owner);
+  await button(page, 'Add printer').click({ trial: true });
+  await page.waitForTimeout(3000);
+  return untilChanged(page, ROWS, () =>
+    page.evaluate((address) => {
+      history.pushState({}, '', address);
+      dispatchEvent(new PopStateEvent('popstate'));
+    }, path),
+  );
+}
+
+/** Shortest first. */
+async function typeLetters(): Promise<number[]> {
+  const search = page.getByRole('searchbox');
+  const times: number[] = [];
+  for (const text of SEARCHES) {
+    await search.fill(text.slice(0, -1));
+    await page.waitForTimeout(1000);
+    times.push(await untilChanged(page, ROWS, () => search.press(text.slice(-1))));
+  }
+  if (process.env.BUILT) console.log(times.map(Math.round));
+  return times.sort((a, b) => a - b);
+}
