@@ -13,6 +13,7 @@ import { findChromium } from '../scripts/chromium';
 import { largeProduct } from '../server/fixtures/large';
 import { startTestServer, TINY } from '../server/testing';
 import { judge, print } from './report';
+import { untilChanged } from './until-changed';
 
 const MOST_MS = { opening: 1500, tap: 100, letter: 100, scan: 50, 'next customer': 300 };
 type Wait = keyof typeof MOST_MS;
@@ -66,33 +67,6 @@ try {
   rmSync(profile, { recursive: true, force: true });
 }
 
-/** From the last touch or key of the act to the frame in which what the selector finds has changed. */
-async function untilChanged(selector: string, act: () => Promise<unknown>): Promise<number> {
-  const watch = await page.evaluateHandle((watched) => {
-    const look = () => [...document.querySelectorAll(watched)].map((one) => one.ariaLabel ?? one.textContent).join();
-    const before = look();
-    let actedAt = 0;
-    const note = (event: Event) => {
-      actedAt = event.timeStamp;
-    };
-    const acts = ['pointerup', 'keydown', 'popstate'];
-    for (const type of acts) addEventListener(type, note, true);
-    const ms = new Promise<number>((resolve) => {
-      const check = () => {
-        if (look() === before) return void requestAnimationFrame(check);
-        for (const type of acts) removeEventListener(type, note, true);
-        resolve(performance.now() - actedAt);
-      };
-      check();
-    });
-    return { ms };
-  }, selector);
-  await act();
-  const ms = await watch.evaluate((watched) => watched.ms);
-  await watch.dispose();
-  return ms;
-}
-
 /** What 95 of 100 stay under. */
 async function measureWaits(): Promise<[Wait, number][]> {
   const loadsBefore = catalogueLoads;
@@ -102,12 +76,12 @@ async function measureWaits(): Promise<[Wait, number][]> {
   const times: Record<Wait, number[]> = { opening: [opening], tap: [], letter: [], scan: [], 'next customer': [] };
   for (let round = 0; round < ROUNDS; round++) {
     const search = page.getByRole('searchbox');
-    times.letter.push(await untilChanged(TILES, () => search.press('vtsk'.charAt(round % 4))));
+    times.letter.push(await untilChanged(page, TILES, () => search.press('vtsk'.charAt(round % 4))));
     await page
       .locator(TILES)
       .nth(round % 6)
       .click();
-    times.tap.push(await untilChanged(TOTAL, () => button(page, 'Add Piece').click()));
+    times.tap.push(await untilChanged(page, TOTAL, () => button(page, 'Add Piece').click()));
     await closeChooser();
     await search.fill('');
     times.scan.push(await scan(round));
@@ -125,7 +99,7 @@ async function openRegister(): Promise<number> {
   await page.getByRole('main', { name: 'Locked' }).waitFor();
   await page.keyboard.type(TINY.cashier.passcode);
   await button(page, 'Add printer').click({ trial: true });
-  return untilChanged('[aria-label^="Add "][aria-label*=" No. "]', () =>
+  return untilChanged(page, '[aria-label^="Add "][aria-label*=" No. "]', () =>
     page.evaluate(() => {
       history.pushState({}, '', '/store');
       dispatchEvent(new PopStateEvent('popstate'));
@@ -139,7 +113,7 @@ async function closeChooser(): Promise<void> {
 
 async function scan(number: number): Promise<number> {
   await page.getByRole('searchbox').fill(largeProduct(number).barcode);
-  return untilChanged(TOTAL, () => page.keyboard.press('Enter'));
+  return untilChanged(page, TOTAL, () => page.keyboard.press('Enter'));
 }
 
 /** The two waits of a sale's end: for the receipt, and for it to go. */
@@ -147,8 +121,8 @@ async function payCash(): Promise<number> {
   await button(page, 'Checkout').click();
   await button(paymentSheet(page), 'Cash').click();
   await paymentSheet(page).getByLabel('Amount received').fill('1000');
-  const forReceipt = await untilChanged(RECEIPT, () => button(paymentSheet(page), 'Complete sale').click());
-  return forReceipt + (await untilChanged(RECEIPT, () => button(receipt(page), /Next customer/).click()));
+  const forReceipt = await untilChanged(page, RECEIPT, () => button(paymentSheet(page), 'Complete sale').click());
+  return forReceipt + (await untilChanged(page, RECEIPT, () => button(receipt(page), /Next customer/).click()));
 }
 
 async function heapMegabytes(): Promise<number> {

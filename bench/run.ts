@@ -12,6 +12,7 @@ const BENCHES = [
   'sales-reports',
   'customers',
   'stock-count',
+  'stock-views',
   'first-load',
   'register',
 ];

@@ -20,7 +20,7 @@ const MOST_LETTER_MS = 100;
 const SCREENS = { 'inventory table': '/inventory', 'stock list': '/stockloom' };
 const ROWS = '[data-testid="long-list"] [role="button"]';
 /** The last of each is timed. It changes the rows in view, down to a search that looks at every product and finds one. */
-const SEARCHES = ['v', 't', 's', 'k', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
+const SEARCHES = ['v', 'w', 'e', 'l', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
 
 if (!process.env.BUILT) buildWeb();
 const server = await startTestServer({ merchant: 'large', webFolder: WEB_FOLDER });

@@ -26,7 +26,10 @@ export function LongList<Row>({ rows, keyOf, renderRow, heading, ...list }: Long
   const colors = useThemeColor();
   const paddingBottom = useTabBarSafePadding();
   return (
-    <View style={[styles.surface, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+    <View
+      testID="long-list"
+      style={[styles.surface, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
+    >
       {heading}
       <FlatList
         data={rows}

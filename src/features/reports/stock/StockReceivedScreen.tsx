@@ -133,10 +133,10 @@ function columnsOf(money: Money, timezone: string): ReportFrameColumn<StockRecei
   const cost = (cents: number | null) => (cents === null ? '—' : money(cents));
   return [
     { key: 'product', label: 'Product', flex: 2, render: (line) => line.productName },
-    { key: 'cost', label: 'Cost', align: 'right', flex: 1.2, render: (line) => cost(line.lineCostCents) },
     { key: 'qty', label: 'Qty', flex: 1.5, render: (line) => line.qtyLabel },
     { key: 'supplier', label: 'Supplier', flex: 1.5, render: (line) => line.supplierName },
     { key: 'unitCost', label: 'Unit cost', align: 'right', render: (line) => cost(line.unitCostCents) },
+    { key: 'cost', label: 'Cost', align: 'right', flex: 1.2, render: (line) => cost(line.lineCostCents) },
     { key: 'reference', label: 'Reference', render: (line) => line.reference || '—' },
     { key: 'time', label: 'Time', width: 64, render: (line) => formatReceivedTime(line.receivedAt, timezone) },
     { key: 'place', label: 'Received into', render: (line) => line.placeName },

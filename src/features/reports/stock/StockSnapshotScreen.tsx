@@ -1,8 +1,10 @@
 import { router } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { type KpiItem, KpiRow } from '@/components/charts/KpiRow';
 import { DatePickerField, useStoreTimezone } from '@/components/dates';
-import { Banner, FilterChip } from '@/components/kit';
+import { Banner } from '@/components/kit';
+import { type FilterOption, FilterSelect } from '@/components/kit/FilterSelect';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportFrame, type ReportFrameColumn, useReportExport } from '@/components/report/frame';
 import { useLeaveWhenRefused, useTillReportGate } from '@/components/report/use-till-report-gate';
@@ -12,7 +14,6 @@ import {
   buildStockSnapshotCsv,
   filterStockSnapshot,
   formatSnapshotDate,
-  STOCK_SNAPSHOT_VIEWS,
   type StockSnapshotLine,
   type StockSnapshotView,
   stockSnapshotLocationTabs,
@@ -24,12 +25,15 @@ import { PlaceChecks } from './PlaceChecks';
 import { useStockSnapshot } from './use-stock-snapshot';
 
 const TITLE = 'Stock snapshot';
-const VIEW_LABELS: Record<StockSnapshotView, string> = { by_location: 'By place', combined: 'All together' };
+const VIEWS: FilterOption<StockSnapshotView>[] = [
+  { value: 'by_location', label: 'By place' },
+  { value: 'combined', label: 'Together' },
+];
 
 const COLUMNS: ReportFrameColumn<StockSnapshotLine>[] = [
   { key: 'product', label: 'Product', flex: 2, render: (line) => line.productName },
   { key: 'quantity', label: 'Quantity', align: 'right', render: (line) => line.qtyLabel },
-  { key: 'status', label: 'Status', render: (line) => line.statusLabel },
+  { key: 'status', label: 'Status', align: 'center', render: (line) => line.statusLabel },
   { key: 'note', label: 'Note', flex: 2, render: ({ reason, statusLabel }) => (reason === statusLabel ? '' : reason) },
   { key: 'sku', label: 'SKU', render: (line) => line.sku },
 ];
@@ -68,6 +72,22 @@ export function StockSnapshotScreen() {
         }
       : null,
   );
+  const kpis: KpiItem[] = [
+    {
+      key: 'quantity',
+      label: 'Units on hand',
+      icon: 'cube-outline',
+      value: shown ? stockSnapshotSummaryQty(summary.quantity_base) : '—',
+      meta: stockSnapshotSummaryMeta(summary.provisional_lines, summary.unknown_lines),
+    },
+    {
+      key: 'products',
+      label: 'Products',
+      icon: 'pricetags-outline',
+      value: String(summary.products ?? 0),
+      meta: selectedIds.length === 1 ? 'At 1 place' : `At ${selectedIds.length} places`,
+    },
+  ];
   return (
     <ReportFrame
       {...{ onBack, exportMenu }}
@@ -75,17 +95,18 @@ export function StockSnapshotScreen() {
       subtitle={`On hand at the end of ${dateLabel}`}
       reading={snapshot || hasNoPlace ? undefined : reading}
       columnPrefsId="stock_snapshot"
+      freshnessLabel={`Days end at midnight, ${timezone}`}
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder="Search product or SKU"
       headerExtension={
         <View style={styles.controls}>
           <View style={styles.date}>
-            <DatePickerField label="As of" value={query.date} max={today} onChange={setDate} />
+            <DatePickerField label="End of day" value={query.date} max={today} onChange={setDate} />
           </View>
-          {STOCK_SNAPSHOT_VIEWS.map((id) => (
-            <FilterChip key={id} label={VIEW_LABELS[id]} selected={id === view} onPress={() => setView(id)} />
-          ))}
+          <View>
+            <FilterSelect label="View" value={view} options={VIEWS} onChange={setView} />
+          </View>
         </View>
       }
       filtersSlot={<PlaceChecks places={places} selectedIds={locationIds ?? selectedIds} onChange={setLocationIds} />}
@@ -95,25 +116,10 @@ export function StockSnapshotScreen() {
           {limitations.length > 0 ? (
             <Banner tone={shown?.hasCaveat ? 'warning' : 'info'}>{limitations.join(' ')}</Banner>
           ) : null}
+          <KpiRow items={kpis} />
           {tab ? <LocationTabs tabs={tabs} selectedId={tab.id} onSelect={setTabId} /> : null}
         </>
       }
-      kpis={[
-        {
-          key: 'quantity',
-          label: 'Units on hand',
-          icon: 'cube-outline',
-          value: shown ? stockSnapshotSummaryQty(summary.quantity_base) : '—',
-          meta: stockSnapshotSummaryMeta(summary.provisional_lines, summary.unknown_lines),
-        },
-        {
-          key: 'products',
-          label: 'Products',
-          icon: 'pricetags-outline',
-          value: String(summary.products ?? 0),
-          meta: selectedIds.length === 1 ? 'At 1 place' : `At ${selectedIds.length} places`,
-        },
-      ]}
       tableTitle={tab?.name ?? 'All selected places'}
       columns={COLUMNS}
       rows={tab ? found.filter((line) => line.placeId === tab.id) : found}
@@ -126,5 +132,5 @@ export function StockSnapshotScreen() {
 
 const styles = StyleSheet.create({
   controls: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: 8 },
-  date: { minWidth: 160 },
+  date: { minWidth: 150 },
 });

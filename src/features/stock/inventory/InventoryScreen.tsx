@@ -78,7 +78,7 @@ function Inventory() {
       actions={actions.filter((action) => action !== false)}
       searchQuery={filters.search}
       onSearchChange={(search) => grid.filter({ search })}
-      searchPlaceholder="Search name, SKU, barcode or shelf"
+      searchPlaceholder={isDesktop ? 'Search name, SKU, barcode or shelf' : 'Search'}
       searchAccessory={
         <FilterSelect
           label="Show"

@@ -79,7 +79,7 @@ function Movements({ address }: { address: MovementsAddress }) {
       searchAccessory={<Button variant="secondary" title="Filters" onPress={() => setIsFiltering(true)} />}
       headerExtension={
         <View style={styles.filters}>
-          {period.select}
+          <View>{period.select}</View>
           <MovementFilterBar {...chosen} />
         </View>
       }
@@ -89,10 +89,10 @@ function Movements({ address }: { address: MovementsAddress }) {
         <LongList
           rows={rows}
           keyOf={({ id }) => id}
-          header={<Summary movements={movements} />}
+          header={<Summary movements={movements} isSearching={query !== ''} />}
           renderRow={(row) => (
             <ListRow
-              title={`${row.title} · ${row.productLabel}`}
+              title={chosen.filters.productId ? row.title : `${row.title} · ${row.productLabel}`}
               details={[
                 [row.placeLabel, row.whoLabel].filter((text) => text !== UNKNOWN).join(' · '),
                 formatStoreDateTime(row.occurredAt, timezone),
@@ -134,9 +134,16 @@ function Movements({ address }: { address: MovementsAddress }) {
   );
 }
 
-function Summary({ movements: { history, isLocal, retry } }: { movements: ReturnType<typeof useMovements> }) {
+function Summary({ movements, isSearching }: { movements: ReturnType<typeof useMovements>; isSearching: boolean }) {
+  const { history, isLocal, retry } = movements;
   const { opening = [], latest } = history?.balances ?? {};
-  const balances = [historyBalanceHeader('At the start', opening), historyBalanceHeader('On hand now', latest ?? [])];
+  const notes = [
+    historyBalanceHeader('At the start', opening.some(({ quantity }) => quantity !== 0) ? opening : []),
+    historyBalanceHeader('On hand now', latest ?? []),
+    isSearching && history?.next_cursor
+      ? `Only the newest ${history.rows.length} are searched. Load more, or choose a product under Filters.`
+      : '',
+  ];
   return (
     <>
       <View style={styles.summary}>
@@ -145,7 +152,7 @@ function Summary({ movements: { history, isLocal, retry } }: { movements: Return
           <Button size="sm" variant="secondary" title="Ask the server again" onPress={retry} />
         ) : null}
         <RowText weight="semiBold">{historyTotalsLabel(history?.totals)}</RowText>
-        {balances.filter(Boolean).map((line) => (
+        {notes.filter(Boolean).map((line) => (
           <RowText key={line} tone="neutral" numberOfLines={3}>
             {line}
           </RowText>

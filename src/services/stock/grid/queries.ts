@@ -100,15 +100,6 @@ export async function queryInventoryGridPage(
   return { items, nextCursor: last ? { name: last.name, id: last.id } : null, hasMore: Boolean(last) };
 }
 
-/** Apart from the page: this looks at every product, and the first rows needn't wait for it. */
-export async function countInventoryGridRows(plan: InventoryQtyPlan, query: InventoryGridQuery): Promise<number> {
-  const { clause, bindParams } = rowSource(plan, query.storeId, listWhere(plan, query));
-  const count = await withLocalDb((db) =>
-    db.getFirstAsync<{ total: number }>(`SELECT COUNT(DISTINCT p.id) AS total ${clause}`, bindParams),
-  );
-  return count?.total ?? 0;
-}
-
 export const queryInventoryGridCsvRows = (plan: InventoryQtyPlan, query: InventoryGridQuery) =>
   withLocalDb((db) => readRows(db, plan, query.storeId, listWhere(plan, query)));
 

@@ -1,0 +1,28 @@
+import type { Page } from 'playwright-core';
+
+/** From the last touch or key of the act to the frame in which what the selector finds has changed. */
+export async function untilChanged(page: Page, selector: string, act: () => Promise<unknown>): Promise<number> {
+  const watch = await page.evaluateHandle((watched) => {
+    const look = () => [...document.querySelectorAll(watched)].map((one) => one.ariaLabel ?? one.textContent).join();
+    const before = look();
+    let actedAt = 0;
+    const note = (event: Event) => {
+      actedAt = event.timeStamp;
+    };
+    const acts = ['pointerup', 'keydown', 'popstate'];
+    for (const type of acts) addEventListener(type, note, true);
+    const ms = new Promise<number>((resolve) => {
+      const check = () => {
+        if (look() === before) return void requestAnimationFrame(check);
+        for (const type of acts) removeEventListener(type, note, true);
+        resolve(performance.now() - actedAt);
+      };
+      check();
+    });
+    return { ms };
+  }, selector);
+  await act();
+  const ms = await watch.evaluate((watched) => watched.ms);
+  await watch.dispose();
+  return ms;
+}
