@@ -1,3 +1,4 @@
+import { outletsAllowing } from '../../auth/access';
 import { showFirstImage } from '../../books/images';
 import { productWithCode, receiveOpeningStock } from '../../books/products';
 import { isFigure, type Row } from '../../data/rows';
@@ -32,7 +33,7 @@ const products: Entity = {
       merchant_id: outlet.merchant_id,
     });
     const home = (payload.list_at_store ?? payload.listAtStore) === false ? [] : [outlet.id];
-    if (!before) listAt([...home, ...textList(payload.also_list_at_store_ids)], row, books);
+    if (!before) listAt([...home, ...otherOutletsAllowed(operation, books)], row, books);
     // Where the opening stock travels as a movement of its own, the record says 0.
     const quantity = payload.stock_quantity;
     if (!before && isFigure(quantity) && quantity > 0) {
@@ -54,6 +55,11 @@ function retire({ entityId, queuedAt }: Operation, { store, write }: Books) {
       write.put('store_products', { ...listing, is_active: false });
   }
   return { row };
+}
+
+function otherOutletsAllowed({ payload, author, outlet }: Operation, { store }: Books): string[] {
+  const allowed = outletsAllowing(store, author.id, outlet.merchant_id, 'products:create');
+  return textList(payload.also_list_at_store_ids).filter((asked) => allowed.some(({ id }) => id === asked));
 }
 
 function listAt(storeIds: string[], product: Row, { store, write }: Books): void {
@@ -124,6 +130,18 @@ const productPart = (table: string, permission = 'products:update'): Entity => (
   },
 });
 
+const unitRows = productPart('product_uom_stacks');
+
+const units: Entity = {
+  ...unitRows,
+  apply(operation, books) {
+    const factor = operation.payload.conversion_factor;
+    if (factor != null && !(isFigure(factor) && factor > 0))
+      throw new Refused('INVALID_AMOUNT', 'A pack must hold more than nothing.', { retryable: false });
+    return unitRows.apply(operation, books);
+  },
+};
+
 function dropImages(productId: unknown, { queuedAt }: Operation, { store, write }: Books): void {
   for (const image of store.all('product_images')) {
     if (image.product_id === productId && !image.deleted_at) {
@@ -169,7 +187,7 @@ const sellOptions: Entity = {
 export const CATALOG: Record<string, Entity> = {
   products,
   product_categories: categories,
-  product_uom_stacks: productPart('product_uom_stacks'),
+  product_uom_stacks: units,
   product_price_tiers: productPart('product_price_tiers'),
   product_images: productPart('product_images', 'product_media:update'),
   global_units: globalUnits,

@@ -80,12 +80,14 @@ function StepBody({ wizard }: { wizard: CreateWizard }) {
 
 function Footer({ wizard }: { wizard: CreateWizard }) {
   const { step, stock, isBusy } = wizard;
-  const title = createProductNextLabel(step, stock.isAllowed, useWindowDimensions().width);
+  const { width } = useWindowDimensions();
+  const title = createProductNextLabel(step, stock.isAllowed, width);
+  const size = width < KIT_WIDE_BREAKPOINT ? 'md' : 'lg';
   return (
     <View style={layout.tight}>
       <View style={layout.row}>
-        <Button variant="secondary" size="lg" title="Back" disabled={isBusy} onPress={wizard.back} />
-        <Button size="lg" title={title} loading={isBusy} onPress={wizard.next} style={layout.fill} />
+        <Button variant="secondary" size={size} title="Back" disabled={isBusy} onPress={wizard.back} />
+        <Button size={size} title={title} loading={isBusy} onPress={wizard.next} style={layout.fill} />
       </View>
       {step === 'stock' && stock.isAllowed ? (
         <Button variant="ghost" title="Skip — add stock later" disabled={isBusy} onPress={wizard.finish} />

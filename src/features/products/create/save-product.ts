@@ -44,11 +44,11 @@ async function create(form: ProductForm, unit: GlobalUnitChoice, home: ProductHo
 }
 
 async function saveChanges(form: ProductForm, unit: GlobalUnitChoice, { id, form: savedForm }: SavedProduct) {
+  if (normalizeUnitKey(unit.name) !== normalizeUnitKey(savedForm.unit?.name ?? '')) await changeBaseUnit(id, unit);
   const before: Record<string, unknown> = productFieldsOf(savedForm);
   const changed = Object.entries(productFieldsOf(form)).filter(([field, value]) => value !== before[field]);
   const product = await productService.update({ id, ...Object.fromEntries(changed) });
   if (!product) throw new Error('Product not found');
-  if (normalizeUnitKey(unit.name) !== normalizeUnitKey(savedForm.unit?.name ?? '')) await changeBaseUnit(id, unit);
   return product;
 }
 

@@ -83,7 +83,7 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
           disabled={disabled}
           onChange={({ shelfLabelId }) => onChange({ shelfLabelId })}
         />
-        <DisclosureRow title="More details" value="SKU, low stock, tax, shelf life" muted>
+        <DisclosureRow title="More details" value="SKU, tax, expiry" muted>
           <TextField
             label="SKU"
             placeholder="Made for you when left blank"

@@ -32,7 +32,7 @@ export function ProductSimplePricingStep({ wizard }: { wizard: CreateWizard }) {
           <NumberField
             {...field}
             autoFocus
-            label={`Selling price (${sign})`}
+            label={`Sell price (${sign})`}
             placeholder="0.00"
             value={form.price}
             onChangeText={(price) => onChange({ price })}

@@ -74,7 +74,7 @@ export function UnitCards({ draft, outletPrices, isNewProduct, disabled, onChang
       />
       <UnitCard
         {...shared(base)}
-        startsOpen={!isNewProduct && packs.length === 0}
+        startsOpen={!isNewProduct}
         action={{ title: 'Change base unit', onPress: () => void changeBaseUnit() }}
         onChange={(change) => onChange({ ...draft, base: { ...base, ...change } })}
       />

@@ -2,8 +2,9 @@ import { BASE_PRICE_REQUIRED, type FormProblem } from '@/lib/catalog/unit-editin
 import { formatCents } from '@/lib/catalog/unit-editing/economics';
 import { guessQuickAddUnit, type UnitPreset } from '@/lib/catalog/unit-editing/presets';
 import { type GlobalUnitChoice, normalizeUnitKey, unitChoiceNamed } from '@/lib/catalog/unit-editing/unit-choices';
-import { newUnitCard, type UnitCardDraft, type UnitsDraft, withUnit } from '@/lib/catalog/unit-editing/units-draft';
+import { cardFigures, newUnitCard, type UnitCardDraft, type UnitsDraft, withUnit } from '@/lib/catalog/unit-editing/units-draft';
 import { newId } from '@/lib/ids';
+import { formatMoney } from '@/lib/money';
 import { parseOptionalCostCents, parsePositiveNumber, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 
 // The guided setup asks less than the editor. It opens from the editor's draft and is saved as one.
@@ -38,12 +39,13 @@ const boughtPackOf = ({ packs }: UnitsDraft) =>
 
 export function formFromDraft(draft: UnitsDraft): GuidedForm {
   const bought = boughtPackOf(draft);
+  const cost = bought ? cardFigures(bought, draft.base).cost : null;
   return {
     baseName: draft.base.name,
     basePrice: draft.base.sellPrice,
     purchaseName: bought?.name ?? '',
     purchaseQty: bought?.qty ?? '',
-    purchaseCost: bought?.buyCost ?? '',
+    purchaseCost: cost === null ? '' : formatMoney(cost),
     packs: draft.packs
       .filter((pack) => pack.allowSelling)
       .map(({ id, name, qty, sellPrice, posEnabled, marketplaceEnabled }) => ({

@@ -1,0 +1,78 @@
+import type { Page } from '@playwright/test';
+import { balanceAt } from '../server/books/stock';
+import { TINY } from '../server/testing';
+import { DESKTOP, expect, goTo, test } from './fixtures';
+import { button } from './selling';
+import { enterOutlet } from './sign-in';
+
+const NAME = 'Ginger beer 330 ml';
+
+test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' }, actionTimeout: 20_000, viewport: DESKTOP, serviceWorkers: 'allow' });
+
+const field = (page: Page, label: string) => page.getByLabel(label, { exact: true });
+
+/** One piece at 5.00, and two crates at their bulk price of 100.00. */
+async function ringUp(page: Page): Promise<void> {
+  for (const [unit, total] of [['Piece', '5.00'], ['Crate', '113.00'], ['Crate', '205.00']] as const) {
+    await button(page, `Add ${NAME}`).click();
+    await button(page.getByRole('dialog'), new RegExp(`^Add ${unit}`)).click();
+    await expect(page.getByTestId('cart-total')).toContainText(`₵${total}`);
+  }
+}
+
+test('a product made offline with a crate, a tier, a photo and stock sells here and, after a sync, next door', async ({
+  till,
+  server,
+  browser,
+}) => {
+  await till.waitForFunction(() => navigator.serviceWorker.controller, null, { timeout: 60_000 });
+  await goTo(till, `${server.url}/product/create`, TINY.owner);
+  await field(till, 'Product name').fill(NAME);
+  await till.context().setOffline(true);
+
+  await button(till, 'Add photo').click();
+  const chooser = till.waitForEvent('filechooser');
+  await button(till, 'Choose from Device').click();
+  await (await chooser).setFiles('docs/register.png');
+  await expect(button(till, 'Change photo')).toBeVisible();
+  await button(till, 'Next: Price').click();
+
+  await button(till, 'Piece').click();
+  await field(till, 'Sell price (GH₵)').fill('5');
+  await button(till, 'Next: Ways to sell').dblclick();
+
+  await button(till, 'I sell this in different ways').click();
+  await button(till, 'Add Crate').click();
+  await field(till, 'Pieces in one Crate').fill('24');
+  await field(till, 'Sell price of one Crate').fill('108');
+  await button(till, 'Bulk prices, None').click();
+  await till.getByRole('switch', { name: 'Cheaper in bulk' }).click();
+  await field(till, 'Crate tier 1 price').fill('100');
+  await button(till, 'Continue').click();
+
+  await field(till, 'Crates of 24').fill('3');
+  await field(till, 'Pieces').fill('5');
+  await expect(till.getByText('Total: 77 Pieces')).toBeVisible();
+  await button(till, 'Save and finish').dblclick();
+  await expect(till).not.toHaveURL(/product\/create/);
+
+  await goTo(till, `${server.url}/store`, TINY.owner);
+  await ringUp(till);
+
+  await till.context().setOffline(false);
+  const made = () => server.store.all('products').filter(({ name }) => name === NAME);
+  const id = () => String(made()[0]?.id);
+  const photos = () => server.store.all('product_images').filter(({ product_id }) => product_id === id());
+  await expect.poll(() => balanceAt(server.store, TINY.storeId, id(), TINY.floorId), { timeout: 30_000 }).toBe(77);
+  await expect.poll(() => photos().length, { timeout: 30_000 }).toBe(1);
+  expect(made()).toHaveLength(1);
+
+  const nextDoor = await (await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' })).newPage();
+  await nextDoor.goto(server.url);
+  await enterOutlet(nextDoor, TINY.cashier);
+  await expect(nextDoor.getByText(/3 crates?.*5/i)).toBeVisible();
+  await expect(nextDoor.locator('img[src*="/media/uploads/"], img[src^="blob:"]')).toHaveCount(1);
+  await ringUp(nextDoor);
+  expect(photos()).toHaveLength(1);
+  await nextDoor.context().close();
+});
