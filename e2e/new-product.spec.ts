@@ -7,13 +7,22 @@ import { enterOutlet } from './sign-in';
 
 const NAME = 'Ginger beer 330 ml';
 
-test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' }, actionTimeout: 20_000, viewport: DESKTOP, serviceWorkers: 'allow' });
+test.use({
+  shop: { person: TINY.owner, outlet: 'Tiny Shop' },
+  actionTimeout: 20_000,
+  viewport: DESKTOP,
+  serviceWorkers: 'allow',
+});
 
 const field = (page: Page, label: string) => page.getByLabel(label, { exact: true });
 
 /** One piece at 5.00, and two crates at their bulk price of 100.00. */
 async function ringUp(page: Page): Promise<void> {
-  for (const [unit, total] of [['Piece', '5.00'], ['Crate', '113.00'], ['Crate', '205.00']] as const) {
+  for (const [unit, total] of [
+    ['Piece', '5.00'],
+    ['Crate', '113.00'],
+    ['Crate', '205.00'],
+  ] as const) {
     await button(page, `Add ${NAME}`).click();
     await button(page.getByRole('dialog'), new RegExp(`^Add ${unit}`)).click();
     await expect(page.getByTestId('cart-total')).toContainText(`₵${total}`);

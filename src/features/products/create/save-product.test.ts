@@ -41,7 +41,9 @@ it('priced again, offline and in another unit, it is still one product with its 
   const second = await saveProduct({ ...first.form, price: '6', taxExempt: true, unit: named('Jar') }, HOME, first);
   const floor = { id: floorId, label: 'Floor', kind: 'floor' } as const;
   expect(await findConnectionProblem(floor)).toBeNull();
-  expect(await findConnectionProblem({ ...floor, kind: 'warehouse' })).toMatchObject({ title: 'You need a connection' });
+  expect(await findConnectionProblem({ ...floor, kind: 'warehouse' })).toMatchObject({
+    title: 'You need a connection',
+  });
   await saveOpeningStock({ storeId, productId: second.id, place: floor, quantity: 77 });
   goOnline(till.server.url);
   await sync();
@@ -52,7 +54,12 @@ it('priced again, offline and in another unit, it is still one product with its 
   ]);
   const units = unitsOf(store, first.id);
   expect(units).toMatchObject([
-    { display_name: 'Jar', uom_id: store.get('products', first.id)?.base_uom_id, sell_price_cents: 600, is_fractional: false },
+    {
+      display_name: 'Jar',
+      uom_id: store.get('products', first.id)?.base_uom_id,
+      sell_price_cents: 600,
+      is_fractional: false,
+    },
     { display_name: 'Keg', conversion_factor: 24, sell_price_cents: 12000 },
   ]);
   expect(catalogTiersOf(store, first.id)).toMatchObject([{ uom_id: units[1]?.uom_id, unit_price_cents: 10000 }]);
@@ -70,7 +77,9 @@ it('a catalog’s product gets its pack and tier on the server, past the outbox'
 it('a unit made offline is made once, and not at all without its outbox row', async () => {
   goOffline();
   expect(await resolveCatalogUnitId(named('Keg'))).toBe(await resolveCatalogUnitId(named(' keg')));
-  await (await getLocalDb()).execAsync("CREATE TRIGGER broken BEFORE INSERT ON sync_queue BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+  await (await getLocalDb()).execAsync(
+    "CREATE TRIGGER broken BEFORE INSERT ON sync_queue BEGIN SELECT RAISE(ABORT, 'disk full'); END",
+  );
   await expect(resolveCatalogUnitId(named('Drum'))).rejects.toThrow('disk full');
   expect(await rows("SELECT name FROM global_units WHERE name IN ('Keg', 'Drum')")).toEqual([{ name: 'Keg' }]);
 });

@@ -7,10 +7,25 @@ import { buildStackFromPayload } from './payload';
 import { orderLimitSummary, stepNumericInputValue } from './summaries';
 import { buildQuickUnitPills, filterGlobalUnitCatalog, pickDefaultBaseUnit } from './unit-choices';
 import { summarizeUnits } from './unit-rows';
-import { draftFromStored, payloadFromDraft, type StoredUnits, tiersFromDraft, type UnitCardDraft, type UnitsDraft } from './units-draft';
+import {
+  draftFromStored,
+  payloadFromDraft,
+  type StoredUnits,
+  tiersFromDraft,
+  type UnitCardDraft,
+  type UnitsDraft,
+} from './units-draft';
 
 const sold = { allow_selling: true, allow_buying: true, pos_enabled: true, marketplace_enabled: true };
-const tier: TierRecord = { id: 't', uomId: 'crate', minQuantity: 5, maxQuantity: 9, unitPriceCents: 9900, channel: 'b2c', displayOrder: 0 };
+const tier: TierRecord = {
+  id: 't',
+  uomId: 'crate',
+  minQuantity: 5,
+  maxQuantity: 9,
+  unitPriceCents: 9900,
+  channel: 'b2c',
+  displayOrder: 0,
+};
 const STORED: StoredUnits = {
   productName: 'Soda',
   baseUomId: 'bottle',
@@ -18,7 +33,16 @@ const STORED: StoredUnits = {
   costCents: 300,
   stack: [
     { ...sold, uom_id: 'bottle', uom_name: 'Bottle', conversion_factor: 1, sell_price_cents: null },
-    { ...sold, uom_id: 'crate', uom_name: 'Crate', display_name: 'Big crate', conversion_factor: 24, is_default_pos: true, max_sell_quantity: 24, warehouse_enabled: false },
+    {
+      ...sold,
+      uom_id: 'crate',
+      uom_name: 'Crate',
+      display_name: 'Big crate',
+      conversion_factor: 24,
+      is_default_pos: true,
+      max_sell_quantity: 24,
+      warehouse_enabled: false,
+    },
     { uom_id: 'pallet', uom_name: 'Pallet', conversion_factor: 960, allow_buying: true, sell_price_cents: 0 },
   ],
   tiers: [tier],
@@ -38,7 +62,13 @@ describe('the units editor', () => {
     expect(draft.packs.map((pack) => pack.sellPrice)).toEqual(['', '']);
     expect(stackOf(draft)).toMatchObject([
       { uom_id: 'bottle', sell_price_cents: 450, buy_cost_cents: 300, is_default_sell: true, is_default_pos: false },
-      { display_name: 'Big crate', sell_price_cents: 10800, is_default_pos: true, max_sell_quantity: 24, warehouse_enabled: false },
+      {
+        display_name: 'Big crate',
+        sell_price_cents: 10800,
+        is_default_pos: true,
+        max_sell_quantity: 24,
+        warehouse_enabled: false,
+      },
       { uom_id: 'pallet', allow_selling: false, sell_price_cents: null, is_default_buy: true },
     ]);
     expect(tiersFromDraft(draft, (card) => card.unit.id)).toEqual([tier]);
@@ -47,11 +77,15 @@ describe('the units editor', () => {
   it.each<[Partial<UnitCardDraft>, object]>([
     [{ sellPrice: '1,250.50' }, { sell_price_cents: 125050 }],
     [{ sellPrice: '0' }, { sell_price_cents: 0 }],
-    [{ sellPrice: 'abc', buyCost: '-3' }, { sell_price_cents: 10800, buy_cost_cents: null }],
+    [
+      { sellPrice: 'abc', buyCost: '-3' },
+      { sell_price_cents: 10800, buy_cost_cents: null },
+    ],
     [{ posEnabled: false }, { is_default_pos: false }],
   ])('saves a crate with %j as %j', (typed, row) => expect(stackOf(edited(typed))[1]).toMatchObject(row));
 
-  const from = (...mins: number[]) => mins.map((minQuantity) => ({ ...tier, displayOrder: 0, minQuantity, maxQuantity: null }));
+  const from = (...mins: number[]) =>
+    mins.map((minQuantity) => ({ ...tier, displayOrder: 0, minQuantity, maxQuantity: null }));
   it.each<[Partial<UnitCardDraft>, Partial<UnitCardDraft>, string | undefined]>([
     [{ qty: '' }, {}, 'Say how many are in one Big crate: a number above 0.'],
     [{ qty: '-2' }, {}, 'Say how many are in one Big crate: a number above 0.'],
@@ -61,7 +95,11 @@ describe('the units editor', () => {
     [{ tiers: from(1) }, {}, 'A volume tier must begin above its unit minimum order.'],
     [{ tiers: from(30) }, {}, 'A volume tier cannot begin above its unit maximum order.'],
     [{ tiers: from(4, 4) }, {}, 'Big crate: two prices start at 4+'],
-    [{ tiers: [{ ...tier, displayOrder: 0, unitPriceInputDraft: '' }] }, {}, 'Big crate: enter the price from 5, such as 12.50.'],
+    [
+      { tiers: [{ ...tier, displayOrder: 0, unitPriceInputDraft: '' }] },
+      {},
+      'Big crate: enter the price from 5, such as 12.50.',
+    ],
     [{ tiers: from(2), minSell: '0.25' }, {}, undefined],
   ])('with %j and base %j says %s', (crate, base, message) =>
     expect(findDraftProblem(edited(crate, base))?.message).toBe(message),
@@ -82,8 +120,12 @@ it.each([
 });
 
 it('works out a bag of sachets', () => {
-  expect(computeEconomics({ purchaseUnit: { buyCostCents: 1000, conversionFactor: 30 }, basePriceCents: 50 })).toMatchObject({ costPerBaseCents: 33, profitPerBaseCents: 17 });
-  expect(computeEconomics({ purchaseUnit: { buyCostCents: 1000, conversionFactor: 0 }, basePriceCents: 50 })).toBeNull();
+  expect(
+    computeEconomics({ purchaseUnit: { buyCostCents: 1000, conversionFactor: 30 }, basePriceCents: 50 }),
+  ).toMatchObject({ costPerBaseCents: 33, profitPerBaseCents: 17 });
+  expect(
+    computeEconomics({ purchaseUnit: { buyCostCents: 1000, conversionFactor: 0 }, basePriceCents: 50 }),
+  ).toBeNull();
   expect(computeSavingsPercent(50, 30, 1200)).toBe(20);
 });
 
@@ -91,7 +133,9 @@ it.each([
   ['2.5', '', false, 'Min 2'],
   ['0.5', '1.5', true, 'Min 1/2 · Max 1 1/2'],
   ['2.667', 'abc', true, 'Min 2 2/3 · Max abc'],
-])('sums up the limits %s to %s', (min, max, isFractional, text) => expect(orderLimitSummary(min, max, isFractional)).toBe(text));
+])('sums up the limits %s to %s', (min, max, isFractional, text) =>
+  expect(orderLimitSummary(min, max, isFractional)).toBe(text),
+);
 
 it('steps typed numbers', () => {
   expect(['', '1,000', '2.7'].map((text) => stepNumericInputValue(text, 1))).toEqual(['2', '1001', '3']);
@@ -109,7 +153,9 @@ it('offers placeholders only while no unit is known, and each name once', () => 
 
 it('lists the base unit first, then the largest pack', () => {
   const unused = { uom_id: 'tray', conversion_factor: 6 };
-  expect(summarizeUnits([...STORED.stack, unused], 'bottle', 450).map(({ detail, priceCents }) => [detail, priceCents])).toEqual([
+  expect(
+    summarizeUnits([...STORED.stack, unused], 'bottle', 450).map(({ detail, priceCents }) => [detail, priceCents]),
+  ).toEqual([
     ['Base', 450],
     ['1 = 960 Bottles', 0],
     ['1 = 24 Bottles', null],

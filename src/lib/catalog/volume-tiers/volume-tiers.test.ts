@@ -1,12 +1,27 @@
 import { expect, it } from 'vitest';
 import { addTier, applySuggestedTiers, type BulkPricing, commitTierPriceFromText } from './bulk-prices';
-import { formatVolumeTierBreak, formatVolumeTierPriceEditing, parseVolumeTierPriceInput, type VolumeTierDraft, validateVolumeTierLadder } from './tier-draft';
+import {
+  formatVolumeTierBreak,
+  formatVolumeTierPriceEditing,
+  parseVolumeTierPriceInput,
+  type VolumeTierDraft,
+  validateVolumeTierLadder,
+} from './tier-draft';
 import { formatTierMargin, formatTierSaving, normalizeTierMins } from './tier-maths';
 import { addRange, priceRange, suggestSmartVolumeBreaks } from './volume-breaks';
 
-const UNIT: BulkPricing = { uomId: 'u', channel: 'both', moq: 1, maxOrder: null, unitListPrice: 10, rule: { mode: 'fixed', value: 1 } };
+const UNIT: BulkPricing = {
+  uomId: 'u',
+  channel: 'both',
+  moq: 1,
+  maxOrder: null,
+  unitListPrice: 10,
+  rule: { mode: 'fixed', value: 1 },
+};
 const told = (tiers: readonly VolumeTierDraft[] | null) =>
-  tiers?.map((tier) => `${formatVolumeTierBreak(tier.minQuantity, tier.maxQuantity)} ${tier.unitPriceCents}`).join(', ');
+  tiers
+    ?.map((tier) => `${formatVolumeTierBreak(tier.minQuantity, tier.maxQuantity)} ${tier.unitPriceCents}`)
+    .join(', ');
 
 it('each added tier is one step further and cheaper', () => {
   const first = addTier([], UNIT);
@@ -38,7 +53,9 @@ it('a shown price reads back as itself', () => {
 });
 
 it('finds overlaps in any order', () => {
-  expect(validateVolumeTierLadder([priceRange(UNIT, 5, null, 1), priceRange(UNIT, 2, 9, 1)], 'Carton')).toBe('Carton: 2–9 overlaps 5+');
+  expect(validateVolumeTierLadder([priceRange(UNIT, 5, null, 1), priceRange(UNIT, 2, 9, 1)], 'Carton')).toBe(
+    'Carton: 2–9 overlaps 5+',
+  );
   expect(validateVolumeTierLadder([priceRange(UNIT, 2, null, 1), priceRange(UNIT, 5, 9, 1)], 'Carton')).toBeNull();
 });
 
@@ -52,8 +69,12 @@ it.each([
   [{ uomId: 'one', isPack: false, conversionFactor: 1, sellPriceCents: 500 }, '1–23 500, 24+ 450'],
   [crate, '1–1 10800, 2+ 10260'],
   [{ uomId: 'six', isPack: true, conversionFactor: 6, sellPriceCents: 2900 }, '1–3 2900, 4+ 2700'],
-])('suggests breaks for %j from the crate', (unit, ranges) => expect(told(suggestSmartVolumeBreaks(unit, [crate, unit], UNIT))).toBe(ranges));
+])('suggests breaks for %j from the crate', (unit, ranges) =>
+  expect(told(suggestSmartVolumeBreaks(unit, [crate, unit], UNIT))).toBe(ranges),
+);
 
 it('a new range closes the open one', () => {
-  expect(told(addRange([priceRange(UNIT, 1, 9, 5), priceRange(UNIT, 10, null, 4)], crate, UNIT))).toBe('1–9 5, 10–10 4, 11+ 10800');
+  expect(told(addRange([priceRange(UNIT, 1, 9, 5), priceRange(UNIT, 10, null, 4)], crate, UNIT))).toBe(
+    '1–9 5, 10–10 4, 11+ 10800',
+  );
 });

@@ -10,8 +10,9 @@ import {
   unitChoiceNamed,
 } from '@/lib/catalog/unit-editing/unit-choices';
 import { formatMoney } from '@/lib/money';
-import { parseMoneyAmount } from '@/lib/money/typed-amount';
+import { parseMoneyAmount, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { useThemeColor } from '@/theme/theme-store';
+import { OutletTaxBreakdown } from '../../detail/price/TaxBreakdownDisplay';
 import { Hint, layout, Strong } from '../../parts';
 import { fieldRow, NumberField } from '../../units/NumberField';
 import { UnitPicker } from '../../units/UnitPicker';
@@ -23,6 +24,7 @@ export function ProductSimplePricingStep({ wizard }: { wizard: CreateWizard }) {
   const colors = useThemeColor();
   const sign = useCurrencySign();
   const margin = computeUnitMargin(parseMoneyAmount(form.price), parseMoneyAmount(form.cost));
+  const priceCents = parseRequiredPriceCents(form.price);
   const field = { editable: !disabled, onSubmitEditing: onSubmit };
   return (
     <>
@@ -52,6 +54,7 @@ export function ProductSimplePricingStep({ wizard }: { wizard: CreateWizard }) {
         ) : (
           <Hint>For one item. Cartons and packs come next.</Hint>
         )}
+        {priceCents === null ? null : <OutletTaxBreakdown priceCents={priceCents} taxExempt={form.taxExempt} />}
       </Card>
       <OtherOutlets wizard={wizard} />
     </>

@@ -20,7 +20,11 @@ it.each<[Partial<GuidedForm>, string | undefined]>([
 ])('with %j says %s', (typed, message) => expect(findFormProblem({ ...FORM, ...typed })?.message).toBe(message));
 
 it('keeps what it doesn’t ask, and sells nothing that is only bought', () => {
-  const draft = draftFromForm({ ...FORM, purchaseName: 'Pallet', purchaseQty: '960', purchaseCost: '2,880' }, BEFORE, []);
+  const draft = draftFromForm(
+    { ...FORM, purchaseName: 'Pallet', purchaseQty: '960', purchaseCost: '2,880' },
+    BEFORE,
+    [],
+  );
   expect(buildStackFromPayload(payloadFromDraft(draft, ({ name }) => name))).toMatchObject([
     { uom_id: 'Bottle', sell_price_cents: 500, buy_cost_cents: 300 },
     { uom_id: 'Crate', sell_price_cents: 10800, min_sell_quantity: 2, allow_buying: false },

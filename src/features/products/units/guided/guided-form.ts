@@ -2,7 +2,13 @@ import { BASE_PRICE_REQUIRED, type FormProblem } from '@/lib/catalog/unit-editin
 import { formatCents } from '@/lib/catalog/unit-editing/economics';
 import { guessQuickAddUnit, type UnitPreset } from '@/lib/catalog/unit-editing/presets';
 import { type GlobalUnitChoice, normalizeUnitKey, unitChoiceNamed } from '@/lib/catalog/unit-editing/unit-choices';
-import { cardFigures, newUnitCard, type UnitCardDraft, type UnitsDraft, withUnit } from '@/lib/catalog/unit-editing/units-draft';
+import {
+  cardFigures,
+  newUnitCard,
+  type UnitCardDraft,
+  type UnitsDraft,
+  withUnit,
+} from '@/lib/catalog/unit-editing/units-draft';
 import { newId } from '@/lib/ids';
 import { formatMoney } from '@/lib/money';
 import { parseOptionalCostCents, parsePositiveNumber, parseRequiredPriceCents } from '@/lib/money/typed-amount';
