@@ -19,7 +19,7 @@ function sellAt({ store }: TestServer, time: number, cents: number): void {
 }
 
 test.describe('the owner, on a device in another time zone', () => {
-  test.use({ shop: { person: TINY.owner }, timezoneId: 'Pacific/Auckland' });
+  test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' }, timezoneId: 'Pacific/Auckland' });
 
   test("finds sales around midnight on the outlet's days, offline too, and takes them away", async ({
     till,

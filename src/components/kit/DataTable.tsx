@@ -57,7 +57,11 @@ export function DataTable<Row extends object>({
   const colors = useThemeColor();
   const rule = { borderColor: colors.surfaceBorder };
   const enlarged = useTextEnlargement();
-  const cellStyles = columns.map((column) => cellStyle(column, enlarged));
+  const cellStyles = columns.map((column, at) => ({
+    ...cellStyle(column, enlarged),
+    // Or words would run on from the figure before them.
+    paddingLeft: columns[at - 1]?.align === 'right' && column.align !== 'right' && column.width === undefined ? 16 : 0,
+  }));
   const leastWidth = cellStyles.reduce(
     (sum, { minWidth }) => sum + Number(minWidth),
     2 * SIDE_SPACING + (columns.length - 1) * GAP,
@@ -106,7 +110,7 @@ export function DataTable<Row extends object>({
             const heading = headingOf?.(row);
             const line = onRowPress ? (
               <Pressable
-                role="button"
+                role="row"
                 onPress={() => onRowPress(row)}
                 style={({ pressed, hovered }) => [styles.row, rule, (pressed || hovered) && rowHighlight(colors)]}
               >

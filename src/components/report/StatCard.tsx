@@ -68,7 +68,7 @@ function StatCard({ stat, style, compact = false }: StatCardProps) {
           style={[styles.statValue, compact && styles.statValueCompact, accent]}
         />
         {meta && !compact ? (
-          <Text numberOfLines={1} style={styles.statMeta}>
+          <Text numberOfLines={2} style={styles.statMeta}>
             {meta}
           </Text>
         ) : null}

@@ -35,7 +35,7 @@ export const drawnColumn = <Row>(
   label: string,
   render: (row: Row) => ReactNode,
   width: number,
-): TextColumn<Row> => ({ key, label, width, render });
+): TextColumn<Row> => ({ key, label, width, align: 'right', render });
 
 export const formatCount = (count: number) => count.toLocaleString('en', { maximumFractionDigits: 3 });
 

@@ -4,6 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { useMeasuredSize } from '@/components/charts/ChartCard';
 import { Loaded } from '@/components/data';
 import { Banner } from '@/components/kit';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import type { PageHeaderAction } from '../page-header-actions';
@@ -29,6 +30,7 @@ export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
   const { freshness, notice } = useSyncWords(props);
   const { scroller, body, scrollTo } = useJump();
 
+  const paddingBottom = useTabBarSafePadding();
   const [size, onLayout] = useMeasuredSize();
   const window = useWindowDimensions();
   const isWide = isReportFrameWide(size.width || window.width);
@@ -86,7 +88,7 @@ export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
         banner={notice ? <Banner tone="warning">{notice}</Banner> : null}
         scrollRef={scroller}
       >
-        <View ref={body} onLayout={onLayout} style={styles.body}>
+        <View ref={body} onLayout={onLayout} style={[styles.body, { paddingBottom }]}>
           <View style={styles.toolbar}>
             {/* The layout has room for it only with a search field. */}
             {props.onSearchChange || !accessory ? null : <View style={styles.accessory}>{accessory}</View>}

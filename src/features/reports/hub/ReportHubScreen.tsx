@@ -6,6 +6,7 @@ import { AppText } from '@/components/base/Text';
 import { useMeasuredSize } from '@/components/charts/ChartCard';
 import { Card, EmptyState, FilterChip } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { ReportDomainChipStrip } from '@/components/report/ReportDomainChipStrip';
 import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
@@ -28,6 +29,7 @@ export function ReportHubScreen() {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const goBack = useSafeBackHandler(TILL_HOME_HREF);
+  const paddingBottom = useTabBarSafePadding();
   const entries = useHubEntries();
   const [search, setSearch] = useState('');
   const [domain, setDomain] = useState<string | null>(null);
@@ -64,7 +66,7 @@ export function ReportHubScreen() {
         </ReportDomainChipStrip>
       }
     >
-      <View onLayout={onLayout} style={styles.sections}>
+      <View onLayout={onLayout} style={[styles.sections, { paddingBottom }]}>
         {[...groupBy(found, (entry) => entry.domain)].map(([own, ofDomain]) => (
           <View key={own} style={styles.section}>
             <AppText

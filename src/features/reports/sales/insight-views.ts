@@ -29,7 +29,7 @@ interface InsightView {
 const tidy = (quantity: number) => Number(quantity.toFixed(4));
 
 const products: InsightView = {
-  label: 'Top products',
+  label: 'Products',
   subject: 'Product',
   fileName: 'top_products',
   headers: ['product', 'shelf_label', 'revenue_cents', 'qty_sold', 'orders', 'last_sold_at'],
@@ -77,7 +77,7 @@ const categories: InsightView = {
 };
 
 const daily: InsightView = {
-  label: 'Daily sales',
+  label: 'Days',
   subject: 'Day',
   fileName: 'daily_sales',
   headers: ['date', 'revenue_cents', 'orders', 'items_sold', 'avg_ticket_cents'],

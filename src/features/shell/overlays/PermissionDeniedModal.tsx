@@ -7,6 +7,7 @@ import { Button } from '@/components/kit';
 import { Overlay } from '@/components/overlays/Overlay';
 import { useAuthStore } from '@/stores/auth-store';
 import { usePermissionDeniedStore } from '@/stores/permission-denied-store';
+import { useSessionLockStore } from '@/stores/session-lock-store';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -18,7 +19,9 @@ export function PermissionDeniedModal() {
   const colors = useThemeColor();
   const isSignedIn = useAuthStore((state) => state.isAuthenticated);
   const { visible, title, message, permission, hint, hide } = usePermissionDeniedStore();
-  const isShown = visible && isSignedIn;
+  // It waits for the lock to go, or it would take the keys of the passcode.
+  const isLocked = useSessionLockStore((state) => state.isLocked);
+  const isShown = visible && isSignedIn && !isLocked;
   const opacity = useRef(new Animated.Value(0)).current;
   const scale = useRef(new Animated.Value(SMALL)).current;
 
