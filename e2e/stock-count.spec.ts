@@ -3,7 +3,7 @@ import { STOREKEEPER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
 import { expect, goTo, test } from './fixtures';
 
-test.use({ shop: { merchant: 'demo', person: STOREKEEPER, outlet: 'Adom Wholesale' } });
+test.use({ shop: { merchant: 'demo', person: STOREKEEPER } });
 
 const NAME = 'Kola Star 500 ml';
 
