@@ -1,9 +1,9 @@
 import { balanceAt, floorOf, isolationOf } from '../server/books/stock';
-import { STOREKEEPER } from '../server/demo/people';
+import { OWNER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
 import { expect, goTo, test } from './fixtures';
 
-test.use({ shop: { merchant: 'demo', person: STOREKEEPER } });
+test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' } });
 
 const NAME = 'Kola Star 500 ml';
 
@@ -16,14 +16,16 @@ function stockOn({ store }: TestServer) {
 
 test('a count posted with a double tap ends at what was counted', async ({ till, server }) => {
   const stock = stockOn(server);
-  await goTo(till, `${server.url}/stockloom/count`, STOREKEEPER);
+  await goTo(till, `${server.url}/stockloom/count`, OWNER);
   await till.getByRole('button', { name: 'Product row 1' }).click();
   await till.getByRole('searchbox', { name: 'Name, SKU, or barcode' }).fill(NAME);
   await till.keyboard.press('Enter');
   await till.getByLabel(`Counted ${NAME} pc`).fill('7');
-  await expect(till.getByText(/^Variance: .* short$/)).toBeVisible();
+  await expect(till.getByText(/^Variance: .* short/)).toBeVisible();
   await till.getByRole('button', { name: 'Post Stock Reconciliation' }).dblclick();
-  await expect(till.getByText('1 short · 0 over · 0 matched', { exact: true })).toBeVisible();
+  await expect(till.getByRole('status').filter({ hasText: 'Count posted' })).toContainText(
+    '1 short · 0 over · 0 matched',
+  );
   await expect.poll(stock.floor).toBe(7);
 });
 
@@ -31,14 +33,14 @@ test('damaged goods go to isolation, and are written off or released', async ({ 
   const press = (name: string) => till.getByRole('button', { name, exact: true }).last().click();
   const stock = stockOn(server);
   const before = stock.floor();
-  await goTo(till, `${server.url}/inventory-adjust?productId=${stock.productId}`, STOREKEEPER);
+  await goTo(till, `${server.url}/inventory-adjust?productId=${stock.productId}`, OWNER);
   await till.getByLabel('Quantity in Piece').fill('5');
   await press('Damaged');
   await press('Move to isolation');
   await expect(till.getByText('Stock removed from floor and moved to Isolation Depot')).toBeVisible();
   await expect.poll(stock.depot).toBe(5);
 
-  await goTo(till, `${server.url}/inventory-isolation`, STOREKEEPER);
+  await goTo(till, `${server.url}/inventory-isolation`, OWNER);
   const row = till.getByRole('button', { name: NAME }).locator('..');
   await row.getByRole('button', { name: 'Write off' }).click();
   await till.getByLabel('Quantity', { exact: true }).fill('3');

@@ -3,6 +3,7 @@ export const STOCK_ROUTE = '/(tabs)/stockloom';
 export const COUNT_ROUTE = '/(tabs)/stockloom/count';
 export const MOVEMENTS_ROUTE = '/(tabs)/stockloom/movements';
 export const RECEIVE_ROUTE = '/stockloom/receive';
+export const FLOOR_ALERTS_ROUTE = '/inventory-low-stock';
 export const ISOLATION_DEPOT_ROUTE = '/inventory-isolation';
 export const INVENTORY_RETURNS_ROUTE = '/inventory-returns';
 

@@ -15,7 +15,7 @@ import { figureColumn, sharesChart } from './parts';
 import { useStockReport } from './use-stock-report';
 
 export function InventoryValuationScreen() {
-  const { mode } = useThemeColor();
+  const colors = useThemeColor();
   const { gate, reader, frame, rows, isReady } = useStockReport('valuation', listInventoryValuation, {
     isAboutCosts: true,
   });
@@ -43,14 +43,14 @@ export function InventoryValuationScreen() {
       label: 'Value at cost',
       icon: 'cash-outline',
       value: money(totals.costValueCents),
-      meta: 'What it was bought for',
+      meta: 'As bought',
     },
     {
       key: 'retail',
       label: 'Retail value',
       icon: 'pricetag-outline',
       value: money(totals.retailValueCents),
-      meta: 'At the catalogue’s prices',
+      meta: 'At list price',
     },
     {
       key: 'skus',
@@ -82,7 +82,7 @@ export function InventoryValuationScreen() {
       exportMenu={exportMenu}
       kpis={kpis}
       chartTitle="Value by category"
-      chart={sharesChart(shares, money, mode)}
+      chart={sharesChart(shares, money, colors)}
       tableTitle="Largest holdings first"
       columns={columns}
       rows={rows.filter((row) => stockOnHandRowMatchesQuery(row, reader.query))}

@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import type { KpiItem } from '@/components/charts';
 import { StatusBadge } from '@/components/kit';
 import { ReportFrame, type ReportFrameColumn, useReportExport } from '@/components/report/frame';
@@ -12,6 +13,7 @@ import {
   stockRowStatus,
   stockTotals,
 } from '@/lib/reports/stock';
+import { FLOOR_ALERTS_ROUTE } from '@/lib/stock/inventory-paths';
 import { listStockOnHand } from '@/services/reports/stock';
 import { useThemeColor } from '@/theme/theme-store';
 import { countOutOfStock, ifCosts, lowStockFiles, shareText, stockOnHandFiles } from './exports';
@@ -19,7 +21,7 @@ import { figureColumn, sharesChart } from './parts';
 import { useStockReport } from './use-stock-report';
 
 export function StockOnHandScreen() {
-  const { mode } = useThemeColor();
+  const colors = useThemeColor();
   const { gate, reader, frame, rows, isReady } = useStockReport('stock-on-hand', (storeId) => listStockOnHand(storeId));
   const { money, showsCosts, query } = reader;
   const totals = stockTotals(rows);
@@ -53,7 +55,7 @@ export function StockOnHandScreen() {
       label: 'Low stock',
       icon: 'alert-circle-outline',
       value: String(totals.lowItems),
-      meta: 'In stock, at or below reorder',
+      meta: 'Not out yet',
     },
   ];
   const columns: ReportFrameColumn<CategoryStockRollup>[] = [
@@ -79,7 +81,7 @@ export function StockOnHandScreen() {
       exportMenu={useReportExport(gate, isReady ? stockOnHandFiles(rows, reader) : null)}
       kpis={kpis}
       chartTitle={showsCosts ? 'Value by category' : 'Units by category'}
-      chart={sharesChart(shares, showsCosts ? money : formatReportUnitsTotal, mode)}
+      chart={sharesChart(shares, showsCosts ? money : formatReportUnitsTotal, colors)}
       tableTitle="Categories"
       columns={columns}
       rows={rollups.filter((row) => stockCategoryRollupMatchesQuery(row, query) || withMatches.has(row.category))}
@@ -124,6 +126,14 @@ export function LowStockReportScreen() {
     <ReportFrame
       {...frame}
       title="Low stock"
+      actions={[
+        {
+          key: 'replenish',
+          label: 'Replenish',
+          icon: 'add-circle-outline',
+          onPress: () => router.push(FLOOR_ALERTS_ROUTE),
+        },
+      ]}
       subtitle="On the Floor, at or below the reorder level"
       exportMenu={useReportExport(gate, isReady ? lowStockFiles(rows, reader) : null)}
       kpis={kpis}

@@ -1,8 +1,8 @@
 import { buildPieCells } from '@/components/charts';
 import type { ChartSpec, ReportFrameColumn } from '@/components/report/frame';
-import type { ThemeMode } from '@/theme/palettes';
+import type { Palette } from '@/theme/palettes';
 
-const MOST_SLICES = 6;
+const MOST_SLICES = 7;
 
 export const figureColumn = <Row>(label: string, render: (row: Row) => string | number): ReportFrameColumn<Row> => ({
   key: label,
@@ -15,15 +15,15 @@ export const figureColumn = <Row>(label: string, render: (row: Row) => string | 
 export function sharesChart(
   shares: readonly { label: string; value: number }[],
   format: (value: number) => string,
-  mode: ThemeMode,
+  colors: Palette,
 ): ChartSpec {
   const bySize = shares.map((share) => ({ ...share, id: share.label })).sort((a, b) => b.value - a.value);
   const rest = bySize.slice(MOST_SLICES).reduce((sum, { value }) => sum + value, 0);
   const others = rest > 0 ? [{ id: '', label: 'Others', value: rest }] : [];
-  const cells = buildPieCells([...bySize.slice(0, MOST_SLICES), ...others], format, mode);
+  const cells = buildPieCells([...bySize.slice(0, MOST_SLICES), ...others], format, colors.mode);
   return {
     kind: 'pie',
-    cells: cells.map((cell) => ({ ...cell, muted: cell.id === '' })),
+    cells: cells.map((cell) => (cell.id ? cell : { ...cell, muted: true, fill: colors.neutralSubtle })),
     emptyLabel: 'No stock on hand.',
   };
 }

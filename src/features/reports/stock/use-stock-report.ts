@@ -4,6 +4,7 @@ import { useLocalData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useLeaveWhenRefused, useTillReportGate } from '@/components/report/use-till-report-gate';
+import { REPORT_HUB_HREF } from '@/lib/reports/hub';
 import { STOCK_ON_HAND_SEARCH_PLACEHOLDER } from '@/lib/reports/stock';
 import { STOCK_REPORT_TABLES } from '@/services/reports/stock';
 import type { StockReportReader } from './exports';
@@ -30,7 +31,7 @@ export function useStockReport<Row>(
     searchQuery: query,
     onSearchChange: setQuery,
     searchPlaceholder: STOCK_ON_HAND_SEARCH_PLACEHOLDER,
-    onBack: useSafeBackHandler('/(tabs)/reports'),
+    onBack: useSafeBackHandler(REPORT_HUB_HREF),
   };
   return { gate, reader, frame, rows: reading.data ?? [], isReady: reading.status === 'ready' };
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Banner, Button, Card, FormScreenLayout, TextField } from '@/components/kit';
+import { Banner, Button, Card, FORM_SCREEN_DEFAULT_MAX_WIDTH, FormScreenLayout, TextField } from '@/components/kit';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
@@ -88,7 +88,15 @@ export function StockAdjustmentForm(props: StockAdjustmentFormProps) {
       subtitle={product.name ?? undefined}
       onBack={onClose}
       footer={
-        <Button title={label} size="lg" fullWidth loading={busy} onPress={() => run(() => save().catch(tellFailure))} />
+        <View style={styles.footer}>
+          <Button
+            title={label}
+            size="lg"
+            fullWidth
+            loading={busy}
+            onPress={() => run(() => save().catch(tellFailure))}
+          />
+        </View>
       }
     >
       <View style={styles.form}>
@@ -143,4 +151,5 @@ function tellFailure(error: unknown): void {
 const styles = StyleSheet.create({
   form: { gap: 16 },
   card: { gap: 12 },
+  footer: { width: '100%', maxWidth: FORM_SCREEN_DEFAULT_MAX_WIDTH + 32, alignSelf: 'center', padding: 16 },
 });

@@ -98,7 +98,7 @@ function TableRow({ row, selected, onSelect, onAct }: RowProps) {
         <Text numberOfLines={1} style={[report.tableCellMono, styles.cell]}>
           {isolationSkuLabel(row)}
         </Text>
-        <Text style={[report.tableCellStrong, styles.figure, { color: colors.warning }]}>
+        <Text style={[report.tableCellStrong, styles.figure, { color: colors.warningStrong }]}>
           {isolationUnitsLabel(row.quantity_base)}
         </Text>
         <Text style={[report.tableCell, styles.figure]}>{isolationPackagingLabel(row) ?? '—'}</Text>
@@ -125,12 +125,12 @@ function Toolbar({ onAct }: { onAct: (kind: IsolationActionKind) => void }) {
 }
 
 const styles = StyleSheet.create({
-  surface: { flex: 1 },
+  surface: { flexShrink: 1, marginBottom: 16 },
   cells: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 24 },
   name: { flex: 3 },
   cell: { flex: 1 },
   figure: { flex: 1, textAlign: 'right', fontVariant: ['tabular-nums'] },
   actionsCell: { width: 260, alignItems: 'flex-end' },
-  below: { paddingLeft: 64, paddingRight: 12, paddingVertical: 8 },
+  below: { alignItems: 'flex-end', paddingHorizontal: 12, paddingTop: 4, paddingBottom: 12 },
   toolbar: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
 });

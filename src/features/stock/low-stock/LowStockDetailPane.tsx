@@ -38,6 +38,7 @@ export function LowStockDetailPane({ row, onBack }: { row: LowStockRow; onBack?:
           size="sm"
           icon={<Icon name="arrow-back" size={18} color={colors.primary} />}
           onPress={onBack}
+          style={styles.back}
         />
       ) : null}
       <View style={shared.card}>
@@ -91,6 +92,7 @@ function NextSteps({ row: { product, place, needsOpening }, stacked }: { row: Lo
 
 const styles = StyleSheet.create({
   body: { gap: 8, maxWidth: 720 },
+  back: { alignSelf: 'flex-start' },
   steps: { gap: 8 },
   sideBySide: { flexDirection: 'row', flexWrap: 'wrap' },
 });

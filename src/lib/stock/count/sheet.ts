@@ -82,8 +82,11 @@ export function countSheetNumber(placeName: string, now: Date, placeCode?: strin
 
 export const countSheetTitle = (text: string) => `Count sheet ${text}`.trim();
 
+/** With many packs the shares of the other columns would leave the name none, so it has a least width. */
 const SHEET_STYLES = `<style>
 .count-sheet td { height: 26px; vertical-align: middle; }
+.count-sheet td:nth-child(2) { min-width: 44mm; }
+.count-sheet td.center { border-left: 1px solid #9ca3af; }
 .slot { display: flex; align-items: flex-end; gap: 6px; min-height: 22px; white-space: nowrap; }
 .slot + .slot { margin-top: 4px; }
 .slot-label { flex: none; font-size: 10px; color: #374151; }

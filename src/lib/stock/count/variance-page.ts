@@ -16,6 +16,8 @@ export type CostText = ((amount: number) => string) | null;
 type Column = ReportColumn<CountVarianceLine>;
 
 const DRAFT_NOTE = 'Draft: figures are from this device before posting. The posted count may differ if stock moved.';
+const TOTALS_ACROSS =
+  'display: grid; grid-template-columns: repeat(3, 1fr); width: auto; max-width: none; margin: 0 0 8px';
 const NONE = '<p class="muted">None.</p>';
 const NUMBER: Column = { header: '#', value: (_, index) => index + 1, align: 'right', width: '5%' };
 const PRODUCT: Column = { header: 'Product', value: (line) => line.name };
@@ -75,7 +77,10 @@ function totalsSection({ short, over, matched, totals }: CountVarianceDoc, money
     ([label, value]) => `<div>${escapeHtml(label)}: <strong>${escapeHtml(value)}</strong></div>`,
   );
   const caveat = `— No buy cost for ${counted(uncosted, 'line')} with a difference; values cover costed lines only.`;
-  return section('Totals', `<div class="totals">${entries.join('')}</div>${uncosted > 0 ? note(caveat) : ''}`);
+  return section(
+    'Totals',
+    `<div class="totals" style="${TOTALS_ACROSS}">${entries.join('')}</div>${uncosted > 0 ? note(caveat) : ''}`,
+  );
 }
 
 function differencesSection(

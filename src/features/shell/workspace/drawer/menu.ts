@@ -92,6 +92,8 @@ const STOCK: MenuEntry[] = [
     place('stockloom-receive', 'Receive', 'download-outline', '/(tabs)/stockloom/receive', may('inventory:adjust')),
     place('stockloom-transfer', 'Transfer', 'swap-horizontal-outline', '/(tabs)/stockloom/transfer', may('inventory:transfer', 'warehouse:transfer_out')),
     place('stockloom-count', 'Count', 'clipboard-outline', '/(tabs)/stockloom/count', may('inventory:count')),
+    place('stockloom-opening', 'Opening stock', 'add-circle-outline', '/(tabs)/stockloom/opening', may('inventory:adjust')),
+    place('stockloom-returns', 'Return notes', 'return-down-back-outline', '/(tabs)/stockloom/returns', may('inventory:adjust')),
     place('stockloom-movements', 'Movements', 'git-compare-outline', '/(tabs)/stockloom/movements'),
     place('inventory-returns', 'Customer returns', 'return-down-back-outline', '/inventory-returns'),
     place('stockloom-suppliers', 'Suppliers', 'briefcase-outline', '/(tabs)/stockloom/suppliers', may('inventory:update')),
