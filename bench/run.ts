@@ -11,6 +11,7 @@ const BENCHES = [
   'home',
   'sales-reports',
   'customers',
+  'products',
   'stock-count',
   'stock-views',
   'first-load',

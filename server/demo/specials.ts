@@ -37,9 +37,14 @@ export function startOffers({ store, write }: Trade, shop: Shop): void {
   }
 }
 
-export function setOutletPrices({ write }: Trade, shop: Shop): void {
+export function setOutletPrices({ store, write }: Trade, shop: Shop): void {
   for (const [product, cents] of named(shop, CORNER_PRICES)) {
-    write.put('store_products', { store_id: shop.outlet.id, product_id: product.id, price_cents: cents });
+    const unit = {
+      store_id: shop.outlet.id,
+      product_id: product.id,
+      uom_id: store.get('products', product.id)?.base_uom_id,
+    };
+    write.put('store_product_sell_options', { ...unit, is_active: true, sell_price_cents: cents });
   }
 }
 

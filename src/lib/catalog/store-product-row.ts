@@ -30,6 +30,7 @@ export interface StoreProductRow extends RowPrices {
   name: string;
   sku: string | null;
   barcode: string | null;
+  /** The base unit's at this outlet. */
   priceCents: number;
   lowStockThreshold: number;
   isActive: boolean;

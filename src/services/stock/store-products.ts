@@ -57,6 +57,7 @@ async function scopeOf(db: ReadDb, storeId: string, activity: ProductActivityFil
     listingJoin: isListed ? 'CROSS JOIN store_products sp ON sp.product_id = p.id' : '',
     floorJoins: floorStockJoinsSql(`${owner}.store_id`),
     where: conditions[activity],
+    listPrice: localBaseUnitPriceSql({ storeIdExpr: isListed ? 'sp.store_id' : undefined }),
     activeColumn: `${owner}.is_active`,
   };
 }
@@ -104,7 +105,7 @@ export function queryStoreProductsPage(request: StoreProductsRequest): Promise<S
     // Along the names, a page of many matches is soon full. A few are found sooner as the products lie in the file.
     const hasMore = totalMatching > limit;
     const rows = await db.getAllAsync<PageRow>(
-      `SELECT p.id, p.store_id, p.name, p.sku, p.barcode, p.price_cents, p.low_stock_threshold, p.expires_on,
+      `SELECT p.id, p.store_id, p.name, p.sku, p.barcode, ${scope.listPrice} AS price_cents, p.low_stock_threshold, p.expires_on,
          p.expiry_kind, p.image_url, p.image_thumbnail_url, p.image_path, ${scope.activeColumn} AS is_active,
          ${CANONICAL_FLOOR_STOCK_EXPR} AS displayed_qty
        FROM products p ${hasMore ? '' : 'NOT INDEXED'} ${scope.listingJoin} ${scope.floorJoins}

@@ -130,7 +130,7 @@ const column = (width: number, minWidth = 0) => ({ flexGrow: width, flexShrink: 
 
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 8, paddingLeft: 12 },
-  card: { paddingVertical: 12 },
+  card: { paddingVertical: 12, paddingRight: 4 },
   figures: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 8 },
   // As much as the rows leave for their two controls.
   head: { paddingRight: 104, borderBottomWidth: 1 },

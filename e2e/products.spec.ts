@@ -1,0 +1,38 @@
+import { productsAtOutlet } from '../server/books/products';
+import { OWNER } from '../server/demo/people';
+import { DESKTOP, expect, goTo, test } from './fixtures';
+import { button } from './selling';
+
+test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: DESKTOP });
+
+const KOLA = 'Kola Star 500 ml';
+
+test('a price changed here is the price on the tab, in the overview and at the till; the other outlet keeps its own', async ({
+  till,
+  server,
+}) => {
+  await goTo(till, `${server.url}/products`, OWNER);
+  await till.getByPlaceholder('Search product name, SKU, or barcode…').fill('kola star 500');
+  await button(till, `Units, prices and channels of ${KOLA}`).click();
+  await button(till, 'Open product').click();
+  await button(till, 'Change price').click();
+  await till.getByLabel('Selling Price').fill('7.77');
+  await button(till, 'Save').click();
+  await button(till.getByRole('dialog').last(), 'Change price').click();
+  await button(till, 'OK').click();
+  await till.getByRole('tab', { name: 'Prices & discounts' }).click();
+  await expect(till.getByText('Outlet price (in force)')).toBeVisible();
+
+  await till.getByRole('button', { name: /back/i }).click();
+  await expect(till.getByRole('button', { name: new RegExp(`${KOLA}.*₵7\\.77`) })).toBeVisible();
+  await expect(till.getByText('₵7.77', { exact: true })).toBeVisible();
+
+  const { store } = server;
+  const kola = store.all('products').filter(({ name }) => name === KOLA);
+  const pricesOnServer = () => store.all('stores').map(({ id }) => productsAtOutlet(store, id, kola)[0]?.price_cents);
+  await expect.poll(pricesOnServer, { timeout: 20_000 }).toEqual([777, 850]);
+
+  await goTo(till, `${server.url}/store`, OWNER);
+  await till.getByRole('searchbox').fill('kola star 500');
+  await expect(till.getByText(/7\.77/).first()).toBeVisible();
+});

@@ -1,0 +1,227 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { answerSheet, registerActionSheet } from '@/components/overlays/alerts';
+import { getLocalDb } from '@/db';
+import { outletProductPermissions } from '@/lib/catalog/product-permissions';
+import { NO_DISCOUNT, type PriceForm } from '@/lib/catalog/workspace/price-form';
+import { buildPriceSources } from '@/lib/catalog/workspace/price-sources';
+import { clearOutletBasePrice, setOutletBasePrice } from '@/services/catalog/outlet-price';
+import { uploadImageForProduct } from '@/services/catalog/product-images/product-photos';
+import { imageUploadQueue } from '@/services/catalog/product-images/upload-queue';
+import { loadRegisterCatalog } from '@/services/catalog/product-service/reads';
+import { deleteProductPermanently } from '@/services/catalog/product-service/retire';
+import { toggleActiveStatus, updateProduct } from '@/services/catalog/product-service/update';
+import { createProductWorkspaceAdapter } from '@/services/catalog/workspace';
+import { loadProductPage } from '@/services/catalog/workspace/product-page';
+import { changeUnitSwitch, loadUnitRules, type SwitchChange } from '@/services/catalog/workspace/unit-switches';
+import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
+import {
+  queryStoreProductsPage,
+  queryStoreProductsStats,
+  type StoreProductsRequest,
+} from '@/services/stock/store-products';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { imagesOf } from '../../../../server/books/images';
+import { productsAtOutlet } from '../../../../server/books/products';
+import { TINY } from '../../../../server/testing';
+import { handleUpdatePrice } from './price/save-price';
+
+const { storeId, merchantId, catalogId, pieceId, owner } = TINY;
+const [cocoa, sugar, soap] = TINY.products;
+const productId = cocoa.id;
+const atOutlet = { kind: 'store', storeId, merchantId } as const;
+const inCatalog = { kind: 'catalog', merchantId, catalogId } as const;
+const till = withNewTill();
+
+let told: string[];
+let stopListening: () => void;
+beforeEach(async () => {
+  const unit = { id: crypto.randomUUID(), product_id: productId, uom_id: pieceId, conversion_factor: 1 };
+  till.server.store.change({}, (write) =>
+    write.put('product_uom_stacks', { ...unit, allow_selling: true, pos_enabled: true, sell_price_cents: cocoa.price }),
+  );
+  await signInAt(storeId, owner);
+  told = [];
+  stopListening = registerActionSheet((request) => {
+    if (!request) return;
+    told.push(request.title);
+    queueMicrotask(() =>
+      answerSheet(
+        request,
+        request.buttons.find(({ style }) => style !== 'cancel'),
+      ),
+    );
+  });
+});
+afterEach(() => stopListening());
+
+const run = async (sql: string) => (await getLocalDb()).execAsync(sql);
+const unsent = async () =>
+  (await getLocalDb()).getAllAsync(`SELECT entity_type FROM sync_queue WHERE sync_status <> 'synced'`);
+const failWritesTo = (table: string) =>
+  run(`CREATE TRIGGER broken BEFORE INSERT ON ${table} BEGIN SELECT RAISE(ABORT, 'disk full'); END`);
+const onServer = () => till.server.store.get('products', productId) ?? {};
+const names = async (request: Partial<StoreProductsRequest>) =>
+  (await queryStoreProductsPage({ storeId, ...request })).items.map(({ name }) => name);
+
+async function sync(): Promise<void> {
+  await runSyncCycle('manual');
+  expect(await unsent()).toEqual([]);
+}
+
+async function pageOf(context: typeof atOutlet | typeof inCatalog = atOutlet) {
+  const page = await loadProductPage(context, productId);
+  if (!page) throw new Error('not found');
+  return page;
+}
+
+async function save(typed: Partial<PriceForm>, context: typeof atOutlet | typeof inCatalog = atOutlet, may = true) {
+  const permissions = outletProductPermissions({ can: () => may, gateRole: null }, false);
+  const form = { price: '', cost: '', ...NO_DISCOUNT, ...typed };
+  return handleUpdatePrice({ ...(await pageOf(context)), context, permissions }, form, 'Africa/Accra');
+}
+
+async function expectPriceEverywhere(cents: number): Promise<void> {
+  const { product, model } = await pageOf();
+  expect({
+    till: (await loadRegisterCatalog(storeId)).find(({ id }) => id === productId)?.default_sell_option
+      ?.sell_price_cents,
+    tab: (await queryStoreProductsPage({ storeId, search: cocoa.sku })).items[0]?.baseSellPriceCents,
+    page: product.price_cents,
+    overview: buildPriceSources(model)[0]?.priceCents,
+  }).toEqual({ till: cents, tab: cents, page: cents, overview: cents });
+}
+
+async function flip(change: Omit<SwitchChange, 'uomId'>) {
+  const { model } = await pageOf();
+  return changeUnitSwitch(
+    atOutlet,
+    { model, rules: await loadUnitRules(atOutlet, model) },
+    { uomId: pieceId, ...change },
+  );
+}
+
+describe('a price', () => {
+  it('changed at an outlet holds there and nowhere else, until the outlet follows the catalog again', async () => {
+    expect(await save({ price: '50', cost: '40' })).toBe(true);
+    expect(told).toEqual(['Change price at this outlet?', 'Price Updated']);
+    await expectPriceEverywhere(5000);
+    await sync();
+    await expectPriceEverywhere(5000);
+    expect(onServer()).toMatchObject({ price_cents: cocoa.price, cost_cents: 4000 });
+    expect(productsAtOutlet(till.server.store, storeId, [onServer()])[0]?.price_cents).toBe(5000);
+
+    expect(await clearOutletBasePrice({ storeId, productId })).toBe(true);
+    await sync();
+    await expectPriceEverywhere(cocoa.price);
+    expect(await clearOutletBasePrice({ storeId, productId })).toBe(false);
+  });
+
+  it('changed in the catalog reaches the till, and an older copy can’t overwrite it', async () => {
+    const { version } = (await pageOf(inCatalog)).product;
+    expect(await save({ price: '47' }, inCatalog)).toBe(true);
+    await sync();
+    await expectPriceEverywhere(4700);
+    await expect(
+      createProductWorkspaceAdapter(inCatalog).saveProductFields(productId, { priceCents: 1 }, version),
+    ).rejects.toThrow('changed elsewhere');
+  });
+
+  it('shows on the tab also for a product without unit rows', async () => {
+    await setOutletBasePrice({ storeId, productId: sugar.id, priceCents: 1900 });
+    expect((await queryStoreProductsPage({ storeId, search: sugar.sku })).items[0]?.baseSellPriceCents).toBe(1900);
+  });
+
+  it('is not the cashier’s to change, here or on the server', async () => {
+    expect(await save({ price: '1' }, atOutlet, false)).toBe(false);
+    expect([told, await unsent()]).toEqual([['Read-only access'], []]);
+    await signInAt(storeId, TINY.cashier);
+    await expect(
+      createProductWorkspaceAdapter(inCatalog).saveProductFields(productId, { priceCents: 1 }),
+    ).rejects.toMatchObject({ statusCode: 403 });
+  });
+
+  it('that can’t be queued is not saved, and the person hears so', async () => {
+    await failWritesTo('sync_queue');
+    expect(await save({ price: '50' })).toBe(false);
+    expect(told.at(-1)).toBe('Outlet price not saved');
+    await expectPriceEverywhere(cocoa.price);
+  });
+
+  it('can be set after the outlet’s switches went back to the catalog’s', async () => {
+    await flip({ key: 'pos', next: false });
+    await flip({ key: 'pos', next: true });
+    await sync();
+    await setOutletBasePrice({ storeId, productId, priceCents: 4900 });
+    await sync();
+    await expectPriceEverywhere(4900);
+  });
+});
+
+it('keeps a unit that the outlet switched off so, over a new price', async () => {
+  expect(await flip({ key: 'sell', next: false })).toEqual({});
+  await setOutletBasePrice({ storeId, productId, priceCents: 4900 });
+  await sync();
+  expect((await pageOf()).model.listings[0]?.units[0]).toMatchObject({ is_active: false, sell_price_cents: 4900 });
+});
+
+it('refuses a unit rule that somebody else changed first', async () => {
+  const { model } = await pageOf();
+  const stale = { model, rules: await loadUnitRules(atOutlet, model) };
+  expect(await flip({ key: 'fractions', next: true })).toEqual({ success: 'Unit updated' });
+  expect((await pageOf()).model.units[0]?.is_fractional).toBe(true);
+  expect((await changeUnitSwitch(atOutlet, stale, { uomId: pieceId, key: 'fractions', next: false })).error).toMatch(
+    'changed elsewhere',
+  );
+});
+
+it('lists, pages, filters and counts the outlet’s products', async () => {
+  await updateProduct({ id: sugar.id, expiresOn: '2020-01-31', expiryKind: 'use_by' });
+  const first = await queryStoreProductsPage({ storeId, limit: 2 });
+  expect(first).toMatchObject({
+    totalMatching: 3,
+    hasMore: true,
+    items: [{ name: soap.name }, { displayedQtyBase: cocoa.stock }],
+  });
+  expect(await queryStoreProductsPage({ storeId, limit: 1, cursor: first.nextCursor })).toMatchObject({
+    nextCursor: null,
+    items: [{ name: sugar.name }],
+  });
+  expect([await names({ stockFilter: 'low_stock' }), await names({ stockFilter: 'expiring' })]).toEqual([
+    [soap.name],
+    [sugar.name],
+  ]);
+  expect(await queryStoreProductsStats(storeId)).toEqual({ totalProducts: 3, inStock: 2, expiring: 1 });
+
+  await toggleActiveStatus(productId, false);
+  await sync();
+  expect([await names({ search: 'cocoa' }), await names({ activityFilter: 'inactive' })]).toEqual([[], [cocoa.name]]);
+  expect((await pageOf()).product.is_active).toBe(0);
+  expect(till.server.store.get('products', sugar.id)?.expires_on).toBe('2020-01-31');
+});
+
+it('deletes a product with the right only, whole or not at all', async () => {
+  const remove = (role: string) => deleteProductPermanently({ productId, storeId, role });
+  await expect(remove('cashier')).rejects.toThrow('permission');
+  await failWritesTo('sync_queue');
+  await expect(remove('owner')).rejects.toThrow('disk full');
+  expect(await names({})).toContain(cocoa.name);
+
+  await run('DROP TRIGGER broken');
+  await remove('owner');
+  await sync();
+  expect(await names({ activityFilter: 'all' })).not.toContain(cocoa.name);
+  expect(onServer().deleted_at).toBeTruthy();
+});
+
+it('ends with one photo when the answer to its upload is lost', async () => {
+  till.server.faults.next(`/products/${productId}/images`, { kind: 'answer-lost' });
+  const uri = URL.createObjectURL(new Blob([new Uint8Array([0xff, 0xd8, 0xff, 1, 2, 3])]));
+  expect(await uploadImageForProduct((await pageOf()).product, storeId, { uri, source: 'camera' })).toMatchObject({
+    queued: true,
+  });
+  await vi.waitUntil(() => imageUploadQueue.getUploadsForProduct(productId).length === 0);
+  imageUploadQueue.destroy();
+  const { product, images } = await pageOf();
+  expect([images.length, imagesOf(till.server.store, productId).length]).toEqual([1, 1]);
+  expect(product.image_url).toBe(onServer().image_url);
+});
