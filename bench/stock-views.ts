@@ -8,7 +8,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { button } from '../e2e/selling';
-import { enterOutlet, unlock } from '../e2e/sign-in';
+import { enterOutlet, locked } from '../e2e/sign-in';
 import { buildWeb, WEB_FOLDER } from '../scripts/build-web';
 import { findChromium } from '../scripts/chromium';
 import { startTestServer, TINY } from '../server/testing';
@@ -54,7 +54,8 @@ process.exit();
 /** For the first time after a start, from another screen. */
 async function open(path: string): Promise<number> {
   await page.goto(`${server.url}/printer-settings`);
-  await unlock(page, TINY.owner);
+  await locked(page).waitFor();
+  await page.keyboard.type(TINY.owner.passcode);
   await button(page, 'Add printer').click({ trial: true });
   await page.waitForTimeout(3000);
   return untilChanged(page, ROWS, () =>

@@ -69,6 +69,11 @@ const SELECT_ROW = `SELECT ${PRODUCT_COLUMNS.map((column) => `p.${column}`).join
 /** Binds `outletFloorStockBinds`. */
 const FROM = `FROM products p LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id ${floorStockJoinsSql('?')}`;
 
+const LIKE = "LIKE ? ESCAPE '\\'";
+/** Names no joined table, so SQLite tries it first and looks up the listing and the stock only of what is found. */
+const SEARCH_SQL = `p.name ${LIKE} OR p.sku ${LIKE} OR p.barcode ${LIKE}
+  OR p.shelf_label_id IN (SELECT id FROM product_categories WHERE name ${LIKE})`;
+
 export function buildInventoryListFilterClause(
   { storeId, activityFilter = 'active', search, stockFilter = 'all', cursor }: InventoryListQuery,
   { includeCursor = false }: { includeCursor?: boolean } = {},
@@ -77,12 +82,8 @@ export function buildInventoryListFilterClause(
   if (activityFilter !== 'all')
     conditions.push([activityFilter === 'active' ? 'p.is_active = 1' : 'p.is_active IS NOT 1']);
   if (search?.trim()) {
-    const columns = ['p.name', 'p.sku', 'p.barcode', 'pc.name'];
     const pattern = `%${search.trim().replace(/[\\%_]/g, '\\$&')}%`;
-    conditions.push([
-      columns.map((column) => `${column} LIKE ? ESCAPE '\\'`).join(' OR '),
-      ...columns.map(() => pattern),
-    ]);
+    conditions.push([SEARCH_SQL, pattern, pattern, pattern, pattern]);
   }
   if (stockFilter !== 'all') conditions.push([STOCK_CONDITIONS[stockFilter]]);
   if (includeCursor && cursor) conditions.push(['(p.name, p.id) > (?, ?)', cursor.name, cursor.id]);

@@ -2,7 +2,7 @@ import { Fragment } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Card } from '@/components/kit';
 import { RowText, Rule } from '@/components/kit/LongList';
-import { asUnitsHeader, timesUnitsHint } from '@/lib/stock/workspace';
+import { asUnitsHeader, timesUnitsHint, unitsWord } from '@/lib/stock/workspace';
 import { type StockListRow, stockBreakdown } from './stock-rows';
 
 const STOCK_HELP = 'Largest pack first. + means leftover in a smaller pack. Stored as units.';
@@ -25,9 +25,7 @@ function Stacked({ row }: { row: StockListRow }) {
       <Rule />
       <RowText weight="semiBold">{name}</RowText>
       <RowText numberOfLines={3}>
-        {[...packs.map(({ label }, at) => `${counts[at]} ${label}`), `${qty} ${asUnitsHeader(row.product)}`].join(
-          ' · ',
-        )}
+        {`${packs.map(({ label }, at) => `${counts[at]} ${label}`).join(' · ')} = ${qty} ${unitsWord(row.product)}`}
       </RowText>
     </View>
   ));

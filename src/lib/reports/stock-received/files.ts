@@ -117,14 +117,14 @@ table.day { table-layout: fixed; }
 /** Fixed, so that the days' tables line up. */
 const DAY_COLUMNS = [
   ['Time', 5],
-  ['Reference', 9],
-  ['Supplier', 13],
-  ['Product', 16],
-  ['SKU', 8],
-  ['Qty', 14],
+  ['Reference', 7],
+  ['Supplier', 12],
+  ['Product', 19],
+  ['SKU', 7],
+  ['Qty', 13],
   ['Unit cost', 8],
   ['Cost', 9],
-  ['Received into', 9],
+  ['Received into', 11],
   ['Received by', 9],
 ] as const;
 
