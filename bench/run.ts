@@ -7,7 +7,7 @@ const BENCHES = [
   'outbox',
   'drift',
   'sale',
-  'history',
+  'history', 'orders',
   'home',
   'sales-reports',
   'customers',

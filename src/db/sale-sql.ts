@@ -47,3 +47,14 @@ export const isInPipelineSql = (table = ''): string =>
 
 /** When the money of an order that has no commerce record reached the outlet. */
 export const fundedAtSql = (table = ''): string => keyOf(table, 'store_funds_received_at');
+
+const stageOf = (table: string) => `LOWER(TRIM(COALESCE(${columnOf(table, 'fulfillment_status')}, '')))`;
+
+/** On `sales`: delivered, paid, and the money is here. */
+export const isSettledCleanSql = (table = ''): string =>
+  `${stageOf(table)} IN ('fulfilled', 'delivered') AND COALESCE(${columnOf(table, 'buyer_payment_status')}, '') IN ('paid', 'partially_refunded')
+  AND ${columnOf(table, 'store_funds_status')} IS 'received'`;
+
+/** On `sales`: goods or money of it may still be on their way. */
+export const isUnsettledOrderSql = (table = ''): string =>
+  `${stageOf(table)} <> 'not_required' AND NOT (${isSettledCleanSql(table)})`;

@@ -1,4 +1,11 @@
-import { fundedAtSql, isAccountPaymentSql, isInPipelineSql, isReturnSql, returnedSaleIdSql } from '../sale-sql';
+import {
+  fundedAtSql,
+  isAccountPaymentSql,
+  isInPipelineSql,
+  isReturnSql,
+  isUnsettledOrderSql,
+  returnedSaleIdSql,
+} from '../sale-sql';
 
 /**
  * Sales. One sale has one id in up to three tables: the till's record (transactions), the commerce record (sales) and,
@@ -133,6 +140,7 @@ CREATE INDEX IF NOT EXISTS idx_sales_visit ON sales(visit_id) WHERE visit_id IS 
 CREATE INDEX IF NOT EXISTS idx_sales_fulfillment_visit ON sales(fulfillment_visit_id) WHERE fulfillment_visit_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_batch ON sales(fulfillment_batch_id) WHERE fulfillment_batch_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_pipeline ON sales(store_id) WHERE ${isInPipelineSql()};
+CREATE INDEX IF NOT EXISTS idx_sales_unsettled_orders ON sales(store_id, created_at) WHERE ${isUnsettledOrderSql()};
 CREATE INDEX IF NOT EXISTS idx_sales_unsynced ON sales(created_at) WHERE COALESCE(synced, 0) = 0;
 
 CREATE TABLE IF NOT EXISTS sale_items (

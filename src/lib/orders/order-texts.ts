@@ -36,3 +36,5 @@ export function summarizeOrderItems(items: readonly OrderedItem[], limit = 2): s
   const shown = items.slice(0, limit).map(formatOrderItemLine).join(', ');
   return items.length > limit ? `${shown} +${items.length - limit} more` : shown;
 }
+
+export const countOfOrders = (count: number, kind = 'order'): string => `${count} ${kind}${count === 1 ? '' : 's'}`;

@@ -1,4 +1,6 @@
-import { isAccountPaymentSql, isReturnSql, jsonKeySql, returnsTableSql } from '@/db/sale-sql';
+import { isAccountPaymentSql, isReturnSql, isSettledCleanSql, jsonKeySql, returnsTableSql } from '@/db/sale-sql';
+import { fulfilmentStatusInSql } from '@/lib/orders/pipeline-buckets';
+import { QUEUE_STAGE_WORDS } from '@/lib/orders/queue/filters';
 
 export interface SalesFilter {
   storeId: string;
@@ -60,9 +62,6 @@ export const IS_PURCHASE = `s.id NOT IN (
 const IS_NO_RETURN = `COALESCE(s.total_cents, 0) >= 0
   AND s.id NOT IN (SELECT back.id FROM ${returnsTableSql('back')} WHERE ${isReturnSql('back')})`;
 
-const IS_SETTLED_CLEAN = `${IS_DELIVERED} AND COALESCE(s.buyer_payment_status, '') IN ('paid', 'partially_refunded')
-  AND s.store_funds_status IS 'received'`;
-
 const ONLINE_CHANNELS = "'b2c', 'b2b', 'online_b2c', 'online_b2b', 'marketplace'";
 
 const IS_QUEUE_ORDER = `${STATUS} <> 'not_required' AND ${IS_PURCHASE} AND (
@@ -82,7 +81,7 @@ export function buildWhereClause(filter: SalesFilter): Condition {
     ...periodOf(filter, status === 'shipped' ? EXPECTED_AT : 's.created_at'),
     applyCashierFilter(filter, 's'),
     status ? statusCondition(status, filter) : null,
-    filter.excludeSettledClean && condition(`NOT (${IS_SETTLED_CLEAN})`),
+    filter.excludeSettledClean && condition(`NOT (${isSettledCleanSql('s')})`),
     filter.excludeCancelled && condition(`${STATUS} <> 'cancelled'`),
     filter.fulfilmentQueueOnly && condition(IS_QUEUE_ORDER),
     institutionId ? condition(`${saidSql('source.org_name')} = ?`, institutionId) : null,
@@ -108,6 +107,9 @@ export function applyCashierFilter({ cashierId, includeUnassigned }: SalesFilter
 
 /** Outside the queue, a sale without a customer counts as delivered: it was handed over at the till. */
 function statusCondition(status: string, { fulfilmentQueueOnly }: SalesFilter): Condition {
+  if (fulfilmentQueueOnly && (status === 'placed' || status === 'processing')) {
+    return condition(fulfilmentStatusInSql('s.fulfillment_status', QUEUE_STAGE_WORDS[status]));
+  }
   if (status !== 'fulfilled' && status !== 'delivered') return condition('s.fulfillment_status = ?', status);
   return condition(fulfilmentQueueOnly ? IS_DELIVERED : `${IS_DELIVERED} OR s.customer_id IS NULL`);
 }

@@ -46,8 +46,13 @@ export function getSalesRecords(filter: SalesFilter): Promise<SalesRecord[]> {
 
 async function readRecords(db: ReadDb, filter: SalesFilter): Promise<SalesRecord[]> {
   const { sql, params } = buildWhereClause(filter);
+  // Open orders are few among the sales, and have an index of their own.
+  const index =
+    filter.fulfilmentQueueOnly && filter.excludeSettledClean && !filter.customerId
+      ? 'INDEXED BY idx_sales_unsettled_orders'
+      : '';
   const rows = await db.getAllAsync<JoinedSaleRow>(
-    `SELECT ${COLUMNS} FROM sales s LEFT JOIN transactions t ON t.id = s.id ${PEOPLE_AND_ORDER}
+    `SELECT ${COLUMNS} FROM sales s ${index} LEFT JOIN transactions t ON t.id = s.id ${PEOPLE_AND_ORDER}
      WHERE ${sql} ORDER BY s.created_at DESC, s.rowid DESC LIMIT ?`,
     [...params, filter.limit ?? -1],
   );

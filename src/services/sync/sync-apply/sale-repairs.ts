@@ -8,13 +8,17 @@ import { writeFulfillmentStatus } from './sales-from-transactions';
 // and gives the number of rows it changed; a second run changes nothing. With a handle it takes part in the caller's
 // transaction.
 
-/** A repair that runs after single changes looks only at the sale that it is given. */
-type Repair = (db?: LocalDb, saleId?: string) => Promise<number>;
-type RepairWork = (db: LocalDb, saleId?: string) => Promise<number>;
+/** A repair that runs often looks only at the sales that it is given. */
+type Only = string | readonly string[] | undefined;
+type Repair = (db?: LocalDb, only?: Only) => Promise<number>;
+type RepairWork = (db: LocalDb, only: Only) => Promise<number>;
+
+const among = (column: string, only: Only) => (only ? `AND ${column} IN (SELECT value FROM json_each(?))` : '');
+const paramsOf = (only: Only) => (only ? [JSON.stringify([only].flat())] : []);
 
 function repair(label: string, done: (rows: number) => string, work: RepairWork): Repair {
-  return async (db, saleId) => {
-    const rows = db ? await work(db, saleId) : await withDbTransaction((own) => work(own, saleId), label);
+  return async (db, only) => {
+    const rows = db ? await work(db, only) : await withDbTransaction((own) => work(own, only), label);
     if (rows > 0) console.log(`[${label}] ${done(rows)}`);
     return rows;
   };
@@ -44,12 +48,14 @@ export const reconcileSalesSyncedFlag = repair(
 export const reconcilePosFulfillmentFromMetadata = repair(
   'reconcilePosFulfillment',
   (rows) => `Aligned ${rows} POS sale(s) to transaction metadata`,
-  async (db) => {
+  async (db, only) => {
     const sales = await db.getAllAsync<{ id: string; status: string }>(
       `SELECT sale.id, ${sqlFulfillmentStatusOfTransaction('till.metadata')} AS status
        FROM sales sale CROSS JOIN transactions till ON till.id = sale.id
        WHERE COALESCE(sale.channel, 'in_store') = 'in_store' AND COALESCE(sale.origin_platform, 'pos') = 'pos'
-         AND LOWER(status) <> LOWER(TRIM(COALESCE(sale.fulfillment_status, '')))`,
+         AND LOWER(status) <> LOWER(TRIM(COALESCE(sale.fulfillment_status, '')))
+         AND COALESCE(sale.lifecycle_status, '') NOT IN ('cancelled', 'voided', 'returned') ${among('sale.id', only)}`,
+      paramsOf(only),
     );
     await writeFulfillmentStatus(db, sales, nowIso());
     return sales.length;
@@ -63,7 +69,7 @@ const real = (status: string) =>
 export const reconcileOnlineSaleFulfillment = repair(
   'reconcileOnlineSaleFulfillment',
   (rows) => `Restored packing status on ${rows} marketplace sale(s)`,
-  async (db, saleId) => {
+  async (db, only) => {
     const { changes } = await db.runAsync(
       `UPDATE sales SET updated_at = ?, lifecycle_status = COALESCE(NULLIF(lifecycle_status, ''), 'open'),
          fulfillment_status = COALESCE(
@@ -73,8 +79,8 @@ export const reconcileOnlineSaleFulfillment = repair(
            'placed')
        WHERE LOWER(COALESCE(fulfillment_status, 'not_required')) = 'not_required'
          AND (LOWER(origin_platform) = 'marketplace' OR LOWER(channel) IN ('online_b2c', 'online_b2b'))
-         AND NOT ${sqlIsPaymentOnly('source')} ${saleId ? 'AND id = ?' : ''}`,
-      saleId ? [nowIso(), saleId] : [nowIso()],
+         AND NOT ${sqlIsPaymentOnly('source')} ${among('id', only)}`,
+      [nowIso(), ...paramsOf(only)],
     );
     return changes;
   },

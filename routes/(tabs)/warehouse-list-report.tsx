@@ -1,0 +1,1 @@
+export { WarehouseBatchScreen as default } from '@/features/orders/batches/WarehouseBatchScreen';

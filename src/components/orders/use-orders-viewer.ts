@@ -1,0 +1,26 @@
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { useLeaveWhenRefused, useTillReportGate } from '@/components/report/use-till-report-gate';
+import { canAssignOrdersToOtherStaff } from '@/lib/orders/list-scope';
+import { useFulfilmentMode } from './use-fulfilment-mode';
+
+/** Who looks at the outlet's orders, and what they may do with them. Whoever may not is sent home. */
+export function useOrdersViewer() {
+  const gate = useTillReportGate('orders:read');
+  useLeaveWhenRefused(gate, '/(tabs)/home');
+  const { can, role } = gate;
+  const canFulfil = can('orders', 'fulfill');
+  return {
+    ...gate,
+    ...useFulfilmentMode(),
+    storeId: gate.storeId ?? '',
+    userId: gate.userId ?? '',
+    jobRole: role,
+    timezone: useStoreTimezone(gate.storeId),
+    canFulfil,
+    canTakePayment: can('payments', 'process'),
+    canViewAll: can('orders', 'read_all') || can('sales', 'read_all'),
+    canAssignOthers: canFulfil && canAssignOrdersToOtherStaff(role),
+  };
+}
+
+export type OrdersViewer = ReturnType<typeof useOrdersViewer>;

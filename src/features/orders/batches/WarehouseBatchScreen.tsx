@@ -1,0 +1,106 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { Pressable } from '@/components/base/Pressable';
+import { Loaded, useLocalData, useServerData } from '@/components/data';
+import { EmptyState, StatusBadge } from '@/components/kit';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { OrderPanes } from '@/components/orders/OrderPanes';
+import { OrderText } from '@/components/orders/OrderText';
+import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
+import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
+import { ReportScreenLayout } from '@/components/report';
+import { PATTERN_B_MASTER_WIDTH, useMasterDetailSplit } from '@/components/split';
+import type { FulfillmentBatch } from '@/lib/orders/batches';
+import { BATCH_TABLES, listFulfillmentBatches, listLocalFulfillmentBatches } from '@/services/orders/batches';
+import { useThemeColor } from '@/theme/theme-store';
+import { BatchDetail } from './BatchDetail';
+import { warehouseBatchBadge, warehouseBatchMetaLine } from './wording';
+
+/** Shown from this device. The server is asked too: an outlet's first download holds no batches. */
+function useBatches(storeId: string | null) {
+  const batches = useLocalData(storeId, [...BATCH_TABLES, 'sales'], () => listLocalFulfillmentBatches(storeId ?? ''));
+  const { data: fetched } = useServerData(storeId, () => listFulfillmentBatches(storeId ?? ''));
+  const readAgain = useEffectEvent(() => batches.retry());
+  useEffect(() => {
+    if (fetched) readAgain();
+  }, [fetched]);
+  return batches;
+}
+
+export function WarehouseBatchScreen() {
+  useFulfilmentModeRouteGuard();
+  const viewer = useOrdersViewer();
+  const batches = useBatches(viewer.canView ? viewer.storeId : null);
+  const [chosenId, setChosenId] = useState<string | null>(null);
+  const isSplit = useMasterDetailSplit();
+  const goBack = useSafeBackHandler();
+  const paddingBottom = useTabBarSafePadding();
+  if (!viewer.canView) return null;
+
+  const all = batches.data ?? [];
+  const open = all.find(({ id }) => id === chosenId) ?? (isSplit ? all[0] : undefined);
+  const list = (
+    <FlatList
+      data={all}
+      extraData={open}
+      keyExtractor={({ id }) => id}
+      renderItem={({ item }) => <BatchRow batch={item} isOpen={item === open} onPress={() => setChosenId(item.id)} />}
+      contentContainerStyle={{ paddingBottom }}
+      ListEmptyComponent={
+        <Loaded from={batches} what="the batches">
+          {() => (
+            <EmptyState
+              icon="list-outline"
+              title="No open batches"
+              description="Select orders on the Orders tab and choose Batch & assign."
+            />
+          )}
+        </Loaded>
+      }
+    />
+  );
+  return (
+    <ReportScreenLayout
+      title="Warehouse"
+      subtitle="Open a batch to work on"
+      onBack={isSplit ? undefined : goBack}
+      scrollable={false}
+    >
+      <OrderPanes
+        list={list}
+        listWidth={PATTERN_B_MASTER_WIDTH}
+        detail={open && <BatchDetail key={open.id} batch={open} viewer={viewer} />}
+        prompt="A batch's pick list shows here"
+        title="Batch"
+        onClose={() => setChosenId(null)}
+      />
+    </ReportScreenLayout>
+  );
+}
+
+function BatchRow({ batch, isOpen, onPress }: { batch: FulfillmentBatch; isOpen: boolean; onPress(): void }) {
+  const colors = useThemeColor();
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={[
+        styles.row,
+        { borderColor: colors.surfaceBorder },
+        isOpen && { backgroundColor: colors.surfaceHighlight },
+      ]}
+    >
+      <View style={styles.line}>
+        <OrderText as="strong">{batch.code}</OrderText>
+        <StatusBadge {...warehouseBatchBadge(batch.status)} />
+      </View>
+      <OrderText as="note">{warehouseBatchMetaLine(batch)}</OrderText>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { gap: 4, paddingHorizontal: 16, paddingVertical: 12, borderBottomWidth: 1, outlineOffset: -3 },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
+});

@@ -1,0 +1,72 @@
+import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
+import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
+import { type BulkActionId, isBatchableRecord } from '@/lib/orders/bulk-actions';
+import { type FulfillmentStage, isAtOrPast, parseStage } from '@/lib/orders/fulfillment-stages';
+import type { QueueOrder } from '@/lib/orders/queue/order';
+import { showCollectPaymentOnOrderSheet } from '@/lib/sales/cod';
+import { mayOfferUndoSale } from '@/lib/sales/undo/approval';
+import { isVoidStatus } from '@/lib/sales/void-rules';
+import type { OrderActionId } from '../actions/use-order-actions';
+
+export type OfferedAction = { label: string } & ({ one: OrderActionId } | { many: BulkActionId });
+
+const when = (isOffered: unknown, action: OfferedAction) => (isOffered ? [action] : []);
+
+const DISPATCH: OfferedAction = { label: 'Dispatch', one: 'dispatch' };
+const DELIVER: OfferedAction = { label: 'Mark delivered', one: 'deliver' };
+
+function teamSteps(order: QueueOrder, stage: FulfillmentStage, viewer: OrdersViewer): OfferedAction[] {
+  const isBatchable = isBatchableRecord(order);
+  return [
+    ...when(isBatchable, { label: 'Assign to me', one: 'assign_to_me' }),
+    ...when(isBatchable && viewer.canAssignOthers, { label: 'Assign to staff', one: 'assign' }),
+    ...when(stage === 'processing' && order.fulfillmentBatchId, { label: 'Mark picked', many: 'mark_picked' }),
+    ...when(stage === 'packing', { label: 'Pack', many: 'pack' }),
+    ...when(stage === 'packed', { label: 'Lock delivery', many: 'lock_delivery' }),
+  ];
+}
+
+/** What moves the order on, the likeliest first. A picked step puts the way straight to it in front. */
+export function nextSteps(
+  order: QueueOrder,
+  picked: FulfillmentStage | null,
+  viewer: OrdersViewer,
+  hasServe: boolean,
+): OfferedAction[] {
+  if (isVoidStatus(order.fulfillmentStatus)) return [];
+  const stage = parseStage(order.fulfillmentStatus);
+  const [isTeam, { canFulfil }] = [viewer.mode === 'assignment', viewer];
+  const steps = [
+    ...when(canFulfil && picked === 'delivered' && stage !== 'delivered', DELIVER),
+    ...when(canFulfil && picked === 'shipped' && !isAtOrPast(stage, 'shipped'), DISPATCH),
+    ...when(!isTeam && hasServe && !isAtOrPast(stage, 'shipped'), { label: 'Ticket', one: 'ticket' }),
+    ...(isTeam && canFulfil ? teamSteps(order, stage, viewer) : []),
+    ...when(canFulfil && stage === 'packed', DISPATCH),
+    ...when(canFulfil && stage === 'shipped', DELIVER),
+    ...when(
+      showCollectPaymentOnOrderSheet({
+        ...viewer,
+        paymentMethod: order.paymentMethod,
+        balanceDueCents: order.owedCents,
+      }),
+      { label: 'Collect payment', one: 'collect' },
+    ),
+  ];
+  return [...new Set(steps)];
+}
+
+export function otherActions(order: QueueOrder, { can, role, userId, timezone }: OrdersViewer): OfferedAction[] {
+  const mayUndo = mayOfferUndoSale({
+    canRefund: can('orders', 'refund'),
+    role,
+    userId,
+    sellerId: order.cashierId,
+    repShiftStartedAt: storeLocalDayBounds(businessDateInTimezone(new Date(), timezone), timezone).startIso,
+    saleAt: order.createdAt,
+  });
+  return [
+    { label: 'Receipt', one: 'receipt' },
+    { label: 'Timeline', one: 'timeline' },
+    ...when(mayUndo && !isVoidStatus(order.fulfillmentStatus), { label: 'Undo sale', one: 'undo' }),
+  ];
+}

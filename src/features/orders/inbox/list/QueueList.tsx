@@ -1,0 +1,143 @@
+import { FlatList, StyleSheet, View } from 'react-native';
+import { Loaded } from '@/components/data';
+import { EmptyState } from '@/components/kit';
+import { Toggle } from '@/components/kit/Toggle';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { OrderText } from '@/components/orders/OrderText';
+import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
+import { deriveBulkActions } from '@/lib/orders/bulk-actions';
+import { useThemeColor } from '@/theme/theme-store';
+import type { OrderActions } from '../actions/use-order-actions';
+import type { OrderQueue } from '../use-order-queue';
+import { OrderBulkActionBar } from './OrderBulkActionBar';
+import { OrdersQueueRow } from './OrdersQueueRow';
+import { SelectBox } from './SelectBox';
+
+const EMPTY =
+  'New online and in-store delivery orders show up here as soon as they are placed. Hide settled keeps finished, paid-out work off this list. Takeaway till sales (money in the drawer) live on Sales.';
+
+interface QueueListProps {
+  viewer: OrdersViewer;
+  queue: OrderQueue;
+  actions: OrderActions;
+  isWide: boolean;
+  openId: string | null;
+  onOpen(id: string): void;
+}
+
+export function QueueList({ viewer, queue, actions, isWide, openId, onOpen }: QueueListProps) {
+  const { visible, selection, reading } = queue;
+  const paddingBottom = useTabBarSafePadding();
+  const hasSelection = selection.orders.length > 0;
+  const nothing = (
+    <EmptyState
+      icon="file-tray-outline"
+      title="Nothing to pack or deliver"
+      description={viewer.storeId ? EMPTY : 'Select a store to load orders to pack or deliver.'}
+    />
+  );
+  return (
+    <>
+      <FlatList
+        data={visible}
+        extraData={[openId, selection.ids]}
+        keyExtractor={({ id }) => id}
+        renderItem={({ item }) => (
+          <OrdersQueueRow
+            order={item}
+            timezone={viewer.timezone}
+            currencyCode={viewer.currencyCode}
+            isWide={isWide}
+            isOpen={item.id === openId}
+            isSelected={selection.ids.has(item.id)}
+            onOpen={onOpen}
+            onToggle={selection.toggle}
+          />
+        )}
+        initialNumToRender={12}
+        windowSize={5}
+        keyboardShouldPersistTaps="handled"
+        refreshing={false}
+        onRefresh={reading.retry}
+        contentContainerStyle={hasSelection ? null : { paddingBottom }}
+        ListHeaderComponent={<QueueHeader viewer={viewer} queue={queue} />}
+        ListEmptyComponent={
+          viewer.storeId ? (
+            <Loaded from={reading} what="the orders">
+              {() => nothing}
+            </Loaded>
+          ) : (
+            nothing
+          )
+        }
+      />
+      {hasSelection ? (
+        <OrderBulkActionBar
+          {...deriveBulkActions(selection.orders, { canFulfill: viewer.canFulfil, fulfilmentMode: viewer.mode })}
+          count={selection.orders.length}
+          isWide={isWide}
+          running={actions.running}
+          onClear={selection.clear}
+          onAction={(id) => actions.onMany(id, selection.orders)}
+        />
+      ) : null}
+    </>
+  );
+}
+
+function QueueHeader({
+  viewer,
+  queue: { visible, selection, filters, setFilters },
+}: Pick<QueueListProps, 'viewer' | 'queue'>) {
+  const colors = useThemeColor();
+  return (
+    <View style={[styles.header, { borderColor: colors.surfaceBorder, backgroundColor: colors.surfaceMuted }]}>
+      <View style={[styles.pair, styles.count]}>
+        <SelectBox label="Select all visible orders" checked={selection.areAllSelected} onPress={selection.toggleAll} />
+        <OrderText as="label">{`${visible.length} to pack or deliver`}</OrderText>
+      </View>
+      <View style={styles.switches}>
+        <Switch
+          label="Hide settled"
+          spoken="Hide settled orders that are delivered and fully paid"
+          value={filters.hideSettled}
+          onChange={(hideSettled) => setFilters({ ...filters, hideSettled })}
+        />
+        <Switch
+          label="Pack orders as a team"
+          value={viewer.mode === 'assignment'}
+          onChange={(isTeam) => viewer.setMode(isTeam ? 'assignment' : 'tickets')}
+        />
+      </View>
+    </View>
+  );
+}
+
+function Switch({
+  label,
+  spoken = label,
+  ...toggle
+}: {
+  label: string;
+  spoken?: string;
+  value: boolean;
+  onChange(next: boolean): void;
+}) {
+  return (
+    <View style={[styles.pair, styles.switch]}>
+      <Toggle {...toggle} accessibilityLabel={spoken} />
+      <OrderText as="note" style={styles.shrink}>
+        {label}
+      </OrderText>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', borderBottomWidth: 1 },
+  pair: { flexDirection: 'row', alignItems: 'center' },
+  count: { flexGrow: 1 },
+  switches: { flexDirection: 'row', flexShrink: 1, gap: 12, paddingHorizontal: 12 },
+  switch: { flexShrink: 1, gap: 8, minHeight: 44 },
+  shrink: { flexShrink: 1 },
+});

@@ -1,0 +1,39 @@
+import { ScrollView, StyleSheet } from 'react-native';
+import { FilterChip } from '@/components/kit';
+import { STAGE_ORDER } from '@/lib/orders/fulfillment-stages';
+import { countAtStage } from '@/lib/orders/queue/filters';
+import { FULFILLMENT_VISUALS, fulfillmentStatusLabel, resolveFulfillmentVisualKey } from '@/lib/orders/status-marks';
+import type { OrderQueue } from '../use-order-queue';
+
+/** How many of the listed orders stand at each stage. A press lists only those, a second one all again. */
+export function StageStrip({ queue: { visible, filters, setFilters } }: { queue: OrderQueue }) {
+  const isAtOneStage = !['all', 'mine', 'unassigned'].includes(filters.active);
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      style={styles.strip}
+      contentContainerStyle={styles.chips}
+    >
+      {STAGE_ORDER.map((stage) => {
+        const isChosen = filters.active === stage;
+        // The other stages haven't been read then, and a 0 would be untrue.
+        const count = isAtOneStage && !isChosen ? '' : ` ${countAtStage(visible, stage)}`;
+        return (
+          <FilterChip
+            key={stage}
+            label={fulfillmentStatusLabel(stage) + count}
+            iconName={FULFILLMENT_VISUALS[resolveFulfillmentVisualKey(stage)].icon}
+            selected={isChosen}
+            onPress={() => setFilters({ ...filters, active: isChosen ? 'all' : stage })}
+          />
+        );
+      })}
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  strip: { flexGrow: 0, flexShrink: 0, margin: -4 },
+  chips: { gap: 8, padding: 4 },
+});

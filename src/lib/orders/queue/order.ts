@@ -1,0 +1,100 @@
+import { formatStoreDate, formatStoreDateTime } from '@/lib/dates/store-instant';
+import { formatCurrency } from '@/lib/money';
+import { isSalePartPaid, PART_PAID_MONEY_LABEL, saleBalanceDueCents } from '@/lib/sales/part-paid';
+import { PAID_TILL_STATUSES } from '@/lib/sales/sale-due';
+import { originFromVisitId, type SaleOrigin, saleOriginFilterLabel, saleOriginLabel } from '@/lib/sales/sale-origin';
+import type { SalesRecord } from '@/lib/sales/sale-record';
+import { isVoidStatus } from '@/lib/sales/void-rules';
+import { wordOf } from '@/lib/values/words';
+import { orderMoneyFigures, type WithLinkedMoney } from '../linked-money';
+import { formatShortOrderReference } from '../order-texts';
+
+// One order as the Orders tab shows it.
+
+export interface OutletFormats {
+  timezone: string;
+  currencyCode: string;
+}
+
+export type QueueOrder<Record extends SalesRecord = SalesRecord> = WithLinkedMoney<Record> & {
+  origin: SaleOrigin;
+  methodLabel: string;
+  owedCents: number;
+  /** "Partial · GH₵ 12.00 owed". */
+  owedHint: string | null;
+  searchText: string;
+};
+
+const hasBuyerPaid = (order: SalesRecord): boolean =>
+  order.buyerPaid ||
+  [...PAID_TILL_STATUSES, 'partially_refunded', 'partial_refund', 'partial-refund'].includes(
+    wordOf(order.paymentStatus),
+  );
+
+export const holdsMoney = (order: SalesRecord): boolean =>
+  order.storeFundsReceived || order.storeFundsState === 'paid_out';
+
+/** Delivered, paid, and the money is here: nothing is left to do. */
+export function isSettledOrder(order: SalesRecord): boolean {
+  if (!['delivered', 'fulfilled'].includes(wordOf(order.fulfillmentStatus)) || wordOf(order.paymentStatus) === 'failed')
+    return false;
+  const { totalCents, amountReceivedCents, creditAppliedCents } = order;
+  const hasRest =
+    isSalePartPaid({ ...order, amountPaidCents: amountReceivedCents }) &&
+    saleBalanceDueCents(totalCents, amountReceivedCents, creditAppliedCents) > 0;
+  return !hasRest && hasBuyerPaid(order) && holdsMoney(order);
+}
+
+export function queueOrderOf<Record extends SalesRecord>(
+  record: WithLinkedMoney<Record>,
+  { timezone, currencyCode }: OutletFormats,
+): QueueOrder<Record> {
+  // A void leaves the stage as it was.
+  const order = isVoidStatus(record.lifecycleStatus) ? { ...record, fulfillmentStatus: 'cancelled' } : record;
+  const origin = originFromVisitId(order.visitId);
+  const methodLabel = order.paymentMethodLabel || order.paymentMethod || '—';
+  const { owedCents, partPaid } = orderMoneyFigures(order, {
+    settled: hasBuyerPaid(order) || order.paymentStatus === 'refunded',
+  });
+  const owed = `${formatCurrency(owedCents, currencyCode)} owed`;
+  const searched = [
+    order.id,
+    methodLabel,
+    order.paymentStatus,
+    order.fulfillmentStatus,
+    order.cashierName ?? 'unassigned',
+    order.customerName,
+    order.customerPhone,
+    formatStoreDateTime(order.createdAt, timezone),
+    formatCurrency(order.totalCents, currencyCode),
+    saleOriginLabel(origin),
+    saleOriginFilterLabel(origin),
+  ];
+  return {
+    ...order,
+    origin,
+    methodLabel,
+    owedCents,
+    owedHint: owedCents === 0 ? null : partPaid ? `${PART_PAID_MONEY_LABEL} · ${owed}` : owed,
+    searchText: searched.join('\n').toLowerCase(),
+  };
+}
+
+export const customerOf = (order: SalesRecord): string => order.customerName?.trim() || 'Walk-in Customer';
+
+export const batchLabelOf = (order: SalesRecord): string | undefined =>
+  order.fulfillmentBatchCode ?? order.fulfillmentBatchId?.slice(0, 8);
+
+export const queueSubtitleOf = (order: QueueOrder, timezone: string): string =>
+  [order.methodLabel, formatStoreDate(order.createdAt, timezone), batchLabelOf(order), order.owedHint]
+    .filter(Boolean)
+    .join(' · ');
+
+export function formatOrderDetailTitle(
+  customerName: string | null | undefined,
+  orderId: string | null | undefined,
+): string {
+  const [name, reference] = [customerName?.trim(), formatShortOrderReference(orderId)];
+  if (!reference) return name ?? '';
+  return name ? `${name} · ${reference}` : `Order ${reference}`;
+}

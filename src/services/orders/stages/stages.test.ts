@@ -1,0 +1,234 @@
+import { describe, expect, it } from 'vitest';
+import { collectCodPayment } from '@/services/orders/payment';
+import { cocoaFor, expectServerToAgree, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { advanceOrder } from '../../../../server/books/orders';
+import { cancelSale } from '../../../../server/books/undo';
+import { TINY } from '../../../../server/testing';
+import {
+  createFulfillmentBatch,
+  getFulfillmentBatch,
+  getSaleSyncState,
+  listLocalFulfillmentBatches,
+  markBatchPacked,
+  markBatchPicked,
+  reassignBatch,
+} from '../batches';
+import { confirmDeliveryDate } from '../delivery';
+import { downloadSalesCsv } from '../sales-export';
+import {
+  bulkDeliveredSummary,
+  dispatchOrder,
+  lockDeliveryDay,
+  markOrderDelivered,
+  markOrdersDelivered,
+  writeSaleTransition,
+} from '.';
+
+const { storeId, cashier, products } = TINY;
+const actor = { storeId, actorId: cashier.id };
+const server = withOpenTill();
+
+const DAY = new Date(2027, 0, 5, 12);
+const book = (method = 'cash') =>
+  sell(cocoaFor(4000, method, 4000, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' }));
+const sync = () => runSyncCycle('manual');
+const stageOf = async (id: string) => (await readSale(id))?.fulfillment_status;
+const unsent = () => readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'");
+const serverStock = () =>
+  server()
+    .store.all('inventory_balances')
+    .find((row) => row.product_id === products[0].id)?.quantity_base;
+
+const pack = (saleId: string) => writeSaleTransition({ ...actor, saleId, stage: 'packed', push: { kind: 'outbox' } });
+const deliver = (saleId: string, isPos = true) => markOrderDelivered({ ...actor, saleId, isPos });
+const ship = (saleId: string, isPos = true) =>
+  dispatchOrder({ ...actor, saleId, isPos, expectedDeliveryAt: DAY.toISOString() });
+const lock = (saleId: string, isPos = true) => lockDeliveryDay({ ...actor, orders: [{ saleId, isPos }], day: DAY });
+const batchOf = (saleIds: string[]) => createFulfillmentBatch({ storeId, saleIds, assignedTo: cashier.id });
+
+function cancelElsewhere(id: string) {
+  const { store } = server();
+  const cancellation = { at: store.now().toISOString(), reason: null, record: {}, movements: [] };
+  store.change({ deviceId: 'another' }, (write) =>
+    cancelSale(write, store, store.get('sales', id) ?? {}, cancellation),
+  );
+}
+
+async function marketplaceOrder(method = 'cash') {
+  const id = await book(method);
+  await sync();
+  server().store.change({}, (write) => {
+    write.put('sales', { id, origin_platform: 'marketplace', source: { platform: 'marketplace' } });
+    write.put('orders', {
+      id,
+      store_id: storeId,
+      status: 'pending',
+      fulfillment_status: 'placed',
+      payment_method: method,
+    });
+  });
+  await sync();
+  return id;
+}
+
+describe('a till order', () => {
+  it.each([
+    ['straight to the door', [deliver]],
+    ['dispatched', [ship, deliver]],
+    ['with a locked day', [lock, deliver]],
+    ['packed, scheduled and delivered twice', [pack, (id: string) => confirmDeliveryDate(id, DAY), deliver, deliver]],
+  ])('takes its stock once: %s', async (_, steps) => {
+    const id = await book();
+    expect(await readCocoaStock()).toBe(24);
+    for (const step of steps) await step(id);
+    expect(await readSale(id)).toMatchObject({ fulfillment_status: 'delivered', lifecycle_status: 'completed' });
+    expect(await readCocoaStock()).toBe(22);
+    await expectServerToAgree(server());
+  });
+
+  it('stays where it is when its goods are missing', async () => {
+    const id = await book();
+    server().store.change({}, (write) => {
+      for (const row of server().store.all('inventory_balances'))
+        write.put('inventory_balances', { ...row, quantity_base: 1 });
+    });
+    await sync();
+    expect(await deliver(id)).toMatchObject({ status: 'blocked', message: expect.stringContaining('need 2, have 1') });
+    expect(await stageOf(id)).toBe('placed');
+  });
+
+  it('is delivered only once its cash on delivery is collected', async () => {
+    const [paid, unpaid] = [await book(), await book('cod')];
+    const run = await markOrdersDelivered({ ...actor, saleIds: [unpaid, paid], isPos: () => true });
+    expect(bulkDeliveredSummary(run)?.message).toMatch(
+      /^1 marked delivered\. 1 skipped \(\w{6}\): This cash-on-delivery order/,
+    );
+    expect(await readCocoaStock()).toBe(22);
+    await collectCodPayment({ ...actor, saleId: unpaid, isPos: true, tender: 'cash' });
+    expect(await deliver(unpaid)).toEqual({ status: 'delivered', queued: true });
+    await expectServerToAgree(server());
+  });
+
+  it('stays cancelled, with its stock, when a device that missed the cancel delivers it', async () => {
+    const id = await book();
+    await sync();
+    cancelElsewhere(id);
+    await deliver(id);
+    await sync();
+    await sync();
+    expect([await stageOf(id), await readCocoaStock(), serverStock(), await unsent()]).toEqual([
+      'cancelled',
+      24,
+      24,
+      [],
+    ]);
+    expect(await deliver(id)).toMatchObject({ status: 'blocked', message: 'This order was cancelled.' });
+    await expect(ship(id)).rejects.toThrow('cancelled');
+  });
+
+  it('is not taken back by a device that is behind', async () => {
+    const id = await book();
+    await sync();
+    server().store.change({ deviceId: 'another' }, (write) =>
+      advanceOrder(write, server().store, id, { stage: 'shipped' }),
+    );
+    await pack(id);
+    await sync();
+    await sync();
+    expect([await stageOf(id), server().store.get('sales', id)?.fulfillment_status, await unsent()]).toEqual([
+      'shipped',
+      'shipped',
+      [],
+    ]);
+  });
+});
+
+describe('a marketplace order', () => {
+  it.each([
+    [{ kind: 'no-answer' }, true],
+    [{ kind: 'answer-lost' }, true],
+    [{ kind: 'status', status: 500 }, true],
+    [{ kind: 'slow', ms: 0 }, false],
+  ] as const)('is delivered after %o (queued: %s)', async (fault, queued) => {
+    const id = await marketplaceOrder();
+    server().faults.always(/\/status$/, fault);
+    expect(await deliver(id, false)).toEqual({ status: 'delivered', queued });
+    expect(await unsent()).toMatchObject(queued ? [{ entity_type: 'orders' }] : []);
+    await sync();
+    expect([server().store.get('sales', id)?.fulfillment_status, await unsent()]).toEqual(['delivered', []]);
+  });
+
+  it('stays unchanged and uncounted when the server refuses', async () => {
+    const id = await marketplaceOrder();
+    cancelElsewhere(id);
+    expect(await lock(id, false)).toMatchObject({ locked: [], skipped: [{ message: 'This order was cancelled.' }] });
+    expect([await stageOf(id), await unsent()]).toEqual(['placed', []]);
+  });
+
+  it('is dispatched only with the server, whose answer it keeps', async () => {
+    const id = await marketplaceOrder();
+    server().faults.always(/\/dispatch$/, { kind: 'no-answer' });
+    await expect(ship(id, false)).rejects.toThrow('requires an internet connection');
+    server().faults.clear();
+    await ship(id, false);
+    expect(await readRow('orders', `id = '${id}'`)).toMatchObject({
+      status: 'shipped',
+      buyer_confirmation_required: 1,
+    });
+  });
+
+  it('has its cash on delivery taken once', async () => {
+    const id = await marketplaceOrder('cod');
+    for (const _tap of [1, 2]) await collectCodPayment({ ...actor, saleId: id, isPos: false, tender: 'mobile_money' });
+    expect(await deliver(id, false)).toEqual({ status: 'delivered', queued: false });
+    await expectServerToAgree(server());
+    expect(server().store.get('customers', TINY.customerId)?.credit_balance_cents).toBe(0);
+  });
+});
+
+describe('a batch', () => {
+  it.each([
+    ['the server', true],
+    ['the device', false],
+  ])('of %s moves no order backwards', async (_, isUploaded) => {
+    const [first, ahead] = [await book(), await book()];
+    if (isUploaded) await sync();
+    const { batch, createdLocally } = await batchOf([first, ahead]);
+    expect([createdLocally, await getSaleSyncState(storeId, [first, ahead])]).toEqual(
+      isUploaded ? [undefined, 'all_synced'] : [true, 'all_unsynced'],
+    );
+    await sync();
+    expect((await getFulfillmentBatch(storeId, batch.id)).aggregate).toMatchObject([
+      { total_base_qty: 4, order_count: 2 },
+    ]);
+    await ship(ahead);
+    await reassignBatch(storeId, batch.id, TINY.owner.id);
+    await markBatchPicked(storeId, batch.id);
+    expect([await stageOf(first), await stageOf(ahead)]).toEqual(['packing', 'shipped']);
+    await markBatchPacked(storeId, batch.id);
+    expect([await stageOf(first), await stageOf(ahead), await readCocoaStock()]).toEqual(['packed', 'shipped', 20]);
+    await expectServerToAgree(server());
+    expect(await listLocalFulfillmentBatches(storeId)).toMatchObject([
+      { status: 'packed', assigned_to: TINY.owner.id, order_count: 2 },
+    ]);
+    expect(server().store.all('fulfillment_batches')).toHaveLength(Number(isUploaded));
+  });
+
+  it('is refused for a mix of uploaded orders and others, and for a cashier', async () => {
+    const uploaded = await book();
+    await sync();
+    await expect(batchOf([uploaded, await book()])).rejects.toThrow('Some selected orders have uploaded');
+    server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'cashier' }));
+    await expect(batchOf([uploaded])).rejects.toMatchObject({ statusCode: 403 });
+    await expect(downloadSalesCsv({ storeId })).rejects.toThrow('could not generate');
+  });
+});
+
+it('exports the sales of the chosen days', async () => {
+  const id = await book();
+  await sync();
+  expect((await downloadSalesCsv({ storeId })).content).toContain(id);
+  expect((await downloadSalesCsv({ storeId, endDate: new Date(2020, 0, 1) })).content).not.toContain(id);
+});
