@@ -15,6 +15,7 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
   browser,
 }) => {
   test.slow();
+  till.setDefaultTimeout(20_000);
   const { store } = server;
   const fresh = store
     .all('sales')
@@ -47,6 +48,8 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
   await row(till, unwanted, 'Packing').click();
   await button(till, 'Undo sale').click();
   await button(dialog, /^Cancel the whole order/).click();
+  await button(dialog, 'Next').click();
+  await expect(dialog.getByText('No stock was taken for this order')).toBeVisible();
   await button(dialog, 'Next').click();
   await button(dialog, /^Changed mind/).click();
   await expect(till.getByText(/^PIN of /)).toBeVisible();

@@ -5,7 +5,7 @@ import type { QueueOrder } from '@/lib/orders/queue/order';
 import { isPosOriginatedSale } from '@/lib/orders/stage-change';
 import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
 import { buildReprintReceiptData } from '@/lib/receipts/sale-receipt';
-import { mapSaleDetailToTransaction } from '@/lib/receipts/source-receipt';
+import { saleLookTransaction } from '@/lib/receipts/source-receipt';
 import { messageOr } from '@/lib/values/error-message';
 import { requestPrinterSetup } from '@/services/documents/printer-setup';
 import { reconcileOrderPaymentState } from '@/services/orders/payment';
@@ -26,7 +26,7 @@ export async function loadOrderReceipt(order: QueueOrder): Promise<ReceiptTransa
       showInfoToast('Payment status was updated during final check.');
     }
     const detail = await salesService.getSaleDetail(storeId, saleId);
-    if (detail) return mapSaleDetailToTransaction(detail);
+    if (detail) return saleLookTransaction(detail);
     showError('Error', 'Could not load order details for receipt. The order may not exist.');
   } catch (error) {
     console.error('[OrdersScreen] Failed to load receipt details:', error);

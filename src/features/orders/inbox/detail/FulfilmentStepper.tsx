@@ -76,5 +76,5 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  label: { fontSize: 11, textAlign: 'center', marginHorizontal: -8 },
+  label: { fontSize: 11, textAlign: 'center', width: '130%', maxWidth: '130%' },
 });
