@@ -29,7 +29,7 @@ test.describe('the owner, on a device in another time zone', () => {
     const midnight = new Date().setUTCHours(0, 0, 0, 0);
     sellAt(server, midnight - 1000, 1111);
     sellAt(server, midnight + 1000, 2222);
-    await button(till, 'Reports').click();
+    await till.getByRole('link', { name: 'Reports', exact: true }).click();
     await button(till, 'Sales by hour').click();
     const hour = (span: string) => till.getByRole('row').filter({ hasText: span });
     await expect(hour('12am – 1am')).toContainText('₵22.22', { timeout: 30_000 });
@@ -55,7 +55,7 @@ test.describe('the owner, on a device in another time zone', () => {
 
 test("a cashier is refused the owner's reports, by address too", async ({ till, server }) => {
   sellAt(server, Date.now(), 2222);
-  await expect(button(till, 'Reports')).toHaveCount(0);
+  await expect(till.getByRole('link', { name: 'Reports', exact: true })).toHaveCount(0);
   for (const address of ['tax-report', 'sales-by-cashier-report', 'merchant/reports/agreed-prices']) {
     await goTo(till, `${server.url}/${address}`, TINY.cashier);
     await expect(till.getByText('You need a manager permission to open this report.')).toBeVisible();
