@@ -88,7 +88,8 @@ export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
         banner={notice ? <Banner tone="warning">{notice}</Banner> : null}
         scrollRef={scroller}
       >
-        <View ref={body} onLayout={onLayout} style={[styles.body, { paddingBottom }]}>
+        {/* It takes the focus, so that the keys scroll a report that has no control in it. */}
+        <View ref={body} tabIndex={0} onLayout={onLayout} style={[styles.body, { paddingBottom }]}>
           <View style={styles.toolbar}>
             {/* The layout has room for it only with a search field. */}
             {props.onSearchChange || !accessory ? null : <View style={styles.accessory}>{accessory}</View>}
