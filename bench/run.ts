@@ -13,6 +13,8 @@ const BENCHES = [
   'sales-reports',
   'customers',
   'products',
+  'stock-workspace',
+  'stock-pickers',
   'stock-count',
   'stock-views',
   'first-load',

@@ -48,6 +48,7 @@ function ReceiveForm({ onSaved }: { onSaved(saved: SavedReceive): void }) {
     <DocumentScreen
       {...FRAME}
       subtitle={reference ? `PO #${reference}` : 'NEW-PO'}
+      isSaving={isSaving}
       offlineText={RECEIVE_OFFLINE_REASON}
       footer={
         <DocumentFooter figures={showsCosts ? [count, total] : [count]}>

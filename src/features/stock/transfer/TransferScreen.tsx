@@ -37,6 +37,8 @@ function TransferForm({ start }: { start: TransferStart }) {
       subtitle="Between the Floor, warehouses and vans"
       isAllowed={(can) => canTransferStock(can, true)}
       deniedText={TRANSFER_DENIED_REASON}
+      news={unfinished?.id ?? saved?.ref}
+      isSaving={form.isSaving}
       offlineText={TRANSFER_OFFLINE_REASON}
       footer={
         <DocumentFooter figures={[['Lines', String(moving.length)]]}>

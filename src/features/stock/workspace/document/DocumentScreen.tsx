@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Banner, EmptyState } from '@/components/kit';
@@ -18,17 +18,34 @@ interface Props {
   deniedText: string;
   /** Said before anything is typed. */
   offlineText?: string;
+  /** Names what is said at the top of the document, which then comes into view. */
+  news?: string;
+  /** What is typed during a save would be neither sent nor kept. */
+  isSaving?: boolean;
   /** Stays in view under the document. */
   footer: ReactNode;
   children: ReactNode;
 }
 
 /** The frame of a document that the server posts. */
-export function DocumentScreen({ isAllowed, deniedText, offlineText, footer, children, ...head }: Props) {
+export function DocumentScreen({
+  isAllowed,
+  deniedText,
+  offlineText,
+  news,
+  isSaving,
+  footer,
+  children,
+  ...head
+}: Props) {
   const colors = useThemeColor();
   const { can, loading } = usePermission();
   const { isOnline } = useNetworkStatus();
   const paddingBottom = useTabBarSafePadding(12);
+  const scroller = useRef<ScrollView>(null);
+  useEffect(() => {
+    if (news) scroller.current?.scrollTo({ y: 0, animated: false });
+  }, [news]);
   if (!isAllowed(can)) {
     return (
       <StockloomScreen title={head.title} loading={loading}>
@@ -48,7 +65,12 @@ export function DocumentScreen({ isAllowed, deniedText, offlineText, footer, chi
       banner={offlineText && !isOnline ? offline : null}
       bodyStyle={styles.body}
     >
-      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.document}>
+      <ScrollView
+        ref={scroller}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={styles.document}
+        style={isSaving && styles.untouchable}
+      >
         {children}
       </ScrollView>
       <View
@@ -64,5 +86,6 @@ const styles = StyleSheet.create({
   body: { gap: 0, paddingHorizontal: 0 },
   document: { gap: 12, maxWidth: WIDEST + 32, paddingHorizontal: 16, paddingBottom: 16 },
   footer: { paddingTop: 12, paddingHorizontal: 16, borderTopWidth: 1 },
+  untouchable: { pointerEvents: 'none' },
   width: { maxWidth: WIDEST },
 });

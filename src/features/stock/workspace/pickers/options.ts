@@ -52,11 +52,17 @@ export const supplierOptions = (suppliers: readonly StockloomSupplier[]): Select
 
 const searchTexts = new WeakMap<readonly SelectOption[], string[]>();
 
-/** The options whose label and second line hold every typed word. */
+/** The options whose label and second line hold every typed word; first those that begin with the first word. */
 export function matchingOptions(options: readonly SelectOption[], query: string): readonly SelectOption[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean);
   if (words.length === 0) return options;
   const texts = searchTexts.get(options) ?? options.map(({ label, meta }) => `${label} ${meta ?? ''}`.toLowerCase());
   searchTexts.set(options, texts);
-  return options.filter((_, index) => words.every((word) => texts[index]?.includes(word)));
+  const beginning: SelectOption[] = [];
+  const others: SelectOption[] = [];
+  options.forEach((option, index) => {
+    const text = texts[index] ?? '';
+    if (words.every((word) => text.includes(word))) (text.startsWith(words[0] ?? '') ? beginning : others).push(option);
+  });
+  return beginning.concat(others);
 }

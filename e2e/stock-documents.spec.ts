@@ -1,0 +1,72 @@
+import type { Page } from '@playwright/test';
+import { balanceAt, floorOf } from '../server/books/stock';
+import { MANAGER } from '../server/demo/people';
+import { expect, goTo, test } from './fixtures';
+import { button } from './selling';
+
+test.use({ shop: { merchant: 'demo', person: MANAGER } });
+
+async function pick(page: Page, picker: string, option: string): Promise<void> {
+  await button(page, new RegExp(`^${picker}`)).click();
+  await page.getByRole('dialog').getByRole('searchbox').fill(option);
+  await button(page.getByRole('dialog'), new RegExp(`^${option}`)).click();
+}
+
+/** The words of the page that goes to the printer. */
+async function printA4(page: Page): Promise<string> {
+  const printed = page.waitForEvent('frameattached');
+  await button(page, 'Print A4').click();
+  const frame = await printed;
+  await frame.getByRole('heading').waitFor({ state: 'attached' });
+  return (await frame.locator('body').innerText()).replace(/\s+/g, ' ');
+}
+
+test('crates and pieces come into the warehouse and onto the Floor once, though answers are lost', async ({
+  till,
+  server,
+}) => {
+  const { store, faults } = server;
+  const product = store.all('products').find(({ name }) => name === 'Kola Star 300 ml') ?? {};
+  const [name, storeId] = [String(product.name), String(product.store_id)];
+  const warehouse = store.all('inventory_locations').find((place) => place.name === 'Tema Warehouse');
+  const held = () =>
+    [warehouse?.id, floorOf(store, storeId)].map((id) => balanceAt(store, storeId, String(product.id), String(id)));
+  const [inWarehouse = 0, onFloor = 0] = held();
+
+  await goTo(till, `${server.url}/stockloom/receive`, MANAGER);
+  await pick(till, 'Supplier', 'Densu Beverages');
+  await till.getByLabel('Delivery Waybill').fill('WB-77');
+  await pick(till, 'Destination', 'Tema Warehouse');
+  await pick(till, 'Product row 1', name);
+  await till.getByLabel(`Receive ${name} crate`).fill('3');
+  await button(till, 'Receive more pack sizes').click();
+  await till.getByLabel(`Pack ${name} pc`).fill('5');
+  await button(till, 'Done').click();
+  faults.next(/receive$/, { kind: 'answer-lost' });
+  await button(till, 'Accept Delivery & Stock In').dblclick();
+
+  await expect(till.getByText('3 crates · 5 pc (77 pc)')).toBeVisible();
+  expect(held()).toEqual([inWarehouse + 77, onFloor]);
+  const total = await till.getByText(/^₵/).last().innerText();
+  expect(await printA4(till)).toMatch(
+    new RegExp(`WB-77.*Densu Beverages.*Tema Warehouse.*5 pc.*3 crates.*Total ${total}`),
+  );
+
+  await goTo(till, `${server.url}/stockloom/transfer?productId=${product.id}`, MANAGER);
+  await till.getByLabel(`Transfer ${name} crate`).fill('2');
+  await button(till, /^Pack row 1/).click();
+  await button(till, 'pc ×1').click();
+  await till.getByLabel(`Transfer ${name} pc`).fill('5');
+  faults.always(/ship$/, { kind: 'answer-lost' });
+  await button(till, 'Move stock').click();
+  await expect(till.getByText('Transfer TR-0001 is not finished')).toBeVisible({ timeout: 15_000 });
+  faults.clear();
+  await button(till, 'Move stock').click();
+
+  await expect(till.getByText('Transfer TR-0001 saved')).toBeVisible();
+  expect(held()).toEqual([inWarehouse + 24, onFloor + 53]);
+  expect(await printA4(till)).toMatch(/TR-0001.*Tema Warehouse.*Floor.*2 crates · 5 pc · 53 pc 53 53/);
+  await button(till, 'Product row 1').click();
+  await till.getByRole('dialog').getByRole('searchbox').fill(name);
+  await expect(button(till, `${name}, ${inWarehouse + 24} in source`)).toBeVisible();
+});

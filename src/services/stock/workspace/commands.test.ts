@@ -1,0 +1,205 @@
+import { describe, expect, it, vi } from 'vitest';
+import { TRANSFER_WHOLE_UNIT_MESSAGE } from '@/lib/quantities/entry';
+import { receivedAtFromDate } from '@/lib/stock/receive';
+import { qtyAt } from '@/lib/stock/workspace';
+import { cocoaFor, sell } from '@/services/sales/testing';
+import { balanceAt } from '../../../../server/books/stock';
+import { signIn } from '../../../../server/test-client';
+import { TINY } from '../../../../server/testing';
+import { goOffline } from '../../../../test/offline';
+import { getLocationAvailability } from '../warehouses';
+import {
+  loadSnapshot,
+  type ReceiveInput,
+  readUnfinishedTransfer,
+  saveBulkOpening,
+  saveOpening,
+  saveReceive,
+  saveTransfer,
+} from '.';
+import { actingWith, SUPPLIER_ID, sync, WAREHOUSE_ID, withWarehouse } from './testing';
+
+vi.setConfig({ testTimeout: 30_000 });
+
+const { storeId, floorId, boxId, pieceId } = TINY;
+const productId = TINY.products[0].id;
+const server = withWarehouse();
+const manager = actingWith();
+
+const held = () => [floorId, WAREHOUSE_ID].map((placeId) => balanceAt(server().store, storeId, productId, placeId));
+
+const delivered = (uomId: string, qty: number, placeId = WAREHOUSE_ID) => ({
+  productId,
+  placeId,
+  supplierId: SUPPLIER_ID,
+  uomId,
+  qty,
+  unitCostGhs: 19.99,
+  lineTotalGhs: null,
+});
+const receive = async (input: ReceiveInput, who = manager) => saveReceive(who, await loadSnapshot(manager), input);
+
+const toWarehouse = (qty: number, uomId: string = boxId) => ({
+  fromPlaceId: floorId,
+  toPlaceId: WAREHOUSE_ID,
+  lines: [{ productId, uomId, qty }],
+});
+const transfer = async (input: Parameters<typeof saveTransfer>[2], who = manager) =>
+  saveTransfer(who, await loadSnapshot(manager), input);
+
+/** Until `faults.clear()`, so that the client's own repeats fail too. */
+const loseAnswers = (path: RegExp) => server().faults.always(path, { kind: 'answer-lost' });
+
+describe('a delivery', () => {
+  it.each([/consignments$/, /receive$/])('is stocked once when the answer to %s is lost', async (path) => {
+    const input = {
+      idempotencyKey: 'k',
+      lines: [delivered(boxId, 2), delivered(pieceId, 3), delivered(pieceId, 1, floorId)],
+    };
+    loseAnswers(path);
+    expect(await receive(input)).toMatchObject({ ok: false });
+    server().faults.clear();
+    expect(await receive(input)).toMatchObject({ ok: true });
+    expect(held()).toEqual([25, 27]);
+    expect(
+      server()
+        .store.all('consignments')
+        .map((row) => row.total_cost),
+    ).toEqual([9995, 1999]);
+  });
+
+  it.each(['Pacific/Auckland', 'America/Los_Angeles'])('keeps the typed date in %s', async (zone) => {
+    vi.stubEnv('TZ', zone);
+    for (const hour of [0, 23]) {
+      const receivedAt = receivedAtFromDate('2026-03-05', new Date(2026, 0, 31, hour, 30));
+      await receive({ receivedAt, lines: [delivered(boxId, 1)] });
+    }
+    vi.unstubAllEnvs();
+    expect(
+      server()
+        .store.all('consignments')
+        .map((row) => row.expected_delivery_date),
+    ).toEqual(['2026-03-05', '2026-03-05']);
+  });
+
+  it('comes on top of a sale that the server hasn’t had yet', async () => {
+    server().faults.always('/sync/push', { kind: 'status', status: 500 });
+    await sell(cocoaFor(9000, 'cash'));
+    await receive({ lines: [delivered(boxId, 1, floorId)] });
+    server().faults.clear();
+    await vi.waitFor(async () => {
+      await sync();
+      expect(qtyAt((await loadSnapshot(manager)).balances, productId, floorId)).toBe(34);
+    }, 20_000);
+    expect(await getLocationAvailability('floor', productId)).toMatchObject({ reserved: 0 });
+  });
+});
+
+describe('a transfer', () => {
+  it.each([
+    [/transfers$/, 'create'],
+    [/ship$/, 'ship'],
+    [/receive$/, 'receive'],
+  ])('moves the whole source once when the answer to %s is lost', async (path, stage) => {
+    loseAnswers(path);
+    expect(await transfer(toWarehouse(2))).toMatchObject({ ok: false, stage });
+    server().faults.clear();
+    await sync();
+    expect(await transfer(toWarehouse(2))).toMatchObject({ ok: true, status: 'received' });
+    expect(held()).toEqual([0, 24]);
+    expect(await readUnfinishedTransfer(manager)).toBeNull();
+  });
+
+  it('gives back what was shipped before other lines move', async () => {
+    loseAnswers(/ship$/);
+    await transfer(toWarehouse(1));
+    server().faults.clear();
+    expect(await transfer(toWarehouse(5, pieceId))).toMatchObject({ ok: true, ref: 'TR-0002' });
+    expect(held()).toEqual([19, 5]);
+  });
+
+  it('says that the earlier one went through, instead of moving more', async () => {
+    loseAnswers(/receive$/);
+    await transfer(toWarehouse(1));
+    server().faults.clear();
+    expect(await transfer(toWarehouse(11, pieceId))).toMatchObject({
+      reason: expect.stringContaining('TR-0001 did go through'),
+    });
+    expect(held()).toEqual([12, 12]);
+  });
+
+  it('moves the same lines again after one that arrived', async () => {
+    for (const _ of [1, 2]) await transfer(toWarehouse(1));
+    expect(held()).toEqual([0, 24]);
+  });
+
+  it('is refused by the server when the source has less than this device thinks', async () => {
+    const stale = await loadSnapshot(manager);
+    await saveTransfer(manager, stale, toWarehouse(2));
+    expect(await saveTransfer(manager, stale, toWarehouse(1))).toMatchObject({
+      reason: 'Floor has only 0 of Cocoa drink 400 g.',
+    });
+    expect(held()).toEqual([0, 24]);
+  });
+});
+
+it('refuses what may not be, and moves nothing', async () => {
+  const vansOnly = actingWith(['agents:manage']);
+  const twice = { ...toWarehouse(2), lines: [...toWarehouse(2).lines, ...toWarehouse(1, pieceId).lines] };
+  const snapshot = await loadSnapshot(manager);
+  const results = [
+    await receive({ lines: [delivered(boxId, 1)] }, vansOnly),
+    await receive({ lines: [delivered(boxId, 1.5)] }),
+    await receive({ lines: [] }),
+    await transfer(toWarehouse(1), vansOnly),
+    await transfer(twice),
+    await transfer({ ...toWarehouse(1), toPlaceId: floorId }),
+    await saveOpening(vansOnly, snapshot, { productId, lines: [{ placeId: WAREHOUSE_ID, uomId: boxId, qty: 1 }] }),
+  ];
+  goOffline();
+  results.push(
+    await saveTransfer(manager, snapshot, toWarehouse(1)),
+    await saveReceive(manager, snapshot, { lines: [] }),
+  );
+  expect(results.map((result) => !result.ok && result.reason)).toEqual([
+    'You cannot receive stock.',
+    TRANSFER_WHOLE_UNIT_MESSAGE,
+    'Add at least one qty.',
+    'You cannot transfer stock.',
+    'Not enough qty in the source for that line (24 available).',
+    'Source and destination must be different.',
+    'Cashiers cannot record opening stock.',
+    'Connect to transfer stock.',
+    'Connect to receive stock.',
+  ]);
+  expect(held()).toEqual([24, 0]);
+});
+
+it('lets nobody without the right take any step at the server', async () => {
+  const { id } = await transfer(toWarehouse(1));
+  const delivery = await receive({ lines: [delivered(boxId, 1)] });
+  const rep = await signIn(server(), TINY.rep);
+  const paths = [
+    'transfers',
+    'consignments',
+    `consignments/${delivery.id}/receive`,
+    ...['ship', 'receive', 'cancel'].map((step) => `transfers/${id}/${step}`),
+  ];
+  for (const path of paths)
+    await expect(rep.post(`/warehouse/${path}`, { source_store_id: storeId })).rejects.toMatchObject({ status: 403 });
+});
+
+it('records an opening once, however many saves overlap', async () => {
+  const snapshot = await loadSnapshot(manager);
+  const open = (placeId: string) =>
+    saveOpening(manager, snapshot, { productId, lines: [{ placeId, uomId: boxId, qty: 2 }] });
+  const [first, second, bulk] = await Promise.all([
+    open(WAREHOUSE_ID),
+    open(WAREHOUSE_ID),
+    saveBulkOpening(manager, snapshot, [{ productId, qtyByPlace: { [WAREHOUSE_ID]: 7 } }]),
+  ]);
+  expect(second).toBe(first);
+  expect(bulk).toMatchObject({ reason: expect.stringContaining('Depot already has stock') });
+  expect(await open(floorId)).toMatchObject({ ok: false });
+  expect(held()).toEqual([24, 24]);
+});
