@@ -79,9 +79,31 @@ test('a product made offline with a crate, a tier, a photo and stock sells here 
   const nextDoor = await (await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' })).newPage();
   await nextDoor.goto(server.url);
   await enterOutlet(nextDoor, TINY.cashier);
-  await expect(nextDoor.getByText(/3 crates?.*5/i)).toBeVisible();
+  await expect(nextDoor.getByLabel('Stock for 3 crates 5 pcs')).toBeVisible();
   await expect(nextDoor.locator('img[src*="/media/uploads/"], img[src^="blob:"]')).toHaveCount(1);
   await ringUp(nextDoor);
   expect(photos()).toHaveLength(1);
   await nextDoor.context().close();
+});
+
+test('leaving edited units asks first, and staying keeps them for the save', async ({ till, server }) => {
+  const [cocoa] = TINY.products;
+  await goTo(till, `${server.url}/product/${cocoa.id}/units`, TINY.owner);
+  await field(till, 'Sell price of one Piece').fill('1,250');
+  await button(till, 'Go back').click();
+  await button(till, 'Stay').click();
+  await button(till, 'Save units').click();
+  await expect(till.getByText('Unit settings saved successfully.')).toBeVisible();
+  await expect.poll(() => server.store.get('products', cocoa.id)?.price_cents, { timeout: 20_000 }).toBe(125_000);
+});
+
+test.describe('a cashier', () => {
+  test.use({ shop: { person: TINY.cashier } });
+
+  test('gets neither screen by its address', async ({ till, server }) => {
+    for (const path of ['create', `${TINY.products[0].id}/units`]) {
+      await goTo(till, `${server.url}/product/${path}`, TINY.cashier);
+      await expect(till.getByText(/^Ask a manager to/)).toBeVisible();
+    }
+  });
 });
