@@ -5,7 +5,6 @@
 import { breathe } from '@/lib/async/breathe';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadMoneyIn } from '@/services/reports/money-in';
-import type { Pace } from '@/services/reports/pace';
 import { paymentService } from '@/services/sales/tenders';
 import { addPastSales, LONG_HISTORY, openLargeOutlet } from './local-outlet';
 import { bestMs, judge, print } from './report';
@@ -18,9 +17,9 @@ const { db } = await openLargeOutlet();
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
 const YEAR = { preset: 'custom', customStart: daysAgo(364), customEnd: daysAgo(0) };
 
-function openHome(period: { preset: string }, pace: Pace = breathe) {
+function openHome(period: { preset: string }) {
   const query = { storeId: OUTLET_ID, scope: 'shop', ...period };
-  return Promise.all([loadDashboardStats(query, pace), loadMoneyIn(query, pace)]);
+  return Promise.all([loadDashboardStats(query, breathe), loadMoneyIn(query, breathe)]);
 }
 
 async function sell(): Promise<void> {
@@ -38,15 +37,15 @@ async function sell(): Promise<void> {
 }
 
 /** From the tap, which comes 20 ms after the sale before it, until the sale is recorded. */
-async function slowestSaleWhile(isGoingOn: () => boolean): Promise<number> {
-  let slowest = 0;
+async function timeSalesWhile(isGoingOn: () => boolean): Promise<number[]> {
+  const waits = [];
   while (isGoingOn()) {
     const tappedAt = performance.now() + 20;
     await new Promise((resolve) => setTimeout(resolve, 20));
     await sell();
-    slowest = Math.max(slowest, performance.now() - tappedAt);
+    waits.push(performance.now() - tappedAt);
   }
-  return slowest;
+  return waits;
 }
 
 await addPastSales(db, 0, 1000);
@@ -58,13 +57,13 @@ judge('long history against short', long / short, 1.5);
 print(`Home for 30 days: ${(await bestMs(3, () => openHome({ preset: 'last30Days' }))).toFixed(0)} ms`);
 print(`Home for a year: ${(await bestMs(1, () => openHome(YEAR))).toFixed(0)} ms`);
 
-// The person turns to the register while the year is being read: as on the screen, the read stands still from then on.
+// Behind the register the read stands still at the end of its slice. Here it goes on, which asks more.
 const alone = await bestMs(10, sell);
-const waits = [];
-for (const slices of [4, 30, 60]) {
-  let passed = 0;
-  void openHome(YEAR, () => (++passed > slices ? new Promise(() => {}) : breathe()));
-  waits.push(await slowestSaleWhile(() => passed <= slices + 1));
-}
-judge('a sale while Home reads a year behind the register waits longer by, ms', Math.min(...waits) - alone, 100);
-print(`  the slowest of all: ${Math.max(...waits).toFixed(0)} ms`);
+let isReading = true;
+void openHome(YEAR).then(() => {
+  isReading = false;
+});
+const waits = (await timeSalesWhile(() => isReading)).sort((a, b) => a - b);
+const nearlyAll = waits[Math.floor(waits.length * 0.95)] ?? Number.NaN;
+judge(`of ${waits.length} sales while Home reads a year, 19 in 20 wait longer by at most, ms`, nearlyAll - alone, 100);
+print(`  the slowest of all: ${waits.at(-1)?.toFixed(0)} ms`);

@@ -1,5 +1,5 @@
 import { TINY } from '../server/testing';
-import { expect, openAddress, PHONE, test } from './fixtures';
+import { expect, goTo, PHONE, test } from './fixtures';
 import { addToCart, button, nextCustomer, payBy, receipt } from './selling';
 
 /** A cashier's day, from its start to the count of the drawer. */
@@ -38,12 +38,9 @@ test('a cashier starts the day, sells offline, ends it and counts', async ({ til
     .poll(() => server.store.all('cash_ups'), { timeout: 20_000 })
     .toMatchObject([{ cash_counted_cents: 4250, cash_expected_cents: 4500, server_expected_cents: 4500 }]);
 
-  for (const [address, title] of [
-    ['/day-close-report', 'Day close'],
-    ['/staff-cash-ups-report', 'Staff cash-ups'],
-  ] as const) {
-    await openAddress(till, address);
-    await expect(till.getByRole('heading', { name: title })).toBeVisible();
-    await expect(till.getByText('You need a manager permission').last()).toBeVisible();
+  for (const address of ['day-close-report', 'staff-cash-ups-report']) {
+    await goTo(till, `${server.url}/${address}`, TINY.cashier);
+    await expect(till.getByText('You need a manager permission to open this report.')).toBeVisible();
+    await expect(till).toHaveURL(`${server.url}/reports`);
   }
 });

@@ -2,15 +2,19 @@ import { sellerCashCents } from '../../src/lib/cash-up/summary';
 import { moneyOf, recordCashUp } from '../books/cash-ups';
 import { DAY, type Shop, type Trade } from './trade';
 
-const DAYS = 7;
 const COUNTED_AT = 21 * 60 * 60_000;
 const SHORT_BY_CENTS = 2000;
 
-/** The cashiers have counted every evening of the last week. One drawer was short. */
-export function countDrawers({ store, write, random, setClock }: Trade, { outlet, team }: Shop, today: Date): void {
+/** The cashiers have counted every evening. A few days ago one drawer was short. */
+export function countDrawers(
+  { store, write, random, setClock }: Trade,
+  { outlet, team }: Shop,
+  today: Date,
+  days: number,
+): void {
   const money = moneyOf(store, outlet.id);
   let wasShort = false;
-  for (let daysAgo = DAYS; daysAgo > 0; daysAgo--) {
+  for (let daysAgo = days; daysAgo > 0; daysAgo--) {
     const end = today.getTime() - daysAgo * DAY + COUNTED_AT;
     const start = end - DAY;
     setClock(new Date(end));

@@ -75,7 +75,7 @@ export function seedDemo(store: Store): void {
     for (const shop of shops) countShelves(trade, shop);
     tryEvat(trade, corner, now);
     addInstitutions(trade, wholesale);
-    for (const shop of shops) countDrawers({ ...trade, random: new Random(shop.busy * 1013) }, shop, today);
+    for (const shop of shops) countDrawers({ ...trade, random: new Random(shop.busy * 1013) }, shop, today, DAYS);
     setClock(now);
     takeOrders(trade, main, now);
   });

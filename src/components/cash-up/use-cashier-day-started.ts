@@ -22,7 +22,8 @@ function watchDay(readAgain: () => void): () => void {
   };
 }
 
-function tellWatchers(): void {
+/** For whoever has started or ended the day. */
+export function announceCashierDay(): void {
   for (const readAgain of watchers) readAgain();
 }
 
@@ -45,10 +46,10 @@ export function useCashierDayStarted({ storeId, userId, refreshKey = 0, ...viewe
     if (!storeId || !userId || startedAt) return;
     setBusy(true);
     await writeCashierDayStartedAt(storeId, userId, nowIso())
-      .then(tellWatchers)
+      .then(announceCashierDay)
       .catch((error) => console.warn('[CashierDay] The start of the day could not be kept', error));
     setBusy(false);
   }
-  const clearDay = () => clearCashierDayStartedAt(storeId, userId).then(tellWatchers);
+  const clearDay = () => clearCashierDayStartedAt(storeId, userId).then(announceCashierDay);
   return { enabled, startedAt, busy, startDay, clearDay };
 }

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
-import { EmptyState } from '@/components/kit';
 import { ReportScreenLayout } from './ReportScreenLayout';
-import { type TillReportGate, useTillReportGate } from './use-till-report-gate';
+import { type TillReportGate, useLeaveWhenRefused, useTillReportGate } from './use-till-report-gate';
 
 interface MayOpenReportProps {
   title: string;
@@ -12,10 +11,6 @@ interface MayOpenReportProps {
 /** Nothing of the report is read or drawn for somebody without the right. */
 export function MayOpenReport({ title, permission, children }: MayOpenReportProps) {
   const gate = useTillReportGate(permission);
-  if (gate.canView) return children(gate);
-  return (
-    <ReportScreenLayout title={title} loading={gate.loading}>
-      <EmptyState icon="lock-closed-outline" title="You need a manager permission to open this report." />
-    </ReportScreenLayout>
-  );
+  useLeaveWhenRefused(gate);
+  return gate.canView ? children(gate) : <ReportScreenLayout title={title} loading />;
 }

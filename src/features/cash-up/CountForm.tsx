@@ -1,6 +1,8 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { announceCashierDay } from '@/components/cash-up/use-cashier-day-started';
+import { useIsInFront } from '@/components/data/in-front';
 import { Banner, Button, Card, TextField } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { FittedFigure } from '@/components/money/FittedFigure';
@@ -37,6 +39,7 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
     await saveCount({ storeId, countedCents, includesOlderCash }).then(
       () => {
         setOutcome({ isSaved: true, text: 'Saved. It will upload when you are online.' });
+        announceCashierDay();
         setTyped('');
         setIncludesOlderCash(false);
       },
@@ -52,6 +55,7 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
   };
   // A second tap must not record an empty drawer after the real count.
   const isDone = outcome?.isSaved === true;
+  if (!useIsInFront() && outcome) setOutcome(null);
   return (
     <Card style={styles.card}>
       <View role="group" aria-label={`Expected cash ${money(expectedCents)}`} style={styles.head}>

@@ -37,7 +37,7 @@ export function DayActions({ storeId, fill }: { storeId: string; fill: boolean }
           variant="secondary"
           icon={<Icon name={icon} size={18} color={colors.primary} />}
           onPress={() => router.push(href)}
-          style={fill && styles.fill}
+          style={[{ backgroundColor: colors.surface }, fill && styles.fill]}
         />
       ))}
     </View>

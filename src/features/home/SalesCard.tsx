@@ -45,8 +45,7 @@ export function SalesCard({ reading, preset, wholeShop }: SalesCardProps) {
           {stats && stats.previousNetSales !== 0 ? <Change percent={stats.netSalesChange} /> : null}
           {stats ? (
             <Note>
-              {stats.previousNetSales === 0 ? 'No sales' : `against ${money(stats.previousNetSales)}`} in{' '}
-              {comparedWith(preset)}
+              {`${stats.previousNetSales === 0 ? 'No sales' : `vs ${money(stats.previousNetSales)}`} ${comparedWith(preset)}`}
             </Note>
           ) : null}
         </View>

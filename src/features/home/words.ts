@@ -10,14 +10,14 @@ export function dayInWords(ymd: string): string {
 }
 
 const COMPARED_WITH: Record<string, string> = {
-  today: 'all of yesterday',
+  today: 'yesterday',
   yesterday: 'the day before',
-  thisWeek: 'all of last week',
-  thisMonth: 'all of last month',
+  thisWeek: 'last week',
+  thisMonth: 'last month',
   lastMonth: 'the month before',
 };
 
-export const comparedWith = (preset: string): string => COMPARED_WITH[preset] ?? 'as many days before';
+export const comparedWith = (preset: string): string => COMPARED_WITH[preset] ?? 'the period before';
 
 export const countOf = (count: number, one: string, many = `${one}s`): string =>
   `${count.toLocaleString('en-GB')} ${count === 1 ? one : many}`;

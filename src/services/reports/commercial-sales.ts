@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
 import { compareStoreInstantsDesc, parseStoreInstant } from '@/lib/dates/store-instant';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
+import { paddedUtcWindow } from '@/lib/reports/business-range';
 import {
   type CommercialSaleRow,
   commercialSaleOf,
@@ -8,9 +9,6 @@ import {
   type StoredCommercialSale,
   type StoredLegacySale,
 } from './commercial-row';
-
-/** Covers the business days of every zone; a report keeps the rows of its own days. */
-const PADDING_MS = 14 * 3_600_000;
 
 const NAMES = `COALESCE(u.first_name || ' ' || u.last_name, u.username) AS seller_name, c.name AS buyer_name`;
 const PEOPLE = 'LEFT JOIN users u ON u.id = s.cashier_id LEFT JOIN customers c ON c.id = s.customer_id';
@@ -22,11 +20,8 @@ export function listCommercialSales(query: {
   endBusinessDate: string;
   maxRows?: number;
 }): Promise<CommercialSaleRow[]> {
-  const params = [
-    query.storeId,
-    new Date(Date.parse(`${query.startBusinessDate}T00:00:00.000Z`) - PADDING_MS).toISOString(),
-    new Date(Date.parse(`${query.endBusinessDate}T23:59:59.999Z`) + PADDING_MS).toISOString(),
-  ];
+  const { startIso, endIso } = paddedUtcWindow(query.startBusinessDate, query.endBusinessDate);
+  const params = [query.storeId, startIso, endIso];
   return withLocalDb(async (db) => {
     const sales = await db.getAllAsync<StoredCommercialSale>(
       `SELECT s.*, ${NAMES}, t.metadata AS checkout_metadata, mark.prior_amount_paid_cents AS prior_paid

@@ -6,7 +6,7 @@ import { listBusinessDates } from '@/lib/reports/business-range';
 /** Awaited between the slices of a long read. It may hold the read back, or end it by throwing. */
 export type Pace = () => Promise<void>;
 
-const DAYS_A_SLICE = 4;
+const DAYS_A_SLICE = 3;
 
 /** All tabs and the till share one connection, so a long period is read a few days at a time. */
 export const slicesOf = <Day>(days: readonly Day[]): Day[][] =>

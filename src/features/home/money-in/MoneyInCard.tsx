@@ -14,10 +14,13 @@ import { moneyInLineLabel } from '@/lib/reports/money-in/lines';
 import { METHOD_KEYS, type MoneyInMethod, type MoneyInResult } from '@/lib/reports/money-in/types';
 import { OPACITY } from '@/theme/interaction';
 import { moneyTileTone } from '@/theme/money-colors';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { useTextEnlargement } from '@/theme/use-type-scale';
+import { Note } from '../HomeCard';
 import type { PipelineCounts } from '../use-home-figures';
+import { countOf } from '../words';
 import { MoneyBanner } from './MoneyBanner';
 import { openMoneyLine } from './open-line';
 
@@ -55,6 +58,7 @@ export function MoneyInCard({ reading, wholeShop, period, periodLabel, orders }:
               <KpiCell
                 key={key}
                 method={key}
+                hint={result && hintOf(key, result.byMethod[at]?.count ?? 0)}
                 amount={result ? money(result.byMethod[at]?.cents ?? 0) : '—'}
                 onPress={() => openMoneyLine(key, period)}
               />
@@ -91,7 +95,18 @@ export function MoneyInCard({ reading, wholeShop, period, periodLabel, orders }:
   );
 }
 
-function KpiCell({ method, amount, onPress }: { method: MoneyInMethod; amount: string; onPress(): void }) {
+const hintOf = (method: MoneyInMethod, count: number) =>
+  method === 'cheque' ? `${count} cleared` : countOf(count, 'payment');
+
+interface KpiCellProps {
+  method: MoneyInMethod;
+  amount: string;
+  hint: string | undefined;
+  onPress(): void;
+}
+
+function KpiCell({ method, amount, hint = '—', onPress }: KpiCellProps) {
+  const { isMobile } = useResponsive();
   const colors = useThemeColor();
   const flexBasis = useTextEnlargement() > 1.3 ? '100%' : '40%';
   const { border, fill, ink } = moneyTileTone(method, colors.mode);
@@ -101,7 +116,11 @@ function KpiCell({ method, amount, onPress }: { method: MoneyInMethod; amount: s
       role="button"
       accessibilityLabel={`${label} ${amount}`}
       onPress={onPress}
-      style={({ pressed }) => [styles.tile, { flexBasis, borderColor: border }, pressed && styles.pressed]}
+      style={({ pressed }) => [
+        styles.tile,
+        { flexBasis, borderColor: border, paddingHorizontal: isMobile ? 8 : 16 },
+        pressed && styles.pressed,
+      ]}
     >
       <View style={styles.tileHead}>
         <View style={[styles.chip, { backgroundColor: fill }]}>
@@ -112,6 +131,7 @@ function KpiCell({ method, amount, onPress }: { method: MoneyInMethod; amount: s
         </AppText>
       </View>
       <FittedFigure text={amount} smallest={0.7} style={[styles.amount, { color: colors.neutralStrong }]} />
+      {isMobile ? null : <Note>{hint}</Note>}
     </Pressable>
   );
 }

@@ -21,71 +21,130 @@ import {
   SOURCE_KEYS,
 } from './types';
 
+const SALES_A_STEP = 500;
 const HELD_FUNDS = ['in_escrow', 'awaiting_buyer_confirmation', 'payout_queued', 'held'];
 
-export const totalOf = (events: readonly MoneyInEvent[]): number => sumCents(events, (event) => event.amountCents);
+const totalOf = (events: readonly MoneyInEvent[]): number => sumCents(events, (event) => event.amountCents);
 
 /** The money that really reached the shop in a period: what sales took and what was paid on accounts, each once. */
 export function buildMoneyIn(input: MoneyInInput): MoneyInResult {
+  const steps = moneyInSteps(input);
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}
+
+/** The same for a caller that mustn't hold the thread for a year of sales: it may pause wherever this yields. */
+export function* moneyInSteps(input: MoneyInInput): Generator<void, MoneyInResult> {
   const timezone = resolveStoreTimezone(input.timezone);
   const sales = input.sales.filter((sale) => !sale.deleted);
-  const period = new Set(input.businessDates.filter(Boolean));
-  const isInPeriod = (date: string | null) => date !== null && (input.allDates || period.has(date));
-  const isVisible = (actorId: string | null) => input.scope !== 'own' || (!!actorId && actorId === input.actorId);
-  const calendar = calendarOf(sales, timezone, isInPeriod);
+  const view = viewOf(input, sales, timezone);
+  const payments = ledgerEvents(input, view);
+  const paymentsBySale = groupBy(payments, (payment) => payment.saleId);
 
-  const payments = ledgerEvents(input, calendar);
-  const { tenders, lifetimeBySale } = tendersOf(sales, payments, calendar);
-  const shown = (lines: MoneyInEvent[]) =>
-    lines
-      .filter((line) => isVisible(line.actorId) && isInPeriod(line.businessDate))
-      .sort((a, b) => compareText(b.at, a.at));
-  const events = shown([...tenders, ...payments]);
-  const refunds = shown(sales.flatMap((sale) => refundEvent(sale, calendar) ?? []));
-
-  const placed = sales.filter((sale) => calendar.isPlacedInPeriod(sale.id));
-  const ownPlaced = placed.filter((sale) => isVisible(sale.cashierId));
-  const held = ownPlaced.filter((sale) => HELD_FUNDS.includes(sale.storeFundsStatus) && isSaleOfGoods(sale));
+  const tally = newTally();
+  for (const [at, sale] of sales.entries()) {
+    if (at % SALES_A_STEP === 0) yield;
+    addSale(tally, sale, paymentsBySale.get(sale.id) ?? [], view);
+  }
+  yield;
+  const events = newestFirst([...tally.tenders, ...payments.filter(view.shows)]);
+  const refunds = newestFirst(tally.refunds);
+  yield;
+  const activeDates = () => new Set([...tally.placedOn, ...[...events, ...refunds].map((line) => line.businessDate)]);
   return {
     ...totalsOf(events, refunds),
-    heldCents: sumCents(held, saleDueCents),
-    chequePipeline: currentChequePipeline(input.ledger.filter((row) => isVisible(row.recordedBy))),
+    heldCents: tally.heldCents,
+    chequePipeline: currentChequePipeline(input.ledger.filter((row) => view.isOwn(row.recordedBy))),
     events,
     refunds,
-    lifetimeBySale,
-    dayClose: buildDayCloseCheck(placed, tenders, calendar, isInPeriod),
+    lifetimeBySale: tally.lifetimeBySale,
+    dayClose: tally.check,
     timezone,
-    businessDates: input.allDates
-      ? activeDates(ownPlaced, [...events, ...refunds], calendar)
-      : [...input.businessDates],
+    businessDates: input.allDates ? [...activeDates()].sort() : [...input.businessDates],
   };
 }
 
-type PeriodTest = (date: string | null) => boolean;
+const newestFirst = (lines: MoneyInEvent[]) => lines.sort((a, b) => compareText(b.at, a.at));
 
-function calendarOf(sales: readonly MoneyInSale[], timezone: string, isInPeriod: PeriodTest): MoneyInCalendar {
-  const dateOf = (instant: string | null) => businessHourOf(instant, timezone)?.ymd ?? null;
-  const byId = new Map(sales.map((sale) => [sale.id, { sale, isPlaced: isInPeriod(dateOf(sale.placedAt)) }]));
-  return {
+type View = ReturnType<typeof viewOf>;
+
+/** Which days and whose money are asked for. */
+function viewOf(input: MoneyInInput, sales: readonly MoneyInSale[], timezone: string) {
+  const period = new Set(input.businessDates.filter(Boolean));
+  const byId = new Map<string | null, MoneyInSale>();
+  for (const sale of sales) byId.set(sale.id, sale);
+  const dateOf = (instant: string | null) => (instant && businessHourOf(instant, timezone)?.ymd) || null;
+  const isInPeriod = (date: string | null) => date !== null && (input.allDates || period.has(date));
+  const isOwn = (actorId: string | null) => input.scope !== 'own' || (!!actorId && actorId === input.actorId);
+  const calendar: MoneyInCalendar = {
     dateOf,
-    saleOf: (saleId) => byId.get(saleId ?? '')?.sale,
-    isPlacedInPeriod: (saleId) => byId.get(saleId ?? '')?.isPlaced ?? false,
+    saleOf: (saleId) => byId.get(saleId),
+    isPlacedInPeriod: (saleId) => isInPeriod(dateOf(byId.get(saleId)?.placedAt ?? null)),
+  };
+  return {
+    ...calendar,
+    isInPeriod,
+    isOwn,
+    shows: (line: MoneyInEvent) => isOwn(line.actorId) && isInPeriod(line.businessDate),
   };
 }
 
-function tendersOf(sales: readonly MoneyInSale[], payments: readonly MoneyInEvent[], calendar: MoneyInCalendar) {
-  const paymentsBySale = groupBy(payments, (payment) => payment.saleId);
-  const tenders: MoneyInEvent[] = [];
-  const lifetimeBySale = new Map<string, number>();
-  for (const sale of sales) {
-    const linked = paymentsBySale.get(sale.id) ?? [];
-    const cents = tenderCents(sale, linked);
-    const lifetime = cents + totalOf(linked);
-    if (lifetime !== 0) lifetimeBySale.set(sale.id, lifetime);
-    const event = tenderEvent(sale, cents, calendar);
-    if (event) tenders.push(event);
-  }
-  return { tenders, lifetimeBySale };
+interface Tally {
+  tenders: MoneyInEvent[];
+  refunds: MoneyInEvent[];
+  heldCents: number;
+  placedOn: Set<string>;
+  lifetimeBySale: Map<string, number>;
+  check: MoneyInDayCloseCheck;
+}
+
+const newTally = (): Tally => ({
+  tenders: [],
+  refunds: [],
+  heldCents: 0,
+  placedOn: new Set(),
+  lifetimeBySale: new Map(),
+  check: {
+    receivedCents: 0,
+    saleTimeDatedInPeriodCents: 0,
+    fundsDatedOutsidePlacedDayCents: 0,
+    adjustmentCents: 0,
+    chequeAdjustmentCents: 0,
+  },
+});
+
+function addSale(tally: Tally, sale: MoneyInSale, payments: readonly MoneyInEvent[], view: View): void {
+  const cents = tenderCents(sale, payments);
+  const lifetime = cents + totalOf(payments);
+  if (lifetime !== 0) tally.lifetimeBySale.set(sale.id, lifetime);
+  const tender = tenderEvent(sale, cents, view);
+  if (tender && view.shows(tender)) tally.tenders.push(tender);
+  const refund = refundEvent(sale, view);
+  if (refund && view.shows(refund)) tally.refunds.push(refund);
+
+  const placedOn = view.dateOf(sale.placedAt);
+  if (!placedOn || !view.isInPeriod(placedOn)) return;
+  addToDayCloseCheck(tally.check, sale, tender, view);
+  if (!view.isOwn(sale.cashierId)) return;
+  tally.placedOn.add(placedOn);
+  if (HELD_FUNDS.includes(sale.storeFundsStatus) && isSaleOfGoods(sale)) tally.heldCents += saleDueCents(sale);
+}
+
+function addToDayCloseCheck(
+  check: MoneyInDayCloseCheck,
+  sale: MoneyInSale,
+  tender: MoneyInEvent | null,
+  view: View,
+): void {
+  const received = sale.isReturn || isVoided(sale) ? 0 : saleTenderReceivedCents(sale);
+  const tendered = tender?.amountCents ?? 0;
+  check.receivedCents += received;
+  check.adjustmentCents += received - tendered;
+  if (isChequeMethod(sale.paymentMethod)) check.chequeAdjustmentCents += received - tendered;
+  if (view.isInPeriod(tender?.businessDate ?? null)) check.saleTimeDatedInPeriodCents += tendered;
+  else check.fundsDatedOutsidePlacedDayCents += tendered;
 }
 
 function totalsOf(events: readonly MoneyInEvent[], refunds: readonly MoneyInEvent[]) {
@@ -104,12 +163,6 @@ function totalsOf(events: readonly MoneyInEvent[], refunds: readonly MoneyInEven
   };
 }
 
-function activeDates(sales: readonly MoneyInSale[], lines: readonly MoneyInEvent[], calendar: MoneyInCalendar) {
-  const dates = new Set(lines.map((line) => line.businessDate));
-  for (const sale of sales) dates.add(calendar.dateOf(sale.placedAt) ?? '');
-  return [...dates].filter(Boolean).sort();
-}
-
 /** The cheques that are neither money nor lost yet, whenever they were taken. */
 function currentChequePipeline(ledger: readonly MoneyInLedgerRow[]): MoneyInChequePipeline {
   const open = ledger
@@ -125,27 +178,5 @@ function currentChequePipeline(ledger: readonly MoneyInLedgerRow[]): MoneyInCheq
     count: open.length,
     depositedCount,
     issuedCount: open.length - depositedCount,
-  };
-}
-
-function buildDayCloseCheck(
-  placed: readonly MoneyInSale[],
-  tenders: readonly MoneyInEvent[],
-  calendar: MoneyInCalendar,
-  isInPeriod: PeriodTest,
-): MoneyInDayCloseCheck {
-  const counted = placed.filter((sale) => !sale.isReturn && !isVoided(sale));
-  const ofPlaced = tenders.filter((tender) => calendar.isPlacedInPeriod(tender.saleId));
-  const inPeriodCents = totalOf(ofPlaced.filter((tender) => isInPeriod(tender.businessDate)));
-  const receivedCents = sumCents(counted, saleTenderReceivedCents);
-  const byCheque = counted.filter((sale) => isChequeMethod(sale.paymentMethod));
-  const chequeIds = new Set<string | null>(byCheque.map((sale) => sale.id));
-  return {
-    receivedCents,
-    saleTimeDatedInPeriodCents: inPeriodCents,
-    fundsDatedOutsidePlacedDayCents: totalOf(ofPlaced) - inPeriodCents,
-    adjustmentCents: receivedCents - totalOf(ofPlaced),
-    chequeAdjustmentCents:
-      sumCents(byCheque, saleTenderReceivedCents) - totalOf(ofPlaced.filter(({ saleId }) => chequeIds.has(saleId))),
   };
 }

@@ -1,4 +1,5 @@
 import type { PrintResult } from '@/lib/printing/print-result';
+import { DEFAULT_PROFILE_ID, type PrinterRecord, type PrintJob, type PrintOptions } from '@/lib/printing/printer';
 import { buildDayCloseReceiptText, type DayClosePrint } from '@/lib/reports/day-close/print';
 import { enhancedPrinterService } from '../printers';
 import { prepareStorePrinter } from './store-printer';
@@ -7,7 +8,12 @@ import { prepareStorePrinter } from './store-printer';
 export async function printDayCloseReceipt(dayClose: DayClosePrint): Promise<PrintResult> {
   const text = buildDayCloseReceiptText(dayClose);
   const { printer } = await prepareStorePrinter();
-  const result = await enhancedPrinterService.print(text, { printerId: printer.id, copies: 1, cutPaper: true });
+  // Or the last lines would stay inside the printer, on top of the next customer's receipt.
+  const { lineFeed, cut } = getProfileById(printer.profileId ?? DEFAULT_PROFILE_ID).commands;
+  const result = await enhancedPrinterService.print(text + lineFeed.repeat(3) + cut, {
+    printerId: printer.id,
+    copies: 1,
+  });
   if (!result.success) throw new Error(result.error || 'Could not print the day close.');
   return result;
 }

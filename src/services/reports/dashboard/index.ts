@@ -24,7 +24,7 @@ export const DASHBOARD_TABLES = [
   'global_units',
 ];
 
-const TOP_PRODUCTS = 5;
+const TOP_PRODUCTS = 6;
 
 export type DashboardStats = Awaited<ReturnType<typeof loadDashboardStats>>;
 

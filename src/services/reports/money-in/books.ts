@@ -95,6 +95,5 @@ export async function readMoneyBooks(storeId: string, dates: readonly string[], 
   const ledger = await readLedger(storeId, since, pending);
   const allocations = await readShares('payment_allocations', ledger);
   const balanceAllocations = await readShares('payment_balance_allocations', ledger);
-  await pace?.();
   return { sales, ledger, allocations, balanceAllocations };
 }

@@ -1,5 +1,5 @@
 import { businessDatesForPreset, type Period } from '@/lib/reports/business-range';
-import { buildMoneyIn } from '@/lib/reports/money-in/build';
+import { moneyInSteps } from '@/lib/reports/money-in/build';
 import type { MoneyInResult, MoneyInScope } from '@/lib/reports/money-in/types';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { listAllBusinessDates, type Pace } from '../pace';
@@ -27,5 +27,10 @@ export async function loadMoneyIn(query: MoneyInQuery, pace?: Pace): Promise<Mon
     allDates ? await listAllBusinessDates(storeId, timezone) : businessDates,
     pace,
   );
-  return buildMoneyIn({ ...books, timezone, businessDates, allDates, scope, actorId });
+  const steps = moneyInSteps({ ...books, timezone, businessDates, allDates, scope, actorId });
+  for (;;) {
+    await pace?.();
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
 }
