@@ -44,6 +44,8 @@ export interface AvatarListRowProps {
   /** What is owed is what the list is about: the amount stands out. */
   outstandingRow?: boolean;
   subtitleAdjustsFontSize?: boolean;
+  /** Its end says something that must not be cut. */
+  subtitleWraps?: boolean;
   fieldAccountCompact?: boolean;
   /** Puts the trailing column under the texts, where something else stands beside the row. */
   stacked?: boolean;
@@ -94,7 +96,7 @@ export function AvatarListRow(props: AvatarListRowProps) {
         </View>
         {subtitle ? (
           <Text
-            numberOfLines={density.metaNumberOfLines}
+            numberOfLines={props.subtitleWraps ? undefined : density.metaNumberOfLines}
             adjustsFontSizeToFit={subtitleAdjustsFontSize}
             minimumFontScale={0.8}
             style={[styles.subtitle, { color: colors.neutral }]}

@@ -83,7 +83,11 @@ function StaffCashUps({ gate }: { gate: TillReportGate }) {
       tableTitle="Recent cash ups"
       rows={summary?.rows}
       keyExtractor={(row) => row.id}
-      renderMobileRow={(row) => <CountRow row={row} title={sellerOf(row)} when={when(row.period_end)} />}
+      renderMobileRow={(row) => (
+        <View style={styles.count}>
+          <CountRow row={row} title={sellerOf(row)} when={when(row.period_end)} />
+        </View>
+      )}
       emptyTitle="No cash ups yet."
     />
   );
@@ -98,4 +102,4 @@ function kpisOf({ cashExpectedCents, rows }: CashUpSummary, money: Money): KpiIt
   ];
 }
 
-const styles = StyleSheet.create({ sellers: { gap: 4, marginTop: 8 } });
+const styles = StyleSheet.create({ count: { flexGrow: 1, padding: 12 }, sellers: { gap: 4, marginTop: 8 } });

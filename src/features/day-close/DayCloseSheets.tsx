@@ -18,7 +18,8 @@ export function DayCloseSheets({ day, money }: { day: DayClose; money(cents: num
   const { totals, drawer, heldCents } = day;
   const minus = (cents: number) => (cents === 0 ? money(0) : `−${money(cents)}`);
   return (
-    <View style={styles.sheets}>
+    // Nothing in it takes the focus, and the keys must be able to scroll it.
+    <View tabIndex={0} style={styles.sheets}>
       <Sheet
         title="Cash expected"
         says="What all drawers should hold together, without a float"

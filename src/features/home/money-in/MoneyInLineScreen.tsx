@@ -2,7 +2,6 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { ChequeSheet } from '@/components/cheques/ChequeSheet';
-import { CrmStatStrip } from '@/components/crm';
 import { Loaded } from '@/components/data';
 import { Button, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
@@ -66,6 +65,7 @@ export function MoneyInLineScreen() {
       <View style={{ backgroundColor: colors.surface }}>
         <AvatarListRow
           variant="inset"
+          subtitleWraps
           title={rowTitle(row)}
           subtitle={rowSubtitle(row, context)}
           avatarSeed={row.customerId ?? saleId ?? row.id}
@@ -90,22 +90,17 @@ export function MoneyInLineScreen() {
   };
 
   const figures = [
-    {
-      key: 'total',
-      label: 'Total',
-      value: result ? money(moneyInLineCents(result, line)) : '—',
-      emphasize: true,
-      flex: 2,
-    },
+    { key: 'total', label: 'Total', value: result ? money(moneyInLineCents(result, line)) : '—' },
     { key: 'entries', label: 'Entries', value: result ? String(rows.length) : '—' },
-  ];
+  ].map((figure) => ({ ...figure, iconColor: colors.primary }));
   return (
     <ReportScreenLayout
       title={title}
       subtitle={`${periodLabel} · ${scopeLabel(view.wholeShop)}`}
       onBack={useSafeBackHandler()}
       exportMenu={exportMenu}
-      headerExtension={view.hasMoney ? <CrmStatStrip items={figures} /> : null}
+      statCards={view.hasMoney ? figures : []}
+      compactStats={false}
       loading={view.isDeciding}
       scrollable={false}
     >

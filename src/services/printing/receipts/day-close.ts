@@ -1,5 +1,6 @@
 import type { PrintResult } from '@/lib/printing/print-result';
-import { DEFAULT_PROFILE_ID, type PrinterRecord, type PrintJob, type PrintOptions } from '@/lib/printing/printer';
+import { DEFAULT_PROFILE_ID } from '@/lib/printing/printer';
+import { getProfileById } from '@/lib/printing/profiles';
 import { buildDayCloseReceiptText, type DayClosePrint } from '@/lib/reports/day-close/print';
 import { enhancedPrinterService } from '../printers';
 import { prepareStorePrinter } from './store-printer';

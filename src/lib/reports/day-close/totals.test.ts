@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest';
+import { formatDayCloseTenderLabel } from '../sale-rules';
+import { computeDayClose, type DayCloseSale } from './totals';
+
+const SALE: DayCloseSale = {
+  id: 's',
+  placedAt: '2026-03-10T12:00:00.000Z',
+  lifecycleStatus: 'completed',
+  cashierId: 'u1',
+  cashierName: 'Kofi',
+  customerName: null,
+  subtotalCents: 400,
+  discountCents: 0,
+  taxCents: 0,
+  shippingCents: 0,
+  totalCents: 400,
+  paymentMethod: 'cash',
+  storeFundsStatus: 'received',
+  amountPaidCents: 400,
+  creditAppliedCents: 0,
+  isReturn: false,
+  returnCents: 0,
+};
+
+const close = (...sales: Partial<DayCloseSale>[]) =>
+  computeDayClose({ sales: sales.map((sale) => ({ ...SALE, ...sale })), businessDates: ['2026-03-10'] });
+
+// biome-ignore format: a table
+it.each<[string, Partial<DayCloseSale>, received: number, cash: number, credit: number]>([
+  ['cash without an amount paid', { amountPaidCents: 0 },                                                 400,  400,   0],
+  ['part paid',                   { storeFundsStatus: 'not_received', checkoutPaidCents: 150 },           150,  150, 250],
+  ['part paid, and paid off',     { checkoutPaidCents: 150 },                                             150,  150, 250],
+  ['cash that a debt took',       { storeFundsStatus: 'not_received', checkoutPaidCents: 0 },               0,    0, 400],
+  ['store credit',                { creditAppliedCents: 400, checkoutPaidCents: 0 },                        0,    0,   0],
+  ['on account, and paid off',    { paymentMethod: 'credit' },                                              0,    0, 400],
+  ['in escrow',                   { paymentMethod: 'momo', storeFundsStatus: 'in_escrow', checkoutPaidCents: 400 }, 0, 0, 0],
+  ['a delivery not collected',    { paymentMethod: 'cod', storeFundsStatus: 'not_received', checkoutPaidCents: 0 }, 0, 0, 0],
+  ['a delivery collected',        { paymentMethod: 'cod', checkoutPaidCents: 0 },                         400,  400,   0],
+  ['a delivery by mobile money',  { paymentMethod: 'cod', codCollectedTender: 'mobile_money' },           400,    0,   0],
+  ['a cheque that is no money',   { paymentMethod: 'cheque', amountPaidCents: 0 },                          0,    0,   0],
+  ['a return by its sign',        { totalCents: -100 },                                                     0, -100,   0],
+  ['a draft',                     { lifecycleStatus: 'Draft' },                                             0,    0,   0],
+  ['a time that is none',         { placedAt: 'soon' },                                                     0,    0,   0],
+])('%s', (_name, sale, receivedCents, cashExpectedCents, creditExtendedCents) => {
+  expect(close(sale)).toMatchObject({ receivedCents, cashExpectedCents, creditExtendedCents });
+});
+
+it('gathers tenders however they are spelled, and counts a return for no cashier', () => {
+  const back = { isReturn: true, returnCents: 100, taxCents: 15 };
+  expect(
+    close({ paymentMethod: '', cashierId: null, cashierName: ' ' }, { paymentMethod: ' CASH' }, {}, back),
+  ).toMatchObject({
+    netCents: 1100,
+    taxCents: -15,
+    basketCents: 367,
+    tender: [
+      { method: 'cash', cents: 800, count: 2 },
+      { method: 'unknown', cents: 400, count: 1 },
+    ],
+    cashiers: [
+      { cashierName: 'Kofi', netCents: 800 },
+      { cashierName: 'Unassigned', netCents: 400 },
+    ],
+  });
+  expect(formatDayCloseTenderLabel({ ...SALE, paymentMethod: 'bank_transfer' })).toBe('Bank Transfer');
+  expect(formatDayCloseTenderLabel({ ...SALE, creditAppliedCents: 400 })).toBe('Covered by credit');
+});
