@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { useLocalData } from '@/components/data';
+import { useIsInFront, useLocalData } from '@/components/data';
 import { EmptyState, FormScreenLayout } from '@/components/kit';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { showInfo } from '@/components/overlays/alerts';
@@ -28,6 +28,8 @@ export function InventoryAdjustScreen() {
   const productId = useRouteText('productId');
   const isOpening = useRouteText('intent') === 'opening';
   const storeId = useAuthStore((auth) => auth.selectedStore?.id);
+  const isSignedIn = useAuthStore((auth) => auth.isAuthenticated && auth.user !== null);
+  const isInFront = useIsInFront();
   const { can, canAny, loading } = usePermission(storeId);
   const isReadOnly = !loading && !canAny(ADJUSTING);
   const key = storeId && productId ? `adjust:${storeId}:${productId}` : null;
@@ -36,9 +38,11 @@ export function InventoryAdjustScreen() {
   );
   const guidance = useFloorGuidance({ storeId, productId, isOpening, mayRead: can('inventory', 'read') });
 
+  // Behind the lock nobody has any right, and the alert would greet whoever unlocks.
+  const isRefused = isReadOnly && isSignedIn && isInFront && Boolean(storeId);
   useEffect(() => {
-    if (isReadOnly) showInfo('Read-only access', 'You do not have permission to adjust stock at this outlet.', goBack);
-  }, [isReadOnly]);
+    if (isRefused) showInfo('Read-only access', 'You do not have permission to adjust stock at this outlet.', goBack);
+  }, [isRefused]);
 
   const isLoading = loading || (key !== null && read.status === 'loading');
   if (!isLoading && !isReadOnly && read.data) {

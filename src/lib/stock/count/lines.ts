@@ -1,4 +1,4 @@
-import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
+import { roundBaseQuantity } from '@/lib/quantities/base';
 import { WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities/entry';
 import {
   productAllowsPartQuantities,
@@ -39,9 +39,6 @@ export function applyCountProduct(line: CountLine, product: StockloomProduct | u
 
 export const countLineBaseQty = (product: StockloomProduct | undefined, line: CountLine): number =>
   product ? uomQtyToBase(product, line.qtyByUom) : 0;
-
-export const countBaseUnitsTotal = (lines: readonly CountLine[], products: ProductsById): number =>
-  addBaseQuantities(lines.map((line) => countLineBaseQty(products.get(line.productId), line)));
 
 export const countHasProduct = (lines: readonly CountLine[], productId: string, exceptKey?: string): boolean =>
   productId !== '' && lines.some((line) => line.key !== exceptKey && line.productId === productId);

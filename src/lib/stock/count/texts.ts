@@ -3,7 +3,8 @@ import { type StockloomProduct, stockDetailLabel } from '../workspace';
 
 export function quantityText(product: StockloomProduct | undefined, qty: number): string {
   if (qty < 0) return `-${quantityText(product, -qty)}`;
-  return product ? stockDetailLabel(product, qty) : formatObservedQuantity(qty);
+  // A narrow column must not part a number from its unit.
+  return product ? stockDetailLabel(product, qty).replace(/(\d) (?!·)/g, '$1\u00a0') : formatObservedQuantity(qty);
 }
 
 export const signedQuantityText = (product: StockloomProduct | undefined, qty: number): string =>
