@@ -26,7 +26,8 @@ export function FigureInput({ leading, align = 'center', style, onBlur, ...input
     >
       {leading}
       <TextInput
-        selectTextOnFocus
+        // A browser selects a moment after the focus: in an empty field that would take the first digit.
+        selectTextOnFocus={Boolean(input.value)}
         placeholderTextColor={colors.neutralSubtle}
         {...input}
         onFocus={() => setIsFocused(true)}
