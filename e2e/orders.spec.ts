@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { MANAGER, OWNER } from '../server/demo/people';
-import { DESKTOP, expect, goTo, test } from './fixtures';
+import { DESKTOP, expect, goTo, openAddress, test } from './fixtures';
 import { button } from './selling';
 import { enterOutlet } from './sign-in';
 
@@ -34,7 +34,7 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
       await till.getByRole('checkbox', { name: `Select the order of ${customer}` }).click();
   };
 
-  await goTo(till, `${server.url}/orders`, OWNER);
+  await openAddress(till, '/orders');
   await till.getByRole('switch', { name: 'Pack orders as a team' }).click();
   await select(online, paid, unwanted);
   await button(till, 'Batch & assign (3)').click();
@@ -64,7 +64,7 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
   await button(till, 'Mark packed').click();
   await expect(till.getByText('Batch packed')).toBeVisible();
 
-  await goTo(till, `${server.url}/orders`, OWNER);
+  await openAddress(till, '/orders');
   await select(online, paid);
   await button(till, 'Lock delivery').click();
   await button(dialog, 'Confirm & lock').click();
@@ -83,7 +83,7 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
   const other = await (await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' })).newPage();
   await other.goto(server.url);
   await enterOutlet(other, MANAGER);
-  await goTo(other, `${server.url}/orders`, MANAGER);
+  await openAddress(other, '/orders');
   await other.getByRole('switch', { name: /^Hide settled/ }).click();
   await expect(row(other, online, 'Delivered')).toBeVisible();
   await expect(row(other, paid, 'Delivered')).toBeVisible();
