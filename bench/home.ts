@@ -49,9 +49,9 @@ async function timeSalesWhile(isGoingOn: () => boolean): Promise<number[]> {
 }
 
 await addPastSales(db, 0, 1000);
-const short = await bestMs(12, () => openHome({ preset: 'today' }));
+const short = await bestMs(80, () => openHome({ preset: 'today' }));
 await addPastSales(db, 1000, LONG_HISTORY);
-const long = await bestMs(12, () => openHome({ preset: 'today' }));
+const long = await bestMs(40, () => openHome({ preset: 'today' }));
 print(`Home for today: ${short.toFixed(0)} ms with 1,000 sales, ${long.toFixed(0)} ms with the long history`);
 judge('long history against short', long / short, 1.5);
 print(`Home for 30 days: ${(await bestMs(3, () => openHome({ preset: 'last30Days' }))).toFixed(0)} ms`);

@@ -30,9 +30,9 @@ async function openDevice(context: BrowserContext): Promise<Page> {
   await signIn(page, cashier);
   await expect(label(page, 'Drinks')).toBeVisible();
   // Its code must be here before the network goes.
-  await openAddress(page, '/sync');
+  await show(page, 'Sync');
   await expect(page.getByText('Everything is saved online')).toBeVisible();
-  await openAddress(page, '/categories');
+  await show(page, 'Shelves');
   await expect(label(page, 'Drinks')).toBeVisible();
   return page;
 }
@@ -44,15 +44,23 @@ const label = (page: Page, name: string) => page.getByRole('button', { name: `Ch
 
 const count = (page: Page, name: string) => page.getByRole('group', { name });
 
+/** A sheet that has just closed takes its own step back in the history, which may undo this one. */
+const show = (page: Page, title: 'Sync' | 'Shelves') =>
+  expect(async () => {
+    await openAddress(page, title === 'Sync' ? '/sync' : '/categories');
+    await expect(page.getByRole('heading', { name: title }).first()).toBeVisible({ timeout: 1000 });
+  }).toPass({ timeout: 15_000 });
+
 /** Ends on the sync screen, which says what became of it. */
 async function rename(page: Page, from: string, to: string): Promise<void> {
-  await openAddress(page, '/categories');
+  await show(page, 'Shelves');
   await label(page, from).click();
   await page.getByRole('menuitem', { name: 'Rename' }).click();
   await page.getByLabel('Shelf name').fill(to);
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(label(page, to)).toBeVisible();
-  await openAddress(page, '/sync');
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await show(page, 'Sync');
 }
 
 /** How often the server has written each label. */
@@ -75,7 +83,7 @@ test('devices without a network both go on, and agree when it is back', async ({
   for (const page of [here, there]) await page.context().setOffline(false);
   for (const page of [here, there]) {
     await expect(page.getByText('Everything is saved online')).toBeVisible();
-    await openAddress(page, '/categories');
+    await show(page, 'Shelves');
     await expect(label(page, 'Cold drinks')).toBeVisible();
     await expect(label(page, 'Soap and bleach')).toBeVisible();
   }
