@@ -58,9 +58,9 @@ process.exit();
 
 /** For the first time after a start, from another screen. */
 async function openTransfer(): Promise<number> {
-  await page.goto(`${server.url}/printer-settings`);
+  await page.goto(`${server.url}/help`);
   await unlock(page, TINY.owner);
-  await button(page, 'Add printer').click({ trial: true });
+  await page.getByText('Help & Support').last().click({ trial: true });
   return untilChanged(page, '[aria-label="Product row 1"]', () =>
     page.evaluate(() => {
       history.pushState({}, '', '/stockloom/transfer');
