@@ -1,12 +1,21 @@
 import { readCashUpRow } from '../../src/lib/cash-up/summary';
+import { toRenderWeekday } from '../../src/lib/settings/store-settings-payload';
 import { atNamedOutlet } from '../auth/access';
 import { countsOf, moneyOf, recordCashUp, standingOf } from '../books/cash-ups';
-import { conflict, forbidden } from '../http/errors';
-import { requiredText } from '../http/input';
+import type { Row } from '../data/rows';
+import { badRequest, conflict, forbidden } from '../http/errors';
+import { type Input, pickColumns, requiredText } from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
 
 const RECENT_COUNTS = 60;
+
+function policyOf(body: Input): Row {
+  const { cash_up_enabled_for_cashiers: enabled, van_render_weekday: weekday } = body;
+  if (enabled !== undefined && typeof enabled !== 'boolean') throw badRequest('End shift is either on or off.');
+  if (weekday !== undefined && toRenderWeekday(weekday) !== weekday) throw badRequest('A weekday is 0 to 6.');
+  return pickColumns(body, ['cash_up_enabled_for_cashiers', 'van_render_weekday']);
+}
 
 export function cashUpCalls(routes: Router, services: Services): void {
   const { store } = services;
@@ -51,6 +60,16 @@ export function cashUpCalls(routes: Router, services: Services): void {
   routes.get('/stores/:storeId/cash-ups/summary', (call) =>
     summaryOf(atNamedOutlet(services, call, 'reports:view_staff').store.id),
   );
+
+  // The same change also waits in the device's outbox: a new version here would turn that into a conflict.
+  routes.put('/stores/:storeId/cash-ups/policy', (call) => {
+    const { store: outlet, user } = atNamedOutlet(services, call, 'settings:update');
+    const policy = policyOf(call.body);
+    const settings = store.change({ userId: user.id }, (write) =>
+      write.derive('store_settings', { ...policy, store_id: outlet.id }),
+    );
+    return pickColumns(settings, ['cash_up_enabled_for_cashiers', 'van_render_weekday']);
+  });
 
   routes.post('/stores/:storeId/cash-ups', (call) => {
     const { store: outlet, user } = atNamedOutlet(services, call, 'sales:create');

@@ -15,12 +15,17 @@ const plain = (table: string, permission: string | readonly string[]): Entity =>
 
 const storeSettings: Entity = {
   permission: () => 'settings:update',
-  apply: (operation, books) => ({
-    row: putPayload('store_settings', operation, books, {
-      ...columnsOf(operation.payload, ['stock_authority', 'store_protocol_version']),
-      store_id: operation.outlet.id,
-    }),
-  }),
+  apply(operation, books) {
+    const { payload, outlet } = operation;
+    const columns = columnsOf(payload, ['stock_authority', 'store_protocol_version']);
+    const named = payload.changed_fields;
+    if (!Array.isArray(named)) {
+      return { row: putPayload('store_settings', operation, books, { ...columns, store_id: outlet.id }) };
+    }
+    // The whole row travels, but the rest of it may be older than what another till has set meanwhile.
+    const changes = Object.fromEntries(Object.entries(columns).filter(([name]) => named.includes(name)));
+    return { row: books.write.put('store_settings', { ...changes, store_id: outlet.id }) };
+  },
 };
 
 export const OTHERS: Record<string, Entity> = {

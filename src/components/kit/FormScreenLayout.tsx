@@ -32,6 +32,8 @@ export interface FormScreenLayoutProps {
   keyboardAvoiding?: boolean;
   /** Stays in view below the body, typically the submit button. */
   footer?: ReactNode;
+  /** Stands at the right of the built-in header. */
+  headerRight?: ReactNode;
   /** Replaces the built-in header. */
   header?: ReactNode;
   safeAreaEdges?: readonly SafeAreaEdge[];
@@ -50,6 +52,7 @@ export function FormScreenLayout({
   scrollable = true,
   keyboardAvoiding = true,
   footer,
+  headerRight,
   header,
   safeAreaEdges,
   style,
@@ -84,15 +87,17 @@ export function FormScreenLayout({
   if (embedded) return <View style={[styles.fill, style]}>{content}</View>;
   return (
     <AppSafeAreaView edges={safeAreaEdges} style={[styles.fill, { backgroundColor: colors.backgroundSoft }, style]}>
-      {header ?? (title || onBack ? <FormHeader {...{ title, subtitle, onBack, maxWidth }} /> : null)}
+      {header ?? (title || onBack ? <FormHeader {...{ title, subtitle, onBack, headerRight, maxWidth }} /> : null)}
       {content}
     </AppSafeAreaView>
   );
 }
 
-type FormHeaderProps = Pick<FormScreenLayoutProps, 'title' | 'subtitle' | 'onBack'> & { maxWidth: number };
+type FormHeaderProps = Pick<FormScreenLayoutProps, 'title' | 'subtitle' | 'onBack' | 'headerRight'> & {
+  maxWidth: number;
+};
 
-function FormHeader({ title, subtitle, onBack, maxWidth }: FormHeaderProps) {
+function FormHeader({ title, subtitle, onBack, headerRight, maxWidth }: FormHeaderProps) {
   const colors = useThemeColor();
   const titleLine = TITLE_LINE * useTextEnlargement('xl');
   return (
@@ -111,6 +116,7 @@ function FormHeader({ title, subtitle, onBack, maxWidth }: FormHeaderProps) {
         ) : null}
         {subtitle ? <Text style={[styles.subtitle, { color: colors.neutral }]}>{subtitle}</Text> : null}
       </View>
+      {headerRight ? <View style={[styles.back, { minHeight: titleLine }]}>{headerRight}</View> : null}
     </View>
   );
 }

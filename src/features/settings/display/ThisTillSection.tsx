@@ -1,0 +1,61 @@
+import { useState } from 'react';
+import { Toggle } from '@/components/kit/Toggle';
+import { useCustomerDisplaySwitch } from '@/components/printing/use-customer-display-switch';
+import { isNative } from '@/platform/runtime';
+import { useAppSettingsStore } from '@/theme/app-settings-store';
+import { getFontPresetMeta } from '@/theme/font-presets';
+import { getTextSizePresetMeta } from '@/theme/type-scale';
+import { ScreenRow, SettingsRow, SettingsSection } from '../SettingsRow';
+import { FontPicker } from './FontPicker';
+import { TextSizeSettingsModal } from './TextSizeSettingsModal';
+
+export function ThisTillSection() {
+  const font = useAppSettingsStore((state) => state.fontPreset);
+  const textSize = useAppSettingsStore((state) => state.textSizePreset);
+  const display = useCustomerDisplaySwitch();
+  const [sheet, setSheet] = useState<'font' | 'text-size' | null>(null);
+  const close = () => setSheet(null);
+  return (
+    <SettingsSection title="This till">
+      <SettingsRow
+        icon="text-outline"
+        title="Display Font"
+        subtitle="Choose a font for this device"
+        value={getFontPresetMeta(font).shortLabel}
+        onPress={() => setSheet('font')}
+      />
+      <SettingsRow
+        icon="resize-outline"
+        title="Text Size"
+        subtitle="Compact for lists, larger for easier reading"
+        value={getTextSizePresetMeta(textSize).shortLabel}
+        onPress={() => setSheet('text-size')}
+      />
+      {display.isSupported ? (
+        <SettingsRow
+          icon="tv-outline"
+          title={display.label}
+          subtitle={display.hint}
+          busy={display.isSaving}
+          control={<Toggle accessibilityLabel={display.label} value={display.isEnabled} onChange={display.turn} />}
+        />
+      ) : null}
+      <ScreenRow
+        href="/printer-settings"
+        icon="print-outline"
+        title="Printers"
+        subtitle="Configure receipt and price-label printers"
+      />
+      {isNative() ? null : (
+        <ScreenRow
+          href="/settings/keyboard-shortcuts"
+          icon="keypad-outline"
+          title="Keyboard Shortcuts"
+          subtitle="See and change the keys of the till"
+        />
+      )}
+      {sheet === 'font' ? <FontPicker onClose={close} /> : null}
+      <TextSizeSettingsModal visible={sheet === 'text-size'} onClose={close} />
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,38 @@
+import { type SheetButton, showAlert } from '@/components/overlays/alerts';
+import { triggerForegroundSync } from '@/services/local-write';
+import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
+import { syncService } from '@/services/sync/sync-service';
+import { hasOpenSale } from '@/stores/till';
+
+const countUnsent = async (storeId?: string) => (storeId ? syncService.countUnsentForStore(storeId).catch(() => 0) : 0);
+
+function ask(title: string, message: string, ...more: SheetButton[]): void {
+  showAlert(title, hasOpenSale() ? `${message}\n\nThe open sale on this till is discarded.` : message, [
+    { text: 'Cancel', style: 'cancel' },
+    ...more,
+    { text: 'Sign Out', style: 'destructive', onPress: () => void signOutAndLeave() },
+  ]);
+}
+
+/** Asks first, and offers to upload what is still on this device. */
+export async function handleLogout(storeId?: string): Promise<void> {
+  const unsent = await countUnsent(storeId);
+  if (unsent === 0) return ask('Sign Out', 'Are you sure you want to sign out?');
+  ask(
+    'Work not uploaded yet',
+    `${unsent} ${unsent === 1 ? 'item has' : 'items have'} not uploaded yet. They stay on this device and upload the next time you sign in here.`,
+    { text: 'Upload now', onPress: () => void uploadAndAskAgain(storeId) },
+  );
+}
+
+async function uploadAndAskAgain(storeId?: string): Promise<void> {
+  await triggerForegroundSync('manual').catch((error) =>
+    console.warn('[Settings] Upload before sign-out failed', error),
+  );
+  const unsent = await countUnsent(storeId);
+  if (unsent === 0) return ask('Everything uploaded', 'All your work is on the server. Sign out now?');
+  ask(
+    'Still not uploaded',
+    `${unsent} ${unsent === 1 ? 'item is' : 'items are'} still on this device. They upload the next time you sign in here. Sign out anyway?`,
+  );
+}

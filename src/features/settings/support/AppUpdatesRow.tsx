@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { APP_VERSION } from '@/constants/version';
+import { isNative } from '@/platform/runtime';
+import { updateService } from '@/services/device/app-updates/update-service';
+import { SettingsRow } from '../SettingsRow';
+import { handleCheckForUpdates, handleDownloadUpdate } from './update-actions';
+
+/** A browser has no bundles over the air, which doesn't make it a development build. */
+const statusText = () => (isNative() ? updateService.getUpdateStatusMessage() : `Version ${APP_VERSION}`);
+
+export function AppUpdatesRow() {
+  const [isChecking, setIsChecking] = useState(false);
+  const [isDownloading, setIsDownloading] = useState(false);
+  const download = () => {
+    setIsDownloading(true);
+    void handleDownloadUpdate().finally(() => setIsDownloading(false));
+  };
+  const check = () => {
+    setIsChecking(true);
+    void handleCheckForUpdates(download).finally(() => setIsChecking(false));
+  };
+  return (
+    <SettingsRow
+      icon="download-outline"
+      title="App updates"
+      subtitle={isChecking ? 'Checking...' : statusText()}
+      busy={isChecking || isDownloading}
+      onPress={check}
+    />
+  );
+}

@@ -1,0 +1,71 @@
+import { useState } from 'react';
+import { useLocalData } from '@/components/data';
+import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
+import { getDiagnosticOutboxCount } from '@/services/device/diagnostics-report-service';
+import { ScreenRow, SettingsRow, SettingsSection } from '../SettingsRow';
+import { AppUpdatesRow } from './AppUpdatesRow';
+import { ProblemReportSheet } from './ProblemReportSheet';
+
+const withCount = (text: string, count: number, words: string) => (count > 0 ? `${text} · ${count} ${words}` : text);
+
+export function SyncAndHelpSection() {
+  const { summary, kind } = useSyncQueueIndicator();
+  const [isReporting, setIsReporting] = useState(false);
+  // Waiting reports leave with the connection, as the outbox does.
+  const { data: waitingReports = 0 } = useLocalData(`reports:${isReporting}:${kind}`, [], getDiagnosticOutboxCount);
+  const waitingUploads = summary.pending + summary.failed;
+  return (
+    <SettingsSection title="Sync & help">
+      <ScreenRow
+        href="/settings/sync-status"
+        icon="cloud-upload-outline"
+        title="Sync status"
+        subtitle={withCount(
+          'Waiting uploads, download status, and share details with support',
+          waitingUploads,
+          'waiting',
+        )}
+      />
+      <SettingsRow
+        icon="bug-outline"
+        title="Report a problem"
+        subtitle={withCount('Send device and sync diagnostics to support', waitingReports, 'waiting to send')}
+        onPress={() => setIsReporting(true)}
+      />
+      <ScreenRow
+        href="/settings/diagnostics"
+        icon="pulse-outline"
+        title="Simple diagnostics"
+        subtitle="Device snapshot, share logs, and support tools when allowed"
+      />
+      <AppUpdatesRow />
+      {summary.needsReview > 0 ? (
+        <ScreenRow
+          href="/settings/sync-review"
+          icon="git-compare-outline"
+          title="Needs review"
+          subtitle={withCount('Changes that need your choice', summary.needsReview, 'waiting')}
+        />
+      ) : null}
+      <ScreenRow
+        href="/settings/attention"
+        icon="alert-circle-outline"
+        title="Review"
+        subtitle="What needs you at this outlet and on this device"
+      />
+      <ScreenRow
+        href="/settings/data-usage"
+        icon="cellular-outline"
+        title="Data usage"
+        subtitle="How much this device has sent and received"
+      />
+      <ScreenRow
+        href="/settings/restore-device"
+        icon="cloud-download-outline"
+        title="Restore from server"
+        subtitle="Download this outlet's data to this device again"
+      />
+      {isReporting ? <ProblemReportSheet onClose={() => setIsReporting(false)} /> : null}
+    </SettingsSection>
+  );
+}

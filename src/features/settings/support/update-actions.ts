@@ -1,0 +1,46 @@
+import { showAlert } from '@/components/overlays/alerts';
+import { messageOr } from '@/lib/values/error-message';
+import { isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
+import { isElectron } from '@/platform/runtime';
+import { getUpdateAdapter, OPEN_SALE_TEXT } from '@/services/device/app-updates';
+import { updateService } from '@/services/device/app-updates/update-service';
+import { checkAppUpdateStatus } from '@/services/device/app-updates/update-status';
+
+const LATER = { text: 'Later', style: 'cancel' } as const;
+
+export async function handleCheckForUpdates(onDownload: () => void): Promise<void> {
+  const answer = await checkAppUpdateStatus();
+  if (answer.status !== 'update_available') return showAlert(answer.title, answer.message);
+  const action =
+    answer.kind === 'ota' ? { text: 'Download', onPress: onDownload } : { text: 'Update', onPress: () => void apply() };
+  showAlert(answer.title, answer.message, [LATER, action]);
+}
+
+async function apply(): Promise<void> {
+  // The adapter signs out before it looks for an open sale, and the sign-out empties the cart.
+  if (isElectron() && isPendingSaleGuardActive()) return showAlert('Finish the sale first', OPEN_SALE_TEXT);
+  try {
+    const adapter = getUpdateAdapter();
+    // It goes by its own last check, which may be older than ours.
+    if ((await adapter.checkForUpdate()).updateAvailable) await adapter.applyUpdate();
+    else showAlert('Not here yet', 'The new version has not reached this device yet. Try again in a moment.');
+  } catch (error) {
+    showAlert('Update Failed', messageOr(error, 'Could not start the update.'));
+  }
+}
+
+export async function handleDownloadUpdate(): Promise<void> {
+  const { success, error } = await updateService.downloadAndInstallUpdate();
+  if (!success) return showAlert('Download Failed', error || 'Failed to download update. Please try again later.');
+  showAlert(
+    '✅ Update Downloaded',
+    'The update has been downloaded successfully.\n\nWould you like to restart the app now to apply the update?',
+    [LATER, { text: 'Restart Now', onPress: restart }],
+  );
+}
+
+function restart(): void {
+  updateService
+    .reloadApp()
+    .catch(() => showAlert('Restart Failed', 'Failed to restart the app. Please close and reopen the app manually.'));
+}

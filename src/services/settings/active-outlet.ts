@@ -1,0 +1,22 @@
+import { withLocalDb } from '@/db';
+import { secureStorage } from '@/lib/access/secure-storage';
+
+export interface ActiveOutletDisplay {
+  id: string | null;
+  name: string;
+}
+
+const named = (id: string, name?: string | null) => ({ id, name: name?.trim() || 'This outlet' });
+
+/** Never fails. */
+export async function resolveActiveOutletDisplay(
+  store?: { id?: string | null; name?: string | null } | null,
+): Promise<ActiveOutletDisplay> {
+  if (store?.id) return named(store.id, store.name);
+  const id = await secureStorage.getCurrentStoreId().catch(() => null);
+  if (!id) return { id: null, name: 'No store selected' };
+  const row = await withLocalDb((db) =>
+    db.getFirstAsync<{ name: string | null }>('SELECT name FROM stores WHERE id = ? LIMIT 1', [id]),
+  ).catch(() => null);
+  return named(id, row?.name);
+}
