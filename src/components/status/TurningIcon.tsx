@@ -2,13 +2,13 @@ import { useEffect, useState } from 'react';
 import { Animated, Easing } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';
-import { useReducedMotion } from '@/theme/use-reduced-motion';
+import { usePrefersReducedMotion } from '@/theme/use-reduced-motion';
 
 const TURN_MS = 900;
 
 export function TurningIcon({ turns, ...icon }: { name: IconName; size: number; color: string; turns: boolean }) {
   const [turn] = useState(() => new Animated.Value(0));
-  const isStill = useReducedMotion() || !turns;
+  const isStill = usePrefersReducedMotion() || !turns;
   useEffect(() => {
     if (isStill) return;
     const once = { toValue: 1, duration: TURN_MS, easing: Easing.linear, useNativeDriver: ON_ANIMATION_THREAD };

@@ -15,7 +15,7 @@ export function SettingsScreen() {
   const outlet = useLocalData(`outlet:${store?.id}:${store?.name}`, [], () => resolveActiveOutletDisplay(store));
   return (
     <View style={styles.screen}>
-      <ScreenHeader title="Settings" subtitle={outlet.data?.name ?? store?.name} />
+      <ScreenHeader title="Settings" subtitle={outlet.data?.name ?? store?.name ?? undefined} />
       <ScreenWrapper scrollable includeTopSafeArea={false} contentContainerStyle={styles.page}>
         <View style={styles.columns}>
           <View style={styles.column}>

@@ -4,7 +4,7 @@ import { nowIso } from '@/lib/dates/time';
 import { buildStoreSettingsPayload, type StoreSettingsPayload } from '@/lib/settings/store-settings-payload';
 import { apiClient } from '@/services/api';
 import { bearer } from '@/services/api/authorization';
-import { type LocalWrite, OPEN_ROW_SQL, writeLocally } from '@/services/local-write';
+import { type LocalWrite, writeLocally } from '@/services/local-write';
 
 export const REFRESH_INTERVAL_MINUTES = { least: 15, most: 1440 };
 
@@ -46,14 +46,7 @@ function saveSetting(storeId: string, setting: Setting, value: number): Promise<
 export async function enqueueStoreSettingsSync(write: LocalWrite, storeId: string, changed: readonly Setting[]) {
   const row = await readRow(write.db, storeId);
   if (!row) return console.warn('[storeSettingsSync] enqueue: no local store_settings row', { storeId });
-  // Of several waiting saves only the last may be sent.
-  const unsent = await write.db.getAllAsync<{ name: string }>(
-    `SELECT field.value AS name FROM sync_queue, json_each(payload, '$.changed_fields') field
-     WHERE entity_type = 'store_settings' AND entity_id = ? AND ${OPEN_ROW_SQL}`,
-    [storeId],
-  );
-  const changed_fields = [...new Set([...unsent.map(({ name }) => name), ...changed])];
-  const payload = { ...buildStoreSettingsPayload(storeId, row), changed_fields };
+  const payload = { ...buildStoreSettingsPayload(storeId, row), changed_fields: changed };
   await write.enqueue({ entityType: 'store_settings', entityId: storeId, operation: 'update', payload });
 }
 
