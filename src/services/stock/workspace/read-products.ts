@@ -25,7 +25,8 @@ type ProductRow = [
 
 /**
  * Every active product of the outlet with its units, by name. Each comes as one JSON text: handing over the columns of
- * 20,000 products and their packs one by one takes longer than finding them.
+ * 20,000 products and their packs one by one takes longer than finding them. They are sorted afterwards: along the
+ * index of names the same pages would be fetched again and again.
  */
 export async function readProducts(storeId: string): Promise<StockloomProduct[]> {
   const { clause, bindParams } = buildInventoryListFilterClause({ storeId });
@@ -38,7 +39,7 @@ export async function readProducts(storeId: string): Promise<StockloomProduct[]>
           FROM product_uom_stacks pus JOIN global_units gu ON gu.id = pus.uom_id
           WHERE pus.product_id = p.id AND pus.deleted_at IS NULL)) AS product
        FROM products p LEFT JOIN global_units base ON base.id = p.base_uom_id
-       WHERE ${clause} ORDER BY p.name, p.id`,
+       WHERE ${clause} ORDER BY +p.name, p.id`,
       bindParams,
     ),
   );
