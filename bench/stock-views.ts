@@ -32,6 +32,8 @@ const browser = await chromium.launchPersistentContext(profile, {
 });
 const page = await browser.newPage();
 page.setDefaultTimeout(300_000);
+// Leaving during a sync brings a question.
+page.on('dialog', (question) => question.accept());
 // The compiler of this file names its functions with a helper, which the page has to have too.
 await page.addInitScript('globalThis.__name = (named) => named');
 
@@ -55,7 +57,8 @@ process.exit();
 async function open(path: string): Promise<number> {
   await page.goto(`${server.url}/printer-settings`);
   await locked(page).waitFor();
-  await page.keyboard.type(TINY.owner.passcode);
+  await page.keyboard.type(TINY.owner.passcode, { delay: 50 });
+  await locked(page).waitFor({ state: 'hidden', timeout: 30_000 });
   await button(page, 'Add printer').click({ trial: true });
   await page.waitForTimeout(3000);
   return untilChanged(page, ROWS, () =>

@@ -41,7 +41,7 @@ export function LongList<Row>({ rows, keyOf, renderRow, heading, ...list }: Long
         ListFooterComponent={list.footer}
         onEndReached={list.onEndReached}
         initialNumToRender={14}
-        windowSize={3}
+        windowSize={2}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={{ paddingBottom }}
         tabIndex={0}

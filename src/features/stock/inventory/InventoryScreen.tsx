@@ -19,7 +19,7 @@ import { PriceLabelBar } from './PriceLabelBar';
 import { ProductStockSheet } from './ProductStockSheet';
 import { useInventoryColumnPrefs } from './use-column-prefs';
 import type { LabelledRow } from './use-grid-rows';
-import { type ActivityFilter, type InventoryGrid, useInventoryGrid } from './use-inventory-grid';
+import { type ActivityFilter, useInventoryGrid } from './use-inventory-grid';
 
 const TITLE = 'Inventory';
 
@@ -39,7 +39,7 @@ export function InventoryScreen() {
   );
 }
 
-function rowAction({ canTransfer, canAdjust, adjust }: InventoryGrid) {
+function rowAction(canTransfer: boolean, canAdjust: boolean, adjust: (productId: string) => void) {
   if (canTransfer)
     return { label: 'Transfer', onPress: ({ id }: LabelledRow) => router.push(inventoryTransferPath(id)) };
   return canAdjust ? { label: 'Adjust', onPress: ({ id }: LabelledRow) => adjust(id) } : null;
@@ -55,7 +55,10 @@ function Inventory() {
   const [openId, setOpenId] = useState<string | null>(null);
   const [isChoosingColumns, setIsChoosingColumns] = useState(false);
   const [forLabels, setForLabels] = useState<LabelledRow[] | null>(null);
-  const { rows, filters } = grid;
+  const { rows, filters, canTransfer, canAdjust, adjust, canViewCosts } = grid;
+  // Kept apart from the grid's state, which changes with every letter: the rows are then not drawn again.
+  const action = rowAction(canTransfer, canAdjust, adjust);
+  const columns = visibleColumnDefs(prefs.visibleKeys, canViewCosts);
   const open = rows?.find(({ id }) => id === openId);
   const isNarrowed = filters.search !== '' || filters.stockFilter !== 'all' || filters.activityFilter !== 'active';
 
@@ -75,7 +78,7 @@ function Inventory() {
     <ReportScreenLayout
       title={TITLE}
       subtitle={catalog ?? ' '}
-      actions={actions.filter((action) => action !== false)}
+      actions={actions.filter((entry) => entry !== false)}
       searchQuery={filters.search}
       onSearchChange={(search) => grid.filter({ search })}
       searchPlaceholder={isDesktop ? 'Search name, SKU, barcode or shelf' : 'Search'}
@@ -98,10 +101,10 @@ function Inventory() {
       {rows ? (
         <InventoryGridTable
           rows={rows}
-          columns={visibleColumnDefs(prefs.visibleKeys, grid.canViewCosts)}
+          columns={columns}
           checkedIds={forLabels && new Set(forLabels.map(({ id }) => id))}
           onRowPress={pressRow}
-          action={rowAction(grid)}
+          action={action}
           onEndReached={grid.loadMore}
           empty={
             isNarrowed ? (

@@ -7,7 +7,7 @@ import { compileInventoryQtyPlan } from '@/services/stock/grid/qty-plan';
 
 const NO_PLACES = { floorLocationId: null, isolationLocationId: null, vans: [] };
 
-/** The chosen place, the others on offer, and the plan for its quantities; that is null until the places are read. */
+/** The chosen place, the others on offer, and the plan for its quantities; only the Floor's needn't wait for the places. */
 export function useGridScope(storeId: string) {
   const [chosen, setScope] = useState<InventoryScope>({ kind: 'floor' });
   const access = useLocationScope();
@@ -24,7 +24,7 @@ export function useGridScope(storeId: string) {
     setScope,
     collapsedToAll: chosen.kind === 'warehouse' && scope.kind === 'all',
     options: locationOptionsFromPlaces({ warehouses, fieldStock: vans }),
-    plan: isKnown
+    plan: isKnown || scope.kind === 'floor'
       ? compileInventoryQtyPlan({ scope, assignedWarehouseIds, fieldStockLocationIds, ...ownPlaces })
       : null,
   };

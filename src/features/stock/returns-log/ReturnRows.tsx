@@ -80,13 +80,13 @@ const Reason = ({ entry }: { entry: ReturnLogEntry }) => (
 
 // biome-ignore format: a table
 const PRODUCT_COLUMNS: LongTableColumn<ProductReturnSummary>[] = [
-  { label: 'Product', width: 240, render: (product) => <RowText weight="semiBold" numberOfLines={2}>{product.productName}</RowText> },
-  { label: 'SKU', width: 120, render: (product) => product.sku?.trim() || '—' },
+  { label: 'Product', width: 180, render: (product) => <RowText weight="semiBold" numberOfLines={2}>{product.productName}</RowText> },
+  { label: 'SKU', width: 96, render: (product) => product.sku?.trim() || '—' },
   { label: 'Returns', width: 80, isFigure: true, render: (product) => <RowText weight="semiBold">{product.returnCount}</RowText> },
   { label: 'Units', width: 70, isFigure: true, render: (product) => product.units },
   { label: 'Restocked', width: 92, isFigure: true, render: (product) => product.restockedUnits },
   { label: 'Isolated', width: 80, isFigure: true, render: (product) => isolationUnits(product.restockedUnits, product.units) },
-  { label: 'Reasons', width: 220, render: (product) => twoLines(formatReasonTallies(product.reasons)) },
+  { label: 'Reasons', width: 150, render: (product) => twoLines(formatReasonTallies(product.reasons)) },
   { label: 'Outcome', width: 130, render: (product) => outcomeBadge(product.restockedUnits, product.units) },
 ];
 
