@@ -7,7 +7,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
-import { button } from '../e2e/selling';
 import { enterOutlet, locked } from '../e2e/sign-in';
 import { buildWeb, WEB_FOLDER } from '../scripts/build-web';
 import { findChromium } from '../scripts/chromium';
@@ -22,7 +21,7 @@ const ROWS = '[data-testid="long-list"] [role="button"]';
 /** The last of each is timed. It changes the rows in view, down to a search that looks at every product and finds one. */
 const SEARCHES = ['v', 'w', 'e', 'l', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
 
-if (!process.env.BUILT) buildWeb();
+buildWeb();
 const server = await startTestServer({ merchant: 'large', webFolder: WEB_FOLDER });
 const profile = mkdtempSync(join(tmpdir(), 'bench-'));
 const browser = await chromium.launchPersistentContext(profile, {
@@ -39,7 +38,8 @@ await page.addInitScript('globalThis.__name = (named) => named');
 
 try {
   await page.goto(server.url);
-  await enterOutlet(page, TINY.owner, 'Tiny Shop', 300_000);
+  server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
+  await enterOutlet(page, TINY.cashier, undefined, 300_000);
   server.faults.always(/^\/(warehouse|merchants|stores\/[^/]+\/stock)/, { kind: 'slow', ms: 60_000 });
   for (const [name, path] of Object.entries(SCREENS)) {
     judge(`${name}, first rows, ms`, await open(path), MOST_OPENING_MS);
@@ -53,13 +53,12 @@ try {
 }
 process.exit();
 
-/** For the first time after a start, from another screen. */
+/** For the first time after a start, from another screen of the workspace. */
 async function open(path: string): Promise<number> {
-  await page.goto(`${server.url}/printer-settings`);
+  await page.goto(`${server.url}/help`);
   await locked(page).waitFor();
-  await page.keyboard.type(TINY.owner.passcode, { delay: 50 });
+  await page.keyboard.type(TINY.cashier.passcode, { delay: 50 });
   await locked(page).waitFor({ state: 'hidden', timeout: 30_000 });
-  await button(page, 'Add printer').click({ trial: true });
   await page.waitForTimeout(3000);
   return untilChanged(page, ROWS, () =>
     page.evaluate((address) => {
@@ -78,6 +77,5 @@ async function typeLetters(): Promise<number[]> {
     await page.waitForTimeout(1000);
     times.push(await untilChanged(page, ROWS, () => search.press(text.slice(-1))));
   }
-  if (process.env.BUILT) console.log(times.map(Math.round));
   return times.sort((a, b) => a - b);
 }

@@ -4,17 +4,15 @@ import { formatStockShort } from '@/lib/quantities';
 import type { InventoryGridRow } from '@/lib/stock/grid/row';
 import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
 import type { InventoryQtyPlan } from '@/services/stock/grid/qty-plan';
-import {
-  INVENTORY_GRID_PAGE_SIZE,
-  INVENTORY_GRID_TABLES,
-  type InventoryGridQuery,
-  queryInventoryGridPage,
-} from '@/services/stock/grid/queries';
+import { INVENTORY_GRID_TABLES, type InventoryGridQuery, queryInventoryGridPage } from '@/services/stock/grid/queries';
 
 export interface LabelledRow extends InventoryGridRow {
   onHandLabel: string;
   thresholdLabel: string;
 }
+
+/** A few screens full: a search stops as soon as it has found them. */
+const FIRST_ROWS = 40;
 
 type Page = Awaited<ReturnType<typeof readPage>>;
 
@@ -36,7 +34,7 @@ export const planKey = (plan: InventoryQtyPlan): string => `${plan.kind}:${plan.
 export function useGridRows(plan: InventoryQtyPlan | null, query: InventoryGridQuery) {
   const key = plan && `${planKey(plan)}:${JSON.stringify(query)}`;
   const [shown, setShown] = useState<{ key: string | null; first: Page; all: Page } | null>(null);
-  const limit = Math.max(INVENTORY_GRID_PAGE_SIZE, shown?.key === key ? shown.all.rows.length : 0);
+  const limit = Math.max(FIRST_ROWS, shown?.key === key ? shown.all.rows.length : 0);
   const first = useLocalData(key, INVENTORY_GRID_TABLES, async () => plan && readPage(plan, { ...query, limit }));
   if (first.data && first.data !== shown?.first) setShown({ key, first: first.data, all: first.data });
 

@@ -24,8 +24,9 @@ export function useGridScope(storeId: string) {
     setScope,
     collapsedToAll: chosen.kind === 'warehouse' && scope.kind === 'all',
     options: locationOptionsFromPlaces({ warehouses, fieldStock: vans }),
-    plan: isKnown || scope.kind === 'floor'
-      ? compileInventoryQtyPlan({ scope, assignedWarehouseIds, fieldStockLocationIds, ...ownPlaces })
-      : null,
+    plan:
+      isKnown || scope.kind === 'floor'
+        ? compileInventoryQtyPlan({ scope, assignedWarehouseIds, fieldStockLocationIds, ...ownPlaces })
+        : null,
   };
 }
