@@ -1,5 +1,5 @@
 /**
- * What the inventory table and the stock list of the large outlet make a person wait for, in Chromium, with a server
+ * What the products tab, the inventory table and the stock list of the large outlet make a person wait for, in Chromium, with a server
  * that answers nothing.
  * Run: npx tsx bench/stock-views.ts
  */
@@ -16,7 +16,7 @@ import { untilChanged } from './until-changed';
 
 const MOST_OPENING_MS = 1000;
 const MOST_LETTER_MS = 100;
-const SCREENS = { 'inventory table': '/inventory', 'stock list': '/stockloom' };
+const SCREENS = { 'products tab': '/products', 'inventory table': '/inventory', 'stock list': '/stockloom' };
 const ROWS = '[data-testid="long-list"] [role="button"]';
 /** The last of each is timed. It changes the rows in view, down to a search that looks at every product and finds one. */
 const SEARCHES = ['v', 'w', 'e', 'l', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];

@@ -94,6 +94,9 @@ test('leaving edited units asks first, and staying keeps them for the save', asy
   await button(till, 'Stay').click();
   await button(till, 'Save units').click();
   await expect(till.getByText('Unit settings saved successfully.')).toBeVisible();
+  await button(till, 'OK').click();
+  await expect(till).not.toHaveURL(/\/units/);
+  await expect(button(till, 'Save units')).toBeHidden();
   await expect.poll(() => server.store.get('products', cocoa.id)?.price_cents, { timeout: 20_000 }).toBe(125_000);
 });
 

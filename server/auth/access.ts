@@ -7,7 +7,7 @@ import { badRequest, forbidden, HttpError, notFound } from '../http/errors';
 import { asInput } from '../http/input';
 import type { Call } from '../http/router';
 import type { Services } from '../services';
-import { awaitsJob, may } from './roles';
+import { awaitsJob, isOrgAdmin, may } from './roles';
 
 export interface SignedIn {
   user: UserRow;
@@ -84,6 +84,17 @@ export function outletsAllowing(store: Store, userId: string, merchantId: string
     )
     .flatMap((member) => store.get('stores', member.store_id) ?? [])
     .filter((outlet) => outlet.merchant_id === merchantId);
+}
+
+/** What somebody is above the single outlets. Null for those who only work at one. */
+export function roleInMerchant(store: Store, userId: string, merchantId: string): 'owner' | 'admin' | null {
+  const jobs = store
+    .all('store_members')
+    .filter((member) => member.user_id === userId && member.is_active)
+    .filter((member) => store.get('stores', member.store_id)?.merchant_id === merchantId);
+  const isOwner = store.get('merchants', merchantId)?.owner_user_id === userId;
+  if (isOwner || jobs.some(({ role }) => role === 'owner')) return 'owner';
+  return jobs.some(isOrgAdmin) ? 'admin' : null;
 }
 
 /** The outlet that the device has open. */

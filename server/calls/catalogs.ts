@@ -1,9 +1,9 @@
-import { atMerchant, atOutlet, outletsAllowing, ownRow } from '../auth/access';
+import { atMerchant, atOutlet, outletsAllowing, ownRow, roleInMerchant } from '../auth/access';
 import { may } from '../auth/roles';
 import { imagesOf } from '../books/images';
 import type { Row, StoreRow } from '../data/rows';
 import type { Writer } from '../data/store';
-import { notFound } from '../http/errors';
+import { forbidden, notFound } from '../http/errors';
 import { type Input, inputList, optionalCents, optionalFlag, requiredText } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
@@ -149,6 +149,8 @@ export function catalogCalls(routes: Router, services: Services): void {
 
   routes.put('/merchants/:merchantId/products/:productId/stores/:storeId/sell-options', (call) => {
     const { store: outlet, user } = atOutlet(services, call, String(call.params.storeId), 'products:update');
+    if (!roleInMerchant(store, user.id, outlet.merchant_id))
+      throw forbidden('Only business owners and admins can change outlet units.');
     const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
     const stacks = stacksOf(product.id);
     return store.change({ userId: user.id }, (write) => ({

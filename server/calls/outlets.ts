@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { asMember, atNamedOutlet, signedIn } from '../auth/access';
+import { asMember, atNamedOutlet, roleInMerchant, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
 import { isStrangerTo } from '../auth/passcode-sharing';
 import { outletCard } from '../auth/sessions';
@@ -160,16 +160,9 @@ export function outletCalls(routes: Router, services: Services): void {
 
   routes.get('/merchants/mine', (call) => {
     const { user } = signedIn(services, call);
-    const roles = new Map<string, string>();
-    for (const member of store.all('store_members')) {
-      const outlet = member.user_id === user.id && member.is_active ? store.get('stores', member.store_id) : undefined;
-      if (outlet && (member.role === 'owner' || member.org_role === 'admin')) {
-        roles.set(outlet.merchant_id, member.role === 'owner' ? 'owner' : 'admin');
-      }
-    }
     const merchants = store.all('merchants').flatMap((merchant) => {
       const isOwner = merchant.owner_user_id === user.id;
-      const role = isOwner ? 'owner' : roles.get(merchant.id);
+      const role = roleInMerchant(store, user.id, merchant.id);
       return role ? [{ ...merchant, is_owner: isOwner, member_role_key: role }] : [];
     });
     return { merchants };

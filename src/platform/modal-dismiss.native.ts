@@ -13,3 +13,7 @@ export function holdModal({ dismiss }: HeldModal): () => void {
 }
 
 export function absorbVacantModalHistorySlot(): void {}
+
+export function afterModalHistory(action: () => void): void {
+  action();
+}

@@ -12,13 +12,16 @@ export interface HeldModal {
  * own buttons leaves the entry vacant; the next modal takes it over, or it is taken back a moment later.
  */
 const VACANT_MS = 60;
+/** A step back that another navigation has overtaken is never reported. */
+const STEP_LIMIT_MS = 2000;
 
 const open: HeldModal[] = [];
 let isListening = false;
 /** The entry that a closed modal has left, until it is taken over or back. */
 let vacant: { id: string; timer: ReturnType<typeof setTimeout> } | null = null;
-/** Steps back of our own that the browser has not reported yet. */
-let ownSteps = 0;
+/** Set from our own step back until the browser has reported it. */
+let ownStep: ReturnType<typeof setTimeout> | null = null;
+const waiting: (() => void)[] = [];
 
 interface PageEntry {
   /** The modal that holds this entry of the history. */
@@ -29,10 +32,30 @@ interface PageEntry {
 const currentEntry = (): PageEntry => globalThis.history?.state ?? {};
 const currentModal = () => currentEntry().modal;
 
+/**
+ * Runs once the entry of a closed modal is gone. The browser steps back in its own time: a navigation before that is
+ * undone by the step, or merged with it.
+ */
+export function afterModalHistory(action: () => void): void {
+  waiting.push(action);
+  runWaiting();
+}
+
+function runWaiting(): void {
+  while (!vacant && !ownStep && waiting.length > 0) waiting.shift()?.();
+}
+
+function endOwnStep(): void {
+  clearTimeout(ownStep ?? undefined);
+  ownStep = null;
+  runWaiting();
+}
+
 /** A navigation that replaces the current entry calls this first: the vacant entry is then its own. */
 export function absorbVacantModalHistorySlot(): void {
   clearTimeout(vacant?.timer);
   vacant = null;
+  queueMicrotask(runWaiting);
 }
 
 function takeEntry(id: string): void {
@@ -48,17 +71,17 @@ function leaveEntry(id: string): void {
   absorbVacantModalHistorySlot();
   const timer = setTimeout(() => {
     vacant = null;
-    if (currentModal() !== id) return;
-    ownSteps += 1;
+    if (currentModal() !== id) return runWaiting();
+    ownStep = setTimeout(endOwnStep, STEP_LIMIT_MS);
     history.back();
   }, VACANT_MS);
   vacant = { id, timer };
 }
 
 function onPopState(event: PopStateEvent): void {
-  if (ownSteps > 0) {
-    ownSteps -= 1;
+  if (ownStep) {
     event.stopImmediatePropagation();
+    endOwnStep();
     return;
   }
   const top = open.findLast((modal) => modal.closeOnBrowserBack);
@@ -106,7 +129,11 @@ export function holdModal(modal: HeldModal): () => void {
   if (typeof document === 'undefined') return () => {};
   listen();
   open.push(modal);
-  if (modal.closeOnBrowserBack) takeEntry(modal.id);
+  const enter = () => {
+    if (modal.closeOnBrowserBack && open.includes(modal)) takeEntry(modal.id);
+  };
+  if (ownStep) afterModalHistory(enter);
+  else enter();
   return () => {
     open.splice(open.indexOf(modal), 1);
     if (modal.closeOnBrowserBack) leaveEntry(modal.id);

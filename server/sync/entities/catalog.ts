@@ -1,6 +1,7 @@
+import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { showFirstImage } from '../../books/images';
-import { productWithCode, receiveOpeningStock } from '../../books/products';
+import { productsAtOutlet, productWithCode, receiveOpeningStock } from '../../books/products';
 import { isFigure, type Row } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
@@ -32,6 +33,8 @@ const products: Entity = {
       id: entityId,
       merchant_id: outlet.merchant_id,
     });
+    if ('discount_price_cents' in columns || 'discount_percentage' in columns)
+      refuseAboveCap(row, before, outlet.id, books);
     const home = (payload.list_at_store ?? payload.listAtStore) === false ? [] : [outlet.id];
     if (!before) listAt([...home, ...otherOutletsAllowed(operation, books)], row, books);
     // Where the opening stock travels as a movement of its own, the record says 0.
@@ -47,6 +50,20 @@ const products: Entity = {
     return { row };
   },
 };
+
+/** A discount that stood before is left alone: the cap may be newer than it. */
+function refuseAboveCap(product: Row, before: Row | undefined, storeId: string, { store }: Books): void {
+  const cap = store.get('store_settings', storeId)?.max_product_discount_percent;
+  const { discount_price_cents: cents, discount_percentage: percentage } = product;
+  if (!isFigure(cap) || cap <= 0) return;
+  if (cents === before?.discount_price_cents && percentage === before?.discount_percentage) return;
+  const listCents = Number(productsAtOutlet(store, storeId, [product])[0]?.price_cents);
+  const byPrice = isFigure(cents) && cents > 0 ? calculateDiscountPercent(listCents, cents) : 0;
+  if (Math.max(byPrice, Number(percentage) || 0) <= cap) return;
+  throw new Refused('DISCOUNT_CAP_EXCEEDED', `In-store discounts cannot exceed ${cap}% for this store.`, {
+    retryable: false,
+  });
+}
 
 function retire({ entityId, queuedAt }: Operation, { store, write }: Books) {
   const row = write.put('products', { id: entityId, is_active: false, deleted_at: queuedAt });

@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
+import { useServerData } from '@/components/data';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import {
   canManageOutletUnitsByMerchantRole,
@@ -25,18 +25,8 @@ export function useProductWorkspacePermissions(
   return mapDetailPermissions(context && detail?.permissions);
 }
 
+/** False until the server has said so. */
 function useManagesMerchant(merchantId: string | null): boolean {
-  const [managed, setManaged] = useState<string | null>(null);
-  useEffect(() => {
-    if (!merchantId) return;
-    let isCurrent = true;
-    void listMyMerchants({ suppressPermissionDenied: true })
-      .then((merchants) => canManageOutletUnitsByMerchantRole(merchants.find(({ id }) => id === merchantId)))
-      .catch(() => false)
-      .then((manages) => isCurrent && setManaged(manages ? merchantId : null));
-    return () => {
-      isCurrent = false;
-    };
-  }, [merchantId]);
-  return merchantId !== null && managed === merchantId;
+  const merchants = useServerData(merchantId, () => listMyMerchants({ suppressPermissionDenied: true })).data;
+  return canManageOutletUnitsByMerchantRole(merchants?.find(({ id }) => id === merchantId));
 }

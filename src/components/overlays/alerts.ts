@@ -1,3 +1,5 @@
+import { afterModalHistory } from '@/platform/modal-dismiss';
+
 export type SheetButtonStyle = 'default' | 'cancel' | 'destructive';
 
 export interface SheetButton {
@@ -60,7 +62,8 @@ export function answerSheet(request: SheetRequest, pressed: SheetButton | undefi
   if (open !== request) return;
   open = null;
   target?.(null);
-  if (pressed?.onPress) setTimeout(pressed.onPress, ACTION_DELAY_MS);
+  const action = pressed?.onPress;
+  if (action) setTimeout(() => afterModalHistory(action), ACTION_DELAY_MS);
 }
 
 export function hideActionSheet(): void {

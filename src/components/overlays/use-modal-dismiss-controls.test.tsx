@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { answerSheet, registerActionSheet, showInfo } from './alerts';
 import { type ModalDismissOptions, useModalDismissControls } from './use-modal-dismiss-controls';
 
 const PAGE = { id: 'page' };
@@ -63,6 +64,18 @@ describe("the browser's Back", () => {
     history.back();
     await waitFor(() => expect(location.pathname).toBe('/orders'));
     expect(history.state).toEqual(PAGE);
+  });
+
+  it('is over before an alert’s button navigates, however long the browser takes', async () => {
+    const back = history.back.bind(history);
+    vi.spyOn(history, 'back').mockImplementationOnce(() => void setTimeout(back, 200));
+    const sheet = open();
+    const unregister = registerActionSheet((request) =>
+      request ? queueMicrotask(() => answerSheet(request, request.buttons[0])) : sheet.unmount(),
+    );
+    const entryAtAction = await new Promise((resolve) => showInfo('Saved', '', () => resolve(history.state)));
+    unregister();
+    expect(entryAtAction).toEqual(PAGE);
   });
 
   it('finds a busy modal again', async () => {

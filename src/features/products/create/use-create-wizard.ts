@@ -3,6 +3,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { showAlert, showError } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { classifyProductSaveError, USE_NEW_SKU_ACTION_LABEL } from '@/lib/catalog/save-errors';
 import type { FormProblem } from '@/lib/catalog/unit-editing/draft-problems';
 import { pickDefaultBaseUnit } from '@/lib/catalog/unit-editing/unit-choices';
@@ -10,7 +11,6 @@ import type { UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { productService } from '@/services/catalog/product-service';
 import { saveUnitsDraft } from '@/services/catalog/units/edit-units';
 import { unlessUnsaved } from '../units/unless-unsaved';
-import { useOneSave } from '../units/use-one-save';
 import { useUnitPool } from '../units/use-unit-pool';
 import type { UnitsEditorHandle } from '../units/use-units-form';
 import {
@@ -40,7 +40,7 @@ export function useCreateWizard(storeId: string, leave: () => void) {
   const { home } = whereabouts;
   const pool = useUnitPool();
   const photo = useProductPhoto();
-  const { isSaving, run } = useOneSave();
+  const [isSaving, run] = useOneAtATime();
   const editor = useRef<UnitsEditorHandle>(null);
   const [step, setStep] = useState<CreateWizardStep>('about');
   const [form, setForm] = useState(EMPTY_PRODUCT_FORM);

@@ -1,3 +1,4 @@
+import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { KIT_RADIUS } from '@/components/kit';
@@ -14,8 +15,16 @@ interface WorkspaceTabBarProps {
 
 export function WorkspaceTabBar({ tabs, active, onChange }: WorkspaceTabBarProps) {
   const colors = useThemeColor();
+  const bar = useRef<ScrollView>(null);
+  const [lefts, setLefts] = useState<Partial<Record<WorkspaceTab['key'], number>>>({});
+  const activeLeft = lefts[active];
+  // On a phone the open tab may lie beyond the edge.
+  useEffect(() => {
+    if (activeLeft !== undefined) bar.current?.scrollTo({ x: Math.max(0, activeLeft - 2 * TOUCH_TARGET) });
+  }, [activeLeft]);
   return (
     <ScrollView
+      ref={bar}
       horizontal
       role="tablist"
       showsHorizontalScrollIndicator={false}
@@ -29,6 +38,7 @@ export function WorkspaceTabBar({ tabs, active, onChange }: WorkspaceTabBarProps
           accessibilityLabel={label}
           accessibilityState={{ selected: key === active }}
           onPress={() => onChange(key)}
+          onLayout={({ nativeEvent }) => setLefts((known) => ({ ...known, [key]: nativeEvent.layout.x }))}
           style={({ pressed }) => [
             styles.pill,
             { backgroundColor: key === active ? colors.primary : colors.surfaceHighlight },

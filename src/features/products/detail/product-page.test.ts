@@ -157,6 +157,43 @@ describe('a price', () => {
   });
 });
 
+describe('with a cap of 20% on discounts', () => {
+  beforeEach(async () => {
+    till.server.store.change({}, (write) =>
+      write.put('store_settings', { store_id: storeId, max_product_discount_percent: 20 }),
+    );
+    await sync();
+  });
+
+  it.each([
+    ['a new price', () => Promise.resolve()],
+    ['a new price, after an unsent edit', () => updateProduct({ id: productId, name: 'Cocoa' })],
+    ['the price of its own time', () => save({ price: '5', discountPrice: '4' })],
+  ])('a discount is measured against %s, here and on the server', async (_, earlier) => {
+    await earlier();
+    expect(await save({ price: '10', discountPrice: '7.90' })).toBe(false);
+    expect(await save({ price: '10', discountPrice: '8' })).toBe(true);
+    await sync();
+    expect(onServer().discount_price_cents).toBe(800);
+  });
+
+  it('the server refuses a larger one that got past the form', async () => {
+    await updateProduct({ id: productId, discountPriceCents: 1, discountPercentage: 5 });
+    await runSyncCycle('manual');
+    expect(onServer().discount_price_cents).toBeFalsy();
+    expect(await unsent()).toEqual([{ entity_type: 'products' }]);
+  });
+});
+
+it('leaves an outlet’s switches to the business’s owners and admins', async () => {
+  const { store } = till.server;
+  const own = store.all('store_members').find(({ user_id }) => user_id === TINY.cashier.id);
+  store.change({}, (write) => write.put('store_members', { ...own, role: 'manager', permissions: null }));
+  await signInAt(storeId, TINY.cashier);
+  expect((await flip({ key: 'sell', next: false })).error).toMatch('owners and admins');
+  expect(await flip({ key: 'fractions', next: true })).toEqual({ success: 'Unit updated' });
+});
+
 it('keeps a unit that the outlet switched off so, over a new price', async () => {
   expect(await flip({ key: 'sell', next: false })).toEqual({});
   await setOutletBasePrice({ storeId, productId, priceCents: 4900 });

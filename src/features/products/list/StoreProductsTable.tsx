@@ -32,14 +32,17 @@ export function StoreProductsTable({ rows, productContext, onEndReached, empty }
   const { expandedId, toggle } = useExpandedProduct(rows.map(({ id }) => id));
   const [priced, setPriced] = useState<StoreProductRow | null>(null);
   return (
-    <View style={[styles.frame, { marginBottom, backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+    <View
+      testID="long-list"
+      style={[styles.frame, { marginBottom, backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
+    >
       {compact ? null : <ProductTableHead />}
       <FlatList
         data={rows}
         keyExtractor={({ id }) => id}
         keyboardShouldPersistTaps="handled"
         initialNumToRender={12}
-        windowSize={5}
+        windowSize={3}
         onEndReached={onEndReached}
         ListEmptyComponent={empty}
         renderItem={({ item }) => (

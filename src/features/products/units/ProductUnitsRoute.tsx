@@ -8,11 +8,12 @@ import { Button, EmptyState, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout } from
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showAlert, showInfo } from '@/components/overlays/alerts';
 import { type ProductContext, routeText } from '@/lib/catalog/product-context';
+import { canViewCosts } from '@/lib/catalog/product-permissions';
 import { productBackHref } from '@/lib/catalog/product-routes';
 import { TIER_SAVE_QUEUED_OFFLINE_MSG, type TierSaveResult } from '@/lib/catalog/tier-save';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
 import { saveUnitsDraft } from '@/services/catalog/units/edit-units';
-import { layout, Strong } from '../parts';
+import { Hint, layout, Strong } from '../parts';
 import { MasterUnitsPricingEditor } from './editor/MasterUnitsPricingEditor';
 import { UomConfiguratorWizard } from './guided/UomConfiguratorWizard';
 import { unlessUnsaved } from './unless-unsaved';
@@ -62,8 +63,10 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
 
   return (
     <Loaded from={units} what="the units">
-      {({ draft, productName, outletPrices, mayEdit = can('products', 'update') }) => {
-        if (!mayEdit)
+      {({ draft, productName, outletPrices, permissions }) => {
+        const mayEdit = permissions?.canUpdateProduct ?? can('products', 'update');
+        // The units come with their costs.
+        if (!mayEdit && !(permissions?.canViewCosts ?? canViewCosts(can)))
           return loading ? null : (
             <EmptyState icon="lock-closed-outline" title="Ask a manager to change units and prices." />
           );
@@ -75,7 +78,10 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
           onCancel: () => unlessUnsaved(editor.current, goBack),
           children: (
             <View style={layout.row}>
-              <Strong style={layout.fill}>{productName}</Strong>
+              <View style={layout.fill}>
+                <Strong>{productName}</Strong>
+                <Hint>For every outlet without a price of its own</Hint>
+              </View>
               <Button
                 variant="secondary"
                 size="sm"
@@ -85,6 +91,12 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
             </View>
           ),
         };
+        if (!mayEdit)
+          return (
+            <UomConfiguratorWizard {...form} readOnly>
+              <Strong>{productName}</Strong>
+            </UomConfiguratorWizard>
+          );
         return way === 'guided' ? (
           <UomConfiguratorWizard {...form} />
         ) : (

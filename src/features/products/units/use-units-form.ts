@@ -1,10 +1,10 @@
 import { type ReactNode, type Ref, useImperativeHandle, useState } from 'react';
 import { showError } from '@/components/overlays/alerts';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import type { TierSaveResult } from '@/lib/catalog/tier-save';
 import { type FormProblem, findDraftProblem } from '@/lib/catalog/unit-editing/draft-problems';
 import type { UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { messageOr } from '@/lib/values/error-message';
-import { useOneSave } from './use-one-save';
 
 export interface UnitsEditorHandle {
   hasUnsavedChanges(): boolean;
@@ -30,9 +30,10 @@ export function useUnitsForm<Form>(
   rules: { findProblem?(form: Form): FormProblem | null; toDraft(form: Form): UnitsDraft },
 ) {
   const [form, setForm] = useState(initial);
-  const [savedForm, setSavedForm] = useState(form);
-  const { isSaving, run } = useOneSave();
-  const isChanged = form !== savedForm;
+  const [openedForm] = useState(form);
+  const [savedForm, setSavedForm] = useState<Form | null>(null);
+  const [isSaving, run] = useOneAtATime();
+  const isChanged = form !== (savedForm ?? openedForm);
 
   async function saveForm() {
     const problem = rules.findProblem?.(form) ?? findDraftProblem(rules.toDraft(form));
@@ -51,5 +52,10 @@ export function useUnitsForm<Form>(
     });
   useImperativeHandle(handle, () => ({ hasUnsavedChanges: () => isChanged, save }));
 
-  return { form, setForm, footer: { isSaving, isChanged, onSave: () => void save(), onCancel } };
+  return {
+    form,
+    setForm,
+    hasSaved: savedForm !== null,
+    footer: { isSaving, isChanged, onSave: () => void save(), onCancel },
+  };
 }

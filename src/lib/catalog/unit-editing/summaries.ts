@@ -1,5 +1,6 @@
 import { formatMoney, unformatMoney } from '@/lib/money';
 import { parseMoneyAmount, parsePositiveNumber } from '@/lib/money/typed-amount';
+import { pluralUnit } from '@/lib/quantities/packaging';
 import { isPositive } from './economics';
 
 // The words that stand for a unit's settings while they are folded away. `sign` is the currency's.
@@ -17,10 +18,7 @@ export const FRACTIONAL_ORDER_MINIMUMS = [
 export const matchesOrderFraction = (quantity: number, fraction: number): boolean =>
   Math.abs(quantity - fraction) < 0.005;
 
-export function pluralUnitLabel(name: string): string {
-  const word = name.trim() || 'item';
-  return /s$/i.test(word) ? word : `${word}s`;
-}
+export const pluralUnitLabel = (name: string): string => pluralUnit(name.trim() || 'item', 2);
 
 export function channelSummary(atTill: boolean, online: boolean): string {
   if (atTill) return online ? 'POS & online' : 'POS only';

@@ -14,6 +14,7 @@ import {
   tiersFromDraft,
   type UnitCardDraft,
   type UnitsDraft,
+  unpricedPacksOf,
 } from './units-draft';
 
 const sold = { allow_selling: true, allow_buying: true, pos_enabled: true, marketplace_enabled: true };
@@ -72,6 +73,14 @@ describe('the units editor', () => {
       { uom_id: 'pallet', allow_selling: false, sell_price_cents: null, is_default_buy: true },
     ]);
     expect(tiersFromDraft(draft, (card) => card.unit.id)).toEqual([tier]);
+  });
+
+  it.each<[Record<string, number>, number[]]>([
+    [{}, [450]],
+    [{ bottle: 500 }, [500]],
+    [{ crate: 9000 }, []],
+  ])('knows what the till charges for a pack without a price, with outlet prices %j', (own, charged) => {
+    expect(unpricedPacksOf(edited(), new Map(Object.entries(own))).map((pack) => pack.chargedCents)).toEqual(charged);
   });
 
   it.each<[Partial<UnitCardDraft>, object]>([

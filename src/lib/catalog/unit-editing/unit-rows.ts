@@ -1,3 +1,4 @@
+import { unitLabelOf } from '../workspace/data';
 import { pluralUnitLabel, toTwoPlaces } from './summaries';
 
 type Flag = boolean | number | string | null;
@@ -10,14 +11,11 @@ export interface UnitStackItem {
   sell_price_cents?: number | null;
   display_name?: string | null;
   uom_name?: string | null;
-  uom_abbreviation?: string | null;
+  uom_abbr?: string | null;
 }
 
 const isOn = (flag: Flag | undefined) => flag === true || flag === 1 || flag === '1';
 const factorOf = ({ conversion_factor: factor }: UnitStackItem) => (Number.isFinite(factor) ? Number(factor) : 1);
-
-export const unitItemName = (item: Omit<UnitStackItem, 'uom_id'> | undefined): string =>
-  item?.display_name?.trim() || item?.uom_name?.trim() || item?.uom_abbreviation?.trim() || 'Unit';
 
 /** A product's units as its page lists them: the base unit, then the packs from the largest down. */
 export function summarizeUnits(
@@ -33,8 +31,10 @@ export function summarizeUnits(
     .sort((a, b) => Number(isBaseLike(b)) - Number(isBaseLike(a)) || factorOf(b) - factorOf(a))
     .map((item) => ({
       uomId: item.uom_id,
-      name: unitItemName(item),
-      detail: isBaseLike(item) ? 'Base' : `1 = ${toTwoPlaces(factorOf(item))} ${pluralUnitLabel(unitItemName(base))}`,
+      name: unitLabelOf(item),
+      detail: isBaseLike(item)
+        ? 'Base'
+        : `1 = ${toTwoPlaces(factorOf(item))} ${pluralUnitLabel(unitLabelOf(base ?? {}))}`,
       priceCents: item.sell_price_cents ?? (isBaseLike(item) ? productPriceCents : null) ?? null,
     }));
 }

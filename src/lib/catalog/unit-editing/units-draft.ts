@@ -148,6 +148,15 @@ export function cardFigures(card: UnitCardDraft, base: UnitCardDraft) {
 
 export type CardFigures = ReturnType<typeof cardFigures>;
 
+/** The till charges the price of one base unit for a pack that is stored without a price. Saving the draft ends that. */
+export function unpricedPacksOf(stored: UnitsDraft, outletPrices?: ReadonlyMap<string, number>) {
+  const { base, packs } = stored;
+  const chargedCents = outletPrices?.get(base.unit.id) ?? parseRequiredPriceCents(base.sellPrice) ?? 0;
+  return packs
+    .filter((pack) => pack.allowSelling && !pack.sellPrice && !outletPrices?.has(pack.unit.id))
+    .map(({ name }) => ({ name, chargedCents }));
+}
+
 type UnitIdOf = (card: UnitCardDraft) => string;
 
 export function payloadFromDraft(draft: UnitsDraft, unitIdOf: UnitIdOf): UomConfiguratorPayload {

@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import type { ProductContext } from '@/lib/catalog/product-context';
+import { mapDetailPermissions, type ProductWorkspacePermissions } from '@/lib/catalog/product-permissions';
 import {
   normalizeTiersForCompare,
   type TierRecord,
@@ -33,7 +34,7 @@ export const isCatalogContext = (context: Context): context is CatalogContext =>
 
 export interface EditableUnits extends StoredUnits {
   /** What the server says of a catalog's product. At an outlet the person's rights decide. */
-  mayEdit?: boolean;
+  permissions?: ProductWorkspacePermissions;
 }
 
 export function loadEditableUnits(productId: string, context: Context): Promise<EditableUnits> {
@@ -72,7 +73,7 @@ async function loadFromCatalog(productId: string, { merchantId, catalogId }: Cat
     stack: units.map((unit) => ({ ...unit, uom_id: String(unit.uom_id) })),
     tiers: pricing.tiers.filter((tier) => !tier.store_id && !tier.price_book_id).map(tierRecordFromRow),
     outletPrices: new Map(),
-    mayEdit: permissions.can_update_product === true,
+    permissions: mapDetailPermissions(permissions),
   };
 }
 

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { Loaded, useLocalData } from '@/components/data';
 import { pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
-import { unitItemName } from '@/lib/catalog/unit-editing/unit-rows';
+import { unitLabelOf } from '@/lib/catalog/workspace/data';
 import { addBaseQuantities, entryBaseQuantity, WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities';
 import { type ProductUnit, readUnits } from '@/services/catalog/units/unit-stacks';
 import { useThemeColor } from '@/theme/theme-store';
@@ -39,7 +39,7 @@ export function InitialStockByUnits({ productId, disabled, onBaseQuantityChange,
     <Loaded from={stack} what="the units">
       {(units) => {
         const { total, problem } = countOf(units, typed);
-        const baseName = unitItemName(units.find((unit) => unit.conversion_factor === 1));
+        const baseName = unitLabelOf(units.find((unit) => unit.conversion_factor === 1) ?? {});
         const largestFirst = [...units].sort((a, b) => (b.conversion_factor ?? 1) - (a.conversion_factor ?? 1));
         return (
           <>
@@ -48,7 +48,7 @@ export function InitialStockByUnits({ productId, disabled, onBaseQuantityChange,
                 <NumberField
                   key={unit.id}
                   label={
-                    pluralUnitLabel(unitItemName(unit)) +
+                    pluralUnitLabel(unitLabelOf(unit)) +
                     (unit.conversion_factor === 1 ? '' : ` of ${unit.conversion_factor}`)
                   }
                   placeholder="0"

@@ -99,6 +99,7 @@ export function PriceSheet(workspace: Workspace) {
                 />
               ) : null}
             </View>
+            {outlet?.isOutletScope ? <Hint>Unlike the price, cost and discount hold at every outlet.</Hint> : null}
             <TextField
               label={`Discount Price (${getCurrencySymbol(currencyCode)})`}
               placeholder="0.00"

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Sheet, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { REASON } from '@/lib/catalog/workspace/switches';
 import { toggleActiveStatus } from '@/services/catalog/product-service/update';
 import { Body, Hint, layout, Strong } from '../../parts';
 import { logFailure, type Workspace } from '../workspace';
@@ -30,7 +31,7 @@ const TEXTS = {
 const newChallenge = () =>
   Array.from({ length: LENGTH }, () => LETTERS[Math.floor(Math.random() * LETTERS.length)]).join('');
 
-export function StatusSheet({ product, sections, openSheet }: Workspace) {
+export function StatusSheet({ product, model, outlet, sections, openSheet }: Workspace) {
   const [challenge] = useState(newChallenge);
   const [activates] = useState(product.is_active !== 1);
   const [typed, setTyped] = useState('');
@@ -47,7 +48,10 @@ export function StatusSheet({ product, sections, openSheet }: Workspace) {
       try {
         await toggleActiveStatus(product.id, activates);
         openSheet(null);
-        showAlert(texts.done[0], texts.done[1]);
+        // Only the outlet's own listing was switched.
+        if (activates && outlet?.isOutletScope && !model.product.is_active)
+          showAlert(REASON.paused, 'It is listed at this outlet, and sells once it is active in the catalog again.');
+        else showAlert(texts.done[0], texts.done[1]);
       } catch (error) {
         logFailure('Failed to toggle product status', error);
         showAlert('Error', 'Unable to update product status right now.');

@@ -1,5 +1,8 @@
-import { FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout } from '@/components/kit';
+import { Banner, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout } from '@/components/kit';
+import { unpricedPacksOf } from '@/lib/catalog/unit-editing/units-draft';
+import { formatAmount } from '@/lib/money';
 import { layout } from '../../parts';
+import { useCurrencySign } from '../use-currency-sign';
 import { type UnitsFormProps, useUnitsForm } from '../use-units-form';
 import { EditorFooter } from './EditorFooter';
 import { UnitCards } from './UnitCards';
@@ -11,7 +14,11 @@ interface MasterUnitsPricingEditorProps extends UnitsFormProps {
 }
 
 export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...props }: MasterUnitsPricingEditorProps) {
-  const { form, setForm, footer } = useUnitsForm(props, () => props.initialDraft, { toDraft: (draft) => draft });
+  const { form, setForm, hasSaved, footer } = useUnitsForm(props, () => props.initialDraft, {
+    toDraft: (draft) => draft,
+  });
+  const sign = useCurrencySign();
+  const unpriced = hasSaved ? [] : unpricedPacksOf(props.initialDraft, outletPrices);
   return (
     <FormScreenLayout
       embedded
@@ -20,6 +27,11 @@ export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...pro
       footer={compact ? null : <EditorFooter {...footer} />}
     >
       {props.children}
+      {unpriced.map(({ name, chargedCents }) => (
+        <Banner key={name} tone="warning">
+          {`${name} has no price yet, so the till charges ${sign}${formatAmount(chargedCents)} for it, as for one ${props.initialDraft.base.name}. Save to give it the price shown below.`}
+        </Banner>
+      ))}
       <UnitCards
         draft={form}
         outletPrices={outletPrices}

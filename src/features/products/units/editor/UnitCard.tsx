@@ -95,7 +95,7 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
             {amountField('buyCost', 'Cost', cost)}
           </View>
           {!isBase && card.allowSelling && !card.sellPrice.trim() ? (
-            <Hint>{`Left empty, it sells for the price of its ${pluralUnitLabel(draft.base.name).toLowerCase()}.`}</Hint>
+            <Hint>{`Left empty, it is saved at the price of its ${pluralUnitLabel(draft.base.name).toLowerCase()}.`}</Hint>
           ) : null}
           {outletPriceCents === undefined ? null : (
             <Banner>{`This outlet has a price of its own, ${sign}${formatAmount(outletPriceCents)}, and keeps it.`}</Banner>

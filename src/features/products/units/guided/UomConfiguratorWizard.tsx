@@ -32,8 +32,8 @@ import {
   SuggestionRow,
 } from './panels';
 
-/** The units of a product in three plain questions. */
-export function UomConfiguratorWizard(props: UnitsFormProps) {
+/** The units of a product in three plain questions. Read-only, it shows the answers and saves nothing. */
+export function UomConfiguratorWizard({ readOnly = false, ...props }: UnitsFormProps & { readOnly?: boolean }) {
   const { initialDraft } = props;
   const pool = useUnitPool();
   const sign = useCurrencySign();
@@ -41,7 +41,7 @@ export function UomConfiguratorWizard(props: UnitsFormProps) {
     findProblem: findFormProblem,
     toDraft: (typed) => draftFromForm(typed, initialDraft, pool),
   });
-  const isLocked = footer.isSaving;
+  const isLocked = readOnly || footer.isSaving;
   const baseUnitLabel = form.baseName.trim() || 'Item';
   const basePriceCents = centsOf(form.basePrice) ?? 0;
   const layers = layersOf(form, baseUnitLabel);
@@ -68,10 +68,14 @@ export function UomConfiguratorWizard(props: UnitsFormProps) {
       embedded
       maxWidth={FORM_SCREEN_WIDE_MAX_WIDTH}
       contentStyle={layout.stack}
-      footer={<EditorFooter {...footer} />}
+      footer={readOnly ? null : <EditorFooter {...footer} />}
     >
       {props.children}
-      <Hint>Start from an example, or answer the three questions.</Hint>
+      <Hint>
+        {readOnly
+          ? 'Ask a manager to change units and prices.'
+          : 'Start from an example, or answer the three questions.'}
+      </Hint>
       <SuggestionRow suggestions={GH_FMCG_PRESETS.map(({ name }) => name)} disabled={isLocked} onPick={applyPreset} />
       <Question title="What is the smallest unit you sell?">
         <View style={fieldRow}>
@@ -109,7 +113,9 @@ export function UomConfiguratorWizard(props: UnitsFormProps) {
           packs={form.packs}
           onChange={(packs) => setForm({ ...form, packs })}
         />
-        <QuickAddUnitChips disabledLabels={form.packs.map(({ name }) => name)} onAdd={handleQuickAdd} />
+        {readOnly ? null : (
+          <QuickAddUnitChips disabledLabels={form.packs.map(({ name }) => name)} onAdd={handleQuickAdd} />
+        )}
       </Question>
       <PackagingChainPreview {...{ layers, baseUnitLabel, basePriceCents }} />
     </FormScreenLayout>
