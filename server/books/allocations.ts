@@ -95,12 +95,14 @@ export function settleSale(write: Writer, store: Store, saleId: string): void {
 }
 
 /** The money of a sale was collected after the till closed it. What stands on an account is paid by shares alone. */
-export function markPaid(write: Writer, store: Store, saleId: string): void {
+export function markPaid(write: Writer, store: Store, saleId: string, collectedAt?: string): void {
   const sale = store.get('sales', saleId);
   if (!sale) return;
   const isOnAccount = sale.payment_method === 'on_account' && debitsOf(store, sale).length > 0;
   if (isOnAccount && owedAtCheckout(store, sale) > appliedTo(store, sale) + takenOffByReturns(store, sale)) return;
-  const at = store.now().toISOString();
+  // A till may tell of it hours later, when its cash has long been counted.
+  const now = store.now().toISOString();
+  const at = collectedAt && collectedAt < now ? collectedAt : now;
   if (!String(sale.buyer_payment_status).endsWith('refunded')) {
     write.put('transactions', { id: saleId, payment_status: 'completed' });
   }

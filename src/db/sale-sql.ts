@@ -33,10 +33,17 @@ export const standingReturnSql = (table: string): string =>
 /** The returns are few among the sales: whoever looks for some begins here. */
 export const returnsTableSql = (alias: string): string => `transactions ${alias} INDEXED BY idx_transactions_returns`;
 
+const saysAccountPaymentSql = (column: string) =>
+  `(${jsonKeySql(column, 'payment_only')} IN (1, 'true', '1')
+    OR LOWER(COALESCE(NULLIF(${jsonKeySql(column, 'type')}, ''), ${jsonKeySql(column, 'source.type')})) = 'account_collect')`;
+
 /** Money that a customer paid toward their account: no sale. */
-export const isAccountPaymentSql = (table = ''): string =>
-  `(${keyOf(table, 'payment_only')} IN (1, 'true', '1')
-    OR LOWER(COALESCE(NULLIF(${keyOf(table, 'type')}, ''), ${keyOf(table, 'source.type')})) = 'account_collect')`;
+export const isAccountPaymentSql = (table = ''): string => saysAccountPaymentSql(columnOf(table, 'metadata'));
+
+/** The opposite, by the metadata or the source of either record. Looking for the words first spares reading the JSON. */
+export const isOfGoodsSql = (column: string): string =>
+  `(CASE WHEN instr(${column}, 'payment_only') OR instr(${column}, 'account_collect')
+    THEN ${saysAccountPaymentSql(column)} END) IS NOT TRUE`;
 
 /** On `sales`: an order that is somewhere between being placed and being delivered. */
 export const isInPipelineSql = (table = ''): string =>

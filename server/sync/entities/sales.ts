@@ -7,7 +7,7 @@ import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../.
 import { bookReturn, standingReturnsOf } from '../../books/undo';
 import type { Row } from '../../data/rows';
 import type { Input } from '../../http/input';
-import { asInput, inputList, pickColumns, requiredNumber } from '../../http/input';
+import { asInput, inputList, optionalTime, pickColumns, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
 import { columnsOf, currentRow, refuseForeignRow, requireRealId } from '../rules';
@@ -116,7 +116,7 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     moveSaleStock(write, store, row, movementsOf(lines, { min: 0 }, operation, books), 'void');
   } else if (to === 'completed' && from === 'pending') {
     if (!may(operation.member, 'payments:process')) throw denied('payments:process');
-    markPaid(write, store, id);
+    markPaid(write, store, id, optionalTime(header, 'updated_at'));
     const { cod_collected_tender } = asInput(asInput(header.metadata).source);
     const source = asInput(store.get('sales', id)?.source);
     if (cod_collected_tender) write.put('sales', { id, source: { ...source, cod_collected_tender } });

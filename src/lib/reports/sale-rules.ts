@@ -75,12 +75,16 @@ export function saleSourceTenderCents(stored: unknown, paymentMethod?: string | 
   return centsIn(source.amountReceivedCents ?? source.amount_received_cents ?? source.splitCashReceivedCents);
 }
 
-/** A sale's funds are "received" only once nothing is owed, but a part payment lies in the drawer from the start. */
+/**
+ * A sale's funds are "received" only once nothing is owed or held, but a part payment lies in the drawer from the start,
+ * also when the rest came from a wallet and waits in escrow.
+ */
 export function hasTakenMoney({ storeFundsStatus, checkoutPaidCents, paymentMethod }: TenderedSale): boolean {
   const funds = wordOf(storeFundsStatus);
-  if (funds !== 'not_received') return funds === 'received';
-  const isPaidAtCounter = ['cash', 'card'].includes(wordOf(paymentMethod)) || isChequeMethod(paymentMethod);
-  return isPaidAtCounter && checkoutPaidCents !== undefined;
+  if (funds === 'received') return true;
+  if (checkoutPaidCents === undefined) return false;
+  const method = wordOf(paymentMethod);
+  return method === 'cash' || isChequeMethod(method) || (method === 'card' && funds === 'not_received');
 }
 
 export function saleTenderReceivedCents(sale: TenderedSale): number {

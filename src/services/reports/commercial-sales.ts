@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { isOfGoodsSql } from '@/db/sale-sql';
 import { compareStoreInstantsDesc, parseStoreInstant } from '@/lib/dates/store-instant';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { paddedUtcWindow } from '@/lib/reports/business-range';
@@ -27,14 +28,14 @@ export function listCommercialSales(query: {
       `SELECT s.*, ${NAMES}, t.metadata AS checkout_metadata, mark.prior_amount_paid_cents AS prior_paid
        FROM sales s LEFT JOIN transactions t ON t.id = s.id
        LEFT JOIN sale_allocation_paid_marks mark ON mark.sale_id = s.id ${PEOPLE}
-       WHERE s.store_id = ? AND s.deleted_at IS NULL AND s.placed_at BETWEEN ? AND ?`,
+       WHERE s.store_id = ? AND s.deleted_at IS NULL AND s.placed_at BETWEEN ? AND ? AND ${isOfGoodsSql('s.source')}`,
       params,
     );
     const legacy = await db
       .getAllAsync<StoredLegacySale>(
         `SELECT s.*, ${NAMES} FROM transactions s ${PEOPLE}
          WHERE s.store_id = ? AND s.deleted_at IS NULL AND s.created_at BETWEEN ? AND ?
-           AND NOT EXISTS (SELECT 1 FROM sales WHERE sales.id = s.id)`,
+           AND NOT EXISTS (SELECT 1 FROM sales WHERE sales.id = s.id) AND ${isOfGoodsSql('s.metadata')}`,
         params,
       )
       .catch((error) => {

@@ -5,9 +5,9 @@ import { signedCents, sumCents } from '@/lib/sales/cents';
 import { compareText } from '@/lib/text/compare-text';
 import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
-import { isChequeMethod, isVoided, saleDueCents, saleTenderReceivedCents } from '../sale-rules';
+import { isChequeMethod, isVoided, saleTenderReceivedCents } from '../sale-rules';
 import { ledgerEvents } from './ledger-lines';
-import { isSaleOfGoods, refundEvent, tenderCents, tenderEvent } from './sale-lines';
+import { heldCents, refundEvent, tenderCents, tenderEvent } from './sale-lines';
 import {
   METHOD_KEYS,
   type MoneyInCalendar,
@@ -22,7 +22,6 @@ import {
 } from './types';
 
 const SALES_A_STEP = 500;
-const HELD_FUNDS = ['in_escrow', 'awaiting_buyer_confirmation', 'payout_queued', 'held'];
 
 const totalOf = (events: readonly MoneyInEvent[]): number => sumCents(events, (event) => event.amountCents);
 
@@ -129,7 +128,7 @@ function addSale(tally: Tally, sale: MoneyInSale, payments: readonly MoneyInEven
   addToDayCloseCheck(tally.check, sale, tender, view);
   if (!view.isOwn(sale.cashierId)) return;
   tally.placedOn.add(placedOn);
-  if (HELD_FUNDS.includes(sale.storeFundsStatus) && isSaleOfGoods(sale)) tally.heldCents += saleDueCents(sale);
+  tally.heldCents += heldCents(sale, lifetime);
 }
 
 function addToDayCloseCheck(

@@ -1,23 +1,34 @@
 import { cashUpTenderMethod } from '@/lib/orders/cod-tender';
-import { sumCents } from '@/lib/sales/cents';
+import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { returnAmountCents } from '../day-close/totals';
 import { isOnAccountMethod, isVoided, saleDueCents, saleTenderReceivedCents } from '../sale-rules';
 import { saleMethod } from './methods';
 import type { MoneyInCalendar, MoneyInEvent, MoneyInSale } from './types';
 
-export const isSaleOfGoods = (sale: MoneyInSale): boolean =>
-  !sale.isReturn && sale.saleKind === 'goods' && !isVoided(sale);
+/** What a cancelled order took did come in: it goes out again as a refund, on its own day, or stays as credit. */
+const takesMoney = (sale: MoneyInSale): boolean =>
+  !sale.isReturn && sale.saleKind === 'goods' && (!isVoided(sale) || sale.cancellation !== undefined);
+
+const HELD_FUNDS = ['in_escrow', 'awaiting_buyer_confirmation', 'payout_queued', 'held'];
+
+/** What waits in escrow and isn't money in already, as a payment on the account is. */
+export const heldCents = (sale: MoneyInSale, countedCents: number): number =>
+  HELD_FUNDS.includes(sale.storeFundsStatus) && takesMoney(sale) && !isVoided(sale)
+    ? wholeCents(saleDueCents(sale) - countedCents)
+    : 0;
 
 /** What the sale itself took, less what its payments in the ledger tell already. */
 export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEvent[]): number {
-  const tender = isSaleOfGoods(sale) ? saleTenderReceivedCents(sale) : 0;
+  const tender = takesMoney(sale) ? saleTenderReceivedCents(sale) : 0;
   const linked = sumCents(ledgerLines, (line) => Math.max(0, line.amountCents));
   return tender - Math.min(tender, linked, Math.max(0, tender + linked - saleDueCents(sale)));
 }
 
 export function tenderEvent(sale: MoneyInSale, amountCents: number, calendar: MoneyInCalendar): MoneyInEvent | null {
-  const fundedOn = calendar.dateOf(sale.storeFundsReceivedAt);
+  // The funds of a sale are dated by its last money. A part payment was there from the checkout on.
+  const isPartPayment = amountCents === sale.checkoutPaidCents && amountCents < saleDueCents(sale);
+  const fundedOn = isPartPayment ? null : calendar.dateOf(sale.storeFundsReceivedAt);
   const businessDate = fundedOn ?? calendar.dateOf(sale.placedAt);
   if (amountCents === 0 || !businessDate) return null;
   const { method, methodNotRecorded } = saleMethod(cashUpTenderMethod(sale.paymentMethod, sale.source));
@@ -35,22 +46,34 @@ export function tenderEvent(sale: MoneyInSale, amountCents: number, calendar: Mo
   };
 }
 
-export function refundEvent(sale: MoneyInSale, calendar: MoneyInCalendar): MoneyInEvent | null {
+function paidBackBy(sale: MoneyInSale) {
+  const { cancellation, cashierId, placedAt } = sale;
+  if (cancellation) {
+    const { at, byUserId, cashBackCents } = cancellation;
+    return { amountCents: cashBackCents, tender: 'cash', at, actorId: byUserId ?? cashierId };
+  }
   if (!sale.isReturn || isVoided(sale)) return null;
   const legs = readUndoLegs(sale.source);
   const asWhole = isOnAccountMethod(sale.paymentMethod) ? 0 : returnAmountCents(sale);
   const amountCents = legs ? cashPaidOutCents(legs) : asWhole;
-  const businessDate = calendar.dateOf(sale.placedAt);
-  if (amountCents === 0 || !businessDate) return null;
+  return { amountCents, tender: legs ? 'cash' : sale.paymentMethod, at: placedAt, actorId: cashierId };
+}
+
+export function refundEvent(sale: MoneyInSale, calendar: MoneyInCalendar): MoneyInEvent | null {
+  const paidBack = paidBackBy(sale);
+  const businessDate = paidBack && calendar.dateOf(paidBack.at);
+  if (!paidBack?.amountCents || !businessDate) return null;
+  const { amountCents, tender, at, actorId } = paidBack;
   return {
     id: `refund:${sale.id}`,
     kind: 'refund',
     amountCents,
-    ...saleMethod(legs ? 'cash' : sale.paymentMethod),
+    ...saleMethod(tender),
     source: 'todays_sales',
-    at: sale.placedAt,
+    at,
     businessDate,
     ...partiesOf(sale),
+    actorId,
   };
 }
 

@@ -2,6 +2,7 @@ import { codCollectedTenderFromSource } from '@/lib/orders/cod-tender';
 import { signedCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
+import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { saleRowIsReturn, saleSourceTenderCents } from '../sale-rules';
@@ -14,6 +15,8 @@ type Row = Readonly<Record<string, unknown>>;
 /** The entity type, a colon and the id, of what is still in the outbox. */
 export type PendingKeys = ReadonlySet<string>;
 
+const SALE_ENTITY_TYPES = ['sales', 'transactions', 'order_cancellations'];
+
 /** The till queues a sale under its outlet's id and its own; the keys have the sale's alone. */
 export const pendingKeyOf = (entityType: string, entityId: string): string =>
   `${entityType}:${entityType === 'credit_transactions' ? entityId : entityId.slice(entityId.indexOf(':') + 1)}`;
@@ -22,6 +25,13 @@ export function saleKindFromSource(metadata: Row): SaleKind {
   const isYes = (flag: unknown) => flag === true || flag === 1 || flag === 'true' || flag === '1';
   if (isYes(metadata.payment_only) || isYes(metadata.paymentOnly)) return 'payment_only';
   return wordOf(metadata.type || readRecord(metadata.source)?.type) === 'account_collect' ? 'account_collect' : 'goods';
+}
+
+function cancellationOf(row: Row, source: Row): MoneyInSale['cancellation'] {
+  const at = wordOf(row.lifecycle_status) === 'cancelled' ? filledText(row.cancelled_at) : null;
+  const legs = at && readUndoLegs(source.undo);
+  if (!at || !legs) return undefined;
+  return { at, byUserId: filledText(readRecord(source.undo)?.operatorUserId), cashBackCents: cashPaidOutCents(legs) };
 }
 
 /** `checkout_paid_cents` is what the till's own record says was handed over. */
@@ -35,6 +45,7 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     id,
     placedAt: filledText(row.placed_at) ?? '',
     storeFundsReceivedAt: filledText(row.store_funds_received_at),
+    cancellation: isReturn ? undefined : cancellationOf(row, source),
     cashierId: filledText(row.cashier_id),
     customerId: filledText(row.customer_id),
     customerName: filledText(row.customer_name),
@@ -49,7 +60,7 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     returnCents: isReturn ? totalCents : 0,
     isReturn,
     deleted: Boolean(row.deleted_at),
-    synced: pending.size === 0 || !(pending.has(`sales:${id}`) || pending.has(`transactions:${id}`)),
+    synced: pending.size === 0 || !SALE_ENTITY_TYPES.some((type) => pending.has(`${type}:${id}`)),
     saleKind: saleKindFromSource(source),
     source,
   };

@@ -15,6 +15,8 @@ export interface MoneyInSale extends TenderedSale {
   id: string;
   placedAt: string;
   storeFundsReceivedAt: string | null;
+  /** Of an order that was called off at a till, which notes what became of its money. */
+  cancellation?: { at: string; byUserId: string | null; cashBackCents: number };
   cashierId: string | null;
   customerId: string | null;
   customerName: string | null;

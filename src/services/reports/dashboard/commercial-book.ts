@@ -1,5 +1,5 @@
 import { withLocalDb } from '@/db';
-import { jsonKeySql } from '@/db/sale-sql';
+import { isOfGoodsSql, jsonKeySql } from '@/db/sale-sql';
 import type { TrendBucket } from '@/lib/reports/dashboard';
 import { VOIDED_STATUSES } from '@/lib/reports/sale-rules';
 
@@ -12,10 +12,12 @@ export interface BookScope {
 }
 
 const LIVE_SALE = `s.store_id = ?1 AND (?2 IS NULL OR s.cashier_id = ?2) AND s.deleted_at IS NULL
+  AND ${isOfGoodsSql('s.source')}
   AND LOWER(COALESCE(s.lifecycle_status, '')) NOT IN (${VOIDED_STATUSES.map((status) => `'${status}'`).join(', ')})`;
 
 const LEGACY_ONLY = `t.store_id = ?1 AND NOT EXISTS (SELECT 1 FROM sales WHERE id = t.id) AND (?2 IS NULL OR t.cashier_id = ?2)
-  AND t.deleted_at IS NULL AND t.payment_status IN ('completed', 'refunded', 'partially_refunded')`;
+  AND t.deleted_at IS NULL AND t.payment_status IN ('completed', 'refunded', 'partially_refunded')
+  AND ${isOfGoodsSql('t.metadata')}`;
 
 const IS_RETURN = `(COALESCE(s.total_cents, 0) < 0 OR LOWER(COALESCE(${jsonKeySql('s.source', 'type')}, '')) = 'return')`;
 

@@ -20,7 +20,8 @@ const read = (sql: string, params: readonly SqlValue[]) =>
 export async function loadPendingKeys(): Promise<PendingKeys> {
   const rows = await read(
     `SELECT entity_type, entity_id FROM sync_queue
-     WHERE entity_type IN ('sales', 'transactions', 'credit_transactions') AND sync_status IN ('pending', 'failed', 'processing')`,
+     WHERE entity_type IN ('sales', 'transactions', 'order_cancellations', 'credit_transactions')
+       AND sync_status IN ('pending', 'failed', 'processing')`,
     [],
   ).catch(() => []);
   return new Set(rows.map((row) => pendingKeyOf(String(row.entity_type), String(row.entity_id))));
@@ -30,7 +31,7 @@ const CUSTOMER_NAME = '(SELECT name FROM customers WHERE id = s.customer_id) AS 
 const handedOverSql = (column: string) =>
   `${jsonKeySql(column, 'amountReceivedCents')}, ${jsonKeySql(column, 'amount_received_cents')}`;
 
-const SALES = `SELECT id, placed_at, store_funds_received_at, cashier_id, customer_id, payment_method, store_funds_status,
+const SALES = `SELECT id, placed_at, store_funds_received_at, cancelled_at, cashier_id, customer_id, payment_method, store_funds_status,
     lifecycle_status, amount_paid_cents, total_cents, source, ${CUSTOMER_NAME},
     COALESCE(${handedOverSql('source')},
       (SELECT COALESCE(${handedOverSql('metadata')}) FROM transactions WHERE id = s.id),
@@ -49,6 +50,10 @@ const WHEN = {
     `${fundedAtSql()} BETWEEN ?2 AND ?3 AND +created_at < ?2`,
   ],
 };
+
+/** Placed and paid before the window, and called off within it. */
+const CANCELLED = `cancelled_at BETWEEN ?2 AND ?3 AND +placed_at < ?2
+  AND NOT COALESCE(+store_funds_received_at BETWEEN ?2 AND ?3, FALSE)`;
 
 async function readSales([ofSale, ofLegacy]: string[], params: string[], pending: PendingKeys) {
   const sales = await read(`${SALES} AND ${ofSale}`, params);
@@ -81,8 +86,9 @@ export async function readMoneyBooks(storeId: string, dates: readonly string[], 
   const today = new Date().toISOString().slice(0, 10);
   const { startIso, endIso } = paddedUtcWindow(dates[0] ?? today, dates.at(-1) ?? today);
   const fundedLater = await readSales(WHEN.funded, [storeId, startIso, endIso], pending);
+  const cancelledLater = await read(`${SALES} AND ${CANCELLED}`, [storeId, startIso, endIso]);
 
-  const sales: MoneyInSale[] = [...fundedLater];
+  const sales: MoneyInSale[] = [...fundedLater, ...cancelledLater.map((row) => mapSale(row, pending))];
   const starts = slicesOf(dates).map(([first = today]) => paddedUtcWindow(first, first).startIso);
   for (const [slice, start] of starts.entries()) {
     await pace?.();

@@ -1,4 +1,4 @@
-import { isAccountPaymentSql, jsonKeySql } from '@/db/sale-sql';
+import { isAccountPaymentSql, isOfGoodsSql, jsonKeySql } from '@/db/sale-sql';
 import { VOIDED_STATUSES } from '@/lib/reports/sale-rules';
 import type { TimedTable } from './period';
 
@@ -30,12 +30,14 @@ export const notVoidedSql = (column: string) =>
 const isReturnBy = (column: string) =>
   `(COALESCE(s.total_cents, 0) < 0 OR (instr(COALESCE(${column}, ''), 'return') > 0 AND ${jsonKeySql(column, 'type')} IS 'return'))`;
 
+const STANDS = `${notVoidedSql('s.lifecycle_status')} AND ${isOfGoodsSql('s.source')}`;
+
 export const COMMERCE: SaleSource = {
   table: 'sales',
   time: 'placed_at',
   lines: 'CROSS JOIN sale_items i ON i.sale_id = s.id AND i.deleted_at IS NULL',
-  stands: notVoidedSql('s.lifecycle_status'),
-  isPaid: `${notVoidedSql('s.lifecycle_status')} AND (s.total_cents < 0
+  stands: STANDS,
+  isPaid: `${STANDS} AND (s.total_cents < 0
     OR s.buyer_payment_status IN ('paid', 'partially_paid', 'refunded', 'partially_refunded'))`,
   isReturn: isReturnBy('s.source'),
   discount: 'COALESCE(s.discount_cents, 0)',

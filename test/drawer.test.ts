@@ -1,0 +1,128 @@
+import { describe, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { previewCash } from '@/lib/checkout/cash-tender';
+import { newId } from '@/lib/ids';
+import { drawerCashOf } from '@/lib/reports/money-in/lines';
+import { collectCodPayment } from '@/services/orders/payment';
+import { markOrderDelivered } from '@/services/orders/stages';
+import { loadDashboardStats } from '@/services/reports/dashboard';
+import { loadDayClose } from '@/services/reports/day-close';
+import { loadMoneyIn } from '@/services/reports/money-in';
+import { listDayTotals } from '@/services/reports/sales';
+import { settleOutstandingSalePayment } from '@/services/sales/collect';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { moneyOf } from '../server/books/cash-ups';
+import { PAYMENTS, takeMoney } from '../server/payments/settle';
+import { TINY } from '../server/testing';
+
+// Money that moves after its sale's checkout: each day's drawer holds what was really put into it.
+
+const { storeId, customerId, walkInId, cashier } = TINY;
+const server = withOpenTill();
+const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+const sync = () => runSyncCycle('manual').then(() => runSyncCycle('manual'));
+
+function yesterday<T>(work: () => Promise<T>, daysBack = 1): Promise<T> {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - daysBack * 86_400_000 });
+  return work().finally(() => vi.useRealTimers());
+}
+
+// Every sale is of 100.00.
+const order = (method: string, customer_id: string = customerId) =>
+  sell(cocoaFor(10_000, method, 10_000, { ...LATER, customer_id }));
+
+function payInPart(more = {}) {
+  const account = { balanceCents: 0, olderDebts: [], chargeCents: 10_000, isNamed: true, formatMoney: String };
+  const counted = previewCash(account, 6000, false);
+  return sell(cocoaFor(10_000, 'cash', 6000, { ...counted, salePaidCents: 6000, isPartial: true, ...more }));
+}
+
+const deliver = (saleId: string) => markOrderDelivered({ storeId, actorId: cashier.id, saleId, isPos: true });
+
+async function collect(saleId: string) {
+  await collectCodPayment({ storeId, saleId, actorId: cashier.id, isPos: true, tender: 'cash' });
+  return saleId;
+}
+
+const settle = (saleId: string) => settleOutstandingSalePayment({ storeId, saleId, recordedBy: cashier.id });
+
+async function payByWallet(sale_id: string, amount_cents: number) {
+  await sync();
+  const { store } = server();
+  const payment = { id: newId(), store_id: storeId, method: 'mobile_money', cashier_id: cashier.id };
+  store.change({}, (write) => takeMoney(write, store, write.put(PAYMENTS, { ...payment, sale_id, amount_cents })));
+  await sync();
+}
+
+async function undo(option: 'cancel_whole_order' | 'return_everything', saleId: string, refundMethod: string | null) {
+  const actor = { role: 'manager', userId: cashier.id, name: null };
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('There is nothing to undo.');
+  const picks = sale.lines.map(
+    ({ id }) => ({ lineId: id, quantity: 2, condition: 'sellable', staffPlaceId: null }) as const,
+  );
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale,
+    answers: { option, picks, reasonCode: 'wrong_item', refundMethod },
+    approval: { userId: cashier.id, role: 'manager', label: 'Manager' },
+  });
+}
+
+const cancel = (saleId: string, refundMethod: string | null) => undo('cancel_whole_order', saleId, refundMethod);
+const takeBack = (saleId: string, refundMethod: string) => undo('return_everything', saleId, refundMethod);
+
+/** In whole cedis: net sales, money in, and the drawer. */
+type Day = [net: number, moneyIn: number, drawer: number];
+
+// biome-ignore format: a table
+const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today: Day][] = [
+  ['a paid order is delivered', async () => deliver(await yesterday(() => order('cash'))), [100, 100, 100], [0, 0, 0]],
+  ['an order is collected at the door', async () => deliver(await collect(await order('cod'))), [0, 0, 0], [100, 100, 100]],
+  ["yesterday's order is collected", async () => deliver(await collect(await yesterday(() => order('cod')))), [100, 0, 0], [0, 100, 100]],
+  ["a walk-in's order is collected", async () => deliver(await collect(await yesterday(() => order('cod', walkInId)))), [100, 0, 0], [0, 100, 100]],
+  ['the rest of a part payment comes in cash', async () => settle(await yesterday(payInPart)), [100, 60, 60], [0, 40, 40]],
+  ['a collection reaches the server a day late', () => yesterday(async () => collect(await order('cod', walkInId))), [100, 100, 100], [0, 0, 0]],
+  ['goods come back for store credit', async () => takeBack(await yesterday(() => sell(cocoaFor(10_000, 'cash'))), 'store_credit'), [100, 100, 100], [-100, 0, 0]],
+  ['goods paid in part come back for cash', async () => takeBack(await yesterday(payInPart), 'cash'), [100, 60, 60], [-100, 0, -60]],
+  ['the rest comes from a wallet', async () => payByWallet(await yesterday(payInPart), 4000), [100, 60, 60], [0, 40, 0]],
+  ['an order is paid from a wallet', async () => payByWallet(await yesterday(() => order('cod')), 10_000), [100, 0, 0], [0, 100, 0]],
+  ['an unpaid order is cancelled', async () => cancel(await yesterday(() => order('cod')), null), [0, 0, 0], [0, 0, 0]],
+  ['a paid order is cancelled for cash', async () => cancel(await yesterday(() => order('cash')), 'cash'), [0, 100, 100], [0, 0, -100]],
+  ['a paid order is cancelled for credit', async () => cancel(await order('cash'), 'store_credit'), [0, 0, 0], [0, 100, 100]],
+  ['an order paid in part is cancelled', async () => cancel(await yesterday(() => payInPart(LATER)), 'store_credit'), [0, 60, 60], [0, 0, 0]],
+  ['a collected order is cancelled for cash', async () => cancel(await collect(await order('cod')), 'cash'), [0, 0, 0], [0, 100, 0]],
+];
+
+async function readDay(preset: string): Promise<number[]> {
+  const period = { storeId, preset, scope: 'shop' };
+  const { totals, drawer, heldCents } = await loadDayClose(storeId, period);
+  expect.soft((await loadDashboardStats(period)).netSales).toBe(totals.netCents);
+  // What is money in already isn't held as well.
+  expect.soft(heldCents).toBe(0);
+  return [totals.netCents, (await loadMoneyIn(period)).totalCents, drawer.expectedCents].map((cents) => cents / 100);
+}
+
+describe.each(ROADS)('when %s', (_, road, before, today) => {
+  it('each day has its own money, before and after the sync, and the server expects the same cash', async () => {
+    // No more cash is paid back than the drawer has.
+    await yesterday(() => sell(cocoaFor(10_000, 'cash')), 5);
+    await road();
+    expect.soft([await readDay('yesterday'), await readDay('today')], 'unsent').toEqual([before, today]);
+    await sync();
+    expect.soft([await readDay('yesterday'), await readDay('today')], 'synced').toEqual([before, today]);
+    expect.soft(drawerCashOf(moneyOf(server().store, storeId)).expectedCents / 100).toBe(100 + before[2] + today[2]);
+  });
+});
+
+it('a payment on account that is kept like a sale is a sale in no report', async () => {
+  const ids = [await sell(cocoaFor(100, 'cash')), await sell(cocoaFor(20, 'cash')), await sell(cocoaFor(4, 'cash'))];
+  await (await getLocalDb()).execAsync(`UPDATE sales SET source = '{"type":"account_collect"}' WHERE id = '${ids[1]}';
+    DELETE FROM sales WHERE id = '${ids[2]}'; UPDATE transactions SET metadata = '{"payment_only":true}' WHERE id = '${ids[2]}'`);
+  expect(await readDay('today')).toEqual([1, 1, 1]);
+  const [today = ''] = (await loadMoneyIn({ storeId, preset: 'today', scope: 'shop' })).businessDates;
+  const totals = await listDayTotals({ storeId, startBusinessDate: today, endBusinessDate: today });
+  expect(totals).toMatchObject([{ netCents: 100, txCount: 1 }]);
+});
