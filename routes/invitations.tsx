@@ -1,1 +1,1 @@
-export { NotThereYetScreen as default } from '@/features/sign-in/NotThereYetScreen';
+export { InvitationsScreen as default } from '@/features/account/invitations/InvitationsScreen';

@@ -1,1 +1,1 @@
-export { NotThereYetScreen as default } from '@/features/sign-in/NotThereYetScreen';
+export { ProfileScreen as default } from '@/features/account/profile/ProfileScreen';

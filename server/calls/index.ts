@@ -1,3 +1,4 @@
+import { identityCalls } from './identity';
 import { AttemptLimit } from '../auth/attempt-limit';
 import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
 import { Tokens } from '../auth/tokens';
@@ -55,6 +56,7 @@ const CALLS = [
   orderCalls,
   batchCalls,
   staffCalls,
+  identityCalls,
   invitationCalls,
   deviceCalls,
   fiscalCalls,

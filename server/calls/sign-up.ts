@@ -74,16 +74,6 @@ export function signUpCalls(routes: Router, services: Services): void {
     return { user: accountOf(services, changed) };
   });
 
-  routes.get('/auth/identity-summary', (call) => {
-    const { user } = signedIn(services, call);
-    return {
-      account_kind: user.account_kind ?? 'business',
-      has_photo_id: false,
-      can_add_unlimited_products: true,
-      personal_product_limit: null,
-    };
-  });
-
   // A forgotten password goes by phone or email, a forgotten passcode by phone only.
   const resets = { password: 'new_password', passcode: 'new_passcode' } as const;
   for (const [secret, field] of Object.entries(resets)) {

@@ -76,6 +76,7 @@ const TABLES = {
   audit_events: rule('server'),
   diagnostic_reports: rule('server'),
   held_ledger_rows: rule('server'),
+  identity_documents: rule('server'),
   listing_exceptions: rule('server'),
   partner_coupons: rule('server'),
   provider_payments: rule('server'),

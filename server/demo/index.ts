@@ -1,3 +1,4 @@
+import { inviteCashier } from './invitation';
 import { openOutlet } from '../books/outlets';
 import { balanceAt, floorOf, moveStock } from '../books/stock';
 import { assignVan } from '../books/vans';
@@ -10,7 +11,7 @@ import { takeDeliveries } from './deliveries';
 import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
 import { takeOrders } from './orders';
-import { addCustomers, addUser, CASHIER, hireTeam, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
+import { addCustomers, addUser, CASHIER, hireTeam, INVITED, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
 import { Random } from './random';
 import { addSalesToReview } from './sale-controls';
 import { tendShelves } from './shelf-care';
@@ -25,6 +26,7 @@ export const DEMO_SIGN_INS = [
   { who: 'Cashier', ...CASHIER },
   { who: 'Sales rep', ...SALES_REP },
   { who: 'Storekeeper', ...STOREKEEPER },
+  { who: 'Invited', ...INVITED },
 ];
 
 const DAYS = 90;
@@ -78,6 +80,7 @@ export function seedDemo(store: Store): void {
     for (const shop of shops) countDrawers({ ...trade, random: new Random(shop.busy * 1013) }, shop, today, DAYS);
     setClock(now);
     takeOrders(trade, main, now);
+    inviteCashier(write, corner, now);
   });
 }
 

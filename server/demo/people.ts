@@ -21,6 +21,7 @@ export const CASHIER = person('Kofi Boateng', 2, '246801');
 export const SALES_REP = person('Esi Quaye', 3, '975310');
 export const MANAGER = person('Yaw Asante', 4, '314159');
 export const STOREKEEPER = person('Kwame Tetteh', 6, '161803');
+export const INVITED = person('Abla Kudjoe', 10, '602214');
 
 /** Who works where, in which job. */
 const TEAMS: readonly [outlet: 'wholesale' | 'corner', role: string, who: Person][] = [

@@ -101,6 +101,7 @@ export function LoginScreen() {
         <PhoneStep
           flow={flow}
           onUsePassword={() => setPasswordWay({ step: 'password' })}
+          onUseStoreCode={() => router.push('/(auth)/store-login')}
           onCreateAccount={() => setIsSigningUp(true)}
         />
       )}

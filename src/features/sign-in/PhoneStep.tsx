@@ -9,10 +9,11 @@ import type { SignInFlow } from './sign-in-flow';
 interface PhoneStepProps {
   flow: SignInFlow;
   onUsePassword: () => void;
+  onUseStoreCode: () => void;
   onCreateAccount: () => void;
 }
 
-export function PhoneStep({ flow, onUsePassword, onCreateAccount }: PhoneStepProps) {
+export function PhoneStep({ flow, onUsePassword, onUseStoreCode, onCreateAccount }: PhoneStepProps) {
   const phone = useStore(flow.store, (state) => state.phone);
   const error = useStore(flow.store, (state) => state.phoneError);
   return (
@@ -35,6 +36,7 @@ export function PhoneStep({ flow, onUsePassword, onCreateAccount }: PhoneStepPro
       <Button fullWidth size="lg" title="Continue" onPress={flow.continueWithPhone} />
       <View style={styles.others}>
         <Button variant="ghost" title="Use email and password" onPress={onUsePassword} />
+        <Button variant="ghost" title="Use a store code" onPress={onUseStoreCode} />
         <Button variant="ghost" title="Create an account" onPress={onCreateAccount} />
         <DeviceName />
       </View>

@@ -34,7 +34,7 @@ import { noteSignInPasscode } from '@/stores/weak-passcode-hint-store';
 import { clearSessionStateForUserSwitch } from './cleanup';
 import { scheduleSessionCriticalConvergence } from './convergence';
 import { migrateLegacyOfflinePasscodes } from './legacy-passcodes';
-import { restoreStoreStateForUser } from './open-outlet';
+import { closeOpenOutlet, restoreStoreStateForUser } from './open-outlet';
 import { markUncleanShutdown } from './shutdown-marks';
 
 export async function login(phone: string, passcode: string, storeId?: string, signal?: AbortSignal): Promise<void> {
@@ -62,6 +62,26 @@ export async function login(phone: string, passcode: string, storeId?: string, s
     useAuthStore.setState(signInFailed(shown, userFromPasscodeStoreChoice(error)));
     throw error;
   }
+}
+
+/** By name and passcode. Gives the outlet, which is open only once it has been entered and the device checked for it. */
+export async function loginAtSharedTill(memberId: string, passcode: string) {
+  const answer = await authService.storeLogin(memberId, passcode);
+  const { user, store } = answer;
+  await closeOpenOutlet();
+  if (!store) {
+    await clearServerSession();
+    throw new Error('The server did not say which store this is. Please try again.');
+  }
+  await seedOfflineSignIn(answer, user.phone, passcode);
+  await seedMemberships(user.id);
+  const mustRotate = Boolean(answer.passcode?.requires_rotation);
+  const cachedStoreIds = await secureStorage.getStoreIdsForUser(user.id);
+  useAuthStore.setState(signedInOnline(user, mustRotate, { ...NO_OUTLET, cachedStoreIds }));
+  if (!mustRotate) noteSignInPasscode(passcode);
+  void recordMeaningfulActivity();
+  void markUncleanShutdown();
+  return { storeId: store.id, mustRotate };
 }
 
 /** Whoever the server turns away as suspended or removed must not get in by cutting the network. */

@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router';
+import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Button } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -37,6 +37,7 @@ export function DeviceAuthScreen() {
     return () => visit.abort();
   }, [isBlocked, storeId, router]);
 
+  if (!storeId && !isBlocked) return <Redirect href="/" />;
   const title = isBlocked ? BLOCKED_DEVICE_MESSAGE : problem;
   if (!title) return isOpening ? <WaitingView text="Opening your store…" /> : null;
   return (

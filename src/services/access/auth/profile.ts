@@ -75,6 +75,8 @@ export async function refreshProfileFromServer({
   return mayApply() ? user : null;
 }
 
+export const hasPasswordKey = (userId: string) => `has_password:${userId}`;
+
 function mirrorProfile(user: AuthUser): Promise<void> {
   return withDbTransaction(async (db) => {
     await upsertLocalUserRow(db, {
@@ -90,7 +92,7 @@ function mirrorProfile(user: AuthUser): Promise<void> {
       updated_at: nowIso(),
     });
     if (user.has_password !== undefined) {
-      await writeAppState(db, `has_password:${user.id}`, user.has_password ? '1' : '0');
+      await writeAppState(db, hasPasswordKey(user.id), user.has_password ? '1' : '0');
     }
   }, `mirrorProfile:${user.id}`);
 }

@@ -1,0 +1,1 @@
+export { StoreLoginScreen as default } from '@/features/sign-in/shared-till/StoreLoginScreen';

@@ -1,0 +1,1 @@
+export { StoreMembersScreen as default } from '@/features/sign-in/shared-till/StoreMembersScreen';

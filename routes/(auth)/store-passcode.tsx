@@ -1,0 +1,1 @@
+export { StorePasscodeScreen as default } from '@/features/sign-in/shared-till/StorePasscodeScreen';
