@@ -1,3 +1,5 @@
+import { isComputerWithCamera, requestWebCameraCapture } from './web-camera';
+
 /** What a platform says about one permission. */
 export interface PermissionStatus {
   granted: boolean;
@@ -55,10 +57,16 @@ function chooseFiles(limit: number, capture?: 'environment'): Promise<PickedImag
   });
 }
 
+async function takePhoto({ quality }: PickRequest): Promise<PickedImages> {
+  if (!(await isComputerWithCamera())) return chooseFiles(1, 'environment');
+  const photo = await requestWebCameraCapture({ quality });
+  return { canceled: !photo, assets: photo && [photo] };
+}
+
 export const imagePicker: ImagePickerPlatform = {
   hasCropStep: false,
   camera: ALWAYS,
   mediaLibrary: ALWAYS,
-  takePhoto: () => chooseFiles(1, 'environment'),
+  takePhoto,
   chooseImages: ({ limit = 1 }) => chooseFiles(limit),
 };

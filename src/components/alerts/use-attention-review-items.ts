@@ -1,7 +1,9 @@
+import { useSetupTasks } from '@/components/workspace/use-setup-tasks';
+import { useMessageStore } from '@/stores/message-store';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import type { SyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
-import { useInventoryAlerts } from '@/components/stock/use-inventory-alerts';
+import { useInventoryAlerts } from '@/components/badges';
 import { syncQueueHeadline } from '@/lib/sync/queue-indicator';
 import { hasNoProducts } from '@/services/catalog/has-no-products';
 import type { AttentionCategory, AttentionReviewItem } from './alert-cards';
@@ -13,7 +15,9 @@ const counted = (count: number, one: string, many: string) => (count === 1 ? `1 
 /** What needs the signed-in person at this outlet, as far as this device knows. */
 export function useAttentionReviewItems(storeId: string, sync: SyncQueueIndicator, newOrders: number) {
   const { can } = usePermission(storeId);
-  const stock = useInventoryAlerts({ enabled: can('inventory', 'read') });
+  const stock = useInventoryAlerts();
+  const tasks = useSetupTasks();
+  const messages = useMessageStore((state) => state.unreadCount);
   const isEmpty = useLocalData(
     can('products', 'create') ? `no-products:${storeId}` : null,
     ['products', 'store_products'],
@@ -27,6 +31,8 @@ export function useAttentionReviewItems(storeId: string, sync: SyncQueueIndicato
     ...item('sync', sync.summary.needsReview, syncQueueHeadline('review', sync.summary), '/sync'),
     ...item('sync', sync.summary.failed, syncQueueHeadline('retry', sync.summary), '/sync'),
     ...item('setup', isEmpty.data ? 1 : 0, 'Add your first product', '/(tabs)/products'),
+    ...tasks.flatMap(({ label, count = 1, route }) => item('setup', count, label, route)),
+    ...item('inbox', messages, counted(messages, 'unread message', 'unread messages'), '/(tabs)/messages'),
     ...item('orders', newOrders, counted(newOrders, 'new order waits', 'new orders wait'), '/(tabs)/orders'),
     ...item('stock', out, counted(out, 'product is sold out', 'products are sold out'), LOW_STOCK_HREF),
     ...item('stock', low, counted(low, 'product runs low', 'products run low'), LOW_STOCK_HREF),

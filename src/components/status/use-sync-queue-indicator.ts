@@ -1,4 +1,6 @@
-import { useReading } from '@/components/data/use-reading';
+import { useBadge } from '@/components/badges/use-badge';
+import { outboxBadge } from '@/services/device/badges';
+import { useAuthStore } from '@/stores/auth-store';
 import {
   resolveSyncQueueKind,
   type SyncQueueKind,
@@ -7,17 +9,13 @@ import {
   syncQueueHeadline,
   syncQueueShowBadge,
 } from '@/lib/sync/queue-indicator';
-import { syncService } from '@/services/sync/sync-service';
-import { localDataEvents } from '@/stores/local-data-events';
 import {
   getPendingPullUserMessage,
   isDeviceUpdateAttention,
   useSyncAttentionStore,
 } from '@/stores/sync-attention-store';
-import { syncEvents } from '@/stores/sync-events';
 import { useNetworkStatus } from './use-network-status';
 
-const LOOK_AGAIN_MS = 15_000;
 const NOTHING_QUEUED = { pending: 0, processing: 0, failed: 0, needsReview: 0 };
 
 const SPOKEN: Partial<Record<SyncQueueKind, string>> = {
@@ -26,15 +24,9 @@ const SPOKEN: Partial<Record<SyncQueueKind, string>> = {
   offline: 'Offline',
 };
 
-function watchOutbox(readAgain: () => void): () => void {
-  const timer = setInterval(readAgain, LOOK_AGAIN_MS);
-  const stopSyncs = syncEvents.subscribe((isSyncing) => isSyncing || readAgain());
-  const stopWrites = localDataEvents.subscribe(({ source }) => source === 'local-write' && readAgain());
-  return () => {
-    clearInterval(timer);
-    stopSyncs();
-    stopWrites();
-  };
+export function useOutboxSummary() {
+  const storeId = useAuthStore((state) => state.selectedStore?.id ?? '');
+  return useBadge(outboxBadge, storeId) ?? NOTHING_QUEUED;
 }
 
 export type SyncQueueIndicator = ReturnType<typeof useSyncQueueIndicator>;
@@ -42,7 +34,7 @@ export type SyncQueueIndicator = ReturnType<typeof useSyncQueueIndicator>;
 export function useSyncQueueIndicator() {
   const { isOnline } = useNetworkStatus();
   const { isSyncing, hasPendingPull, reason, upgradeMessage } = useSyncAttentionStore();
-  const { data: summary = NOTHING_QUEUED } = useReading('outbox-summary', () => syncService.getSummary(), watchOutbox);
+  const summary = useOutboxSummary();
   const deviceUpdate = hasPendingPull && isDeviceUpdateAttention(reason);
   const deviceUpdateMessage = deviceUpdate ? getPendingPullUserMessage(reason, upgradeMessage) : null;
   const kind = resolveSyncQueueKind({ isOnline, isSyncing, deviceUpdate, summary });

@@ -1,3 +1,6 @@
+import { NavAttentionBanner } from './NavAttentionBanner';
+import { useSetupTasks } from './use-setup-tasks';
+import { WorkspaceStatusGlyph } from './WorkspaceStatusGlyph';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
@@ -17,15 +20,23 @@ interface ScreenHeaderProps {
 
 /** The head of a screen in the outlet's workspace. */
 export function ScreenHeader(props: ScreenHeaderProps) {
-  return <DrawerHeader {...props} onMenuPress={useDrawer().openDrawer} />;
+  const { openDrawer } = useDrawer();
+  const [primaryTask] = useSetupTasks();
+  return (
+    <>
+      <DrawerHeader {...props} status={<WorkspaceStatusGlyph variant="badge" />} onMenuPress={openDrawer} />
+      {primaryTask ? <NavAttentionBanner task={primaryTask} /> : null}
+    </>
+  );
 }
 
 export function DrawerHeader({
   title,
   subtitle,
   rightButton,
+  status,
   onMenuPress,
-}: ScreenHeaderProps & { onMenuPress: () => void }) {
+}: ScreenHeaderProps & { status?: ReactNode; onMenuPress: () => void }) {
   const colors = useThemeColor();
   const paddingTop = useResolvedTopSafeInset();
   return (
@@ -41,6 +52,7 @@ export function DrawerHeader({
         ]}
       >
         <Icon name="menu" size={22} color={colors.neutralStrong} />
+        {status}
       </Pressable>
       <View style={styles.texts}>
         <Text role="heading" numberOfLines={1} style={[styles.title, { color: colors.neutralStrong }]}>

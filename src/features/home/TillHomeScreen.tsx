@@ -1,3 +1,4 @@
+import { useFulfilmentPipelineCounts } from '@/components/badges';
 import { useState } from 'react';
 import { RefreshControl, ScrollView, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
@@ -21,7 +22,7 @@ import { MoneyInCard } from './money-in/MoneyInCard';
 import { MoneyInCharts } from './money-in/MoneyInCharts';
 import { OwedCard } from './OwedCard';
 import { SalesCard } from './SalesCard';
-import { useDashboardStats, useMoneyIn, useMoneyView, useOrderPipeline } from './use-home-figures';
+import { useDashboardStats, useMoneyIn, useMoneyView } from './use-home-figures';
 import { dayInWords } from './words';
 
 const PRESETS = ['today', 'yesterday', 'thisWeek', 'thisMonth', 'lastMonth', 'last30Days', 'thisYear'];
@@ -48,7 +49,7 @@ export function TillHomeScreen() {
   const [stats, moneyIn, orders, sync] = [
     useDashboardStats(view),
     useMoneyIn(view),
-    useOrderPipeline(view),
+    useFulfilmentPipelineCounts(),
     useSyncQueueIndicator(),
   ];
 

@@ -1,14 +1,12 @@
 import { usePermission } from '@/components/access/use-permission';
-import { useLocalData } from '@/components/data';
 import { useLongReading } from '@/components/data/use-long-reading';
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import type { Period } from '@/lib/reports/business-range';
 import { DASHBOARD_TABLES, loadDashboardStats } from '@/services/reports/dashboard';
 import { loadMoneyIn, MONEY_IN_TABLES, type MoneyInQuery } from '@/services/reports/money-in';
-import { countFulfilmentPipeline } from '@/services/sales/records/summaries';
+import type { countFulfilmentPipeline } from '@/services/sales/records/summaries';
 import { useAuthStore } from '@/stores/auth-store';
-import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 
 /** Whose money the signed-in person sees: the outlet's with the right to its sales reports, else their own. */
 export function useMoneyView(period: Period) {
@@ -33,13 +31,3 @@ export const useDashboardStats = ({ key, query }: MoneyView) =>
   useLongReading(key, { tables: DASHBOARD_TABLES, calmMs: 800 }, (pace) => loadDashboardStats(query, pace));
 
 export type PipelineCounts = Awaited<ReturnType<typeof countFulfilmentPipeline>>;
-
-/** Nothing for somebody who has no part in orders. */
-export function useOrderPipeline({ query, wholeShop }: MoneyView): PipelineCounts | undefined {
-  const { storeId, actorId } = query;
-  const { can } = usePermission(storeId);
-  const isField = useWorkspaceModeStore((state) => state.mode === 'field');
-  const cashierId = isField && !wholeShop ? (actorId ?? undefined) : undefined;
-  const key = can('orders', 'read') || can('orders', 'fulfill') ? `pipeline:${storeId}:${cashierId}` : null;
-  return useLocalData(key, ['sales', 'orders'], () => countFulfilmentPipeline({ storeId, cashierId })).data;
-}

@@ -1,3 +1,4 @@
+import { WebCameraCaptureHost } from './overlays/WebCameraCaptureHost';
 import { Stack, usePathname, useRouter, useSegments } from 'expo-router';
 import { useEffect, useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -73,6 +74,7 @@ export function RootLayoutNav() {
       <PermissionDeniedModal />
       <ReportableErrorDialog />
       <PrinterSetupPromptHost />
+      <WebCameraCaptureHost />
       <OnlineReconnectPrompt />
       <OutletLaunchOverlay />
       <ElectronUpdateChip />

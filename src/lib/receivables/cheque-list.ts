@@ -168,9 +168,6 @@ export type ChequeFilterCounts = Partial<Record<ChequeFilterId, number>>;
 export const countChequesByFilter = (rows: readonly ChequeListRow[], now = new Date()): ChequeFilterCounts =>
   Object.fromEntries(CHEQUE_FILTER_CHIPS.map(({ id }) => [id, filterChequeRows(rows, id, '', now).length]));
 
-export const countOpenCheques = (rows: readonly ChequeListRow[]): number =>
-  rows.filter((row) => isChequeOpen(row.status)).length;
-
 export const chequeFilterChipLabel = (chip: { id: ChequeFilterId; label: string }, counts: ChequeFilterCounts) =>
   counts[chip.id] ? `${chip.label} (${counts[chip.id]})` : chip.label;
 

@@ -1,3 +1,4 @@
+import { WorkspaceStatusGlyph } from '@/components/workspace/WorkspaceStatusGlyph';
 import { StatusBar } from 'expo-status-bar';
 import { useEffect, useRef, useState } from 'react';
 import { Platform, StyleSheet, TextInput, View } from 'react-native';
@@ -42,7 +43,9 @@ export function RegisterHeader({ currencyCode, ...search }: SearchProps & { curr
   return (
     <View style={[styles.header, { paddingTop, backgroundColor: look.background }]}>
       {isInFront ? <StatusBar style="light" /> : null}
-      <IconButton label="Open app drawer" icon="menu" onPress={openDrawer} {...look.button} />
+      <IconButton label="Open app drawer" icon="menu" onPress={openDrawer} {...look.button}>
+<WorkspaceStatusGlyph variant="badge" />
+</IconButton>
       <ProductSearch {...search} takesKeys={search.takesKeys && isInFront && !isLocked} />
       <PrinterStatusIndicator />
       <ParkedTillPopover currencyCode={currencyCode} />

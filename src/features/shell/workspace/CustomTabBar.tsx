@@ -18,7 +18,8 @@ import { TabButton } from './TabButton';
 import { shownTabs, tabBarFrostFill } from './tab-screens';
 
 interface CustomTabBarProps extends BottomTabBarProps {
-  /** What the drawer's entries count together. */
+  ordersBadge: number;
+  /** What the drawer's other entries count together. */
   drawerBadge: number;
   hidesTill: boolean;
   onOpenDrawer: () => void;
@@ -33,6 +34,7 @@ export function CustomTabBar({
   state,
   descriptors,
   navigation,
+  ordersBadge,
   drawerBadge,
   hidesTill,
   onOpenDrawer,
@@ -51,6 +53,7 @@ export function CustomTabBar({
   // On the register itself the cart's own bar says it.
   const badges: Record<string, number> = {
     store: state.routes[state.index]?.name === 'store' ? 0 : cartLines,
+    orders: ordersBadge,
     drawer: drawerBadge,
   };
   const routes = state.routes.filter(({ name }) => !(hidesTill && bareTeamMemberMustLeavePath(`/${name}`)));

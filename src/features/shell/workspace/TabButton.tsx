@@ -4,7 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { CountBadge } from './drawer/CountBadge';
+import { CountBadge } from '@/components/badges/CountBadge';
 
 interface TabButtonProps {
   name: string;

@@ -1,3 +1,6 @@
+import { useNotificationStore } from '@/stores/notification-store';
+import { FieldWorkspaceUnavailableScreen } from './FieldWorkspaceUnavailableScreen';
+import { useFieldWorkspaceNotice } from './use-field-notice';
 import { usePathname, useRoute, useRouter } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
 import { useNavigationState } from 'expo-router/react-navigation';
@@ -53,7 +56,9 @@ function Workspace({ storeId }: { storeId: string }) {
   const isCollapsed = useAppSettingsStore((state) => state.sidebarCollapsed);
   const [isDrawerOpen, setIsDrawerOpen] = useState(false);
   const { utilityOptions, appUpdate, select } = useWorkspaceActions(storeId);
-  const { sections, account, isBareTeamMember } = useDrawerContent(storeId);
+  const { sections, account, newOrders, isBareTeamMember } = useDrawerContent(storeId);
+  const unreadNotifications = useNotificationStore((state) => state.unreadCount);
+  const fieldNotice = useFieldWorkspaceNotice();
 
   useTillShortcuts();
   useEffect(() => succeedOutletLaunch(), []);
@@ -66,7 +71,7 @@ function Workspace({ storeId }: { storeId: string }) {
     if (showsFloatingBar) setIsDrawerOpen(true);
     else useAppSettingsStore.getState().toggleSidebarCollapsed();
   };
-  const navigation = { sections, utilityOptions, appUpdate, account, showDescriptions, currentRoute: pathname };
+  const navigation = { sections, utilityOptions, appUpdate, account, showDescriptions, unreadNotifications, currentRoute: pathname };
 
   return (
     <DrawerContext value={{ openDrawer }}>
@@ -76,11 +81,20 @@ function Workspace({ storeId }: { storeId: string }) {
             <SideNavigation {...navigation} compact={isCollapsed} onToggleCollapse={openDrawer} onSelect={select} />
           </View>
         )}
-        <View style={styles.screens}>
+        {fieldNotice ? (
+          <FieldWorkspaceUnavailableScreen
+            notice={fieldNotice}
+            onOpenMenu={openDrawer}
+            onSignOut={() => select('sign-out')}
+            onSwitchStore={() => select('select-outlet')}
+          />
+        ) : null}
+        <View style={fieldNotice ? styles.hidden : styles.screens}>
           <WorkspaceTabs
             storeId={storeId}
             showsBar={showsFloatingBar}
-            drawerBadge={badgeTotal(sections.flatMap(({ options }) => options))}
+            ordersBadge={newOrders}
+            drawerBadge={badgeTotal(sections.flatMap(({ options }) => options).filter(({ key }) => key !== 'orders'))}
             hidesTill={isBareTeamMember}
             onOpenDrawer={openDrawer}
           />
@@ -103,6 +117,7 @@ function Workspace({ storeId }: { storeId: string }) {
 interface WorkspaceTabsProps {
   storeId: string;
   showsBar: boolean;
+  ordersBadge: number;
   drawerBadge: number;
   hidesTill: boolean;
   onOpenDrawer: () => void;
@@ -139,4 +154,5 @@ const styles = StyleSheet.create({
   // The rail's tooltips reach over the screen beside it.
   side: { zIndex: 1 },
   screens: { flex: 1 },
+  hidden: { display: 'none' },
 });

@@ -6,7 +6,8 @@ import {
 } from '@/lib/navigation/tab-bar-clearance';
 import { isOutletOwnerOrManagerRole } from '@/lib/permissions/team-leads';
 import type { UpdateCheckResult } from '@/services/device/app-updates';
-import { jobMayAutoFetch, sideMenuFooterHint, sideMenuFooterLabel } from './chrome-rules';
+import { jobMayAutoFetch } from '@/lib/workspace/auto-fetch';
+import { sideMenuFooterHint, sideMenuFooterLabel } from './chrome-rules';
 import { isDrawerOptionActive } from './drawer/drawer-option';
 import { buildWorkspaceUtilityOptions } from './drawer/utility-options';
 import { shownTabs, tabBarFrostFill } from './tab-screens';

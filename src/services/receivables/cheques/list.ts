@@ -4,7 +4,6 @@ import {
   type ChequeLedgerRow,
   type ChequeListRow,
   chequeRowFromCreditRow,
-  countOpenCheques,
   isChequeOpen,
   type PendingChequeItem,
 } from '@/lib/receivables/cheque-list';
@@ -31,8 +30,16 @@ export async function getChequeListRow(id: string): Promise<ChequeListRow | null
   return row && chequeRowFromCreditRow(row);
 }
 
-export const countOpenChequesForStore = async (storeId: string): Promise<number> =>
-  countOpenCheques(await listStoreCheques(storeId));
+export async function countOpenChequesForStore(storeId: string): Promise<number> {
+  const rows = await withLocalDb((db) =>
+    db.getAllAsync<Pick<ChequeLedgerRow, 'cheque_details'>>(
+      `SELECT cheque_details FROM credit_transactions INDEXED BY idx_credit_transactions_cheques
+       WHERE type = 'cheque' AND LOWER(store_id) = LOWER(?) AND deleted_at IS NULL`,
+      [storeId],
+    ),
+  );
+  return rows.filter((row) => isChequeOpen(chequeStatus(row.cheque_details))).length;
+}
 
 /** Newest first. Without a customer, those of the whole outlet. */
 export async function listCustomerPendingCheques(storeId: string, customerId?: string): Promise<PendingChequeItem[]> {

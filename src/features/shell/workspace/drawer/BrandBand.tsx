@@ -1,3 +1,4 @@
+import { WorkspaceStatusGlyph } from '@/components/workspace/WorkspaceStatusGlyph';
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
@@ -10,7 +11,7 @@ import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResolvedTopSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { CountBadge } from './CountBadge';
+import { CountBadge } from '@/components/badges/CountBadge';
 
 export interface AppUpdateChip {
   label: string;
@@ -24,13 +25,14 @@ interface BrandBandProps {
   compact: boolean;
   toggle: { label: string; expanded: boolean; onPress: () => void };
   appUpdate: AppUpdateChip | null;
+  isSyncing: boolean;
   unreadNotifications: number;
   onSelect: (key: string) => void;
 }
 
 const BAND = { compact: { padding: 10, mark: 36 }, full: { padding: 14, mark: 40 } };
 
-export function BrandBand({ compact, toggle, appUpdate, unreadNotifications, onSelect }: BrandBandProps) {
+export function BrandBand({ compact, toggle, appUpdate, isSyncing, unreadNotifications, onSelect }: BrandBandProps) {
   const colors = useThemeColor();
   const topInset = useResolvedTopSafeInset();
   const [isDev] = useState(() => getVersionComponents().isDev);
@@ -42,7 +44,7 @@ export function BrandBand({ compact, toggle, appUpdate, unreadNotifications, onS
         { paddingTop: topInset + padding, paddingBottom: padding, borderColor: colors.surfaceBorder },
       ]}
     >
-      <View style={[styles.line, compact && styles.centred]}>
+      <View style={[styles.line, compact && styles.stacked]}>
         <Pressable
           role="button"
           accessibilityLabel={toggle.label}
@@ -55,6 +57,7 @@ export function BrandBand({ compact, toggle, appUpdate, unreadNotifications, onS
             imageStyle={{ height: mark, width: compact ? mark : resolveVeskWordmarkSize(mark).width }}
           />
         </Pressable>
+        <WorkspaceStatusGlyph variant="brand" extraSyncing={isSyncing} onLeave={() => onSelect('status')} />
         {isDev && !compact ? (
           <Text style={[styles.dev, { color: colors.warningStrong }]}>DEVELOPMENT BUILD</Text>
         ) : null}
@@ -111,6 +114,7 @@ function UpdateChip({ label, detail, loading, ready, onPress, compact }: AppUpda
 const styles = StyleSheet.create({
   band: { paddingHorizontal: 12, borderBottomWidth: 1, gap: 8 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  stacked: { flexDirection: 'column' },
   centred: { justifyContent: 'center' },
   dev: { flexShrink: 1, fontSize: 11, fontWeight: '700' },
   bell: { marginLeft: 'auto', marginRight: 8 },

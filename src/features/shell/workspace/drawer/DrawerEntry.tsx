@@ -7,7 +7,7 @@ import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { CountBadge } from './CountBadge';
+import { CountBadge } from '@/components/badges/CountBadge';
 import { type DrawerOption, isDrawerOptionActive, isInventoryAlertNavKey } from './drawer-option';
 import { NavIcon } from './NavIcon';
 

@@ -7,7 +7,7 @@ import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { type Account, AccountArea } from './AccountArea';
 import { type AppUpdateChip, BrandBand } from './BrandBand';
-import { CountBadge } from './CountBadge';
+import { CountBadge } from '@/components/badges/CountBadge';
 import { DrawerEntry, type EntryList } from './DrawerEntry';
 import { type DrawerOption, type DrawerSection, isInventoryAlertNavKey, type UtilityOption } from './drawer-option';
 import { useExpansion } from './expansion';
@@ -103,6 +103,7 @@ export function SideNavigation({
         compact={compact}
         toggle={brandToggle}
         appUpdate={appUpdate}
+        isSyncing={utilityOptions.some(({ key, isLoading }) => key === 'manual-sync' && isLoading)}
         unreadNotifications={unreadNotifications}
         onSelect={select}
       />

@@ -2,7 +2,8 @@ import { usePermission } from '@/components/access/use-permission';
 import { useEndShiftVisible, useOutletSomeoneEndsShift } from '@/components/cash-up/use-end-shift';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useFiscalInboxOffered } from '@/components/receipts/use-fiscal-inbox-offered';
-import { useInventoryAlerts } from '@/components/stock/use-inventory-alerts';
+import { useCollectionsDrawerBadge, useInventoryAlerts, useNewOrderCount } from '@/components/badges';
+import { useMessageStore } from '@/stores/message-store';
 import { isBareTeamMemberRole } from '@/lib/access/job-roles';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { resolveFulfilmentMode } from '@/lib/navigation/fulfilment-menu';
@@ -48,7 +49,10 @@ export function useDrawerContent(storeId: string) {
       canSettleAgents: can('agents', 'settle'),
     }),
   });
-  const { totalAlerts } = useInventoryAlerts({ enabled: Boolean(findRetailDrawerOption(places, 'inventory')) });
+  const { totalAlerts } = useInventoryAlerts();
+  const newOrders = useNewOrderCount();
+  const collections = useCollectionsDrawerBadge();
+  const messages = useMessageStore((state) => state.unreadCount);
 
   const account: Account = {
     user,
@@ -59,7 +63,8 @@ export function useDrawerContent(storeId: string) {
     canAccessMerchantHome,
   };
   return {
-    sections: withBadges(places, { inventory: totalAlerts, 'stockloom-low-stock': totalAlerts }),
+    sections: withBadges(places, { inventory: totalAlerts, 'stockloom-low-stock': totalAlerts, orders: newOrders, 'orders-inbox': newOrders, 'collections-debts': collections.paymentFollowUp, 'collections-cheques': collections.openCheques, messages }),
+    newOrders,
     account,
     isBareTeamMember: isBareTeamMemberRole(role) && !orgRole,
   };

@@ -1,0 +1,1 @@
+export { AttentionReviewScreen as default } from '@/features/settings/pages/AttentionReviewScreen';
