@@ -1,4 +1,3 @@
-import { identityCalls } from './identity';
 import { AttemptLimit } from '../auth/attempt-limit';
 import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
 import { Tokens } from '../auth/tokens';
@@ -21,6 +20,7 @@ import { customerPageCalls } from './customer-page';
 import { deviceCalls } from './devices';
 import { fiscalCalls } from './fiscal';
 import { geocoderCalls } from './geocoder';
+import { identityCalls } from './identity';
 import { institutionCalls } from './institutions';
 import { invitationCalls } from './invitations';
 import { isolationCalls } from './isolation';

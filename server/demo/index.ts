@@ -1,4 +1,3 @@
-import { inviteCashier } from './invitation';
 import { openOutlet } from '../books/outlets';
 import { balanceAt, floorOf, moveStock } from '../books/stock';
 import { assignVan } from '../books/vans';
@@ -10,6 +9,7 @@ import { addCatalog, listProducts, type Stocked } from './catalog';
 import { takeDeliveries } from './deliveries';
 import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
+import { inviteCashier } from './invitation';
 import { takeOrders } from './orders';
 import { addCustomers, addUser, CASHIER, hireTeam, INVITED, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
 import { Random } from './random';

@@ -1,11 +1,11 @@
-import { useSetupTasks } from '@/components/workspace/use-setup-tasks';
-import { useMessageStore } from '@/stores/message-store';
 import { usePermission } from '@/components/access/use-permission';
+import { useInventoryAlerts } from '@/components/badges';
 import { useLocalData } from '@/components/data';
 import type { SyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
-import { useInventoryAlerts } from '@/components/badges';
+import { useSetupTasks } from '@/components/workspace/use-setup-tasks';
 import { syncQueueHeadline } from '@/lib/sync/queue-indicator';
 import { hasNoProducts } from '@/services/catalog/has-no-products';
+import { useMessageStore } from '@/stores/message-store';
 import type { AttentionCategory, AttentionReviewItem } from './alert-cards';
 
 const LOW_STOCK_HREF = '/(tabs)/stockloom/low-stock';

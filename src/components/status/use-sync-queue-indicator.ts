@@ -1,6 +1,4 @@
 import { useBadge } from '@/components/badges/use-badge';
-import { outboxBadge } from '@/services/device/badges';
-import { useAuthStore } from '@/stores/auth-store';
 import {
   resolveSyncQueueKind,
   type SyncQueueKind,
@@ -9,6 +7,8 @@ import {
   syncQueueHeadline,
   syncQueueShowBadge,
 } from '@/lib/sync/queue-indicator';
+import { outboxBadge } from '@/services/device/badges';
+import { useAuthStore } from '@/stores/auth-store';
 import {
   getPendingPullUserMessage,
   isDeviceUpdateAttention,

@@ -1,6 +1,3 @@
-import { NavAttentionBanner } from './NavAttentionBanner';
-import { useSetupTasks } from './use-setup-tasks';
-import { WorkspaceStatusGlyph } from './WorkspaceStatusGlyph';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
@@ -11,6 +8,9 @@ import { useResolvedTopSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { useDrawer } from './drawer';
+import { NavAttentionBanner } from './NavAttentionBanner';
+import { useSetupTasks } from './use-setup-tasks';
+import { WorkspaceStatusGlyph } from './WorkspaceStatusGlyph';
 
 interface ScreenHeaderProps {
   title: string;

@@ -91,7 +91,12 @@ function BrandGlyph({ extraSyncing, onLeave }: WorkspaceStatusGlyphProps) {
   );
 }
 
-const round = { alignItems: 'center', justifyContent: 'center', borderWidth: 1, borderRadius: KIT_RADIUS.pill } as const;
+const round = {
+  alignItems: 'center',
+  justifyContent: 'center',
+  borderWidth: 1,
+  borderRadius: KIT_RADIUS.pill,
+} as const;
 
 const styles = StyleSheet.create({
   badge: { ...round, position: 'absolute', top: -4, right: -4, width: 20, height: 20, pointerEvents: 'none' },

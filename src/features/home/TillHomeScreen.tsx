@@ -1,7 +1,7 @@
-import { useFulfilmentPipelineCounts } from '@/components/badges';
 import { useState } from 'react';
 import { RefreshControl, ScrollView, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
+import { useFulfilmentPipelineCounts } from '@/components/badges';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { TillDayBar } from '@/components/cash-up/CashierDayBar';
 import { PeriodChips } from '@/components/dates/PeriodChips';

@@ -1,4 +1,3 @@
-import { WebCameraCaptureHost } from './overlays/WebCameraCaptureHost';
 import { Stack, usePathname, useRouter, useSegments } from 'expo-router';
 import { useEffect, useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -23,6 +22,7 @@ import { OutletLaunchOverlay } from './overlays/OutletLaunchOverlay';
 import { PermissionDeniedModal } from './overlays/PermissionDeniedModal';
 import { PrinterSetupPromptHost } from './overlays/PrinterSetupPromptHost';
 import { ReportableErrorDialog } from './overlays/ReportableErrorDialog';
+import { WebCameraCaptureHost } from './overlays/WebCameraCaptureHost';
 import { OnlineReconnectPrompt } from './passcode/OnlineReconnectPrompt';
 import { getInstanceAdapter } from './start-up/instance-adapter';
 import { ElectronUpdateChip } from './updates/ElectronUpdateChip';

@@ -18,4 +18,3 @@ export function jobMayAutoFetch(job: Job, resource: keyof typeof ALSO_FETCHED_FO
 export function jobMayAutoFetchMerchantOrg(job: Job): boolean {
   return jobMayAutoFetch(job, 'merchant_org');
 }
-

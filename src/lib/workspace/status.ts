@@ -1,7 +1,8 @@
 import { type QueueCounts, resolveSyncQueueKind, syncQueueHeadline } from '@/lib/sync/queue-indicator';
 import type { SetupTask } from './setup-tasks';
 
-export type WorkspaceStatusKind = 'syncing' | 'offline' | 'update' | 'multiple' | 'tasks' | 'alerts' | 'sync' | 'healthy';
+export type WorkspaceStatusKind =
+  'syncing' | 'offline' | 'update' | 'multiple' | 'tasks' | 'alerts' | 'sync' | 'healthy';
 
 export interface WorkspaceFacts {
   isOnline: boolean;

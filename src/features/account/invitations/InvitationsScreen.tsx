@@ -78,7 +78,9 @@ function InvitationCard({ invitation, isOnline, onAnswered }: InvitationCardProp
       <View style={styles.line}>
         <Hint>Role:</Hint>
         <StatusBadge tone="primary" label={jobLabel(invitation.role)} />
-        {invitation.expiresAt ? <Hint style={styles.expiry}>{expiryText(invitation.expiresAt, Date.now())}</Hint> : null}
+        {invitation.expiresAt ? (
+          <Hint style={styles.expiry}>{expiryText(invitation.expiresAt, Date.now())}</Hint>
+        ) : null}
       </View>
       <View style={styles.line}>
         <Button
@@ -100,7 +102,12 @@ function InvitationCard({ invitation, isOnline, onAnswered }: InvitationCardProp
         />
       </View>
       {isAsking ? (
-        <AcceptSheet outletName={outletNameOf(invitation)} isBusy={running !== null} onAccept={confirm} onClose={close} />
+        <AcceptSheet
+          outletName={outletNameOf(invitation)}
+          isBusy={running !== null}
+          onAccept={confirm}
+          onClose={close}
+        />
       ) : null}
     </Card>
   );

@@ -137,6 +137,12 @@ const styles = StyleSheet.create({
   section: { gap: 12 },
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12 },
   rest: { flexGrow: 1, flexShrink: 1, flexBasis: 120 },
-  avatar: { minWidth: 56, aspectRatio: 1, alignItems: 'center', justifyContent: 'center', borderRadius: KIT_RADIUS.pill },
+  avatar: {
+    minWidth: 56,
+    aspectRatio: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: KIT_RADIUS.pill,
+  },
   waiting: { minHeight: 44 },
 });

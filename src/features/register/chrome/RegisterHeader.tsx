@@ -1,14 +1,13 @@
-import { WorkspaceStatusGlyph } from '@/components/workspace/WorkspaceStatusGlyph';
 import { StatusBar } from 'expo-status-bar';
 import { useEffect, useRef, useState } from 'react';
 import { Platform, StyleSheet, TextInput, View } from 'react-native';
-
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { useIsInFront } from '@/components/data';
 import { useShortcut } from '@/components/shortcuts';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { useDrawer } from '@/components/workspace/drawer';
+import { WorkspaceStatusGlyph } from '@/components/workspace/WorkspaceStatusGlyph';
 import { watchKeyPresses } from '@/platform/key-presses';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { FONT_WEIGHT } from '@/theme/font-presets';
@@ -44,8 +43,8 @@ export function RegisterHeader({ currencyCode, ...search }: SearchProps & { curr
     <View style={[styles.header, { paddingTop, backgroundColor: look.background }]}>
       {isInFront ? <StatusBar style="light" /> : null}
       <IconButton label="Open app drawer" icon="menu" onPress={openDrawer} {...look.button}>
-<WorkspaceStatusGlyph variant="badge" />
-</IconButton>
+        <WorkspaceStatusGlyph variant="badge" />
+      </IconButton>
       <ProductSearch {...search} takesKeys={search.takesKeys && isInFront && !isLocked} />
       <PrinterStatusIndicator />
       <ParkedTillPopover currencyCode={currencyCode} />

@@ -10,7 +10,10 @@ function switchOff(stream: MediaStream): void {
 }
 
 function takePhoto(video: HTMLVideoElement, quality?: number): void {
-  const canvas = Object.assign(document.createElement('canvas'), { width: video.videoWidth, height: video.videoHeight });
+  const canvas = Object.assign(document.createElement('canvas'), {
+    width: video.videoWidth,
+    height: video.videoHeight,
+  });
   canvas.getContext('2d')?.drawImage(video, 0, 0);
   completeWebCameraCapture({ uri: canvas.toDataURL('image/jpeg', quality) });
 }

@@ -24,7 +24,11 @@ export function FieldWorkspaceUnavailableScreen(props: FieldWorkspaceUnavailable
   return (
     <View style={[styles.screen, { paddingTop: Math.max(top, 12) }]}>
       <View style={styles.bar}>
-        {onOpenMenu ? <Button variant="ghost" accessibilityLabel="Open menu" icon={menuIcon} onPress={onOpenMenu} /> : <View />}
+        {onOpenMenu ? (
+          <Button variant="ghost" accessibilityLabel="Open menu" icon={menuIcon} onPress={onOpenMenu} />
+        ) : (
+          <View />
+        )}
         {onSignOut ? <Button variant="ghost" title="Sign out" onPress={onSignOut} /> : null}
       </View>
       <View style={styles.body}>

@@ -1,10 +1,10 @@
 import type { BottomTabNavigationOptions } from 'expo-router/js-tabs';
 import { StyleSheet, View } from 'react-native';
+import { CountBadge } from '@/components/badges/CountBadge';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { CountBadge } from '@/components/badges/CountBadge';
 
 interface TabButtonProps {
   name: string;

@@ -1,6 +1,3 @@
-import { useNotificationStore } from '@/stores/notification-store';
-import { FieldWorkspaceUnavailableScreen } from './FieldWorkspaceUnavailableScreen';
-import { useFieldWorkspaceNotice } from './use-field-notice';
 import { usePathname, useRoute, useRouter } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
 import { useNavigationState } from 'expo-router/react-navigation';
@@ -14,6 +11,7 @@ import { DrawerContext } from '@/components/workspace/drawer';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
+import { useNotificationStore } from '@/stores/notification-store';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
@@ -24,8 +22,10 @@ import { SIDE_NAVIGATION_WIDTH } from './drawer/Flyout';
 import { SideNavigation } from './drawer/SideNavigation';
 import { SlidingDrawer } from './drawer/SlidingDrawer';
 import { useDrawerContent } from './drawer/use-drawer-content';
+import { FieldWorkspaceUnavailableScreen } from './FieldWorkspaceUnavailableScreen';
 import { startPeripherals } from './peripherals';
 import { tabScreenOf } from './tab-screens';
+import { useFieldWorkspaceNotice } from './use-field-notice';
 import { useOpenWorkspace } from './use-open-workspace';
 import { useWorkspaceActions } from './use-workspace-actions';
 
@@ -71,7 +71,15 @@ function Workspace({ storeId }: { storeId: string }) {
     if (showsFloatingBar) setIsDrawerOpen(true);
     else useAppSettingsStore.getState().toggleSidebarCollapsed();
   };
-  const navigation = { sections, utilityOptions, appUpdate, account, showDescriptions, unreadNotifications, currentRoute: pathname };
+  const navigation = {
+    sections,
+    utilityOptions,
+    appUpdate,
+    account,
+    showDescriptions,
+    unreadNotifications,
+    currentRoute: pathname,
+  };
 
   return (
     <DrawerContext value={{ openDrawer }}>

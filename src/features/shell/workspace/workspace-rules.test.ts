@@ -5,8 +5,8 @@ import {
   tabScreenEndSpacerHeight,
 } from '@/lib/navigation/tab-bar-clearance';
 import { isOutletOwnerOrManagerRole } from '@/lib/permissions/team-leads';
-import type { UpdateCheckResult } from '@/services/device/app-updates';
 import { jobMayAutoFetch } from '@/lib/workspace/auto-fetch';
+import type { UpdateCheckResult } from '@/services/device/app-updates';
 import { sideMenuFooterHint, sideMenuFooterLabel } from './chrome-rules';
 import { isDrawerOptionActive } from './drawer/drawer-option';
 import { buildWorkspaceUtilityOptions } from './drawer/utility-options';

@@ -73,7 +73,11 @@ export function StorePasscodeScreen() {
 
   return (
     <EntryFrame>
-      <StepHeading title={memberName || 'Enter your passcode'} subtitle={storeName} onBack={status ? undefined : goBack} />
+      <StepHeading
+        title={memberName || 'Enter your passcode'}
+        subtitle={storeName}
+        onBack={status ? undefined : goBack}
+      />
       <PasscodeEntry
         digits={passcode}
         error={error}

@@ -31,7 +31,9 @@ export const registerIdentityDocument = (document: {
 }): Promise<{ document: { id: string } }> => apiClient.post('/auth/identity-documents', document);
 
 /** Allows it when the server can't be asked. */
-export async function assertCanAddPersonalProduct(count: number): Promise<{ ok: true } | { ok: false; message: string }> {
+export async function assertCanAddPersonalProduct(
+  count: number,
+): Promise<{ ok: true } | { ok: false; message: string }> {
   const summary = await getIdentitySummary().catch(() => null);
   if (summary?.account_kind !== 'personal' || summary.has_photo_id || summary.can_add_unlimited_products) {
     return { ok: true };

@@ -1,17 +1,17 @@
-import { WorkspaceStatusGlyph } from '@/components/workspace/WorkspaceStatusGlyph';
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { CountBadge } from '@/components/badges/CountBadge';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { resolveVeskWordmarkSize, VeskWordmark } from '@/components/kit/VeskWordmark';
+import { WorkspaceStatusGlyph } from '@/components/workspace/WorkspaceStatusGlyph';
 import { getVersionComponents } from '@/lib/diagnostics/version-label';
 import { TOUCH_TARGET, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResolvedTopSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { CountBadge } from '@/components/badges/CountBadge';
 
 export interface AppUpdateChip {
   label: string;

@@ -1,4 +1,5 @@
 import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
+import { CountBadge } from '@/components/badges/CountBadge';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
@@ -7,7 +8,6 @@ import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { CountBadge } from '@/components/badges/CountBadge';
 import { type DrawerOption, isDrawerOptionActive, isInventoryAlertNavKey } from './drawer-option';
 import { NavIcon } from './NavIcon';
 

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { LayoutAnimation, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { CountBadge } from '@/components/badges/CountBadge';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { type Account, AccountArea } from './AccountArea';
 import { type AppUpdateChip, BrandBand } from './BrandBand';
-import { CountBadge } from '@/components/badges/CountBadge';
 import { DrawerEntry, type EntryList } from './DrawerEntry';
 import { type DrawerOption, type DrawerSection, isInventoryAlertNavKey, type UtilityOption } from './drawer-option';
 import { useExpansion } from './expansion';

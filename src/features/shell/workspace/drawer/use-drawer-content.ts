@@ -1,15 +1,15 @@
 import { usePermission } from '@/components/access/use-permission';
+import { useCollectionsDrawerBadge, useInventoryAlerts, useNewOrderCount } from '@/components/badges';
 import { useEndShiftVisible, useOutletSomeoneEndsShift } from '@/components/cash-up/use-end-shift';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useFiscalInboxOffered } from '@/components/receipts/use-fiscal-inbox-offered';
-import { useCollectionsDrawerBadge, useInventoryAlerts, useNewOrderCount } from '@/components/badges';
-import { useMessageStore } from '@/stores/message-store';
 import { isBareTeamMemberRole } from '@/lib/access/job-roles';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { resolveFulfilmentMode } from '@/lib/navigation/fulfilment-menu';
 import { isOutletOwnerOrManagerRole } from '@/lib/permissions/team-leads';
 import { useAuthStore } from '@/stores/auth-store';
 import { useFulfilmentModeStore } from '@/stores/fulfilment-mode-store';
+import { useMessageStore } from '@/stores/message-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { isSlimNavAccountRole, teamOpsGroupVisibility } from '../chrome-rules';
 import type { Account } from './AccountArea';
@@ -63,7 +63,15 @@ export function useDrawerContent(storeId: string) {
     canAccessMerchantHome,
   };
   return {
-    sections: withBadges(places, { inventory: totalAlerts, 'stockloom-low-stock': totalAlerts, orders: newOrders, 'orders-inbox': newOrders, 'collections-debts': collections.paymentFollowUp, 'collections-cheques': collections.openCheques, messages }),
+    sections: withBadges(places, {
+      inventory: totalAlerts,
+      'stockloom-low-stock': totalAlerts,
+      orders: newOrders,
+      'orders-inbox': newOrders,
+      'collections-debts': collections.paymentFollowUp,
+      'collections-cheques': collections.openCheques,
+      messages,
+    }),
     newOrders,
     account,
     isBareTeamMember: isBareTeamMemberRole(role) && !orgRole,

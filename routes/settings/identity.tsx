@@ -1,1 +1,0 @@
-export { IdentitySettingsScreen as default } from '@/features/settings/pages/IdentitySettingsScreen';
