@@ -76,6 +76,7 @@ export function openRealtime(http: HttpServer, services: Services): Server {
   services.store.onChanged((entries) => {
     followAccess(io, entries);
     announce(io, services, entries);
+    announceMessages(io, entries);
     endAccess(io, entries);
   });
   return io;
@@ -119,6 +120,13 @@ function announce(io: Server, services: Services, entries: readonly FeedEntry[])
     if (known.length < changes.length || known.length > MOST_EVENTS) room.emit('sync:start');
     if (known.length > MOST_EVENTS) continue;
     for (const entry of known) room.emit(...eventOf(services, storeId, entry));
+  }
+}
+
+/** Messages are on no feed: devices ask for their count whenever a sync has ended. */
+function announceMessages(io: Server, entries: readonly FeedEntry[]): void {
+  for (const { table, row } of entries) {
+    if (table === 'staff_messages') io.to(roomOf(String(row.store_id))).emit('sync:start');
   }
 }
 

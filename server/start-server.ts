@@ -12,6 +12,7 @@ import { answerRequest } from './http/http-handler';
 import { Media } from './http/media';
 import { Router } from './http/router';
 import { WebFiles } from './http/web-files';
+import { recordPushes, type SentPush } from './pushes';
 import { openRealtime } from './realtime';
 import type { Services } from './services';
 
@@ -37,6 +38,8 @@ export interface RunningServer {
   url: string;
   /** What a real server would have sent by SMS or email. */
   messages: readonly SentMessage[];
+  /** What it would have pushed to phones. */
+  pushes: readonly SentPush[];
   services: Services;
   faults: Faults;
   stop(): Promise<void>;
@@ -75,6 +78,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   return {
     url: `http://127.0.0.1:${port}`,
     messages,
+    pushes: recordPushes(store),
     services,
     faults,
     async stop() {

@@ -71,7 +71,7 @@ export function deviceRecord(store: Store, row: DeviceRow): { [key: string]: Jso
     fingerprint: row.fingerprint,
     label: row.label,
     platformId: row.platform_id,
-    deviceName: row.device_name ?? row.label,
+    deviceName: row.device_name ?? '',
     displayName: row.device_name ?? null,
     hardwareLabel: asInput(row.metadata).hardwareLabel ?? null,
     platform: row.platform,

@@ -3,13 +3,16 @@ import { asMember, atNamedOutlet } from '../auth/access';
 import { deviceRecord, findDevice, registerDevice } from '../books/devices';
 import type { DeviceRow, Row } from '../data/rows';
 import { badRequest, conflict, notFound } from '../http/errors';
-import { asInput, type Input, optionalText, requiredText } from '../http/input';
+import { asInput, type Input, oneOf, optionalText, requiredText } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
 
 const DEFAULT_POLICY = { mode: 'open', unrestricted_role_keys: ['owner'] };
 /** Without letters and digits that look alike. */
 const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
+
+/** Its row is all that holds it back: without it, its next call would make it known anew. */
+const isHeld = (device: DeviceRow) => device.status === 'blocked' || Boolean(device.push_quarantined_at);
 
 /** The devices of an outlet. */
 export function deviceCalls(routes: Router, services: Services): void {
@@ -72,7 +75,7 @@ export function deviceCalls(routes: Router, services: Services): void {
       throw conflict('You are using this device. Block it from another one.');
     }
     const changed = change(device, {
-      ...(typeof status === 'string' && { status }),
+      ...(status !== undefined && { status: oneOf(call.body, 'status', ['active', 'blocked']) }),
       ...(Array.isArray(allowed) && { allowed_store_ids: allowed }),
     });
     return { device: deviceRecord(store, changed), firstTrustedActivation: false };
@@ -88,7 +91,10 @@ export function deviceCalls(routes: Router, services: Services): void {
 
   routes.delete('/stores/:storeId/devices/:deviceId', (call) => {
     const { store: outlet } = managing(call);
-    change(deviceOf(call, outlet.id), { deleted_at: now().toISOString() });
+    const device = deviceOf(call, outlet.id);
+    if (isHeld(device))
+      throw conflict('A removed device comes back as a new one. Unblock it and release its uploads first.');
+    change(device, { deleted_at: now().toISOString() });
     return { ok: true };
   });
 
@@ -108,7 +114,9 @@ export function deviceCalls(routes: Router, services: Services): void {
 
   routes.post('/stores/:storeId/devices/cleanup-auto', (call) => {
     const { store: outlet } = managing(call);
-    const auto = store.ofOutlet('store_devices', outlet.id).filter((row) => row.is_auto && !row.deleted_at);
+    const auto = store
+      .ofOutlet('store_devices', outlet.id)
+      .filter((row) => row.is_auto && !row.deleted_at && !isHeld(row));
     for (const device of auto) change(device, { deleted_at: now().toISOString() });
     return { deleted: auto.length };
   });
@@ -165,7 +173,11 @@ export function deviceCalls(routes: Router, services: Services): void {
   });
 
   routes.put('/stores/:storeId/devices/:deviceId/push-token', (call) => {
-    change(deviceOf(call, at(call).store.id), { push_token: requiredText(call.body, 'push_token') });
+    const { merchant_id, id: storeId } = at(call).store;
+    const id = `${merchant_id}:${deviceOf(call, storeId).device_id}`;
+    const token = requiredText(call.body, 'push_token');
+    // Not on the device's row: that travels to every till with the snapshot.
+    store.change({}, (write) => write.put('push_tokens', { id, merchant_id, token }));
     return { ok: true };
   });
 

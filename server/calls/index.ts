@@ -24,6 +24,7 @@ import { identityCalls } from './identity';
 import { institutionCalls } from './institutions';
 import { invitationCalls } from './invitations';
 import { isolationCalls } from './isolation';
+import { messageCalls } from './messages';
 import { orderCalls } from './orders';
 import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
@@ -59,6 +60,7 @@ const CALLS = [
   identityCalls,
   invitationCalls,
   deviceCalls,
+  messageCalls,
   fiscalCalls,
   cashUpCalls,
   couponCalls,

@@ -7,6 +7,7 @@ import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';
 import { countDrawers } from './cash-ups';
 import { addCatalog, listProducts, type Stocked } from './catalog';
 import { takeDeliveries } from './deliveries';
+import { equipTeam } from './devices';
 import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
 import { inviteCashier } from './invitation';
@@ -81,6 +82,7 @@ export function seedDemo(store: Store): void {
     setClock(now);
     takeOrders(trade, main, now);
     inviteCashier(write, corner, now);
+    equipTeam({ ...trade, random: new Random(4099) }, main, now);
   });
 }
 

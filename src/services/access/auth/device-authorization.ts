@@ -6,6 +6,7 @@ import { isOnline } from '@/lib/network';
 import { isRecord } from '@/lib/values/guards';
 import { apiClient } from '@/services/api';
 import { authorization } from '@/services/api/authorization';
+import { devicePath, devicesPath } from '../devices/paths';
 import { setLocalDeviceAllowlist } from './device-allowlist';
 import { rememberOpenStore } from './open-store';
 
@@ -28,11 +29,9 @@ export async function checkDeviceAuthorization(storeId: string): Promise<DeviceA
 
   const headers = await authorization();
   try {
-    const answer = await apiClient.get(
-      `/stores/${encodeURIComponent(storeId)}/devices/${encodeURIComponent(deviceId)}/status`,
-      headers,
-      { skipSessionInvalidation: true },
-    );
+    const answer = await apiClient.get(devicePath(storeId, deviceId, '/status'), headers, {
+      skipSessionInvalidation: true,
+    });
     await setLocalDeviceAllowlist([]);
     const answered = isRecord(answer) ? answer : {};
     const record: DeviceAuthRecord = {
@@ -98,7 +97,7 @@ export async function authorizeDevice(storeId: string, code: string): Promise<vo
     if (!deviceId || !fingerprint) throw new ApiError('Device identity is missing.');
 
     const answer = await apiClient.post(
-      `/stores/${encodeURIComponent(storeId)}/devices/reclaim`,
+      devicesPath(storeId, '/reclaim'),
       { code: code.trim().toUpperCase(), deviceId, fingerprint, label, platformId, ...getDeviceMetadata() },
       headers,
     );

@@ -1,5 +1,4 @@
 import * as convergence from './convergence';
-import * as devices from './devices';
 import { catchUpStore, downloadAndBootstrapStore } from './download';
 import * as envelope from './envelope';
 import * as freshness from './freshness';
@@ -56,9 +55,6 @@ export const storeService = {
   joinStoreByCode: outlets.joinStoreByCode,
   getStore: outlets.getStore,
   seedSampleData: outlets.seedSampleData,
-  generateAuthCode: devices.generateAuthCode,
-  getAuthorizedDevices: devices.getAuthorizedDevices,
-  revokeDevice: devices.revokeDevice,
 
   getLocalStore: local.getLocalStore,
   listCachedStores: local.listCachedStores,

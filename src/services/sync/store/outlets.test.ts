@@ -40,7 +40,6 @@ describe('outlets', () => {
     expect(await secureStorage.getCurrentStoreId()).toBe(created.id);
     expect(await secureStorage.getStoreIdsForUser(owner.id)).toContain(created.id);
     expect(await storeService.getStore(created.id)).toMatchObject({ id: created.id, target: expect.any(Array) });
-    expect(await storeService.getAuthorizedDevices(created.id)).toEqual(expect.any(Array));
   });
 
   test.each([

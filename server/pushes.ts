@@ -1,0 +1,56 @@
+import type { Row } from './data/rows';
+import type { FeedEntry, Store } from './data/store';
+
+export interface SentPush {
+  token: string;
+  data: Row;
+}
+
+const MOST_KEPT = 500;
+
+/** Stands in for the push service: what a real server would send to a phone is written down here. */
+export function recordPushes(store: Store): readonly SentPush[] {
+  const sent: SentPush[] = [];
+  store.onChanged((entries) => {
+    for (const entry of entries) {
+      const data = pushAbout(store, entry);
+      if (!data) continue;
+      const outlet = store.get('stores', String(entry.row.store_id));
+      const about = { type: 'sync', store_id: outlet?.id, store_name: outlet?.name };
+      for (const token of tokensOf(store, entry.row)) sent.push({ token, data: { ...about, ...data } });
+    }
+    sent.splice(0, sent.length - MOST_KEPT);
+  });
+  return sent;
+}
+
+/** The phones at that outlet on which the person was the last to work. A phone's token serves all outlets of a merchant. */
+function tokensOf(store: Store, { store_id: storeId, user_id: userId }: Row): string[] {
+  const merchantId = store.get('stores', String(storeId))?.merchant_id;
+  return store
+    .ofOutlet('store_devices', String(storeId))
+    .filter((device) => device.last_used_by === userId && device.status !== 'blocked' && !device.deleted_at)
+    .flatMap((device) => store.get('push_tokens', `${merchantId}:${device.device_id}`) ?? [])
+    .map(({ token }) => String(token));
+}
+
+function pushAbout(store: Store, { table, row, previous }: FeedEntry): Row | null {
+  if (table === 'store_members') return accessPush(row, previous?.row);
+  const message =
+    table === 'message_receipts' && row.version === 1 && store.get('staff_messages', String(row.message_id));
+  if (!message) return null;
+  const notificationTitle = message.priority === 'urgent' ? 'Urgent message' : 'New message';
+  return { scope: 'messages', notificationTitle, notificationBody: message.subject };
+}
+
+/** What a membership was before the history began isn't known; then its own stamps tell what changed. */
+function accessPush(member: Row, before: Row | undefined): Row | null {
+  const push = (reason: string, more: Row = {}) => ({ scope: 'staff', reason, ...more });
+  const { status, role } = member;
+  if (status !== (before?.status ?? 'active')) {
+    if (status === 'suspended') return push('suspended', { suspensionReason: member.suspension_reason });
+    return push(status === 'revoked' ? 'removed' : 'unsuspended');
+  }
+  const hasNewJob = before ? before.role !== role : member.version !== 1 && Boolean(member.role_updated_at);
+  return hasNewJob ? push('role_changed', { newRole: role }) : null;
+}
