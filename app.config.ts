@@ -60,6 +60,8 @@ const config: ExpoConfig = {
   android: {
     package: process.env.VESK_ANDROID_PACKAGE ?? 'com.example.veskpos',
     versionCode: BUILD,
+    // Android issues push tokens only to a build that carries its project's file.
+    googleServicesFile: process.env.VESK_GOOGLE_SERVICES_FILE,
     adaptiveIcon: { foregroundImage: './assets/adaptive-icon.png', backgroundColor: BRAND_BLUE },
     predictiveBackGestureEnabled: false,
     permissions: [
@@ -80,6 +82,7 @@ const config: ExpoConfig = {
     ['expo-splash-screen', { backgroundColor: BRAND_BLUE, image: './assets/splash-icon.png', imageWidth: 200 }],
     'expo-sqlite',
     'expo-secure-store',
+    ['expo-notifications', { color: BRAND_BLUE, defaultChannel: 'default' }],
     // A till without Bluetooth can still sell, and print over the network.
     ['react-native-ble-manager', { isBleRequired: false }],
     './plugins/with-plain-http.cjs',

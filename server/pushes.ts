@@ -30,8 +30,8 @@ function tokensOf(store: Store, { store_id: storeId, user_id: userId }: Row): st
   return store
     .ofOutlet('store_devices', String(storeId))
     .filter((device) => device.last_used_by === userId && device.status !== 'blocked' && !device.deleted_at)
-    .flatMap((device) => store.get('push_tokens', `${merchantId}:${device.device_id}`) ?? [])
-    .map(({ token }) => String(token));
+    .map((device) => store.get('push_tokens', `${merchantId}:${device.device_id}`)?.token)
+    .filter((token) => typeof token === 'string');
 }
 
 function pushAbout(store: Store, { table, row, previous }: FeedEntry): Row | null {

@@ -63,3 +63,6 @@ export const STAGING_APPLICATION_ID = process.env.EXPO_PUBLIC_STAGING_APPLICATIO
 /** A search of the maps service, to which a pin's coordinates are added. */
 export const CUSTOMER_MAPS_URL_PREFIX =
   process.env.EXPO_PUBLIC_MAPS_SEARCH_URL || 'https://www.google.com/maps/search/?api=1&query=';
+
+/** The project at the push service for which tokens are issued. Without one the device gets no pushes. */
+export const PUSH_PROJECT_ID = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID ?? '';

@@ -6,6 +6,7 @@ import { pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { cancelRegisteredSocketPull, getRealtimeChannel } from '@/services/sync/realtime/channel';
 import { clearLastPullServerCounts, setLastPullServerStoreId } from '@/services/sync/server-counts';
 import { useAuthStore } from '@/stores/auth-store';
+import { useMessageStore } from '@/stores/message-store';
 import { hidePermissionDenied } from '@/stores/permission-denied-store';
 import { NO_OUTLET } from '@/stores/session-state';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
@@ -101,6 +102,7 @@ async function clearUserState(): Promise<void> {
   resetWorkspaceMode();
   await clearEphemeralUiState();
   hidePermissionDenied();
+  useMessageStore.getState().setUnreadCount(0);
 }
 
 /** Parked sales stay: each belongs to one user and outlet. */

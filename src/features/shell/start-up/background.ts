@@ -10,6 +10,7 @@ import {
   stopDiagnosticFlushListeners,
 } from '@/services/device/diagnostics-report-service/delivery';
 import { letSyncReportToSupport } from '@/services/device/diagnostics-report-service/from-sync';
+import { startPushNotifications } from '@/services/device/push';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { startTill } from '@/services/sales/till/start';
 import { followReturnOfServer } from '@/services/session/back-online';
@@ -38,6 +39,7 @@ export function startBackgroundServices(): () => void {
     syncWhenOnline(),
     followReturnOfServer(),
     catchUpWhenBack(),
+    startPushNotifications(),
     checkMemberStatusOnce(),
     followDesktopShell(),
     tagErrorReports(),

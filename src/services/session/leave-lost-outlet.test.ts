@@ -3,7 +3,7 @@ import { withSignedInCashier } from '@/services/session/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { TINY } from '../../../../server/testing';
-import { leaveLostOutlet } from './return-to-foreground';
+import { leaveLostOutlet } from './leave-lost-outlet';
 
 const { storeId, cashier } = TINY;
 const server = withSignedInCashier();

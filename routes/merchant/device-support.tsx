@@ -1,0 +1,1 @@
+export { DeviceSupportScreen as default } from '@/features/devices/DeviceSupportScreen';

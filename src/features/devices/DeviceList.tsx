@@ -1,0 +1,65 @@
+import { useState } from 'react';
+import { FlatList, StyleSheet } from 'react-native';
+import { Loaded, useLocalData, useServerData } from '@/components/data';
+import { Banner, Button, Card, EmptyState } from '@/components/kit';
+import { Rule } from '@/components/kit/LongList';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { getOrCreateDeviceId } from '@/lib/access/device-utils';
+import type { DeviceRecord } from '@/lib/devices/device-record';
+import { deviceService } from '@/services/access/devices';
+import { DeviceRow } from './DeviceRow';
+import { useDeviceActions } from './use-device-actions';
+
+export function DeviceList({ storeId }: { storeId: string }) {
+  const { isOnline } = useNetworkStatus();
+  const [expandedId, setExpandedId] = useState<string | null>(null);
+  const ownId = useLocalData('own-device', [], getOrCreateDeviceId).data;
+  const listed = useServerData(storeId, () => deviceService.listDevices(storeId));
+  const cached = useLocalData(listed.error ? storeId : null, ['store_devices'], () => deviceService.listCachedDevices(storeId));
+  const { busyId, toggleBlocked, toggleUploads } = useDeviceActions(storeId, listed.retry);
+
+  const list = (devices: readonly DeviceRecord[]) => (
+    <Card padded={false} style={styles.card}>
+      <FlatList
+        data={devices}
+        keyExtractor={({ id }) => id}
+        ItemSeparatorComponent={Rule}
+        ListEmptyComponent={<EmptyState icon="phone-portrait-outline" title="No device has opened this outlet yet" />}
+        renderItem={({ item }) => (
+          <DeviceRow
+            device={item}
+            isCurrent={item.deviceId === ownId}
+            isExpanded={item.id === expandedId}
+            isBusy={item.deviceId === busyId}
+            // The kept list doesn't know whose uploads are paused.
+            isDisabled={!isOnline || listed.error !== null}
+            onToggle={() => setExpandedId(item.id === expandedId ? null : item.id)}
+            onStatus={() => toggleBlocked(item)}
+            onUploads={() => toggleUploads(item)}
+          />
+        )}
+      />
+    </Card>
+  );
+
+  const lastKnown = listed.error ? (listed.data ?? cached.data) : undefined;
+  if (lastKnown?.length) {
+    return (
+      <>
+        <Banner tone="warning">This is the list as it was last loaded. Changing a device needs the server.</Banner>
+        {list(lastKnown)}
+        <Button variant="outline" title="Try again" loading={listed.isRefreshing} onPress={listed.retry} />
+      </>
+    );
+  }
+  return (
+    <>
+      {isOnline || !listed.data ? null : <Banner tone="warning">You are offline. Connect to change a device.</Banner>}
+      <Loaded from={listed} what="the devices">
+        {list}
+      </Loaded>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ card: { flexShrink: 1, overflow: 'hidden' } });

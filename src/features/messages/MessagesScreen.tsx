@@ -1,0 +1,170 @@
+import { useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { Loaded, useIsInFront } from '@/components/data';
+import { EmptyState, FilterChip } from '@/components/kit';
+import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { ReportScreenLayout } from '@/components/report';
+import { MasterDetailShell, useMasterDetailSplit } from '@/components/split/MasterDetailShell';
+import { PATTERN_B_MASTER_WIDTH, PATTERN_B_SPLIT_MIN } from '@/components/split/split-share';
+import type { StaffMessage } from '@/lib/messages/staff-message';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
+import { ComposePanel } from './ComposePanel';
+import { MessageDetailBody } from './MessageDetailBody';
+import {
+  inboxMark,
+  inboxSubtitle,
+  MESSAGES_EMPTY_DETAIL_COPY,
+  MESSAGES_EMPTY_DETAIL_TITLE,
+  MESSAGES_FILTER_CHIPS,
+  MESSAGES_SUBTITLE,
+  MESSAGES_TITLE,
+  type MessagesFilter,
+} from './message-texts';
+import { SentMessages } from './SentMessages';
+import { countUnread, useInbox } from './use-inbox';
+
+/** The outlet's announcements. Whoever leads its team also writes them, and sees under "Activity" who has read them. */
+export function MessagesScreen() {
+  const storeId = useAuthStore(openStoreIdOf);
+  return storeId ? <Messages storeId={storeId} /> : null;
+}
+
+function Messages({ storeId }: { storeId: string }) {
+  const isSplit = useMasterDetailSplit(PATTERN_B_SPLIT_MIN);
+  const isInFront = useIsInFront();
+  const maySend = usePermission(storeId).can('staff', 'read');
+  const { inbox, isBusy, markRead, acknowledge, dismiss } = useInbox(storeId);
+  const [filter, setFilter] = useState<MessagesFilter>('all');
+  const [openId, setOpenId] = useState<string | null>(null);
+  const [isComposing, setIsComposing] = useState(false);
+  const [sentCount, setSentCount] = useState(0);
+
+  const unread = countUnread(inbox.data ?? []);
+  const open = inbox.data?.find(({ id }) => id === openId);
+  const close = () => setOpenId(null);
+  const choose = (key: MessagesFilter) => {
+    setFilter(key);
+    if (key === 'activity') close();
+  };
+  const detail = open && (
+    <MessageDetailBody
+      message={open}
+      embedded={isSplit}
+      isBusy={isBusy}
+      onClose={close}
+      onAcknowledge={() => acknowledge(open.id)}
+      onDismiss={async () => (await dismiss(open.id)) && close()}
+    />
+  );
+
+  const list = (
+    <ReportScreenLayout
+      title={MESSAGES_TITLE}
+      subtitle={MESSAGES_SUBTITLE}
+      actions={maySend ? [{ key: 'new', label: 'New message', icon: 'create-outline', primary: true, onPress: () => setIsComposing(true) }] : []}
+      headerExtension={
+        <View style={styles.chips}>
+          {MESSAGES_FILTER_CHIPS.filter(({ key }) => maySend || key !== 'activity').map(({ key, label }) => (
+            <FilterChip
+              key={key}
+              label={key === 'unread' && unread > 0 ? `${label} (${unread})` : label}
+              selected={key === filter}
+              onPress={() => choose(key)}
+            />
+          ))}
+        </View>
+      }
+      scrollable={false}
+      bodyStyle={styles.body}
+    >
+      {filter === 'activity' ? (
+        <SentMessages key={sentCount} storeId={storeId} />
+      ) : (
+        <Loaded from={inbox} what="your messages">
+          {(messages) => (
+            <Inbox
+              // The one being read keeps its place.
+              messages={filter === 'unread' ? messages.filter(({ id, read_at }) => !read_at || id === openId) : messages}
+              emptyTitle={messages.length > 0 ? 'You have read everything' : 'No messages yet'}
+              selectedId={isSplit ? openId : null}
+              onOpen={(message) => {
+                setOpenId(message.id);
+                markRead(message);
+              }}
+            />
+          )}
+        </Loaded>
+      )}
+    </ReportScreenLayout>
+  );
+
+  return (
+    <>
+      <MasterDetailShell
+        includeTopSafeArea={false}
+        resizable={false}
+        splitMinWidth={PATTERN_B_SPLIT_MIN}
+        masterFixedWidth={PATTERN_B_MASTER_WIDTH}
+        collapseWhenEmpty={filter === 'activity'}
+        master={list}
+        hasSelection={Boolean(open)}
+        detail={detail}
+        emptyDetail={<EmptyState icon="chatbubbles-outline" title={MESSAGES_EMPTY_DETAIL_TITLE} description={MESSAGES_EMPTY_DETAIL_COPY} style={styles.empty} />}
+      />
+      {!isSplit && isInFront ? detail : null}
+      {isComposing ? (
+        <ComposePanel
+          storeId={storeId}
+          onClose={() => setIsComposing(false)}
+          onSent={() => {
+            setIsComposing(false);
+            setSentCount(sentCount + 1);
+          }}
+        />
+      ) : null}
+    </>
+  );
+}
+
+interface InboxProps {
+  messages: readonly StaffMessage[];
+  emptyTitle: string;
+  selectedId: string | null;
+  onOpen(message: StaffMessage): void;
+}
+
+function Inbox({ messages, emptyTitle, selectedId, onOpen }: InboxProps) {
+  const paddingBottom = useTabBarSafePadding(16);
+  return (
+    <FlatList
+      data={messages}
+      keyExtractor={({ id }) => id}
+      contentContainerStyle={{ paddingBottom }}
+      ListEmptyComponent={<EmptyState icon="chatbubbles-outline" title={emptyTitle} />}
+      renderItem={({ item }) => {
+        const { label, tone } = inboxMark(item);
+        return (
+          <AvatarListRow
+            title={item.subject}
+            avatarSeed={item.id}
+            subtitle={inboxSubtitle(item)}
+            trailingBadge={label}
+            badgeTone={tone}
+            showChevron={false}
+            selected={item.id === selectedId}
+            onPress={() => onOpen(item)}
+          />
+        );
+      }}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  body: { paddingHorizontal: 0 },
+  empty: { flex: 1, justifyContent: 'center' },
+});

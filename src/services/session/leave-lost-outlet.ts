@@ -1,0 +1,32 @@
+import { deviceDenialReason } from '@/lib/access/device-access';
+import { ApiError } from '@/lib/api/api-error';
+import { extractCutoffAtFromPayload } from '@/lib/sync/membership-loss';
+import { authService } from '@/services/access/auth';
+import { drainSyncThenLogout } from './membership-loss';
+import { staffService } from './staff';
+
+/** Signs out whoever lost access to the outlet, once what they sold before is uploaded. No answer changes nothing. */
+export async function leaveLostOutlet(storeId: string, userId: string): Promise<void> {
+  try {
+    // After hours away the token has run out, and a refusal for that says nothing about the outlet.
+    const session = await authService.ensureActiveServerSession();
+    if (session !== 'active' && session !== 'refreshed') return;
+    const answer = await staffService.checkMemberStatus(storeId);
+    const { status, suspendedAt, revokedAt } = answer;
+    if (status !== 'suspended' && status !== 'revoked') return;
+    console.log('[usePushNotifications] Access revoked/suspended, draining then logout...');
+    const lostAt = status === 'suspended' ? suspendedAt : revokedAt;
+    await drainSyncThenLogout({
+      reason: status,
+      storeId,
+      userId,
+      cutoffAt: lostAt || extractCutoffAtFromPayload(answer),
+    });
+  } catch (error) {
+    console.warn('[usePushNotifications] Status check failed:', error);
+    // A refused device is the sync engine's matter: its user is still on the team.
+    if (!(error instanceof ApiError) || error.statusCode !== 403 || deviceDenialReason(error)) return;
+    const cutoffAt = extractCutoffAtFromPayload(error.payload ?? error);
+    await drainSyncThenLogout({ reason: 'not_member', storeId, userId, cutoffAt });
+  }
+}
