@@ -27,7 +27,10 @@ export const pushPlatform: PushPlatform = {
   askPermission: async () => (await Notifications.requestPermissionsAsync()).status === 'granted',
   getToken: async (projectId) => (await Notifications.getExpoPushTokenAsync({ projectId })).data,
   async setChannel({ id, ...channel }) {
-    await Notifications.setNotificationChannelAsync(id, { ...channel, importance: Notifications.AndroidImportance.MAX });
+    await Notifications.setNotificationChannelAsync(id, {
+      ...channel,
+      importance: Notifications.AndroidImportance.MAX,
+    });
   },
   presentWhen(isShown) {
     Notifications.setNotificationHandler({

@@ -25,6 +25,8 @@ export interface SheetProps {
   visible: boolean;
   onClose: () => void;
   title?: string;
+  /** Spoken in place of the title, for a sheet that draws its own head. */
+  label?: string;
   children?: ReactNode;
   style?: StyleProp<ViewStyle>;
   /** The body scrolls and stays clear of the on-screen keyboard. */
@@ -54,6 +56,7 @@ export function Sheet({
   visible,
   onClose,
   title,
+  label = title,
   children,
   style,
   scroll = false,
@@ -80,7 +83,7 @@ export function Sheet({
   return (
     <Overlay
       onDismiss={onClose}
-      label={title}
+      label={label}
       closeOnBrowserBack={closeOnBrowserBack}
       style={[isMobile ? styles.atBottom : styles.centred, { paddingBottom: lift }]}
     >

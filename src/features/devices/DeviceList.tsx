@@ -15,7 +15,9 @@ export function DeviceList({ storeId }: { storeId: string }) {
   const [expandedId, setExpandedId] = useState<string | null>(null);
   const ownId = useLocalData('own-device', [], getOrCreateDeviceId).data;
   const listed = useServerData(storeId, () => deviceService.listDevices(storeId));
-  const cached = useLocalData(listed.error ? storeId : null, ['store_devices'], () => deviceService.listCachedDevices(storeId));
+  const cached = useLocalData(listed.error ? storeId : null, ['store_devices'], () =>
+    deviceService.listCachedDevices(storeId),
+  );
   const { busyId, toggleBlocked, toggleUploads } = useDeviceActions(storeId, listed.retry);
 
   const list = (devices: readonly DeviceRecord[]) => (

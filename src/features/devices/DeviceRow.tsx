@@ -119,7 +119,14 @@ function Details({ device, isBusy, isDisabled, onStatus, onUploads }: DeviceRowP
 }
 
 const styles = StyleSheet.create({
-  line: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 12, outlineOffset: -3 },
+  line: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 12,
+    outlineOffset: -3,
+  },
   dot: { width: 8, height: 8, borderRadius: 4, marginRight: -4 },
   words: { flex: 1 },
   titleLine: { flexDirection: 'row', alignItems: 'center', gap: 8 },

@@ -6,11 +6,11 @@ import { Card, FORM_SCREEN_SETTINGS_MAX_WIDTH, FormScreenLayout } from '@/compon
 import { RowText } from '@/components/kit/LongList';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
-import { showErrorToast } from '@/components/overlays/toast';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { APP_VERSION } from '@/constants/version';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { isNative } from '@/platform/runtime';
+import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { SupportRow, type SupportRowProps } from './SupportRow';
@@ -23,6 +23,7 @@ const DATA: readonly Place[] = [
   ['git-compare-outline', 'Needs review', 'Changes that the server did not take', '/settings/sync-review'],
   ['flag-outline', 'Review', 'Everything that needs you at this outlet', '/settings/attention'],
   ['cellular-outline', 'Data usage', 'How much this device has sent and received', '/settings/data-usage'],
+  ['medkit-outline', 'Diagnostics', 'Send a report about this device to support', '/settings/diagnostics'],
   ['cloud-download-outline', 'Restore from server', 'Load this device’s data anew', '/settings/restore-device'],
 ];
 
@@ -32,7 +33,12 @@ const EQUIPMENT: readonly Place[] = [
   ['phone-portrait-outline', 'Devices', 'Block a lost phone, or pause its uploads', '/merchant/devices'],
   ['id-card-outline', 'Photo ID', 'The document that shows who you are', '/settings/identity'],
 ];
-const KEYBOARD: Place = ['keypad-outline', 'Keyboard Shortcuts', 'Sell without the mouse', '/settings/keyboard-shortcuts'];
+const KEYBOARD: Place = [
+  'keypad-outline',
+  'Keyboard Shortcuts',
+  'Sell without the mouse',
+  '/settings/keyboard-shortcuts',
+];
 
 /** The Control Centre's settings of the device in hand. */
 export function DeviceSupportScreen() {
@@ -44,14 +50,14 @@ export function DeviceSupportScreen() {
     places
       .filter(([, , , href]) => screenExists(href))
       .map(([icon, title, description, href]) => ({ icon, title, description, onPress: () => router.push(href) }));
-  const syncNow: SupportRowProps = {
+  const syncRow: SupportRowProps = {
     icon: 'sync-outline',
     title: 'Sync now',
     description: 'Upload what waits and fetch what is new',
     busy: isSyncing,
     onPress: async () => {
       setIsSyncing(true);
-      SYNCNOW
+      showSyncAnswer(await syncNow());
       setIsSyncing(false);
     },
   };
@@ -64,7 +70,7 @@ export function DeviceSupportScreen() {
       maxWidth={FORM_SCREEN_SETTINGS_MAX_WIDTH}
       contentStyle={styles.groups}
     >
-      <Group title="Data on this device" rows={[...(hasOutlet ? [syncNow] : []), ...rowsOf(DATA)]} />
+      <Group title="Data on this device" rows={[...(hasOutlet ? [syncRow] : []), ...rowsOf(DATA)]} />
       <Group title="Equipment and account" rows={rowsOf(isNative() ? EQUIPMENT : [...EQUIPMENT, KEYBOARD])} />
     </FormScreenLayout>
   );

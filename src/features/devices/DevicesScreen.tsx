@@ -41,7 +41,11 @@ export function DevicesScreen() {
                 ))}
               </HorizontalCarouselScrollView>
             ) : null}
-            {shown ? <OutletDevices key={shown.id} outlet={shown} /> : <EmptyState icon="storefront-outline" title="You have no outlet yet" />}
+            {shown ? (
+              <OutletDevices key={shown.id} outlet={shown} />
+            ) : (
+              <EmptyState icon="storefront-outline" title="You have no outlet yet" />
+            )}
           </>
         )}
       </Loaded>
@@ -52,7 +56,9 @@ export function DevicesScreen() {
 function OutletDevices({ outlet }: { outlet: OutletRow }) {
   const { can, loading } = usePermission(outlet.id);
   if (outlet.role === 'owner' || can('devices', 'manage')) return <DeviceList storeId={outlet.id} />;
-  return loading ? null : <EmptyState icon="lock-closed-outline" title="Ask the owner or a manager about this outlet's devices." />;
+  return loading ? null : (
+    <EmptyState icon="lock-closed-outline" title="Ask the owner or a manager about this outlet's devices." />
+  );
 }
 
 const styles = StyleSheet.create({

@@ -47,6 +47,13 @@ export function SupportRow({ icon, title, description, onPress, busy = false, la
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 12, outlineOffset: -3 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 12,
+    outlineOffset: -3,
+  },
   words: { flex: 1 },
 });

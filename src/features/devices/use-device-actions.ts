@@ -37,7 +37,10 @@ export function useDeviceActions(storeId: string, reload: () => void) {
     const message = blocks
       ? 'Once it is online it can no longer sell or sync. Sales that it has not sent yet stay on it until you unblock it.'
       : 'It can sell and sync again.';
-    if (!(await confirm(`${word} ${merchantDeviceTitle(device)}?`, message, { confirmText: word, destructive: blocks }))) return;
+    if (
+      !(await confirm(`${word} ${merchantDeviceTitle(device)}?`, message, { confirmText: word, destructive: blocks }))
+    )
+      return;
     await run(deviceId, () => deviceService.updateStatus(storeId, deviceId, blocks ? 'blocked' : 'active'));
   }
 

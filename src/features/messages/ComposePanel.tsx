@@ -26,7 +26,9 @@ interface ComposePanelProps {
 async function listColleagues(storeId: string): Promise<StaffMember[]> {
   const ownId = useAuthStore.getState().user?.id;
   try {
-    return (await staffService.listMembers(storeId)).filter(({ userId, status }) => userId !== ownId && status === 'active');
+    return (await staffService.listMembers(storeId)).filter(
+      ({ userId, status }) => userId !== ownId && status === 'active',
+    );
   } catch (error) {
     console.error('[ComposeModal] Failed to load staff:', error);
     throw error;
@@ -76,11 +78,30 @@ export function ComposePanel({ storeId, onClose, onSent }: ComposePanelProps) {
         <RowText weight="semiBold">Priority</RowText>
         <View style={styles.priorities}>
           {PRIORITIES.map(({ value, label, icon }) => (
-            <FilterChip key={value} label={label} iconName={icon} selected={value === priority} onPress={() => setPriority(value)} />
+            <FilterChip
+              key={value}
+              label={label}
+              iconName={icon}
+              selected={value === priority}
+              onPress={() => setPriority(value)}
+            />
           ))}
         </View>
-        <TextField accessibilityLabel="Subject" placeholder="Subject" maxLength={LONGEST_SUBJECT} value={subject} onChangeText={setSubject} />
-        <TextField accessibilityLabel="Message" placeholder="Write your message…" multiline value={body} onChangeText={setBody} inputStyle={styles.body} />
+        <TextField
+          accessibilityLabel="Subject"
+          placeholder="Subject"
+          maxLength={LONGEST_SUBJECT}
+          value={subject}
+          onChangeText={setSubject}
+        />
+        <TextField
+          accessibilityLabel="Message"
+          placeholder="Write your message…"
+          multiline
+          value={body}
+          onChangeText={setBody}
+          inputStyle={styles.body}
+        />
       </View>
     </Sheet>
   );

@@ -21,7 +21,14 @@ interface MessageDetailProps {
   onDismiss(): void;
 }
 
-export function MessageDetailBody({ message, embedded = false, isBusy, onClose, onAcknowledge, onDismiss }: MessageDetailProps) {
+export function MessageDetailBody({
+  message,
+  embedded = false,
+  isBusy,
+  onClose,
+  onAcknowledge,
+  onDismiss,
+}: MessageDetailProps) {
   const colors = useThemeColor();
   const paddingBottom = useTabBarSafePadding(16);
   const header = (
@@ -36,7 +43,13 @@ export function MessageDetailBody({ message, embedded = false, isBusy, onClose, 
   );
   const footer = (
     <View style={styles.footer}>
-      <Button variant="outline" title="Dismiss" disabled={isBusy} onPress={onDismiss} style={!embedded && styles.fill} />
+      <Button
+        variant="outline"
+        title="Dismiss"
+        disabled={isBusy}
+        onPress={onDismiss}
+        style={!embedded && styles.fill}
+      />
       {message.acknowledged_at ? null : (
         <Button title="Acknowledge" disabled={isBusy} onPress={onAcknowledge} style={!embedded && styles.fill} />
       )}
@@ -68,7 +81,11 @@ export function MessageText({ message }: { message: StaffMessage }) {
     <View style={styles.message}>
       <View style={styles.top}>
         <View style={[styles.circle, { backgroundColor: avatar.background }]}>
-          <Icon name={message.type === 'announcement' ? 'megaphone-outline' : 'chatbubble-outline'} size={22} color={avatar.foreground} />
+          <Icon
+            name={message.type === 'announcement' ? 'megaphone-outline' : 'chatbubble-outline'}
+            size={22}
+            color={avatar.foreground}
+          />
         </View>
         <View style={styles.fill}>
           <AppText variant="lg" weight="bold" style={{ color: colors.neutralStrong }}>
@@ -77,7 +94,9 @@ export function MessageText({ message }: { message: StaffMessage }) {
           <RowText tone="neutral" numberOfLines={2}>
             From: {senderNameOf(message)} ({jobLabel(message.sender_role)})
           </RowText>
-          <RowText tone="neutral">{new Date(message.created_at).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' })}</RowText>
+          <RowText tone="neutral">
+            {new Date(message.created_at).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' })}
+          </RowText>
         </View>
       </View>
       {message.priority === 'urgent' ? <Banner tone="danger">This is an urgent message</Banner> : null}

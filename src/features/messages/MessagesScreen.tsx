@@ -64,7 +64,19 @@ function Messages({ storeId }: { storeId: string }) {
     <ReportScreenLayout
       title={MESSAGES_TITLE}
       subtitle={MESSAGES_SUBTITLE}
-      actions={maySend ? [{ key: 'new', label: 'New message', icon: 'create-outline', primary: true, onPress: () => setIsComposing(true) }] : []}
+      actions={
+        maySend
+          ? [
+              {
+                key: 'new',
+                label: 'New message',
+                icon: 'create-outline',
+                primary: true,
+                onPress: () => setIsComposing(true),
+              },
+            ]
+          : []
+      }
       headerExtension={
         <View style={styles.chips}>
           {MESSAGES_FILTER_CHIPS.filter(({ key }) => maySend || key !== 'activity').map(({ key, label }) => (
@@ -87,7 +99,9 @@ function Messages({ storeId }: { storeId: string }) {
           {(messages) => (
             <Inbox
               // The one being read keeps its place.
-              messages={filter === 'unread' ? messages.filter(({ id, read_at }) => !read_at || id === openId) : messages}
+              messages={
+                filter === 'unread' ? messages.filter(({ id, read_at }) => !read_at || id === openId) : messages
+              }
               emptyTitle={messages.length > 0 ? 'You have read everything' : 'No messages yet'}
               selectedId={isSplit ? openId : null}
               onOpen={(message) => {
@@ -112,7 +126,14 @@ function Messages({ storeId }: { storeId: string }) {
         master={list}
         hasSelection={Boolean(open)}
         detail={detail}
-        emptyDetail={<EmptyState icon="chatbubbles-outline" title={MESSAGES_EMPTY_DETAIL_TITLE} description={MESSAGES_EMPTY_DETAIL_COPY} style={styles.empty} />}
+        emptyDetail={
+          <EmptyState
+            icon="chatbubbles-outline"
+            title={MESSAGES_EMPTY_DETAIL_TITLE}
+            description={MESSAGES_EMPTY_DETAIL_COPY}
+            style={styles.empty}
+          />
+        }
       />
       {!isSplit && isInFront ? detail : null}
       {isComposing ? (

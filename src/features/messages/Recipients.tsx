@@ -23,7 +23,8 @@ interface RecipientsProps {
 export function Recipients({ members, isLoading, selected, onChange }: RecipientsProps) {
   const colors = useThemeColor();
   const isEverybody = members.length > 0 && selected.length === members.length;
-  const toggle = (id: string) => onChange(selected.includes(id) ? selected.filter((other) => other !== id) : [...selected, id]);
+  const toggle = (id: string) =>
+    onChange(selected.includes(id) ? selected.filter((other) => other !== id) : [...selected, id]);
   return (
     <View>
       <View style={styles.heading}>
@@ -42,7 +43,12 @@ export function Recipients({ members, isLoading, selected, onChange }: Recipient
       {!isLoading && members.length === 0 ? <RowText tone="neutral">No staff members</RowText> : null}
       <HorizontalCarouselScrollView contentContainerStyle={styles.strip}>
         {members.map((member) => (
-          <MemberChip key={member.memberId} member={member} isSelected={selected.includes(member.memberId)} onPress={() => toggle(member.memberId)} />
+          <MemberChip
+            key={member.memberId}
+            member={member}
+            isSelected={selected.includes(member.memberId)}
+            onPress={() => toggle(member.memberId)}
+          />
         ))}
       </HorizontalCarouselScrollView>
     </View>
@@ -80,6 +86,13 @@ const styles = StyleSheet.create({
   counter: { flex: 1 },
   strip: { flexDirection: 'row', gap: 8, paddingVertical: 4 },
   chip: { minWidth: 104, maxWidth: 160, alignItems: 'center', padding: 8, borderWidth: 1, borderRadius: 12 },
-  avatar: { width: AVATAR, height: AVATAR, borderRadius: AVATAR / 2, alignItems: 'center', justifyContent: 'center', marginBottom: 4 },
+  avatar: {
+    width: AVATAR,
+    height: AVATAR,
+    borderRadius: AVATAR / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+    marginBottom: 4,
+  },
   check: { position: 'absolute', top: 4, right: 4 },
 });

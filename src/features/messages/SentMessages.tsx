@@ -45,7 +45,12 @@ export function SentMessages({ storeId }: { storeId: string }) {
             contentContainerStyle={{ paddingBottom }}
             ListEmptyComponent={<EmptyState icon="paper-plane-outline" title="You have not sent a message yet" />}
             renderItem={({ item }) => (
-              <AvatarListRow title={item.subject} avatarSeed={item.id} subtitle={sentSubtitle(item)} onPress={() => setOpen(item)} />
+              <AvatarListRow
+                title={item.subject}
+                avatarSeed={item.id}
+                subtitle={sentSubtitle(item)}
+                onPress={() => setOpen(item)}
+              />
             )}
           />
         )}

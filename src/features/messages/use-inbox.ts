@@ -21,7 +21,11 @@ export function useInbox(storeId: string) {
   const followCount = useEffectEvent((unreadCount: number) => {
     if (inbox.data && unreadCount !== countUnread(inbox.data)) inbox.retry();
   });
-  useEffect(() => useMessageStore.subscribe((now, before) => now.unreadCount > before.unreadCount && followCount(now.unreadCount)), []);
+  useEffect(
+    () =>
+      useMessageStore.subscribe((now, before) => now.unreadCount > before.unreadCount && followCount(now.unreadCount)),
+    [],
+  );
 
   /** Whether the server has taken it. */
   async function act(what: string, call: () => Promise<void>): Promise<boolean> {
@@ -44,11 +48,14 @@ export function useInbox(storeId: string) {
     /** Without a word when it fails: the message then stays new. */
     markRead({ id, read_at }: StaffMessage): void {
       if (read_at) return;
-      messageService.markAsRead(id, storeId).then(inbox.retry, (error) => console.warn('[Messages] Not marked as read:', error));
+      messageService
+        .markAsRead(id, storeId)
+        .then(inbox.retry, (error) => console.warn('[Messages] Not marked as read:', error));
     },
     acknowledge: (id: string) => act('acknowledge', () => messageService.acknowledgeMessage(id, storeId)),
     dismiss: (id: string) => act('dismiss', () => messageService.dismissMessage(id, storeId)),
   };
 }
 
-export const countUnread = (messages: readonly StaffMessage[]): number => messages.filter(({ read_at }) => !read_at).length;
+export const countUnread = (messages: readonly StaffMessage[]): number =>
+  messages.filter(({ read_at }) => !read_at).length;

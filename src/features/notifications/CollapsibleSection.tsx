@@ -39,9 +39,11 @@ export function CollapsibleSection(props: CollapsibleSectionProps) {
   const toggle = () => {
     setIsExpanded(!isExpanded);
     setHasContent(true);
-    Animated.timing(opening, { toValue: Number(!isExpanded), duration, useNativeDriver: false }).start(({ finished }) => {
-      if (finished && isExpanded) setHasContent(false);
-    });
+    Animated.timing(opening, { toValue: Number(!isExpanded), duration, useNativeDriver: false }).start(
+      ({ finished }) => {
+        if (finished && isExpanded) setHasContent(false);
+      },
+    );
   };
   const height = opening.interpolate({ inputRange: [0, 1], outputRange: [0, contentHeight] });
   const rotate = opening.interpolate({ inputRange: [0, 1], outputRange: ['0deg', '180deg'] });
@@ -82,7 +84,10 @@ export function CollapsibleSection(props: CollapsibleSectionProps) {
       </Pressable>
       <Animated.View style={[styles.clipped, { height }]}>
         {hasContent ? (
-          <View style={styles.content} onLayout={({ nativeEvent: { layout } }) => layout.height > 0 && setContentHeight(layout.height)}>
+          <View
+            style={styles.content}
+            onLayout={({ nativeEvent: { layout } }) => layout.height > 0 && setContentHeight(layout.height)}
+          >
             {children}
           </View>
         ) : null}
@@ -97,5 +102,13 @@ const styles = StyleSheet.create({
   icon: { width: 40, height: 40, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   words: { flex: 1 },
   badge: { minWidth: 24, paddingHorizontal: 8, borderRadius: 12, alignItems: 'center' },
-  content: { position: 'absolute', left: 0, right: 0, gap: 16, paddingHorizontal: 16, paddingTop: 4, paddingBottom: 16 },
+  content: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    gap: 16,
+    paddingHorizontal: 16,
+    paddingTop: 4,
+    paddingBottom: 16,
+  },
 });

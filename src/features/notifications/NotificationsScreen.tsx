@@ -29,8 +29,11 @@ export function NotificationsScreen() {
 
   async function clear(): Promise<void> {
     const options = { confirmText: 'Clear', destructive: true };
-    if (!(await confirm('Clear notifications?', 'They are removed from this device, with the sync log.', options))) return;
-    await notificationHistoryService.clearAll().then(history.retry, () => showError('Could not clear the notifications'));
+    if (!(await confirm('Clear notifications?', 'They are removed from this device, with the sync log.', options)))
+      return;
+    await notificationHistoryService
+      .clearAll()
+      .then(history.retry, () => showError('Could not clear the notifications'));
   }
 
   return (
@@ -77,12 +80,28 @@ function Sections({ items }: { items: readonly NotificationHistoryItem[] }) {
         </CollapsibleSection>
       ) : (
         <Card>
-          <EmptyState icon="notifications-off-outline" title="No notifications" description="Nothing was pushed to this device lately." />
+          <EmptyState
+            icon="notifications-off-outline"
+            title="No notifications"
+            description="Nothing was pushed to this device lately."
+          />
         </Card>
       )}
-      <CollapsibleSection title="What you are told" subtitle="On phones and POS terminals" icon="information-circle-outline">
-        <FeatureItem icon="sync-outline" text="News of the outlet" description="The device syncs by itself when one arrives." />
-        <FeatureItem icon="id-card-outline" text="Your job and access" description="When your role changes, or your access is suspended or restored." />
+      <CollapsibleSection
+        title="What you are told"
+        subtitle="On phones and POS terminals"
+        icon="information-circle-outline"
+      >
+        <FeatureItem
+          icon="sync-outline"
+          text="News of the outlet"
+          description="The device syncs by itself when one arrives."
+        />
+        <FeatureItem
+          icon="id-card-outline"
+          text="Your job and access"
+          description="When your role changes, or your access is suspended or restored."
+        />
       </CollapsibleSection>
       {events.length > 0 ? (
         <CollapsibleSection title="Sync log" subtitle="For support" icon="terminal-outline">

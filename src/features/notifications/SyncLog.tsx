@@ -9,7 +9,9 @@ import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
 async function copy(events: readonly NotificationHistoryItem[]): Promise<void> {
-  const text = events.map(({ receivedAt, title, body, data }) => [receivedAt, title, body, JSON.stringify(data)].join(' ')).join('\n');
+  const text = events
+    .map(({ receivedAt, title, body, data }) => [receivedAt, title, body, JSON.stringify(data)].join(' '))
+    .join('\n');
   const isCopied = await import('expo-clipboard').then(({ setStringAsync }) => setStringAsync(text)).catch(() => false);
   if (isCopied) showSuccessToast('Sync log copied');
   else showErrorToast('Could not copy the sync log');

@@ -17,7 +17,17 @@ export interface SyncPushData {
   suspensionReason?: string;
 }
 
-const TEXTS = ['scope', 'store_id', 'storeId', 'store_name', 'notificationTitle', 'notificationBody', 'reason', 'newRole', 'suspensionReason'] as const;
+const TEXTS = [
+  'scope',
+  'store_id',
+  'storeId',
+  'store_name',
+  'notificationTitle',
+  'notificationBody',
+  'reason',
+  'newRole',
+  'suspensionReason',
+] as const;
 
 /** Null for a push of any other type. */
 export function readSyncPush(data: Readonly<Record<string, unknown>>): SyncPushData | null {
@@ -35,7 +45,10 @@ export const formatRoleName = (role: string): string => role.charAt(0).toUpperCa
 function textsOf({ reason, scope = '', newRole, suspensionReason }: SyncPushData): [title: string, body: string] {
   switch (reason) {
     case 'role_changed':
-      return ['Role Changed', newRole ? `Your role has been changed to ${formatRoleName(newRole)}` : 'Your role has been updated'];
+      return [
+        'Role Changed',
+        newRole ? `Your role has been changed to ${formatRoleName(newRole)}` : 'Your role has been updated',
+      ];
     case 'suspended':
       return ['Access Suspended', suspensionReason || 'Your access has been temporarily suspended'];
     case 'unsuspended':

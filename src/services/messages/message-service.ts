@@ -33,7 +33,12 @@ export const messageService = {
   /** Asked behind the screens, so a refusal raises no notice. */
   async getUnreadCount(storeId: string): Promise<number> {
     const path = `/messages/unread-count${ofOutlet(storeId)}`;
-    return (await apiClient.get<{ count: number }>(path, undefined, { suppressPermissionDenied: true })).count;
+    return (
+      await apiClient.get<{ count: number }>(path, undefined, {
+        suppressPermissionDenied: true,
+        skipSessionInvalidation: true,
+      })
+    ).count;
   },
 
   async createMessage(message: NewStaffMessage): Promise<StaffMessage> {

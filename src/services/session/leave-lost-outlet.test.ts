@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest';
-import { withSignedInCashier } from '@/services/session/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
-import { TINY } from '../../../../server/testing';
+import { TINY } from '../../../server/testing';
 import { leaveLostOutlet } from './leave-lost-outlet';
+import { withSignedInCashier } from './testing';
 
 const { storeId, cashier } = TINY;
 const server = withSignedInCashier();

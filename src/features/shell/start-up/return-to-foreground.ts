@@ -25,4 +25,3 @@ export function catchUpWhenBack(): () => void {
     void leaveLostOutlet(selectedStore.id, user.id);
   });
 }
-

@@ -11,6 +11,8 @@ import { startIdleLogoutChecks } from '@/services/session/idle-logout';
 import { installQuitSignOutGuard } from '@/services/session/shutdown-marks';
 import { primeUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
+import { useMessageStore } from '@/stores/message-store';
+import { useNotificationStore } from '@/stores/notification-store';
 import { captureInitialDeepLink } from '../navigation/deep-link-intent';
 import { followStaffSession } from './staff-session';
 
@@ -30,6 +32,8 @@ export function startApplication(): () => void {
   ];
 
   primeUnauthenticatedLanding();
+  void useMessageStore.getState().loadFromStorage();
+  void useNotificationStore.getState().loadFromStorage();
   openDatabase().catch(() => {
     // Whoever needs the database next opens it again, and says what is wrong.
   });

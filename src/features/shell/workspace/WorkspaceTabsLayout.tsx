@@ -26,6 +26,7 @@ import { FieldWorkspaceUnavailableScreen } from './FieldWorkspaceUnavailableScre
 import { startPeripherals } from './peripherals';
 import { tabScreenOf } from './tab-screens';
 import { useFieldWorkspaceNotice } from './use-field-notice';
+import { useMessageWatch } from './use-message-watch';
 import { useOpenWorkspace } from './use-open-workspace';
 import { useWorkspaceActions } from './use-workspace-actions';
 
@@ -61,6 +62,7 @@ function Workspace({ storeId }: { storeId: string }) {
   const fieldNotice = useFieldWorkspaceNotice();
 
   useTillShortcuts();
+  useMessageWatch(storeId);
   useEffect(() => succeedOutletLaunch(), []);
   useEffect(() => startPeripherals(), []);
   useEffect(() => {

@@ -2,6 +2,7 @@ import { withLocalDb } from '@/db';
 import type { OwnerBookScope } from '@/lib/customers/owner-book';
 import { getBusinessKycSummary } from '@/services/catalog/business-api-service/business-profile';
 import { queryStoreOutstandingCredit } from '@/services/customers/directory';
+import { checkUnreadMessages } from '@/services/messages/unread-messages';
 import { countOpenChequesForStore } from '@/services/receivables/cheques/list';
 import { countFulfilmentPipeline } from '@/services/sales/records/summaries';
 import { loadInventoryAlertCounts } from '@/services/stock/inventory-list';
@@ -44,6 +45,9 @@ export const outboxBadge = defineBadge({
   afterSync: true,
   everyMs: 15_000,
 });
+
+/** The server wakes a cycle for a new message. The count itself is kept in the message store. */
+export const messagesBadge = defineBadge({ name: 'unread messages', count: checkUnreadMessages, afterSync: true });
 
 export const brandingBadge = defineBadge({
   name: 'branding',

@@ -1,4 +1,9 @@
-import { getNotificationBody, getNotificationTitle, isForAnotherOutlet, type SyncPushData } from '@/lib/messages/sync-push';
+import {
+  getNotificationBody,
+  getNotificationTitle,
+  isForAnotherOutlet,
+  type SyncPushData,
+} from '@/lib/messages/sync-push';
 import { messageOr } from '@/lib/values/error-message';
 import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { notificationHistoryService } from '@/services/messages/notification-history';

@@ -21,7 +21,9 @@ export function startPushNotifications(): () => void {
     // Not earlier: the tap that opened the application is given once, and needs an outlet to be answered.
     pushService.onSyncNotification((push, { source }) => answerSyncPush(push, source));
     if (!isOnline || pushService.isRegistered()) return;
-    pushService.registerWithServer().catch((error) => console.error('[usePushNotifications] Registration failed:', error));
+    pushService
+      .registerWithServer()
+      .catch((error) => console.error('[usePushNotifications] Registration failed:', error));
   };
   const stops = [useAuthStore.subscribe(follow), subscribeToNetworkStatus(follow), () => pushService.removeListeners()];
   follow();

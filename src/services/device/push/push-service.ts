@@ -55,7 +55,8 @@ class PushService {
       console.log('[PushService] Token registered with server for device:', deviceId);
       return true;
     } catch (error) {
-      if (error instanceof DeviceLabelRequiredError) console.log('[PushService] Skipping token registration: device label required');
+      if (error instanceof DeviceLabelRequiredError)
+        console.log('[PushService] Skipping token registration: device label required');
       else console.error('[PushService] Failed to register token with server:', error);
       return false;
     }
@@ -85,7 +86,8 @@ class PushService {
 
   private setupListeners(): void {
     const opening = readSyncPush(pushPlatform.takeOpeningTap()?.data ?? {});
-    if (opening) setTimeout(() => this.pass(opening, 'tap', 'No callback for initial notification'), OPENING_TAP_DELAY_MS);
+    if (opening)
+      setTimeout(() => this.pass(opening, 'tap', 'No callback for initial notification'), OPENING_TAP_DELAY_MS);
     this.stopListeners = [
       pushPlatform.onReceived((notification) => this.received(notification)),
       pushPlatform.onTapped((notification) => void this.tapped(notification)),

@@ -44,7 +44,8 @@ export async function sendToken(storeId: string, deviceId: string, token: string
     await deviceService.registerCurrentDevice(storeId);
     await deviceService.savePushToken(storeId, deviceId, token);
   } catch (error) {
-    if (error instanceof DeviceLabelRequiredError) console.log('[PushService] Retry after device register skipped: device label required');
+    if (error instanceof DeviceLabelRequiredError)
+      console.log('[PushService] Retry after device register skipped: device label required');
     else console.warn('[PushService] Retry after device register failed:', error);
     throw error;
   }
