@@ -55,6 +55,12 @@ export function setPassword(write: Writer, userId: string, password: string, isG
   write.put('user_secrets', { id: userId, password_salt: salt, password_hash: hash, is_generated: isGenerated });
 }
 
+export function hasGeneratedPassword({ store }: Services, userId: string, given: string): boolean {
+  const secret = store.get('user_secrets', userId);
+  if (!secret?.is_generated) return false;
+  return sameText(String(secret.password_hash), hashPassword(String(secret.password_salt), given));
+}
+
 export function newPassword(body: Input, key: string): string {
   const password = body[key];
   const size = typeof password === 'string' ? Buffer.byteLength(password) : 0;

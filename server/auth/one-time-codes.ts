@@ -36,8 +36,8 @@ export class OneTimeCodes {
     this.deliver({ to, code, text: `${code} is your Vesk code. It is valid for ${CODE_MINUTES} minutes.` });
   }
 
-  /** Accepts a code once. */
-  confirm(purpose: string, to: string, given: string): void {
+  /** Accepts a code once, unless told otherwise. */
+  confirm(purpose: string, to: string, given: string, { servesAgain = false } = {}): void {
     const subject = `${purpose}/${to}`;
     this.attempts.check(subject);
     const sent = this.codes.get(subject);
@@ -46,6 +46,6 @@ export class OneTimeCodes {
       throw badRequest('That code is wrong or has expired.', { code: 'invalid_code' });
     }
     this.attempts.succeeded(subject);
-    this.codes.delete(subject);
+    if (!servesAgain) this.codes.delete(subject);
   }
 }

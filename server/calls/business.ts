@@ -8,14 +8,14 @@ import type { Services } from '../services';
 import { addressOf } from './pictures';
 
 /** No job has this right: it is the owner's and the organisation's administrators'. */
-const RIGHT = 'merchant:manage';
+export const MANAGE_MERCHANT = 'merchant:manage';
 
 /** Who the merchant is by law, and the papers that show it. Nobody here reviews them: they stay "pending". */
 export function businessCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
   function managing(call: Call) {
-    const { store: outlet, user } = atMerchant(services, call, RIGHT);
+    const { store: outlet, user } = atMerchant(services, call, MANAGE_MERCHANT);
     const merchant: Row = { kyc_status: 'not_started', ...store.get('merchants', outlet.merchant_id) };
     return { outlet, origin: { userId: user.id }, merchant };
   }

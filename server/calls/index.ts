@@ -29,6 +29,7 @@ import { orderCalls } from './orders';
 import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
 import { pictureCalls } from './pictures';
+import { platformCalls } from './platform';
 import { productCalls } from './products';
 import { ownRelease, releaseCalls } from './releases';
 import { reportCatalogCalls } from './report-catalog';
@@ -43,6 +44,7 @@ import { stockReceivedCalls } from './stock-received';
 import { stockSnapshotCalls } from './stock-snapshot';
 import { syncCalls } from './sync';
 import { unitCalls } from './units';
+import { uploadGrantCalls } from './upload-grants';
 import { vanCalls } from './vans';
 import { warehouseCalls } from './warehouse';
 
@@ -75,6 +77,8 @@ const CALLS = [
   pictureCalls,
   catalogCalls,
   businessCalls,
+  uploadGrantCalls,
+  platformCalls,
   stockHistoryCalls,
   stockReceivedCalls,
   stockSnapshotCalls,

@@ -12,6 +12,7 @@ import { optionalText, pickColumns, requiredText, sixDigits } from '../http/inpu
 import type { Router } from '../http/router';
 import type { Services } from '../services';
 import { COUNTRIES } from './countries';
+import { checkCategory } from './platform';
 
 const OUTLET_COLUMNS = [
   'name',
@@ -90,6 +91,7 @@ export function outletCalls(routes: Router, services: Services): void {
 
   routes.put('/stores/:storeId/profile', (call) => {
     const { store: outlet, user } = atNamedOutlet(services, call, 'settings:update');
+    checkCategory(call.body);
     const changed = store.change({ userId: user.id }, (write) =>
       write.put('stores', { id: outlet.id, ...pickColumns(call.body, PROFILE_COLUMNS) }),
     );
@@ -199,7 +201,7 @@ export function outletCalls(routes: Router, services: Services): void {
         id: randomUUID(),
         name,
         owner_user_id: user.id,
-        entity_type: 'business',
+        entity_type: user.account_kind === 'personal' ? 'individual' : 'business',
         status: 'active',
       });
     const catalog =

@@ -11,6 +11,12 @@ const MOST_BYTES = 8 * 1024 * 1024;
 /** Under the name by which the caller reached this server. */
 export const addressOf = ({ request }: Call, path: string) => `http://${request.headers.host}${path}`;
 
+export function fileFrom(base64: string): Buffer {
+  const content = Buffer.from(base64, 'base64');
+  if (content.length <= MOST_BYTES) return content;
+  throw new HttpError(413, { error: 'This file is too large.', code: 'entity_too_large' });
+}
+
 /** Files for the image host, and the pictures of products. */
 export function pictureCalls(routes: Router, services: Services): void {
   const { store, media } = services;
@@ -19,10 +25,7 @@ export function pictureCalls(routes: Router, services: Services): void {
   routes.post('/uploads', (call) => {
     const { store: outlet, user } = atNamedOutlet(services, call);
     const about = { file_name: requiredText(call.body, 'file_name'), tags: textList(call.body, 'tags') };
-    const content = Buffer.from(requiredText(call.body, 'data_base64'), 'base64');
-    if (content.length > MOST_BYTES)
-      throw new HttpError(413, { error: 'This file is too large.', code: 'entity_too_large' });
-    const { id, path } = media.keep(content);
+    const { id, path } = media.keep(fileFrom(requiredText(call.body, 'data_base64')));
     store.change({ userId: user.id }, (write) =>
       write.put('uploads', { ...about, id, path, merchant_id: outlet.merchant_id, uploaded_by: user.id }),
     );

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { signedIn } from '../auth/access';
-import { checkPasscode, newPassword, setPasscode, setPassword } from '../auth/credentials';
+import { checkPasscode, hasGeneratedPassword, newPassword, setPasscode, setPassword } from '../auth/credentials';
 import { phoneKey, samePhone } from '../auth/phone';
 import { accountOf, endOtherSessions, openSession } from '../auth/sessions';
 import type { UserRow } from '../data/rows';
@@ -26,14 +26,19 @@ export function signUpCalls(routes: Router, services: Services): void {
 
   routes.post('/auth/verify-otp', ({ body }) => {
     const phone = requiredText(body, 'phone');
-    codes.confirm('sign-up', phone, requiredText(body, 'code'));
+    // The answer may be lost, and a number makes only one account however often it is proved.
+    codes.confirm('sign-up', phone, requiredText(body, 'code'), { servesAgain: true });
     return proof('sign-up', phone);
   });
 
   routes.post('/auth/register', ({ body }) => {
     const phone = requiredText(body, 'phone');
     requireProof('sign-up', phone, optionalText(body, 'otp_verification_token'));
-    if (userByPhone(phone)) throw conflict('This phone number is already registered. Please sign in instead.');
+    const known = userByPhone(phone);
+    // The same registration again, whose answer was lost: only its sender knows the generated password.
+    if (known?.is_active && hasGeneratedPassword(services, known.id, String(body.password)))
+      return openSession(services, known);
+    if (known) throw conflict('This phone number is already registered. Please sign in instead.');
     const password = newPassword(body, 'password');
     const user = store.change({}, (write) => {
       const made = write.put('users', {

@@ -45,6 +45,11 @@ export const INTERNET_CHECK_URLS = list(process.env.EXPO_PUBLIC_INTERNET_CHECK_U
 /** A Nominatim service, which turns positions into addresses and back; blank means `/geocoder` of the REST server. */
 export const GEOCODER_URL = process.env.EXPO_PUBLIC_GEOCODER_URL ?? '';
 
+/** Where the image host takes signed uploads; blank means `/image-host/upload` of the REST server. */
+export const IMAGE_HOST_UPLOAD_URL = process.env.EXPO_PUBLIC_IMAGE_HOST_UPLOAD_URL ?? '';
+/** Of the account at the image host, for a grant that names none. */
+export const IMAGE_HOST_PUBLIC_KEY = process.env.EXPO_PUBLIC_IMAGE_HOST_PUBLIC_KEY ?? '';
+
 /** Where the web app is served; installer packages lie below it. */
 export const PRODUCTION_WEB_ORIGIN = process.env.EXPO_PUBLIC_PRODUCTION_WEB_ORIGIN || 'https://app.vesk.example';
 export const STAGING_WEB_ORIGIN = process.env.EXPO_PUBLIC_STAGING_WEB_ORIGIN || `https://app.${STAGING_DOMAIN}`;

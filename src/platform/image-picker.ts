@@ -23,7 +23,7 @@ export interface PickRequest {
 
 export interface PickedImages {
   canceled: boolean;
-  assets: readonly { uri: string }[] | null;
+  assets: readonly { uri: string; fileName?: string | null; mimeType?: string }[] | null;
 }
 
 export interface ImagePickerPlatform {
@@ -51,7 +51,12 @@ function chooseFiles(limit: number, capture?: 'environment'): Promise<PickedImag
     input.addEventListener('cancel', () => resolve({ canceled: true, assets: null }));
     input.addEventListener('change', () => {
       const files = [...(input.files ?? [])].slice(0, limit);
-      resolve({ canceled: files.length === 0, assets: files.map((file) => ({ uri: URL.createObjectURL(file) })) });
+      const assets = files.map((file) => ({
+        uri: URL.createObjectURL(file),
+        fileName: file.name,
+        mimeType: file.type,
+      }));
+      resolve({ canceled: files.length === 0, assets });
     });
     input.click();
   });

@@ -62,6 +62,9 @@ export function toE164({ dialCode, nationalNumber, countryCode }: PhoneValue): s
   return normalizeToE164(dialCode, nationalNumber, countryCode);
 }
 
+/** A plus sign and 7 to 15 digits, the first of them no 0. */
+export const isE164 = (text: string): boolean => /^\+[1-9]\d{6,14}$/.test(text);
+
 export function parseE164(stored: string | null | undefined): PhoneValue {
   const text = stored?.trim();
   if (!text) return getDefaultPhoneValue();

@@ -11,7 +11,7 @@ export interface UploadedImage {
 }
 
 /** A photo over a slow mobile connection. */
-const UPLOAD_TIMEOUT_MS = 120_000;
+export const UPLOAD_TIMEOUT_MS = 120_000;
 
 /** Brings the photo under the cap and hands it to the image host. Fails with `ImageTooLargeError` or an `ApiError`. */
 export async function uploadProductImage(
