@@ -82,3 +82,18 @@ test('a customer who isn’t found is added offline, and is the sale’s', async
   const phones = () => server.store.ofOutlet('customers', TINY.storeId).map(({ phone }) => phone);
   await expect.poll(phones, { timeout: 30_000 }).toContain('+233245550101');
 });
+
+test('Back leads to the screen before, also after a reload outside the tabs', async ({ till }) => {
+  for (const [name, path] of [
+    ['Customers', /customers$/],
+    ['Printers', /printer-settings$/],
+  ] as const) {
+    await till.getByRole('navigation').getByRole('link', { name }).click();
+    await till.waitForURL(path);
+  }
+  await till.reload();
+  await unlock(till, TINY.cashier);
+  await till.getByRole('button', { name: 'Add printer' }).hover();
+  await till.goBack();
+  await expect(till.getByRole('heading', { name: 'Customers' })).toBeVisible();
+});

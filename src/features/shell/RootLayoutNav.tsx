@@ -29,6 +29,7 @@ import { ElectronUpdateChip } from './updates/ElectronUpdateChip';
 import { NativeUpdatePrompt } from './updates/NativeUpdatePrompt';
 import { UpdateRequiredGate } from './updates/UpdateRequiredGate';
 import { useForceUpdateGate } from './updates/use-force-update-gate';
+import { useOpenWorkspace } from './workspace/use-open-workspace';
 
 /** All screens, with what stands over them for the whole run and what watches every change of the route. */
 export function RootLayoutNav() {
@@ -47,6 +48,8 @@ export function RootLayoutNav() {
   useDeepLinkRestore(segments[0]);
   useElectronSaleGuard();
   const isSigningIn = isAuthSegment(segments[0]);
+  // Ahead of the workspace: tabs that open before it is known are built twice, and lose the address they were opened at.
+  useOpenWorkspace();
   const offersOnline = useOnlineOffer(pathname) && !isSigningIn;
   const takeUpdate = useUpdateOffer(pathname);
 

@@ -124,7 +124,7 @@ const styles = StyleSheet.create({
     right: 0,
     bottom: 0,
     alignItems: 'center',
-    paddingHorizontal: 16,
+    paddingHorizontal: 12,
     pointerEvents: 'box-none',
   },
   pill: {
@@ -134,7 +134,7 @@ const styles = StyleSheet.create({
     maxWidth: 440,
     height: 64,
     borderRadius: 32,
-    paddingHorizontal: 8,
+    paddingHorizontal: 4,
     borderWidth: 1,
     boxShadow: ELEVATION.menu,
   },

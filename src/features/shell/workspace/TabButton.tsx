@@ -19,7 +19,8 @@ interface TabButtonProps {
   focusUsesPrimary?: boolean;
 }
 
-const LABEL_SIZE = 12;
+/** "Customers" has a fifth of a 360 px bar. */
+const LABEL_SIZE = 11;
 
 function labelOf({ tabBarLabel, title }: BottomTabNavigationOptions, name: string): string {
   if (typeof tabBarLabel === 'string') return tabBarLabel;
