@@ -9,6 +9,7 @@ const BENCHES = [
   'sale',
   'history',
   'orders',
+  'serve',
   'home',
   'sales-reports',
   'customers',

@@ -24,6 +24,7 @@ const PARAMETER_TABLES: Record<string, string> = {
   places: 'inventory_locations',
   customer: 'customers',
   product: 'products',
+  packing: 'sales',
   timeline: 'sales',
 };
 

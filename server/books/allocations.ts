@@ -70,6 +70,12 @@ export function unplacedStoreCredit(store: Store, customerId: unknown, exceptId?
   return Math.max(0, open - Math.max(0, Number(customer.credit_balance_cents ?? 0)));
 }
 
+/** At the door, an order is paid once all that was supplied is. */
+function isOnlyUnsupplied(sale: Row, restCents: number): boolean {
+  const shortCents = Number(sale.short_supply_goods_cents ?? 0);
+  return sale.payment_method === 'cod' && restCents <= shortCents && shortCents < Number(sale.total_cents);
+}
+
 /**
  * Brings what a sale says of its payment in line with the shares that pay it. It raises the version, without which the
  * other tills would keep their copy.
@@ -80,7 +86,8 @@ export function settleSale(write: Writer, store: Store, saleId: string): void {
   const returned = takenOffByReturns(store, sale);
   const total = Number(sale.total_cents ?? 0) - returned;
   const owed = Math.max(0, owedAtCheckout(store, sale) - returned);
-  const open = sale.collected_at ? 0 : Math.max(0, owed - appliedTo(store, sale));
+  const rest = Math.max(0, owed - appliedTo(store, sale));
+  const open = sale.collected_at || isOnlyUnsupplied(sale, rest) ? 0 : rest;
   // As on the tills: store credit is no money paid on a sale, but one that was paid off later says its whole total.
   const credit = sum(debitsOf(store, sale).filter(spendsStoreCredit));
   const paid = open === 0 && owed > 0 ? total : Math.max(0, total - open - credit);

@@ -35,6 +35,7 @@ import { ownRelease, releaseCalls } from './releases';
 import { reportCatalogCalls } from './report-catalog';
 import { saleControlCalls } from './sale-controls';
 import { serviceCalls } from './service';
+import { shortSupplyCalls } from './short-supply';
 import { signUpCalls } from './sign-up';
 import { staffCalls } from './staff';
 import { stockDocumentCalls } from './stock-documents';
@@ -58,6 +59,7 @@ const CALLS = [
   bookingCalls,
   orderCalls,
   batchCalls,
+  shortSupplyCalls,
   staffCalls,
   identityCalls,
   invitationCalls,

@@ -75,6 +75,7 @@ const TABLES = {
   fiscal_credentials: rule('server', 'store_id'),
   audit_events: rule('server'),
   diagnostic_reports: rule('server'),
+  fulfillment_decisions: rule('server'),
   held_ledger_rows: rule('server'),
   identity_documents: rule('server'),
   listing_exceptions: rule('server'),

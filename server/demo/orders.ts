@@ -4,6 +4,7 @@ import { type FulfillmentStage, isAtOrPast } from '../../src/lib/orders/fulfillm
 import { postCredit } from '../books/credit';
 import { advanceBatch, advanceOrder, openBatch, stepOf } from '../books/orders';
 import { moveSaleStock } from '../books/sales';
+import { quoteSupply, recordSupply } from '../books/short-supply';
 import { balanceAt, floorOf } from '../books/stock';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
@@ -64,6 +65,7 @@ export function takeOrders(outer: Trade, shop: Shop, now: Date): void {
   trade.setClock(new Date(begin + 4 * 60 * MINUTE));
   const at = (stage: FulfillmentStage) => placed.filter((order) => order.stage === stage).map(({ id }) => id);
   advanceBatch(trade.write, store, batchUp(trade, shop, at('packing')), 'packing');
+  for (const id of at('packing')) pickShort(trade, id);
   batchUp(trade, shop, at('processing'));
   for (const order of placed) if (isAtOrPast(order.stage, 'packed')) sendOnItsWay(trade, order, new Date(begin + DAY));
   trade.setClock(now);
@@ -146,6 +148,17 @@ function batchUp({ store, write, random }: Trade, { outlet, team }: Shop, saleId
   const code = buildLocalBatchCode(outlet.name, store.now(), random.next());
   const people = { assigned_to: team.cashiers[0] ?? outlet.owner_id, created_by: outlet.owner_id };
   return openBatch(write, store, { id: random.id(), code, store_id: outlet.id, ...people }, saleIds);
+}
+
+/** One of the last line wasn't on the shelf. */
+function pickShort(trade: Trade, id: string): void {
+  const { store, write, random } = trade;
+  const sale = store.get('sales', id);
+  const line = sale && linesOf(trade, sale).at(-1);
+  if (!sale || !line) return;
+  const fulfilledSelectedQuantity = Number(line.selected_quantity ?? line.quantity) - 1;
+  const supply = [{ itemId: String(line.id), fulfilledSelectedQuantity, shortReason: 'Damaged on the shelf' }];
+  recordSupply(write, store, sale, quoteSupply(store, sale, supply), random.id());
 }
 
 function sendOnItsWay(trade: Trade, { id, stage, address }: Story & { id: string }, day: Date): void {

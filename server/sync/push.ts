@@ -16,13 +16,14 @@ import { MONEY } from './entities/money';
 import { OTHERS } from './entities/others';
 import { SALE_RECORDS } from './entities/sale-records';
 import { SALES } from './entities/sales';
+import { SHORT_SUPPLY } from './entities/short-supply';
 import { STOCK } from './entities/stock';
 import { UNDO } from './entities/undo';
 import { type Entity, type Operation, type Outcome, Refused } from './operation';
 import { denied } from './rights';
 
 const ENTITIES = new Map<string, Entity>(
-  [SALES, SALE_RECORDS, UNDO, LEDGER, MONEY, CUSTOMERS, STOCK, CATALOG, OTHERS].flatMap(Object.entries),
+  [SALES, SALE_RECORDS, SHORT_SUPPLY, UNDO, LEDGER, MONEY, CUSTOMERS, STOCK, CATALOG, OTHERS].flatMap(Object.entries),
 );
 
 /** Somebody whose access ended may still hand in what was done before, for this long. */

@@ -35,7 +35,7 @@ const PROGRESS = [
   'notes',
   'updated_at',
 ];
-const DELIVERY_MONEY = ['shipping_cents', 'short_supply_goods_cents', 'short_supply_shipping_cents'];
+const DELIVERY_MONEY = ['shipping_cents'];
 const STATES = ['status', 'lifecycle_status', 'fulfillment_status'];
 
 const notReady = () =>

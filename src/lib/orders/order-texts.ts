@@ -20,6 +20,10 @@ export function formatShippingOptionLabel(date: Date | string, dayOffset: number
 export const formatShortOrderReference = (orderId: string | null | undefined): string =>
   (orderId ?? '').trim().slice(0, 8).toUpperCase();
 
+/** The end of the id, short enough to call out at a counter. */
+export const orderCodeOf = (orderId: string): string =>
+  (orderId.replace(/[^a-z0-9]/gi, '') || orderId).slice(-6).toUpperCase();
+
 export const formatItemQuantity = (quantity: number): string =>
   Number.isFinite(quantity) ? String(Number(quantity.toFixed(4))) : '0';
 

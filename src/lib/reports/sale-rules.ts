@@ -15,6 +15,8 @@ export interface TenderedSale {
   /** What was handed over at the checkout, where that is known. */
   checkoutPaidCents?: number;
   creditAppliedCents: number;
+  /** The value of what was ordered and not supplied. */
+  shortSupplyCents?: number;
 }
 
 export const VOIDED_STATUSES = ['cancelled', 'voided', 'draft'];
@@ -49,12 +51,15 @@ export function formatTenderMethod(method?: string | null): string {
 
 const COVERED_BY_CREDIT = 'Covered by credit';
 
-/** What was left to pay after store credit. */
-export const saleDueCents = (sale: TenderedSale): number =>
+const afterCredit = (sale: TenderedSale): number =>
   wholeCents(wholeCents(sale.totalCents) - wholeCents(sale.creditAppliedCents));
 
+/** What was left to pay after store credit. At the door nobody pays for what wasn't supplied. */
+export const saleDueCents = (sale: TenderedSale): number =>
+  wholeCents(afterCredit(sale) - (wordOf(sale.paymentMethod) === 'cod' ? wholeCents(sale.shortSupplyCents) : 0));
+
 export const dayCloseSaleCoveredByCredit = (sale: TenderedSale): boolean =>
-  wholeCents(sale.totalCents) > 0 && saleDueCents(sale) === 0;
+  wholeCents(sale.totalCents) > 0 && afterCredit(sale) === 0;
 
 export const formatDayCloseTenderLabel = (sale: TenderedSale): string =>
   dayCloseSaleCoveredByCredit(sale) ? COVERED_BY_CREDIT : formatTenderMethod(sale.paymentMethod);

@@ -20,6 +20,7 @@ const PARENTS_FIRST = [
   'orders',
   'transactions',
   'sales',
+  'fulfillment_adjustments',
   'order_cancellations',
   'credit_transactions',
 ];

@@ -8,6 +8,7 @@ import { codShortSupplyTargetCents } from '@/lib/sales/cod';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { storeCreditLinkedCents } from '@/lib/sales/sale-charge';
 import { isVoidStatus } from '@/lib/sales/void-rules';
+import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
 
 // A cash-on-delivery sale stands on a named customer's account from its booking until the money is collected.
@@ -27,21 +28,48 @@ interface BookingOptions {
 export async function loadCodBookingDebt(
   db: ReadDb,
   saleId: string,
-  { includePending = true }: BookingOptions = {},
+  options?: BookingOptions,
 ): Promise<CodBookingDebt> {
-  const rows = await readLinkedRows(db, saleId);
-  if (!rows.some(isDebitRow)) return NO_BOOKING_DEBT;
-  const shares = await db.getAllAsync<{
-    payment_id: string | null;
-    status: string | null;
-    amount_cents: number | null;
-  }>(
-    `SELECT pa.credit_transaction_id AS payment_id, pa.status, pa.amount_cents FROM payment_allocations pa
-     JOIN sales sale ON sale.id = pa.sale_id AND sale.store_id = pa.store_id AND sale.customer_id = pa.customer_id
-     WHERE pa.sale_id = ?1 AND pa.deleted_at IS NULL AND ${allocationInStoreSql('pa')}
-     UNION ALL SELECT NULL, status, amount_cents FROM use_credit_allocations WHERE sale_id = ?1 AND deleted_at IS NULL`,
-    [saleId],
+  return (await readCodBookings(db, [saleId]))(saleId, options);
+}
+
+interface Share {
+  sale_id: string;
+  payment_id: string | null;
+  status: string | null;
+  amount_cents: number | null;
+}
+
+const WANTED = '(SELECT value FROM json_each(?1))';
+
+const SHARES = `
+  SELECT pa.sale_id, pa.credit_transaction_id AS payment_id, pa.status, pa.amount_cents
+  FROM json_each(?1) wanted CROSS JOIN payment_allocations pa ON pa.sale_id = wanted.value
+  CROSS JOIN sales sale ON sale.id = pa.sale_id AND sale.store_id = pa.store_id AND sale.customer_id = pa.customer_id
+  WHERE pa.deleted_at IS NULL AND ${allocationInStoreSql('pa')}
+  UNION ALL SELECT sale_id, NULL, status, amount_cents FROM use_credit_allocations
+  WHERE sale_id IN ${WANTED} AND deleted_at IS NULL`;
+
+/** Reads a whole list in three statements, and then answers for each of its sales. */
+export async function readCodBookings(db: ReadDb, saleIds: readonly string[]) {
+  const ids = [JSON.stringify([...new Set(saleIds)])];
+  const rows = groupBy(await readLinkedRows(db, saleIds), (row) => row.transaction_id);
+  const shares = groupBy(await db.getAllAsync<Share>(SHARES, ids), (share) => share.sale_id);
+  const sales = groupBy(
+    await db.getAllAsync<SaleRow>(`SELECT * FROM sales WHERE id IN ${WANTED}`, ids),
+    ({ id }) => id,
   );
+  return (id: string, options: BookingOptions = {}) =>
+    bookingDebtOf(sales.get(id)?.[0], rows.get(id) ?? [], shares.get(id) ?? [], options);
+}
+
+function bookingDebtOf(
+  sale: SaleRow | undefined,
+  rows: readonly CreditTransactionRow[],
+  shares: readonly Share[],
+  { includePending = true }: BookingOptions,
+): CodBookingDebt {
+  if (!rows.some(isDebitRow)) return NO_BOOKING_DEBT;
   const counted = includePending ? ['applied', 'pending'] : ['applied'];
   const sharedCents = sumCents(shares, (share) =>
     counted.includes(wordOf(share.status)) ? wholeCents(share.amount_cents) : 0,
@@ -49,7 +77,7 @@ export async function loadCodBookingDebt(
   const unshared = rows.filter((row) => !shares.some((share) => share.payment_id === row.id));
   // Store credit that was spent on the sale is a debit too, but one that is paid: it must not be collected at the door.
   const bookedCents = linkedLedgerBalanceCentsFromRows(unshared) - storeCreditLinkedCents(rows);
-  const plan = await planShortSupply(db, saleId, rows);
+  const plan = shortSupplyPlanOf(sale, rows);
   const uncreditedCents = plan ? plan.targetCents - plan.currentCents : 0;
   return { hasDebit: true, openCents: wholeCents(bookedCents - sharedCents - uncreditedCents) };
 }
@@ -62,10 +90,11 @@ export async function openLinkedBookingDebtCents(
   return (await (db ? read(db) : withLocalDb(read))).openCents;
 }
 
-function readLinkedRows(db: ReadDb, saleId: string): Promise<CreditTransactionRow[]> {
+function readLinkedRows(db: ReadDb, saleIds: readonly string[]): Promise<CreditTransactionRow[]> {
   return db.getAllAsync(
-    `SELECT * FROM credit_transactions ct WHERE ct.transaction_id = ? AND ct.deleted_at IS NULL AND ${ledgerRowInOrderStoreSql('ct')}`,
-    [saleId],
+    `SELECT ct.* FROM json_each(?) wanted CROSS JOIN credit_transactions ct ON ct.transaction_id = wanted.value
+     WHERE ct.deleted_at IS NULL AND ${ledgerRowInOrderStoreSql('ct')}`,
+    [JSON.stringify([...new Set(saleIds)])],
   );
 }
 
@@ -79,19 +108,21 @@ export interface ShortSupplyPlan {
   existing: CreditTransactionRow | null;
 }
 
-export async function planShortSupply(
-  db: ReadDb,
-  saleId: string,
-  linkedRows?: readonly CreditTransactionRow[],
-): Promise<ShortSupplyPlan | null> {
+export async function planShortSupply(db: ReadDb, saleId: string): Promise<ShortSupplyPlan | null> {
   const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [saleId]);
+  return shortSupplyPlanOf(sale, await readLinkedRows(db, [saleId]));
+}
+
+function shortSupplyPlanOf(
+  sale: SaleRow | null | undefined,
+  rows: readonly CreditTransactionRow[],
+): ShortSupplyPlan | null {
   if (!sale?.customer_id || !sale.store_id || !isCodPaymentMethodName(sale.payment_method)) return null;
   if (isVoidStatus(sale.lifecycle_status)) return null;
-  const rows = linkedRows ?? (await readLinkedRows(db, saleId));
   const debitCents = sumCents(rows.filter(isDebitRow), (row) => wholeCents(row.amount_cents));
   if (debitCents === 0) return null;
 
-  const id = codShortSupplyCreditIdForSale(saleId);
+  const id = codShortSupplyCreditIdForSale(sale.id);
   const existing = rows.find((row) => row.id === id) ?? null;
   const targetCents = codShortSupplyTargetCents({
     debitCents,

@@ -3,6 +3,7 @@ import { type CodCollectedTender, codCollectedTenderFromSource } from '@/lib/ord
 import { saleRowIsReturn, saleSourceTenderCents } from '@/lib/reports/sale-rules';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
+import { shortSupplyCentsOf } from '@/lib/sales/sale-due';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 
@@ -28,6 +29,7 @@ export interface CommercialSaleRow {
   /** What was handed over at the checkout, where that is known. */
   checkoutPaidCents?: number;
   creditAppliedCents: number;
+  shortSupplyCents?: number;
   isReturn: boolean;
   returnCents: number;
   synced: boolean;
@@ -75,6 +77,7 @@ export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
     discountCents: signedCents(row.discount_cents),
     shippingCents: signedCents(row.shipping_cents),
     totalCents: signedCents(row.total_cents),
+    shortSupplyCents: shortSupplyCentsOf(row),
     codCollectedTender: codCollectedTenderFromSource(source),
     storeFundsStatus: row.store_funds_status || 'not_received',
     lifecycleStatus: row.lifecycle_status ?? '',

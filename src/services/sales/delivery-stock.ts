@@ -1,6 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import type { SupplyLine } from '@/lib/orders/short-pick';
 import { addBaseQuantities, locationSaleFits, roundBaseQuantity } from '@/lib/quantities/base';
 import {
   buildDeliverySourcePatch,
@@ -26,12 +27,6 @@ interface Packing {
   /** In place of what the sale itself says. */
   locationId?: string | null;
   sourceType?: StockSourceType | null;
-}
-
-/** What a short pick is about to keep of a line. */
-export interface SupplyLine {
-  itemId: string;
-  fulfilledSelectedQuantity: number;
 }
 
 export function findDeliverySaleStockShortfalls(

@@ -8,8 +8,7 @@ import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/
 import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { useLeaveWhenRefused } from '@/components/report/use-till-report-gate';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
-import { formatStoreDate } from '@/lib/dates/store-instant';
-import { ORDER_REPORT_DEFAULT_MAX_ROWS, ORDER_REPORT_MAX_WINDOW_DAYS } from '@/lib/orders/report/window';
+import { reportCutNotice } from '@/lib/orders/report/window';
 import { reportExportService } from '@/services/documents/report-export-service';
 import { useResponsive } from '@/theme/responsive';
 import { FilterSheet } from './FilterSheet';
@@ -33,14 +32,8 @@ interface OrderReportFrameProps {
   children: ReactNode;
 }
 
-/** Says where the limits of a read have cut the list, its totals and its export. */
 export function cutNoticeOf({ snapshot: { data }, timezone }: OrderReport): string | null {
-  if (data?.isCutByRows) {
-    return `The list, its totals and its export hold only the newest ${ORDER_REPORT_DEFAULT_MAX_ROWS.toLocaleString('en')} sales. Choose a shorter period to see the others.`;
-  }
-  return data?.cutAt
-    ? `The list, its totals and its export begin on ${formatStoreDate(data.cutAt, timezone)}: a period holds ${ORDER_REPORT_MAX_WINDOW_DAYS} days at most.`
-    : null;
+  return data ? reportCutNotice(data, timezone) : null;
 }
 
 async function exportReportCsv(report: OrderReport, csv: OrderReportFrameProps['csv']): Promise<void> {

@@ -1,3 +1,5 @@
+import { formatStoreDate } from '@/lib/dates/store-instant';
+
 export const ORDER_REPORT_DEFAULT_MAX_ROWS = 2000;
 export const ORDER_REPORT_MAX_WINDOW_DAYS = 31;
 
@@ -15,4 +17,14 @@ export function orderReportWindow(startDate?: Date | null, endDate?: Date | null
   if (start && (!askedEnd || end.getTime() - start.getTime() <= LONGEST)) return { start, end, isCut: false };
   const earliest = startOfDay(end.getTime() - LONGEST);
   return { start: earliest, end, isCut: start !== null && start < earliest };
+}
+
+/** Says where the limits of a read have cut the list, its totals and its export. */
+export function reportCutNotice(data: { isCutByRows: boolean; cutAt: Date | null }, timezone: string): string | null {
+  if (data.isCutByRows) {
+    return `The list, its totals and its export hold only the newest ${ORDER_REPORT_DEFAULT_MAX_ROWS.toLocaleString('en')} sales. Choose a shorter period to see the others.`;
+  }
+  return data.cutAt
+    ? `The list, its totals and its export begin on ${formatStoreDate(data.cutAt, timezone)}: a period holds ${ORDER_REPORT_MAX_WINDOW_DAYS} days at most.`
+    : null;
 }

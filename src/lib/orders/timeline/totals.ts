@@ -33,15 +33,18 @@ export function buildOrderTotalsBreakdown(sale: {
     less('coupon', 'Coupon', promotionCentsOf(sale.metadata, 'coupon')),
     less('voucher', 'Voucher', promotionCentsOf(sale.metadata, 'voucher')),
     { key: 'tax', label: 'Tax', cents: signedCents(sale.taxCents) },
+  ].filter(({ key, cents }) => key === 'subtotal' || cents > 0);
+  // A short pick leaves the total as it is, so it comes off afterwards.
+  const unsupplied = [
     less('short-goods', 'Short supplied (goods)', sale.shortSupplyGoodsCents),
     less('short-shipping', 'Short supplied (delivery)', sale.shortSupplyShippingCents),
-  ].filter(({ key, cents }) => key === 'subtotal' || cents > 0);
+  ].filter(({ cents }) => cents > 0);
 
   const total = signedCents(sale.totalCents);
   const rest = total - sumCents(lines, ({ cents, negative }) => (negative ? -cents : cents));
   if (rest > 0) lines.push({ key: 'other', label: 'Other charges and edits', cents: rest });
   if (rest < 0) lines.push(less('other', 'Other reductions', -rest));
-  return [...lines, { key: 'total', label: 'Order total', cents: total, bold: true }];
+  return [...lines, { key: 'total', label: 'Order total', cents: total, bold: true }, ...unsupplied];
 }
 
 export interface TimelineReconciliation {

@@ -56,6 +56,7 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     amountPaidCents: signedCents(row.amount_paid_cents),
     checkoutPaidCents: saleSourceTenderCents(source, paymentMethod) ?? atCheckout,
     creditAppliedCents: creditAppliedCentsFromMetadata(source),
+    shortSupplyCents: signedCents(row.short_supply_goods_cents) + signedCents(row.short_supply_shipping_cents),
     totalCents,
     returnCents: isReturn ? totalCents : 0,
     isReturn,

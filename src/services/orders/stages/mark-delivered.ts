@@ -1,4 +1,5 @@
 import { nowIso } from '@/lib/dates/time';
+import { orderCodeOf } from '@/lib/orders/order-texts';
 import { ORDER_CANCELLED_MESSAGE } from '@/lib/orders/stage-change';
 import { COD_UNPAID_DELIVERY_MESSAGE } from '@/lib/sales/cod';
 import { DeliverySaleStockShortError } from '@/lib/sales/stock-shortfall';
@@ -61,8 +62,7 @@ export interface SkippedOrder extends Pick<Blocked, 'reason' | 'message'> {
 }
 
 export function skippedOrder(saleId: string, { reason, message }: Blocked): SkippedOrder {
-  const code = (saleId.replace(/[^a-z0-9]/gi, '') || saleId).slice(-6).toUpperCase();
-  return { saleId, code, reason, message };
+  return { saleId, code: orderCodeOf(saleId), reason, message };
 }
 
 export interface BulkDeliveredResult {

@@ -33,6 +33,7 @@ const handedOverSql = (column: string) =>
 
 const SALES = `SELECT id, placed_at, store_funds_received_at, cancelled_at, cashier_id, customer_id, payment_method, store_funds_status,
     lifecycle_status, amount_paid_cents, total_cents, source, ${CUSTOMER_NAME},
+    short_supply_goods_cents, short_supply_shipping_cents,
     COALESCE(${handedOverSql('source')},
       (SELECT COALESCE(${handedOverSql('metadata')}) FROM transactions WHERE id = s.id),
       (SELECT prior_amount_paid_cents FROM sale_allocation_paid_marks WHERE sale_id = s.id)) AS checkout_paid_cents

@@ -3,9 +3,14 @@ import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { outstandingFromSaleRow } from '@/lib/sales/sale-due';
 import { isVoidStatus } from '@/lib/sales/void-rules';
-import { loadCodBookingDebt, NO_BOOKING_DEBT } from '@/services/receivables/cod-booking';
+import {
+  type CodBookingDebt,
+  loadCodBookingDebt,
+  NO_BOOKING_DEBT,
+  readCodBookings,
+} from '@/services/receivables/cod-booking';
 import { readNamedAccount } from '../tenders/checkout-sale';
-import { readSalePaymentRow, type SalePaymentRow } from './payment-row';
+import { readSalePaymentRow, readSalePaymentRows, type SalePaymentRow } from './payment-row';
 
 // What is still to be collected on a cash-on-delivery order.
 
@@ -23,41 +28,50 @@ export async function readCollectable(
 
 /** Here they don't: the goods wait until the cheque has cleared. Null for a sale that has no such gate. */
 export async function readDeliveryRemaining(db: ReadDb, row: SalePaymentRow | null): Promise<number | null> {
-  if (!row || !isCodPaymentMethodName(row.payment_method)) return null;
-  if ([row.lifecycle_status, row.fulfillment_status].some(isVoidStatus)) return null;
-  const booking = await loadCodBookingDebt(db, row.id, { includePending: false });
-  return booking.hasDebit ? booking.openCents : outstandingFromSaleRow(row);
+  return row && isGated(row) ? deliveryRemainingOf(row, await loadCodBookingDebt(db, row.id, CLEARED_ONLY)) : null;
 }
+
+const CLEARED_ONLY = { includePending: false };
+
+const isGated = (row: SalePaymentRow): boolean =>
+  isCodPaymentMethodName(row.payment_method) && ![row.lifecycle_status, row.fulfillment_status].some(isVoidStatus);
+
+const deliveryRemainingOf = (row: SalePaymentRow, booking: CodBookingDebt): number =>
+  booking.hasDebit ? booking.openCents : outstandingFromSaleRow(row);
 
 /** What must be collected before the order may be delivered. */
 export function codDeliveryRemainingCents(saleId: string): Promise<number | null> {
   return withLocalDb(async (db) => readDeliveryRemaining(db, await readSalePaymentRow(db, saleId)));
 }
 
-export const codDeliveryRemainingCentsBySale = (saleIds: readonly string[]) =>
-  centsBySale(saleIds, readDeliveryRemaining);
-
-/** The most that a collection may take, for the orders that stand on an account. */
-export function codCollectCapCentsBySale(saleIds: readonly string[]): Promise<Map<string, number>> {
-  return centsBySale(saleIds, async (db, row) => {
-    const booking = isCodPaymentMethodName(row.payment_method) ? await loadCodBookingDebt(db, row.id) : NO_BOOKING_DEBT;
-    return booking.hasDebit ? booking.openCents : null;
-  });
+interface CodAmounts {
+  /** The most that a collection may take, for an order that stands on an account. */
+  collectCapCents: number | null;
+  remainingCents: number | null;
 }
 
-function centsBySale(
-  saleIds: readonly string[],
-  read: (db: ReadDb, row: SalePaymentRow) => Promise<number | null>,
-): Promise<Map<string, number>> {
-  return withLocalDb(async (db) => {
-    const amounts = new Map<string, number>();
-    for (const saleId of new Set(saleIds)) {
-      const row = await readSalePaymentRow(db, saleId);
-      const cents = row && (await read(db, row));
-      if (cents !== null) amounts.set(saleId, cents);
-    }
-    return amounts;
-  });
+/** For a whole list at once. Sales that aren't paid on delivery are missing from the answer. */
+export async function readCodAmounts(db: ReadDb, saleIds: readonly string[]): Promise<Map<string, CodAmounts>> {
+  if (saleIds.length === 0) return new Map();
+  const rows = (await readSalePaymentRows(db, saleIds)).filter((row) => isCodPaymentMethodName(row.payment_method));
+  const debtOf = await readCodBookings(db, saleIds);
+  const amountsOf = (row: SalePaymentRow): CodAmounts => {
+    const { hasDebit, openCents } = debtOf(row.id);
+    return {
+      collectCapCents: hasDebit ? openCents : null,
+      remainingCents: isGated(row) ? deliveryRemainingOf(row, debtOf(row.id, CLEARED_ONLY)) : null,
+    };
+  };
+  return new Map(rows.map((row) => [row.id, amountsOf(row)]));
+}
+
+export const codDeliveryRemainingCentsBySale = (saleIds: readonly string[]) => centsBySale(saleIds, 'remainingCents');
+
+export const codCollectCapCentsBySale = (saleIds: readonly string[]) => centsBySale(saleIds, 'collectCapCents');
+
+async function centsBySale(saleIds: readonly string[], figure: keyof CodAmounts): Promise<Map<string, number>> {
+  const amounts = await withLocalDb((db) => readCodAmounts(db, saleIds));
+  return new Map([...amounts].flatMap(([id, { [figure]: cents }]) => (cents === null ? [] : [[id, cents]])));
 }
 
 export interface CodCollectQuote {

@@ -13,16 +13,19 @@ export interface SalePaymentRow extends Required<SaleMoneyRow> {
   fulfillment_status: string | null;
 }
 
-export function readSalePaymentRow(db: ReadDb, saleId: string): Promise<SalePaymentRow | null> {
+export const readSalePaymentRow = async (db: ReadDb, saleId: string): Promise<SalePaymentRow | null> =>
+  (await readSalePaymentRows(db, [saleId]))[0] ?? null;
+
+export function readSalePaymentRows(db: ReadDb, saleIds: readonly string[]): Promise<SalePaymentRow[]> {
   const ofEither = ['store_id', 'customer_id', 'payment_method', 'total_cents', 'lifecycle_status'];
-  return db.getFirstAsync(
+  return db.getAllAsync(
     `SELECT wanted.id, ${ofEither.map((column) => `COALESCE(s.${column}, t.${column}) AS ${column}`).join(', ')},
        s.amount_paid_cents, s.buyer_payment_status, s.fulfillment_status, s.short_supply_goods_cents,
        s.short_supply_shipping_cents, t.payment_status
-     FROM (SELECT ? AS id) wanted LEFT JOIN sales s ON s.id = wanted.id AND s.deleted_at IS NULL
+     FROM (SELECT value AS id FROM json_each(?)) wanted LEFT JOIN sales s ON s.id = wanted.id AND s.deleted_at IS NULL
      LEFT JOIN transactions t ON t.id = wanted.id AND t.deleted_at IS NULL
      WHERE COALESCE(s.id, t.id) IS NOT NULL`,
-    [saleId],
+    [JSON.stringify(saleIds)],
   );
 }
 

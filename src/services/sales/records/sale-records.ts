@@ -72,7 +72,7 @@ export async function readSaleDetail(db: ReadDb, storeId: string, saleId: string
     [saleId, storeId],
   );
   if (!row) return null;
-  const itemRows = await readItemRows(db, saleId);
+  const itemRows = (await readItemRowsBySale(db, [saleId])).get(saleId) ?? [];
   return {
     ...salesRecordOf(row),
     itemRows,
@@ -81,14 +81,20 @@ export async function readSaleDetail(db: ReadDb, storeId: string, saleId: string
 }
 
 /** In the order in which they were rung up. */
-async function readItemRows(db: ReadDb, saleId: string): Promise<SaleItemRow[]> {
-  const read = (table: string, column: string) =>
-    db.getAllAsync<SaleItemRow>(
-      `SELECT *, ${column} AS transaction_id FROM ${table} WHERE ${column} = ? AND ${LIVE_LINE} ORDER BY rowid`,
-      [saleId],
+export async function readItemRowsBySale(db: ReadDb, saleIds: readonly string[]): Promise<Map<string, SaleItemRow[]>> {
+  const read = async (table: string, column: string, ids: readonly string[]) => {
+    const rows = await db.getAllAsync<SaleItemRow>(
+      `SELECT line.*, line.${column} AS transaction_id FROM json_each(?) wanted
+       CROSS JOIN ${table} line ON line.${column} = wanted.value WHERE ${LIVE_LINE} ORDER BY line.rowid`,
+      [JSON.stringify(ids)],
     );
-  const lines = await read('sale_items', 'sale_id');
-  return lines.length > 0 ? lines : read('transaction_items', 'transaction_id');
+    return groupBy(rows, (row) => row.transaction_id);
+  };
+  const lines = await read('sale_items', 'sale_id', saleIds);
+  const without = saleIds.filter((id) => !lines.has(id));
+  return without.length === 0
+    ? lines
+    : new Map([...lines, ...(await read('transaction_items', 'transaction_id', without))]);
 }
 
 export type CustomerPurchase = SalesRecord & { firstItemName: string | null; itemNames: string[] };

@@ -42,7 +42,7 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
   await voidCustomerTransaction(write, customerId, storeId, detail.totalCents);
 }
 
-async function markCancelled(
+export async function markCancelled(
   { db }: LocalWrite,
   saleId: string,
   { at, reason, record }: { at: string; reason: string; record: object },

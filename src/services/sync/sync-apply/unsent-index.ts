@@ -37,7 +37,7 @@ export async function readUnsentIndex(db: LocalDb, rows: readonly RowRef[]): Pro
   const unsent = new Set(found.map(({ type, id }) => `${type}/${id}`));
   const has = (row: RowRef, ...types: string[]) =>
     unsent.size > 0 && outboxIds(row).some((id) => types.some((type) => unsent.has(`${type}/${id}`)));
-  return { has, isUnsentSale: (sale) => has(sale, 'transactions', 'sales', RUNG_UP_HERE) };
+  return { has, isUnsentSale: (sale) => has(sale, 'transactions', 'sales', 'fulfillment_adjustments', RUNG_UP_HERE) };
 }
 
 const outboxIds = ({ id, storeId }: RowRef) => (id ? saleMirrorEntityIds(id, storeId) : []);

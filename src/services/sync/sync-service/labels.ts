@@ -15,6 +15,7 @@ const ENTITY_NAMES: Readonly<Record<string, string>> = {
   transactions: 'Sale',
   orders: 'Order',
   inventory_adjustments: 'Stock move',
+  fulfillment_adjustments: 'Short supply',
   order_cancellations: 'Cancelled order',
   order_cancel: 'Cancelled order',
 };

@@ -13,6 +13,7 @@ import { UndoSale } from '@/components/undo/UndoSale';
 import { type BulkActionId, uniqueBatchIds } from '@/lib/orders/bulk-actions';
 import { countOfOrders } from '@/lib/orders/order-texts';
 import { customerOf, type QueueOrder } from '@/lib/orders/queue/order';
+import { ticketsHref } from '@/lib/orders/tickets/queue';
 import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
 import { assignSingleOrder, batchOrders, canBatch, markPicked, mayFulfil, reassignOrders } from './assign';
 import { confirmCodPayment, deliverMany, deliverOne, dispatch, lockDelivery } from './deliver';
@@ -63,7 +64,7 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
       case 'assign_to_me':
         return run(id, () => assignSingleOrder(viewer, order.id, { userId: viewer.userId, name: 'you' }));
       case 'ticket':
-        return router.push(`/(tabs)/serve?saleId=${encodeURIComponent(order.id)}`);
+        return router.push(ticketsHref(order.id));
       case 'deliver':
         return run(id, () =>
           deliverOne(viewer, order, (owedCents) => setDialog({ kind: 'collect', order, owedCents })),

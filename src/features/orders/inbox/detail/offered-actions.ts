@@ -1,11 +1,10 @@
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
-import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import { type BulkActionId, isBatchableRecord } from '@/lib/orders/bulk-actions';
 import { type FulfillmentStage, isAtOrPast, parseStage } from '@/lib/orders/fulfillment-stages';
 import type { QueueOrder } from '@/lib/orders/queue/order';
 import { showCollectPaymentOnOrderSheet } from '@/lib/sales/cod';
-import { mayOfferUndoSale } from '@/lib/sales/undo/approval';
 import { isVoidStatus } from '@/lib/sales/void-rules';
+import { mayUndoOrder } from '../../may-undo';
 import type { OrderActionId } from '../actions/use-order-actions';
 
 export type OfferedAction = { label: string } & ({ one: OrderActionId } | { many: BulkActionId });
@@ -55,18 +54,10 @@ export function nextSteps(
   return [...new Set(steps)];
 }
 
-export function otherActions(order: QueueOrder, { can, role, userId, timezone }: OrdersViewer): OfferedAction[] {
-  const mayUndo = mayOfferUndoSale({
-    canRefund: can('orders', 'refund'),
-    role,
-    userId,
-    sellerId: order.cashierId,
-    repShiftStartedAt: storeLocalDayBounds(businessDateInTimezone(new Date(), timezone), timezone).startIso,
-    saleAt: order.createdAt,
-  });
+export function otherActions(order: QueueOrder, viewer: OrdersViewer): OfferedAction[] {
   return [
     { label: 'Receipt', one: 'receipt' },
     { label: 'Timeline', one: 'timeline' },
-    ...when(mayUndo && !isVoidStatus(order.fulfillmentStatus), { label: 'Undo sale', one: 'undo' }),
+    ...when(mayUndoOrder(order, viewer) && !isVoidStatus(order.fulfillmentStatus), { label: 'Undo sale', one: 'undo' }),
   ];
 }

@@ -1,0 +1,1 @@
+export { PackingDetailRoute as default } from '@/features/orders/packing/PackingDetailRoute';

@@ -1,0 +1,114 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Button, TextField } from '@/components/kit';
+import { formatItemQuantity } from '@/lib/orders/order-texts';
+import { isShort, withinOrdered } from '@/lib/orders/short-pick';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+import { OrderText } from './OrderText';
+
+// The two ways in which a line is worked on: it is ticked off, or it is said how much of it is there.
+
+interface TickRowProps {
+  name: string;
+  isTicked: boolean;
+  /** Without it the tick stands as it is. */
+  onToggle?(): void;
+  /** Stand under the name, and at the row's end. */
+  children?: ReactNode;
+  trailing?: ReactNode;
+}
+
+export function TickRow({ name, isTicked, onToggle, children, trailing }: TickRowProps) {
+  const colors = useThemeColor();
+  const style = [styles.line, styles.row, { borderColor: colors.surfaceBorder }];
+  const content = (
+    <>
+      <Icon
+        name={isTicked ? 'checkmark-circle' : 'ellipse-outline'}
+        size={26}
+        color={isTicked ? colors.primary : colors.neutral}
+      />
+      <View style={styles.fill}>
+        <OrderText as="strong" numberOfLines={2}>
+          {name}
+        </OrderText>
+        {children}
+      </View>
+      <View style={styles.end}>{trailing}</View>
+    </>
+  );
+  if (!onToggle) return <View style={style}>{content}</View>;
+  return (
+    <Pressable role="checkbox" accessibilityState={{ checked: isTicked }} onPress={onToggle} style={style}>
+      {content}
+    </Pressable>
+  );
+}
+
+export interface SupplyDraft {
+  quantity?: number;
+  reason?: string;
+}
+
+interface SupplyRowProps {
+  name: string;
+  note: string;
+  ordered: number;
+  draft?: SupplyDraft;
+  onChange(draft: SupplyDraft): void;
+}
+
+export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyRowProps) {
+  const colors = useThemeColor();
+  const { quantity = ordered, reason = '' } = draft;
+  const step = (title: string, verb: string, by: number) => (
+    <Button
+      title={title}
+      accessibilityLabel={`${verb} ${name}`}
+      variant="secondary"
+      onPress={() => onChange({ reason, quantity: withinOrdered(quantity + by, ordered) })}
+      style={styles.step}
+    />
+  );
+  return (
+    <View style={[styles.line, { borderColor: colors.surfaceBorder }]}>
+      <View style={[styles.row, styles.tight]}>
+        <View style={styles.fill}>
+          <OrderText as="strong" numberOfLines={2}>
+            {name}
+          </OrderText>
+          <OrderText as="note">{note}</OrderText>
+        </View>
+        {step('−', 'Decrease', -1)}
+        <OrderText as="title" style={styles.quantity}>
+          {formatItemQuantity(quantity)}
+        </OrderText>
+        {step('+', 'Increase', 1)}
+      </View>
+      {isShort(quantity, ordered) ? (
+        <TextField
+          accessibilityLabel={WHY_SHORT}
+          placeholder={WHY_SHORT}
+          value={reason}
+          maxLength={200}
+          onChangeText={(text) => onChange({ quantity, reason: text })}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const WHY_SHORT = "Why can't you supply this?";
+
+const styles = StyleSheet.create({
+  line: { gap: 8, paddingVertical: 12, borderTopWidth: 1, minHeight: TOUCH_TARGET },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  tight: { gap: 4 },
+  fill: { flex: 1 },
+  end: { alignItems: 'flex-end' },
+  step: { width: TOUCH_TARGET, paddingHorizontal: 0 },
+  quantity: { minWidth: 36, textAlign: 'center' },
+});

@@ -1,0 +1,69 @@
+import type { ReactNode } from 'react';
+import { View } from 'react-native';
+import { Button, FilterChip, Sheet } from '@/components/kit';
+import { OrderText } from '@/components/orders/OrderText';
+import { workStyles as styles } from '@/components/orders/WorkPanes';
+import { toggled } from '@/lib/orders/report/filters';
+import { ORDER_REPORT_STATUS_OPTIONS } from '@/lib/orders/report/row';
+import type { PackingQueue } from './use-packing-queue';
+
+const STATUS_KEYS = ['new', 'processing', 'packing', 'packed', 'out_for_delivery'];
+
+const PROGRESS_CHIPS = [
+  { key: 'all', label: 'All' },
+  { key: 'inProgress', label: 'In progress' },
+  { key: 'ready', label: 'Ready' },
+] as const;
+
+export type ProgressFilter = (typeof PROGRESS_CHIPS)[number]['key'];
+
+interface FilterSheetProps {
+  queue: PackingQueue;
+  progress: ProgressFilter;
+  onProgress(progress: ProgressFilter): void;
+  onClose(): void;
+}
+
+export function PackingFilterSheet({ queue, progress, onProgress, onClose }: FilterSheetProps) {
+  const { filters, setFilters } = queue;
+  const { institutionName, statuses } = filters;
+  const institutions = institutionName ? [institutionName] : (queue.reading.data?.institutions ?? []);
+  return (
+    <Sheet visible scroll title="Filters" onClose={onClose} footer={<Button title="Done" onPress={onClose} />}>
+      <Group title="Progress">
+        {PROGRESS_CHIPS.map(({ key, label }) => (
+          <FilterChip key={key} label={label} selected={key === progress} onPress={() => onProgress(key)} />
+        ))}
+      </Group>
+      <Group title="Status">
+        {ORDER_REPORT_STATUS_OPTIONS.filter(({ key }) => STATUS_KEYS.includes(key)).map(({ key, label }) => (
+          <FilterChip
+            key={key}
+            label={label}
+            selected={statuses.includes(key)}
+            onPress={() => setFilters({ statuses: toggled(statuses, key) })}
+          />
+        ))}
+      </Group>
+      <Group title="Institution">
+        {[null, ...institutions].map((name) => (
+          <FilterChip
+            key={name}
+            label={name ?? 'All institutions'}
+            selected={name === institutionName}
+            onPress={() => setFilters({ institutionName: name })}
+          />
+        ))}
+      </Group>
+    </Sheet>
+  );
+}
+
+function Group({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <View role="group" aria-label={title} style={[styles.section, { paddingBottom: 16 }]}>
+      <OrderText as="label">{title}</OrderText>
+      <View style={styles.row}>{children}</View>
+    </View>
+  );
+}

@@ -1,0 +1,35 @@
+import { create } from 'zustand';
+import { getPackingChecklistKey, type PackingChecklist, type PackingPage } from '@/lib/orders/packing/pages';
+import type { OrderReportStatusKey } from '@/lib/orders/report/row';
+
+// A phone shows the list and a page on two screens: both must find the same pages, and the same ticks.
+
+export interface PackingFilters {
+  period: string;
+  institutionName: string | null;
+  statuses: readonly OrderReportStatusKey[];
+}
+
+export const DEFAULT_PACKING_FILTERS: PackingFilters = { period: 'all', institutionName: null, statuses: ['packing'] };
+
+interface PackingState {
+  filtersByOutlet: Readonly<Record<string, PackingFilters>>;
+  checklist: PackingChecklist;
+}
+
+export const usePackingStore = create<PackingState>(() => ({ filtersByOutlet: {}, checklist: {} }));
+
+export const setPackingFilters = (storeId: string, filters: PackingFilters) =>
+  usePackingStore.setState((state) => ({ filtersByOutlet: { ...state.filtersByOutlet, [storeId]: filters } }));
+
+export function togglePackedChecklistItem(pageId: string, lineKey: string): void {
+  const key = getPackingChecklistKey(pageId, lineKey);
+  usePackingStore.setState(({ checklist }) => ({ checklist: { ...checklist, [key]: !checklist[key] } }));
+}
+
+export function clearTicks({ id }: PackingPage): void {
+  const isOther = ([key]: [string, boolean]) => !key.startsWith(getPackingChecklistKey(id, ''));
+  usePackingStore.setState(({ checklist }) => ({
+    checklist: Object.fromEntries(Object.entries(checklist).filter(isOther)),
+  }));
+}

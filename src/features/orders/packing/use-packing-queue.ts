@@ -1,0 +1,119 @@
+import { useEffect } from 'react';
+import { useLocalData } from '@/components/data';
+import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
+import { type OrdersViewer, useOrdersViewer } from '@/components/orders/use-orders-viewer';
+import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { toStoreFilterInstants } from '@/lib/dates/date-range';
+import {
+  buildPackingPages,
+  findNextIncompletePageId,
+  getEligiblePackingOrders,
+  isMarketplacePackingOrder,
+  type PackingPage,
+} from '@/lib/orders/packing/pages';
+import { maySeeOrder } from '@/lib/orders/queue/filters';
+import type { OrderReportRecord } from '@/lib/orders/report/row';
+import { cancelsOrder, type SupplyLine, shortPickMoneyText } from '@/lib/orders/short-pick';
+import { messageOr } from '@/lib/values/error-message';
+import { listLocalFulfillmentBatches } from '@/services/orders/batches';
+import { type Packing, packOrders } from '@/services/orders/packing';
+import { daysOfPeriod, ORDER_QUEUE_TABLES } from '@/services/orders/queue';
+import { orderReportsService } from '@/services/orders/report';
+import { commitShortPick } from '@/services/orders/short-pick';
+import {
+  clearTicks,
+  DEFAULT_PACKING_FILTERS,
+  type PackingFilters,
+  setPackingFilters,
+  usePackingStore,
+} from './packing-store';
+
+/** Whoever was given a batch sees and packs its orders, whoever sold them. */
+async function loadPackingQueue(viewer: OrdersViewer, { period, ...filters }: PackingFilters) {
+  const { storeId, timezone } = viewer;
+  const { startDate, endDate } = daysOfPeriod(period, timezone);
+  const snapshot = await orderReportsService.getSnapshot({
+    storeId,
+    ...filters,
+    ...toStoreFilterInstants(startDate, endDate, timezone),
+    unbounded: period === 'all',
+    deliveriesOnly: true,
+  });
+  const batches = await listLocalFulfillmentBatches(storeId);
+  const isGiven = (order: OrderReportRecord) =>
+    batches.some(({ id, assigned_to }) => id === order.fulfillmentBatchId && assigned_to === viewer.userId);
+  const orders = snapshot.orders.filter((order) => isGiven(order) || maySeeOrder(order, viewer));
+  return {
+    ...snapshot,
+    orders,
+    pages: buildPackingPages(orders),
+    givenIds: orders.filter(isGiven).map(({ id }) => id),
+  };
+}
+
+export function usePackingQueue() {
+  const viewer = useOrdersViewer();
+  const { storeId, userId, money } = viewer;
+  const { isOnline: online } = useNetworkStatus();
+  const filters = usePackingStore((state) => state.filtersByOutlet[storeId] ?? DEFAULT_PACKING_FILTERS);
+  const checklist = usePackingStore((state) => state.checklist);
+  const { running, run } = useOneAtATime();
+
+  const key =
+    storeId && viewer.canView ? JSON.stringify([storeId, userId, viewer.canViewAll, viewer.timezone, filters]) : null;
+  const reading = useLocalData(key, ORDER_QUEUE_TABLES, () => loadPackingQueue(viewer, filters));
+  const { error } = reading;
+  useEffect(() => {
+    if (!error) return;
+    console.error('[usePackingQueue] Failed to load packing snapshot', error);
+    showWarningToast('Could not load packing lists. Pull to refresh.');
+  }, [error]);
+  const pages = reading.data?.pages ?? [];
+
+  async function shortPick(order: OrderReportRecord, lines: readonly SupplyLine[]) {
+    const marketplace = isMarketplacePackingOrder(order);
+    const { quote } = await commitShortPick({ saleId: order.id, storeId, lines, marketplace, online });
+    const saved = cancelsOrder(quote) ? 'Order cancelled: no items available' : 'Short-pick saved';
+    showSuccessToast((cancelsOrder(quote) && !quote.prepaid ? null : shortPickMoneyText(quote, money)) ?? saved);
+  }
+
+  async function complete(page: PackingPage, choice: Pick<Packing, 'day' | 'supply'>) {
+    const orders = getEligiblePackingOrders(page);
+    const { packed, cancelled } = await packOrders({ ...choice, orders, storeId, actorId: userId, online });
+    clearTicks(page);
+    showSuccessToast(
+      packed > 0
+        ? `Packed ${packed} order(s) with a proposed delivery date — lock on Delivery Schedule`
+        : `${cancelled} order(s) cancelled: no items available`,
+    );
+    return findNextIncompletePageId(pages, page.id);
+  }
+
+  const warn = (otherwise: string) => (failure: unknown) => showWarningToast(messageOr(failure, otherwise));
+  return {
+    viewer,
+    reading,
+    pages,
+    checklist,
+    filters,
+    /** "complete", or the order whose short pick is being saved. */
+    running,
+    setFilters: (change: Partial<PackingFilters>) => setPackingFilters(storeId, { ...filters, ...change }),
+    mayPack: (order: OrderReportRecord) => viewer.canFulfil || Boolean(reading.data?.givenIds.includes(order.id)),
+    printing: () => ({ checklist, money, now: new Date() }),
+    handleShortPickOrder: (order: OrderReportRecord, lines: readonly SupplyLine[]) =>
+      run(order.id, () => shortPick(order, lines).catch(warn('Could not save short-pick.'))),
+    /** A completion that stops leaves the packer on the page. */
+    completePackingPage: (
+      page: PackingPage,
+      choice: Pick<Packing, 'day' | 'supply'>,
+      onCompleted: (nextId: string | null) => void,
+    ) =>
+      run('complete', () =>
+        complete(page, choice).then(onCompleted, warn('Failed to complete packing list. Please try again.')),
+      ),
+  };
+}
+
+export type PackingQueue = ReturnType<typeof usePackingQueue>;

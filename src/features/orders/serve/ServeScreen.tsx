@@ -1,0 +1,75 @@
+import { router, useLocalSearchParams } from 'expo-router';
+import { StyleSheet, View } from 'react-native';
+import { Loaded } from '@/components/data';
+import { EmptyState } from '@/components/kit';
+import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
+import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
+import { WorkPanes } from '@/components/orders/WorkPanes';
+import { ReportScreenLayout } from '@/components/report';
+import { useMasterDetailSplit } from '@/components/split';
+import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
+import { firstRouteParam } from '@/lib/orders/tickets/queue';
+import { TicketDialog } from './TicketDialog';
+import { TicketPage } from './TicketPage';
+import { TicketList, TicketStrip } from './TicketQueue';
+import { type ServeQueue, useServeQueue } from './use-serve-queue';
+import { useServing } from './use-serving';
+
+/** One person takes an order from the shelf to the customer, one ticket at a time. */
+export function ServeScreen() {
+  useFulfilmentModeRouteGuard();
+  const viewer = useOrdersViewer();
+  const queue = useServeQueue(viewer, firstRouteParam(useLocalSearchParams<{ saleId?: string }>().saleId));
+  const serving = useServing(queue, viewer);
+  const isSplit = useMasterDetailSplit();
+  if (!viewer.canView) return null;
+
+  const { tickets, selected } = queue;
+  const hasTickets = tickets.length > 0;
+  return (
+    <ReportScreenLayout
+      title="Serve"
+      showBackButton={false}
+      scrollable={false}
+      compactChrome={!isSplit}
+      headerActionsEnd={<HeaderSyncButton onSynced={queue.reading.retry} />}
+    >
+      <View style={styles.page}>
+        {hasTickets && !isSplit ? <TicketStrip queue={queue} money={viewer.money} /> : null}
+        <WorkPanes
+          queue={hasTickets && isSplit && <TicketList queue={queue} money={viewer.money} />}
+          work={
+            selected ? (
+              <TicketPage key={selected.id} serving={serving.on(selected)} queue={queue} />
+            ) : (
+              <NoTicket queue={queue} />
+            )
+          }
+        />
+      </View>
+      {serving.dialog ? <TicketDialog {...serving.dialog} viewer={viewer} onClose={serving.closeDialog} /> : null}
+    </ReportScreenLayout>
+  );
+}
+
+function NoTicket({ queue }: { queue: ServeQueue }) {
+  return (
+    <Loaded from={queue.reading} what="the tickets">
+      {() => (
+        <EmptyState
+          icon={queue.focusMissed ? 'help-circle-outline' : 'ticket-outline'}
+          title={queue.focusMissed ? "That order isn't open to serve" : 'No tickets to serve'}
+          description={
+            queue.focusMissed
+              ? 'It may be delivered, cancelled or with somebody else.'
+              : 'Orders from the marketplace, and sales to deliver later, show here.'
+          }
+          actionLabel="See all orders"
+          onAction={() => router.navigate('/(tabs)/orders')}
+        />
+      )}
+    </Loaded>
+  );
+}
+
+const styles = StyleSheet.create({ page: { flex: 1, gap: 8 } });

@@ -1,0 +1,93 @@
+import { View } from 'react-native';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Banner, Button, resolveButtonColors } from '@/components/kit';
+import { OrderText } from '@/components/orders/OrderText';
+import { workStyles as styles } from '@/components/orders/WorkPanes';
+import { showInfoToast } from '@/components/overlays/toast';
+import { isPartialSupply } from '@/lib/orders/short-pick';
+import { outstandingCentsOf } from '@/lib/orders/tickets/money';
+import type { FulfilmentTicket, TicketAction } from '@/lib/orders/tickets/types';
+import { useThemeColor } from '@/theme/theme-store';
+import type { Serving } from './use-serving';
+
+interface FooterProps {
+  serving: Serving;
+  /** The ticket to go on to when this one has no step left. */
+  other?: FulfilmentTicket;
+  onSelect(ticketId: string): void;
+}
+
+/** The one next step. */
+export function TicketFooter({ serving, other, onSelect }: FooterProps) {
+  const { next } = serving.ticket;
+  const { text } = resolveButtonColors('primary', useThemeColor());
+  const icon = (name: IconName) => <Icon name={name} size={18} color={text} />;
+  const error = serving.error ? <Banner tone="danger">{serving.error}</Banner> : null;
+  if (serving.isSupplying)
+    return (
+      <>
+        {error}
+        <SupplyButtons serving={serving} />
+      </>
+    );
+  return (
+    <>
+      {error}
+      {next?.blocked ? <OrderText as="note">{next.blocked.message}</OrderText> : null}
+      {next ? (
+        <Button
+          title={
+            next.command.type === 'settle'
+              ? `${next.label} · ${serving.money(outstandingCentsOf(serving.ticket.money))}`
+              : next.label
+          }
+          icon={icon(next.icon)}
+          disabled={next.blocked !== null}
+          loading={serving.running !== null}
+          onPress={() => press(next, serving)}
+        />
+      ) : null}
+      {!next && other ? (
+        <Button
+          title={`Next ticket, ${other.customerName.split(' ')[0]}`}
+          icon={icon('arrow-forward')}
+          onPress={() => onSelect(other.id)}
+        />
+      ) : null}
+    </>
+  );
+}
+
+function press({ command }: TicketAction, { ticket, tender, run }: Serving): unknown {
+  if (command.type !== 'settle') return run(command);
+  if (tender === 'mobile_money' && ticket.authority.kind === 'local')
+    return showInfoToast('Enter the MoMo number in Take payment, then prompt the customer.');
+  return run({ type: 'settle', method: tender });
+}
+
+function SupplyButtons({ serving }: { serving: Serving }) {
+  const { ticket, supply } = serving;
+  const lines = ticket.lines.map(({ id, selectedQuantity }) => ({
+    itemId: id,
+    fulfilledSelectedQuantity: supply[id]?.quantity ?? selectedQuantity,
+    shortReason: supply[id]?.reason?.trim() || undefined,
+  }));
+  const ordered = new Map(ticket.lines.map((line) => [line.id, line.selectedQuantity]));
+  return (
+    <View style={styles.row}>
+      <Button
+        title="Back"
+        variant="secondary"
+        disabled={serving.running !== null}
+        onPress={() => serving.enter({ isSupplying: false })}
+      />
+      <Button
+        title="Save short supply"
+        disabled={!isPartialSupply(lines, ordered)}
+        loading={serving.running !== null}
+        onPress={() => serving.run({ type: 'short_pick', lines })}
+        style={styles.fill}
+      />
+    </View>
+  );
+}

@@ -1,0 +1,75 @@
+import { View } from 'react-native';
+import { Button } from '@/components/kit';
+import { SupplyRow, TickRow } from '@/components/orders/OrderLines';
+import { OrderText } from '@/components/orders/OrderText';
+import { workStyles as styles } from '@/components/orders/WorkPanes';
+import { isAtOrPast } from '@/lib/orders/fulfillment-stages';
+import { isShort } from '@/lib/orders/short-pick';
+import { useThemeColor } from '@/theme/theme-store';
+import type { Serving } from './use-serving';
+import { serveLineOrderedMeta, serveLineSupplyMeta } from './wording';
+
+export function TicketGoods({ serving }: { serving: Serving }) {
+  const { ticket, ticks, supply, isSupplying, money } = serving;
+  const colors = useThemeColor();
+  const isPacked = isAtOrPast(ticket.stage, 'packed');
+  const shortPick = serving.actionOf('short_pick');
+  const inFull = ticket.lines.filter(
+    ({ id, selectedQuantity: ordered }) => !isShort(supply[id]?.quantity ?? ordered, ordered),
+  );
+  const count = isSupplying
+    ? `${inFull.length} of ${ticket.lines.length} in full`
+    : `${ticks.length} of ${ticket.lines.length} in hand`;
+  return (
+    <View style={styles.section}>
+      <View style={styles.apart}>
+        <OrderText as="label" role="heading" aria-level={3}>
+          {isSupplying ? 'What can you supply?' : 'Goods'}
+        </OrderText>
+        <OrderText as="note">{isPacked ? 'Confirmed' : count}</OrderText>
+      </View>
+      <View>
+        {ticket.lines.map((line) =>
+          isSupplying ? (
+            <SupplyRow
+              key={line.id}
+              name={line.name}
+              note={serveLineOrderedMeta(line, money)}
+              ordered={line.selectedQuantity}
+              draft={supply[line.id]}
+              onChange={(draft) => serving.enter({ supply: { ...supply, [line.id]: draft } })}
+            />
+          ) : (
+            <TickRow
+              key={line.id}
+              name={line.name}
+              isTicked={isPacked ? line.fulfilledSelectedQuantity !== 0 : ticks.includes(line.id)}
+              onToggle={isPacked ? undefined : () => serving.toggleLine(line.id)}
+              trailing={<OrderText>{money(line.lineTotalCents)}</OrderText>}
+            >
+              <OrderText as="note">{serveLineOrderedMeta(line, money)}</OrderText>
+              {serveLineSupplyMeta(line) ? (
+                <OrderText as="label" style={{ color: colors.warningStrong }}>
+                  {serveLineSupplyMeta(line)}
+                </OrderText>
+              ) : null}
+            </TickRow>
+          ),
+        )}
+      </View>
+      {shortPick && !isSupplying ? (
+        <View style={styles.row}>
+          <Button
+            title={shortPick.label}
+            variant="secondary"
+            disabled={shortPick.blocked !== null}
+            onPress={() => serving.enter({ isSupplying: true })}
+          />
+          {shortPick.blocked?.reason === 'needs_connection' ? (
+            <OrderText as="note">{shortPick.blocked.message}</OrderText>
+          ) : null}
+        </View>
+      ) : null}
+    </View>
+  );
+}

@@ -1,0 +1,102 @@
+import { View } from 'react-native';
+import { Button } from '@/components/kit';
+import { FulfillmentStatusMark } from '@/components/orders/FulfillmentStatusMark';
+import { OrderText } from '@/components/orders/OrderText';
+import { workStyles as styles, WorkPage } from '@/components/orders/WorkPanes';
+import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
+import { formatStoreDate } from '@/lib/dates/store-instant';
+import { deliveryAddressSummary, parseOrderDeliveryAddress } from '@/lib/orders/delivery-address';
+import { TicketFooter } from './TicketFooter';
+import { TicketGoods } from './TicketGoods';
+import { TicketPayment } from './TicketPayment';
+import type { ServeQueue } from './use-serve-queue';
+import type { Serving } from './use-serving';
+import { formatProcessAge, serveHeadlineCents, serveMoneyLabel } from './wording';
+
+/** One ticket in the order of its work: the goods, the money, the handover. */
+export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQueue }) {
+  const { ticket } = serving;
+  const other = queue.tickets.find(({ id }) => id !== ticket.id);
+  const hasFooter = ticket.next || other || serving.error;
+  return (
+    <WorkPage footer={hasFooter && <TicketFooter serving={serving} other={other} onSelect={queue.select} />}>
+      <TicketHead serving={serving} />
+      <TicketGoods serving={serving} />
+      {serving.isSupplying ? null : (
+        <>
+          <TicketPayment serving={serving} />
+          <Handover serving={serving} />
+          <View style={styles.row}>
+            <Button title="Timeline" variant="ghost" onPress={() => openOrderTimeline(ticket.id, ticket.storeId)} />
+            {serving.canUndo ? (
+              <Button
+                title={ticket.cancelEligible ? 'Cancel order' : 'Undo sale'}
+                variant="ghost"
+                onPress={() => serving.open('undo')}
+              />
+            ) : null}
+          </View>
+        </>
+      )}
+    </WorkPage>
+  );
+}
+
+function TicketHead({ serving: { ticket, money } }: { serving: Serving }) {
+  const origin = ticket.authority.kind === 'marketplace' ? 'Marketplace' : 'Till';
+  return (
+    <View>
+      <View style={styles.apart}>
+        <OrderText as="title" role="heading" aria-level={2}>
+          {ticket.customerName}
+        </OrderText>
+        <FulfillmentStatusMark status={ticket.stage} />
+      </View>
+      <OrderText as="note">{`#${ticket.code} · ${origin} · ${formatProcessAge(ticket.placedAt)}`}</OrderText>
+      <View style={styles.row}>
+        <OrderText as="hero">{money(serveHeadlineCents(ticket))}</OrderText>
+        <OrderText as="label">{serveMoneyLabel(ticket)}</OrderText>
+      </View>
+      {ticket.note ? <OrderText as="note">{ticket.note}</OrderText> : null}
+    </View>
+  );
+}
+
+function Handover({ serving }: { serving: Serving }) {
+  const { handover, next, deliveryAddress, customerPhone } = serving.ticket;
+  const isDelivery = handover.kind === 'delivery';
+  const facts = [
+    isDelivery &&
+      handover.expectedAt &&
+      `${handover.dateLocked ? 'Delivery day' : 'Proposed for'} ${formatStoreDate(handover.expectedAt, serving.timezone)}`,
+    deliveryAddressSummary(parseOrderDeliveryAddress(deliveryAddress)),
+    customerPhone,
+  ].filter(Boolean);
+  const steps = [serving.actionOf('send_out'), serving.actionOf('complete')].flatMap((step) =>
+    step && step !== next ? [step] : [],
+  );
+  const obstacle = steps.find(({ blocked }) => blocked)?.blocked?.message;
+  return (
+    <View style={styles.section}>
+      <OrderText as="label" role="heading" aria-level={3}>
+        Handover
+      </OrderText>
+      <OrderText selectable>
+        {facts.join(' · ') || (isDelivery ? 'To be delivered' : 'Picked up at the counter')}
+      </OrderText>
+      <View style={styles.row}>
+        {steps.map(({ command, label, blocked }) => (
+          <Button
+            key={label}
+            title={label}
+            variant="secondary"
+            disabled={blocked !== null}
+            loading={serving.running === command.type}
+            onPress={() => serving.run(command)}
+          />
+        ))}
+      </View>
+      {obstacle ? <OrderText as="note">{obstacle}</OrderText> : null}
+    </View>
+  );
+}

@@ -1,0 +1,80 @@
+import { View } from 'react-native';
+import { Button, FilterChip } from '@/components/kit';
+import { OrderText } from '@/components/orders/OrderText';
+import { workStyles as styles } from '@/components/orders/WorkPanes';
+import { FigureRow } from '@/components/payments/FigureRow';
+import { isOnAccountMoney, isWaitingOnCheque } from '@/lib/orders/tickets/money';
+import { COD_CHEQUE_WAITING_PAYMENT_MESSAGE } from '@/lib/sales/cod';
+import type { Serving } from './use-serving';
+import { servePaidByMethodLabel } from './wording';
+
+const TENDERS = [
+  { id: 'cash', label: 'Cash' },
+  { id: 'mobile_money', label: 'MoMo' },
+] as const;
+
+export function TicketPayment({ serving }: { serving: Serving }) {
+  const { ticket, money } = serving;
+  const { totalCents, shortSupplyCents } = ticket.charges;
+  const isSettled = ticket.money.kind === 'settled';
+  const title = isSettled ? 'Paid' : isOnAccountMoney(ticket.money) ? 'Ordered on account' : 'Take payment';
+  return (
+    <View style={styles.section}>
+      <OrderText as="label" role="heading" aria-level={3}>
+        {title}
+      </OrderText>
+      <FigureRow label="Order total" figure={money(totalCents)} />
+      {shortSupplyCents > 0 ? <FigureRow label="Not supplied" figure={money(-shortSupplyCents)} /> : null}
+      {isSettled ? (
+        <FigureRow label="Paid by" figure={servePaidByMethodLabel(ticket)} />
+      ) : (
+        <Collecting serving={serving} />
+      )}
+    </View>
+  );
+}
+
+function Collecting({ serving }: { serving: Serving }) {
+  const { ticket, tender } = serving;
+  if (isWaitingOnCheque(ticket)) {
+    return (
+      <View style={styles.row}>
+        <OrderText as="note">{COD_CHEQUE_WAITING_PAYMENT_MESSAGE}</OrderText>
+        <Button title="See the cheque" variant="secondary" onPress={() => serving.open('cheque')} />
+      </View>
+    );
+  }
+  const settle = serving.actionOf('settle');
+  if (!settle || ticket.money.kind !== 'owing') return null;
+  if (settle.blocked) return settle === ticket.next ? null : <OrderText as="note">{settle.blocked.message}</OrderText>;
+
+  const isPrompted = tender === 'mobile_money' && ticket.money.origin === 'pos';
+  return (
+    <>
+      <View style={styles.row}>
+        {TENDERS.map(({ id, label }) => (
+          <FilterChip key={id} label={label} selected={id === tender} onPress={() => serving.enter({ tender: id })} />
+        ))}
+        {isPrompted ? (
+          <Button
+            title="Enter MoMo number"
+            variant="secondary"
+            disabled={!serving.isOnline}
+            onPress={() => serving.open('wallet')}
+          />
+        ) : null}
+        {isPrompted || settle === ticket.next ? null : (
+          <Button
+            title={`Take ${serving.money(ticket.money.outstandingCents)} now`}
+            variant="secondary"
+            loading={serving.running === 'settle'}
+            onPress={() => serving.run({ type: 'settle', method: tender })}
+          />
+        )}
+      </View>
+      {isPrompted && !serving.isOnline ? (
+        <OrderText as="note">Connect to prompt the customer's phone.</OrderText>
+      ) : null}
+    </>
+  );
+}

@@ -1,0 +1,103 @@
+import { useState } from 'react';
+import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
+import { Button, FilterChip, Sheet } from '@/components/kit';
+import { OrderText } from '@/components/orders/OrderText';
+import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
+import { nextTicketQueueUsesPicker, ticketQueuePosition } from '@/lib/orders/tickets/queue';
+import { TICKET_QUEUE_LIMIT } from '@/services/orders/tickets';
+import { QueueRow } from '../QueueRow';
+import type { ServeQueue } from './use-serve-queue';
+import { formatProcessAge, serveHeadlineCents, serveMoneyLabel } from './wording';
+
+interface QueueProps {
+  queue: ServeQueue;
+  money(cents: number): string;
+}
+
+export function TicketList({ queue, money, onPicked }: QueueProps & { onPicked?(): void }) {
+  const { tickets, selected } = queue;
+  return (
+    <FlatList
+      data={tickets}
+      extraData={selected}
+      keyExtractor={({ id }) => id}
+      renderItem={({ item }) => (
+        <QueueRow
+          title={item.customerName}
+          figure={money(serveHeadlineCents(item))}
+          lines={[
+            [`${fulfillmentStatusLabel(item.stage)} · ${formatProcessAge(item.placedAt)}`, serveMoneyLabel(item)],
+          ]}
+          accessibilityLabel={`${item.customerName}, ticket ${item.code}, ${fulfillmentStatusLabel(item.stage)}`}
+          isSelected={item === selected}
+          onPress={() => {
+            queue.select(item.id);
+            onPicked?.();
+          }}
+        />
+      )}
+      ListFooterComponent={
+        tickets.length >= TICKET_QUEUE_LIMIT ? (
+          <OrderText as="note" style={styles.foot}>
+            {`These are the newest ${TICKET_QUEUE_LIMIT}. Open older orders from the Orders tab.`}
+          </OrderText>
+        ) : null
+      }
+    />
+  );
+}
+
+/** The queue above the ticket on a narrow window: a few side by side, many behind one button. */
+export function TicketStrip({ queue, money }: QueueProps) {
+  const { tickets, selected } = queue;
+  const [wasPicker, setWasPicker] = useState(false);
+  const [isPicking, setIsPicking] = useState(false);
+  const isPicker = nextTicketQueueUsesPicker(tickets.length, wasPicker);
+  if (isPicker !== wasPicker) setWasPicker(isPicker);
+
+  if (!isPicker) {
+    return (
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        style={styles.strip}
+        contentContainerStyle={styles.chips}
+      >
+        {tickets.map((ticket) => (
+          <FilterChip
+            key={ticket.id}
+            label={ticket.customerName}
+            selected={ticket === selected}
+            onPress={() => queue.select(ticket.id)}
+          />
+        ))}
+      </ScrollView>
+    );
+  }
+  const { index, total } = ticketQueuePosition(
+    tickets.map(({ id }) => id),
+    selected?.id,
+  );
+  const close = () => setIsPicking(false);
+  return (
+    <>
+      <Button
+        variant="outline"
+        title={index ? `Ticket ${index} of ${total} ▾` : 'Choose a ticket ▾'}
+        onPress={() => setIsPicking(true)}
+      />
+      <Sheet visible={isPicking} title="Tickets" onClose={close}>
+        <View style={styles.picker}>
+          <TicketList queue={queue} money={money} onPicked={close} />
+        </View>
+      </Sheet>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  foot: { padding: 16 },
+  strip: { flexGrow: 0, flexShrink: 0 },
+  chips: { gap: 8, padding: 4 },
+  picker: { height: 440, flexShrink: 1, marginHorizontal: -12 },
+});

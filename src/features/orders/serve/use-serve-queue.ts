@@ -1,0 +1,73 @@
+import { useEffect, useState } from 'react';
+import { useLocalData } from '@/components/data';
+import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { parseStage } from '@/lib/orders/fulfillment-stages';
+import { fulfilmentQueueIncludeUnassigned } from '@/lib/orders/list-scope';
+import { maySeeOrder } from '@/lib/orders/queue/filters';
+import { buildTicket } from '@/lib/orders/tickets/build';
+import { canOpenAsTicket, pickSelectedTicketId } from '@/lib/orders/tickets/queue';
+import type { FulfilmentTicket, TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
+import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
+import { ORDER_QUEUE_TABLES } from '@/services/orders/queue';
+import { applyTicketCommand, loadQueueSources, loadTicketSource } from '@/services/orders/tickets';
+
+function useTicketViewer({ storeId, userId, canFulfil, canTakePayment, jobRole, loading }: OrdersViewer): TicketViewer {
+  const { isOnline: online } = useNetworkStatus();
+  const blocked = useLocalData(`${storeId}:${online}`, ORDER_QUEUE_TABLES, isOfflineMutationBlocked);
+  const deviceWritable = blocked.data !== true;
+  return { userId, canFulfil, canTakePayment, jobRole, online, deviceWritable, permissionsReady: !loading };
+}
+
+/** The sale that a link names stands in front when the queue hasn't it. */
+async function loadSources(viewer: OrdersViewer, focusSaleId: string | null) {
+  const { storeId, jobRole } = viewer;
+  const onlyMine = !viewer.canViewAll;
+  const includeUnassigned = fulfilmentQueueIncludeUnassigned(onlyMine, jobRole);
+  const queue = await loadQueueSources({ storeId, viewer, onlyMine, includeUnassigned });
+  if (!focusSaleId || queue.some(({ record }) => record.id === focusSaleId)) return queue;
+  const named = await loadTicketSource(storeId, focusSaleId);
+  const status = named?.record.fulfillmentStatus;
+  const isOpen = named && status !== 'not_required' && canOpenAsTicket(parseStage(status));
+  return isOpen && maySeeOrder(named.record, viewer) ? [named, ...queue] : queue;
+}
+
+/** The open tickets, and the one that is being served. Who looks decides the actions, not what is read. */
+export function useServeQueue(orders: OrdersViewer, focusSaleId: string | null) {
+  const { storeId, userId, canView, canViewAll, jobRole } = orders;
+  const viewer = useTicketViewer(orders);
+  const key = storeId && userId && canView ? JSON.stringify([storeId, userId, canViewAll, jobRole, focusSaleId]) : null;
+  const reading = useLocalData(key, ORDER_QUEUE_TABLES, () => loadSources(orders, focusSaleId));
+
+  // What a command answered stands in until the queue has been read again.
+  const [answered, setAnswered] = useState<{ ticket: FulfilmentTicket; over: unknown } | null>(null);
+  const fresh = answered?.over === reading.data ? answered?.ticket : null;
+  const tickets = (reading.data ?? []).map((source) =>
+    source.record.id === fresh?.id ? fresh : buildTicket(source, viewer),
+  );
+
+  // A link counts until a ticket has been shown or chosen under it.
+  const [chosen, setChosen] = useState<{ id: string; under: string | null } | null>(null);
+  const select = (id: string) => setChosen({ id, under: focusSaleId });
+  const selectedId = pickSelectedTicketId({
+    focusSaleId: chosen?.under === focusSaleId ? null : focusSaleId,
+    ticketIds: tickets.map(({ id }) => id),
+    currentId: chosen?.id,
+  });
+  // Noted, so that a new order at the top doesn't take the place of the one in hand.
+  useEffect(() => {
+    if (selectedId) setChosen({ id: selectedId, under: focusSaleId });
+  }, [selectedId, focusSaleId]);
+
+  async function run(ticketId: string, command: TicketCommand) {
+    const result = await applyTicketCommand({ ticketId, storeId, command, viewer });
+    if (result.ticket) setAnswered({ ticket: result.ticket, over: reading.data });
+    return result;
+  }
+
+  const selected = tickets.find(({ id }) => id === selectedId) ?? null;
+  const focusMissed = Boolean(reading.data && focusSaleId && chosen?.under !== focusSaleId && !selected);
+  return { reading, tickets, selected, focusMissed, viewer, select, run };
+}
+
+export type ServeQueue = ReturnType<typeof useServeQueue>;

@@ -1,0 +1,83 @@
+import { useEffect, useState } from 'react';
+import type { SupplyDraft } from '@/components/orders/OrderLines';
+import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
+import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
+import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { toggled } from '@/lib/orders/report/filters';
+import type { FulfilmentTicket, TicketCommand } from '@/lib/orders/tickets/types';
+import { mayUndoOrder } from '../may-undo';
+import type { ServeQueue } from './use-serve-queue';
+import { effectText, failureText } from './wording';
+
+const SERVE_ACTION_ERROR_DISMISS_MS = 5000;
+
+/** What somebody has entered on a ticket and not yet recorded. */
+interface Entries {
+  ticks: readonly string[];
+  isSupplying: boolean;
+  supply: Readonly<Record<string, SupplyDraft>>;
+  tender: 'cash' | 'mobile_money';
+}
+
+const NO_ENTRIES: Entries = { ticks: [], isSupplying: false, supply: {}, tender: 'cash' };
+
+/** Runs the commands of the tickets, one at a time, and tells what came of each. Each ticket keeps its own entries. */
+export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
+  const { running, run } = useOneAtATime();
+  const [entriesById, setEntriesById] = useState<Readonly<Record<string, Entries>>>({});
+  const [failure, setFailure] = useState<{ ticketId: string; message: string } | null>(null);
+  const [dialog, setDialog] = useState<{ kind: 'undo' | 'wallet' | 'cheque'; ticket: FulfilmentTicket } | null>(null);
+
+  useEffect(() => {
+    if (!failure) return;
+    const timer = setTimeout(() => setFailure(null), SERVE_ACTION_ERROR_DISMISS_MS);
+    return () => clearTimeout(timer);
+  }, [failure]);
+
+  function on(ticket: FulfilmentTicket) {
+    const entries = entriesById[ticket.id] ?? NO_ENTRIES;
+    const enter = (change: Partial<Entries>) =>
+      setEntriesById((all) => ({ ...all, [ticket.id]: { ...(all[ticket.id] ?? NO_ENTRIES), ...change } }));
+    const canUndo = mayUndoOrder({ cashierId: ticket.cashierId, createdAt: ticket.placedAt }, viewer);
+    const fail = (message: string) => {
+      setFailure({ ticketId: ticket.id, message });
+      showWarningToast(message);
+    };
+
+    async function carryOut(command: TicketCommand) {
+      const result = await queue.run(ticket.id, command);
+      if (result.status === 'rejected') {
+        if (result.reason.reason === 'needs_undo' && canUndo) setDialog({ kind: 'undo', ticket });
+        return fail(result.reason.message);
+      }
+      setFailure(null);
+      if (result.status === 'noop') return showInfoToast('Already done');
+      if (command.type === 'short_pick') enter({ isSupplying: false, supply: {} });
+      if (command.type === 'confirm_goods') enter({ ticks: [] });
+      if (command.type === 'complete') showSuccessToast(`Ticket ${ticket.code} completed`);
+      for (const text of result.effects.map((effect) => effectText(effect, viewer.money)))
+        if (text) showSuccessToast(text);
+    }
+
+    return {
+      ...entries,
+      ticket,
+      canUndo,
+      running,
+      money: viewer.money,
+      timezone: viewer.timezone,
+      isOnline: queue.viewer.online,
+      error: failure?.ticketId === ticket.id ? failure.message : null,
+      enter,
+      toggleLine: (lineId: string) => enter({ ticks: toggled(entries.ticks, lineId) }),
+      open: (kind: NonNullable<typeof dialog>['kind']) => setDialog({ kind, ticket }),
+      actionOf: (type: TicketCommand['type']) => ticket.actions.find(({ command }) => command.type === type),
+      run: (command: TicketCommand) =>
+        run(command.type, () => carryOut(command).catch((error) => fail(failureText(error)))),
+    };
+  }
+
+  return { on, dialog, closeDialog: () => setDialog(null) };
+}
+
+export type Serving = ReturnType<ReturnType<typeof useServing>['on']>;

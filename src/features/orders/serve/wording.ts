@@ -1,0 +1,71 @@
+import { formatItemQuantity } from '@/lib/orders/order-texts';
+import { EXTRA_LINE_MESSAGE, isShort, shortPickMoneyText } from '@/lib/orders/short-pick';
+import { isOnAccountMoney, isWaitingOnCheque, outstandingCentsOf } from '@/lib/orders/tickets/money';
+import type { FulfilmentTicket, TicketEffect, TicketLine } from '@/lib/orders/tickets/types';
+import { formatSalePaymentMethodLabel } from '@/lib/receipts/payment-labels';
+import { messageOr } from '@/lib/values/error-message';
+
+type Money = (cents: number) => string;
+
+export function formatProcessAge(at: string, now = Date.now()): string {
+  const minutes = Math.max(0, Math.floor((now - Date.parse(at)) / 60_000));
+  if (Number.isNaN(minutes)) return '0 min ago';
+  const [hours, days, weeks] = [Math.floor(minutes / 60), Math.floor(minutes / 1440), Math.floor(minutes / 10_080)];
+  if (weeks > 0) return `${weeks} week${weeks === 1 ? '' : 's'} ago`;
+  if (days > 0) return `${days} day${days === 1 ? '' : 's'} ago`;
+  if (hours > 0) return `${hours} hr ago`;
+  return minutes > 0 ? `${minutes} min ago` : 'just now';
+}
+
+export const serveLineOrderedMeta = (line: TicketLine, money: Money): string =>
+  `Ordered ${formatItemQuantity(line.selectedQuantity)} × ${money(line.unitPriceCents)}`;
+
+/** Null for a line that is supplied in full. */
+export function serveLineSupplyMeta(line: TicketLine): string | null {
+  const { fulfilledSelectedQuantity: supplied, selectedQuantity: ordered } = line;
+  if (supplied === null || !isShort(supplied, ordered)) return null;
+  const quantities = `Supplying ${formatItemQuantity(supplied)} of ${formatItemQuantity(ordered)}`;
+  return [quantities, line.shortReason?.trim()].filter(Boolean).join(' · ');
+}
+
+/** What is left to pay; of a paid ticket what it came to. */
+export function serveHeadlineCents(ticket: FulfilmentTicket): number {
+  if (ticket.codDelivery && isWaitingOnCheque(ticket)) return ticket.codDelivery.owedCents;
+  return outstandingCentsOf(ticket.money) || ticket.charges.totalCents;
+}
+
+export function serveMoneyLabel(ticket: FulfilmentTicket): string {
+  if (isWaitingOnCheque(ticket)) return 'Waiting on a cheque';
+  if (outstandingCentsOf(ticket.money) === 0) return 'Paid';
+  return isOnAccountMoney(ticket.money) ? 'On account' : 'To collect';
+}
+
+export const servePaidByMethodLabel = ({ money, paymentMethod, metadata }: FulfilmentTicket): string =>
+  money.kind === 'settled' && money.via === 'prepaid_marketplace'
+    ? 'Paid online'
+    : formatSalePaymentMethodLabel(paymentMethod, metadata);
+
+export function effectText(effect: TicketEffect, money: Money): string | null {
+  switch (effect.kind) {
+    case 'stock_captured':
+      return 'Stock deducted';
+    case 'short_picked':
+      return effect.anythingShips ? shortPickMoneyText(effect, money) : 'Order cancelled: no items available';
+    case 'payment_recorded':
+      return `Recorded ${money(effect.cents)}`;
+    case 'credit_payment_recorded':
+      return `${money(effect.cents)} on account`;
+    default:
+      return null;
+  }
+}
+
+const NOT_UPDATED = 'Could not update this ticket.';
+
+/** The database's words never reach the staff. */
+export function failureText(error: unknown): string {
+  const message = messageOr(error, NOT_UPDATED);
+  if (message === EXTRA_LINE_MESSAGE)
+    return "An extra item line was added that the customer didn't order. Check before packing.";
+  return /error code\s*\d+|no such column/i.test(message) ? NOT_UPDATED : message;
+}

@@ -1,0 +1,119 @@
+import { sumCents } from '@/lib/sales/cents';
+import { compareText } from '@/lib/text/compare-text';
+import { groupBy } from '@/lib/values/group-by';
+import { wordOf } from '@/lib/values/words';
+import { parseStage } from '../fulfillment-stages';
+import { formatDate } from '../order-texts';
+import { addQuantities, type OrderReportItem, type OrderReportRecord } from '../report/row';
+import { isPosOriginatedSale } from '../stage-change';
+
+// One page for each buyer, with the lines of all their orders added up, so that goods are fetched once.
+
+export const NO_INSTITUTION = 'Unassigned';
+export const WALK_IN = 'Walk-in Customer';
+
+function customerLabelOf({ customerId, customerName }: OrderReportRecord): string {
+  const isWalkIn = !customerId || ['walk-in customer', 'unknown customer'].includes(wordOf(customerName));
+  return isWalkIn ? customerName?.trim() || WALK_IN : (customerName ?? WALK_IN);
+}
+
+export function buildPackingPages(orders: readonly OrderReportRecord[]): PackingPage[] {
+  return [...groupBy(orders, (order) => order.institutionName ?? NO_INSTITUTION)].flatMap(([institution, ofIt]) =>
+    [...groupBy(ofIt, customerLabelOf)].map(([customer, own]) => pageOf(institution, customer, own)),
+  );
+}
+
+function pageOf(institution: string, customer: string, orders: OrderReportRecord[]) {
+  const distinct = (textOf: (order: OrderReportRecord) => string) => [...new Set(orders.map(textOf))];
+  return {
+    id:
+      distinct(({ id }) => id)
+        .filter(Boolean)
+        .sort(compareText)[0] ?? 'packing-page',
+    institution,
+    customer,
+    customerPhone: orders.find((order) => order.customerPhone)?.customerPhone ?? null,
+    orders,
+    statuses: distinct((order) => order.displayStatusLabel),
+    deliveryDates: distinct((order) => formatDate(order.expectedDeliveryAt)).sort((a, b) => a.localeCompare(b)),
+    totalValueCents: sumCents(orders, (order) => order.totalCents),
+    totalQuantity: addQuantities(orders.map((order) => ({ quantity: order.quantityTotal }))),
+    aggregatedItems: aggregate(orders.flatMap((order) => order.items)),
+  };
+}
+
+export type PackingPage = ReturnType<typeof pageOf>;
+
+/** Two cartons and three tins are not five of anything: a pack has a line of its own. */
+const packOf = (item: OrderReportItem): string | null =>
+  item.conversionFactor === 1
+    ? null
+    : (item.selectedUomName ?? item.selectedUomAbbreviation ?? `× ${item.conversionFactor}`);
+
+function aggregate(items: readonly OrderReportItem[]) {
+  const keyOf = (item: OrderReportItem) => [item.productId || item.productName, packOf(item)].filter(Boolean).join('/');
+  return [...groupBy(items, keyOf)]
+    .map(([key, same]) => ({
+      key,
+      productName: same[0]?.productName ?? '',
+      unit: (same[0] && packOf(same[0])) ?? 'pcs',
+      quantity: addQuantities(same),
+      unavailable: addQuantities(same.map((item) => ({ quantity: item.unavailableSelectedQuantity }))),
+      orderCount: new Set(same.map((item) => item.orderId)).size,
+    }))
+    .sort((a, b) => b.quantity - a.quantity);
+}
+
+export const orderHasFulfillmentDecision = ({ items }: OrderReportRecord): boolean =>
+  items.some((item) => item.fulfilledSelectedQuantity !== null);
+
+export const isMarketplacePackingOrder = (order: OrderReportRecord): boolean => !isPosOriginatedSale(order);
+
+export const getEligiblePackingOrders = ({ orders }: PackingPage): OrderReportRecord[] =>
+  orders.filter((order) => parseStage(order.fulfillmentStatus) === 'packing' && order.displayStatusKey !== 'cancelled');
+
+export type PackingChecklist = Readonly<Record<string, boolean>>;
+
+export const getPackingChecklistKey = (pageId: string, lineKey: string): string => `${pageId}:${lineKey}`;
+
+export const getPackedItemCount = (page: PackingPage, checklist: PackingChecklist): number =>
+  page.aggregatedItems.filter(({ key }) => checklist[getPackingChecklistKey(page.id, key)]).length;
+
+export function getPackingPageProgress(page: PackingPage, checklist: PackingChecklist) {
+  const [packed, total] = [getPackedItemCount(page, checklist), page.aggregatedItems.length];
+  const open = getEligiblePackingOrders(page);
+  const ready = open.length > 0 && (open.every(orderHasFulfillmentDecision) || (total > 0 && packed === total));
+  const isUnfinished = open.length > 0 && !ready;
+  return { packed, total, ready, queued: isUnfinished && packed === 0, inProgress: isUnfinished && packed > 0 };
+}
+
+export type PackingPageProgress = ReturnType<typeof getPackingPageProgress>;
+
+export function summarizePackingPages(pages: readonly PackingPage[], checklist: PackingChecklist) {
+  const open = pages.filter((page) => getEligiblePackingOrders(page).length > 0);
+  return {
+    queuedLists: open.length,
+    itemsLeft: open.reduce((sum, page) => sum + page.aggregatedItems.length - getPackedItemCount(page, checklist), 0),
+    totalValueCents: sumCents(pages, (page) => page.totalValueCents),
+  };
+}
+
+export function findNextIncompletePageId(pages: readonly PackingPage[], currentPageId: string): string | null {
+  const start = pages.findIndex(({ id }) => id === currentPageId) + 1;
+  const inTurn = [...pages.slice(start), ...pages.slice(0, start)];
+  return inTurn.find((page) => page.id !== currentPageId && getEligiblePackingOrders(page).length > 0)?.id ?? null;
+}
+
+export const formatPackingPageDates = (dates: readonly string[]): string =>
+  dates.filter((date) => date !== 'N/A').join(', ') || 'No delivery date';
+
+export const packingPageHref = (pageId: string): string => `/packing/${encodeURIComponent(pageId)}`;
+
+export function decodePackingPageId(param: string | readonly string[] | undefined): string | undefined {
+  const text = typeof param === 'string' ? param : param?.[0];
+  try {
+    return text ? decodeURIComponent(text) : undefined;
+  } catch {
+    return text;
+  }
+}

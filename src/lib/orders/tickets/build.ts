@@ -1,0 +1,92 @@
+import { readDeliveryFieldsFromSource } from '@/lib/sales/delivery-source';
+import type { mapItemRow, SalesRecord } from '@/lib/sales/sale-record';
+import { trimmedText } from '@/lib/values/words';
+import { evaluateOrderCancelEligibility } from '../cancel-eligibility';
+import { parseStage } from '../fulfillment-stages';
+import { orderCodeOf } from '../order-texts';
+import { isPosOriginatedSale } from '../stage-change';
+import { deriveTicketActions } from './actions';
+import {
+  cappedRemainderCents,
+  codDeliveryFor,
+  computeTicketLineDisplayTotalCents,
+  type OwedFigures,
+  parseTicketMoney,
+  shortSupplyOf,
+} from './money';
+import type { FulfilmentTicket, TicketAuthority, TicketLine, TicketViewer } from './types';
+
+type Item = ReturnType<typeof mapItemRow>;
+
+/** All that is read for one ticket. It is the same for whoever looks. */
+export interface TicketSource extends OwedFigures {
+  record: SalesRecord;
+  items: readonly Item[];
+  localOrderRow?: { shipping_cents: number | null; expected_delivery_at: string | null } | null;
+}
+
+export function buildTicket(source: TicketSource, viewer: TicketViewer): FulfilmentTicket {
+  const { record, localOrderRow, codRemainingCents } = source;
+  const authority: TicketAuthority = isPosOriginatedSale(record)
+    ? { kind: 'local' }
+    : { kind: 'marketplace', orderId: record.id, prepaid: record.buyerPaid };
+  const money = parseTicketMoney({ ...source, authority });
+  const ticket = {
+    id: record.id,
+    storeId: record.storeId,
+    code: orderCodeOf(record.id),
+    cashierId: record.cashierId,
+    fulfillmentStatus: record.fulfillmentStatus,
+    saleChannel: record.saleChannel,
+    visitId: record.visitId,
+    metadata: record.metadata,
+    placedAt: record.createdAt,
+    customerName: trimmedText(record.customerName) ?? 'Walk-in',
+    customerPhone: record.customerPhone,
+    deliveryAddress: record.deliveryAddress,
+    customerId: record.customerId,
+    note: record.notes,
+    authority,
+    ...handoverAndGoodsOf(source),
+    stage: parseStage(record.fulfillmentStatus),
+    money,
+    lines: source.items.map(lineOf),
+    charges: {
+      subtotalCents: record.subtotalCents,
+      taxCents: record.taxCents,
+      shippingCents: localOrderRow?.shipping_cents ?? null,
+      totalCents: record.totalCents,
+      remainingDueCents: cappedRemainderCents(record, source.collectCapCents),
+      shortSupplyCents: shortSupplyOf(record),
+    },
+    paymentMethod: record.paymentMethod,
+    codDelivery: codDeliveryFor({ method: record.paymentMethod, money, codRemainingCents, viewer }),
+    cancelEligible: evaluateOrderCancelEligibility(record, viewer).eligible,
+  };
+  return { ...ticket, ...deriveTicketActions(ticket, viewer) };
+}
+
+function handoverAndGoodsOf({ record, localOrderRow }: TicketSource): Pick<FulfilmentTicket, 'handover' | 'goods'> {
+  const { metadata } = record;
+  const { fulfillment_mode: mode, stock_captured_at: at } = readDeliveryFieldsFromSource(metadata);
+  const isLater = mode === 'deliver_later';
+  const expectedAt = localOrderRow?.expected_delivery_at ?? record.expectedDeliveryAt;
+  const dateLocked = [metadata.deliveryDateLocked, metadata.delivery_date_locked].some((is) => is === true || is === 1);
+  return {
+    handover: isLater || expectedAt ? { kind: 'delivery', expectedAt, dateLocked } : { kind: 'pickup' },
+    goods: isLater && at ? { kind: 'captured', at } : { kind: isLater ? 'deferred' : 'not_required' },
+  };
+}
+
+const lineOf = (item: Item): TicketLine => ({
+  id: item.id,
+  productId: item.productId,
+  name: item.productName,
+  quantity: item.quantity,
+  selectedQuantity: item.selectedQuantity,
+  unitPriceCents: item.unitPriceCents,
+  lineTotalCents: computeTicketLineDisplayTotalCents(item),
+  fulfilledSelectedQuantity: item.fulfilledSelectedQuantity,
+  unavailableSelectedQuantity: item.unavailableSelectedQuantity,
+  shortReason: item.shortReason,
+});

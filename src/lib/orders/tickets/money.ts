@@ -1,0 +1,90 @@
+import { wholeCents } from '@/lib/sales/cents';
+import { codOverrideAllowed } from '@/lib/sales/cod';
+import { resolveSalePaidFlags } from '@/lib/sales/paid-labels';
+import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
+import type { SalesRecord } from '@/lib/sales/sale-record';
+import { isShort } from '../short-pick';
+import type { CodDelivery, FulfilmentTicket, TicketAuthority, TicketMoney, TicketViewer } from './types';
+
+type Cents = number | null;
+
+/** What the customer's account says of an order. Each is null where it says nothing. */
+export interface OwedFigures {
+  /** The most that a collection may take. */
+  collectCapCents?: Cents;
+  /** What holds a cash-on-delivery order back, cheques that haven't cleared included. */
+  codRemainingCents?: Cents;
+  /** What a till order still owes although it is marked paid. */
+  posOwedCents?: Cents;
+}
+
+export const shortSupplyOf = (record: SalesRecord): number =>
+  wholeCents(record.shortSupplyGoodsCents) + wholeCents(record.shortSupplyShippingCents);
+
+export function cappedRemainderCents(record: SalesRecord, capCents?: Cents): number {
+  const base = wholeCents(record.totalCents - shortSupplyOf(record) - (record.amountReceivedCents ?? 0));
+  return Number.isFinite(capCents) ? Math.min(base, wholeCents(capCents)) : base;
+}
+
+const TILL_TENDERS = [{ method: 'cash' }, { method: 'mobile_money' }] as const;
+
+export function parseTicketMoney({
+  record,
+  authority,
+  ...figures
+}: OwedFigures & { record: SalesRecord; authority: TicketAuthority }): TicketMoney {
+  const { paymentMethod: method, buyerPaid } = record;
+  const [isCod, posOrder] = [isCodPaymentMethodName(method), authority.kind === 'local'];
+  const isCodDue = isCod && wholeCents(figures.codRemainingCents) > 0;
+  const owedCents = posOrder && !isCod ? wholeCents(figures.posOwedCents) : 0;
+  const flags = resolveSalePaidFlags({ buyerPaid, storeReceived: buyerPaid, posOrder, cancelled: false, owedCents });
+  if (flags.buyerPaid && !isCodDue) return { kind: 'settled', via: posOrder ? 'local' : 'prepaid_marketplace', method };
+
+  const owing = {
+    kind: 'owing',
+    outstandingCents: owedCents || cappedRemainderCents(record, figures.collectCapCents),
+  } as const;
+  return posOrder
+    ? { ...owing, origin: 'pos', options: TILL_TENDERS, ...(isOnAccountPaymentMethod(method) && { onAccount: true }) }
+    : { ...owing, origin: 'marketplace', onlineRequired: true, canConfirmPayment: isCod };
+}
+
+export const outstandingCentsOf = (money: TicketMoney): number => (money.kind === 'owing' ? money.outstandingCents : 0);
+
+export const isOnAccountMoney = (money: TicketMoney): boolean =>
+  money.kind === 'owing' && money.origin === 'pos' && money.onAccount === true;
+
+export function codDeliveryFor(order: {
+  method: string | null;
+  money: TicketMoney;
+  codRemainingCents?: Cents;
+  viewer: TicketViewer;
+}): CodDelivery | null {
+  const { method, money, viewer } = order;
+  const owedCents = wholeCents(order.codRemainingCents ?? outstandingCentsOf(money));
+  if (!isCodPaymentMethodName(method) || owedCents === 0) return null;
+  return {
+    owedCents,
+    chequePending: money.kind === 'owing' && money.outstandingCents <= 0,
+    canOverride: codOverrideAllowed({ ...viewer, role: viewer.jobRole }),
+  };
+}
+
+export const isWaitingOnCheque = ({ codDelivery }: Pick<FulfilmentTicket, 'codDelivery'>): boolean =>
+  codDelivery?.chequePending === true;
+
+export function computeTicketLineDisplayTotalCents(line: {
+  quantity: number;
+  selectedQuantity?: Cents;
+  subtotalCents: number;
+  unitPriceCents: number;
+  fulfilledSelectedQuantity: number | null;
+  unavailableSelectedQuantity?: number | null;
+}): number {
+  const [ordered, subtotal] = [Math.max(0, line.selectedQuantity ?? line.quantity), wholeCents(line.subtotalCents)];
+  const fulfilled = line.fulfilledSelectedQuantity;
+  if (fulfilled === null || !(isShort(fulfilled, ordered) || (line.unavailableSelectedQuantity ?? 0) > 0))
+    return subtotal;
+  const supplied = Math.min(ordered, Math.max(0, fulfilled));
+  return wholeCents(ordered > 0 && subtotal > 0 ? (subtotal * supplied) / ordered : supplied * line.unitPriceCents);
+}

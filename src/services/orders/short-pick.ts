@@ -1,0 +1,146 @@
+import type { ReadDb } from '@/db';
+import { nowIso } from '@/lib/dates/time';
+import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import {
+  ALREADY_DECIDED_MESSAGE,
+  CONNECT_TO_SHORT_PICK_MESSAGE,
+  cancelsOrder,
+  decisionColumnsOf,
+  NOTHING_SHIPS_REASON,
+  quoteShortPick,
+  type ShortPickQuote,
+  type SupplyLine,
+  shortSupplyColumnsOf,
+} from '@/lib/orders/short-pick';
+import { ORDER_CANCELLED_MESSAGE, standingOf } from '@/lib/orders/stage-change';
+import { messageOr } from '@/lib/values/error-message';
+import { isRecord } from '@/lib/values/guards';
+import { assertCanMutateOffline } from '@/services/access/offline-policy';
+import { ApiError, apiClient } from '@/services/api';
+import { type LocalWrite, requestSync, writeLocally } from '@/services/local-write';
+import { applyShortSupply } from '@/services/sales/collect/short-supply';
+import { markCancelled } from '@/services/sales/undo/cancel-order';
+import { getSaleSyncState } from './batches';
+import { readOrderRecords } from './stages';
+
+// Records once how much of each line an order gets. Totals and stock stay: money and packing read what is written here.
+
+interface Supply {
+  saleId: string;
+  storeId: string;
+  lines: readonly SupplyLine[];
+}
+
+const LINE_TABLES = { sale_items: 'sale_id', order_items: 'order_id', transaction_items: 'transaction_id' };
+
+const pathOf = (saleId: string) => `/orders/${saleId}/fulfillment-adjustments`;
+
+const changeOf = (saleId: string) => ({
+  reason: 'short-pick',
+  tables: ['sales', 'sale_items', 'orders', 'order_items'],
+  label: `shortPick:${saleId}`,
+});
+
+/** The same decision has the same key, however often and by whichever way it is sent. */
+const keyOf = ({ saleId, lines }: Supply) => stableUuidFromSeed(`vesk:short-pick:${saleId}:${JSON.stringify(lines)}`);
+
+const isQuote = (value: unknown): value is ShortPickQuote => isRecord(value) && Array.isArray(value.lines);
+
+const DECIDED = /already has a short-pick decision/i;
+
+/** The decision that holds is then on this device. */
+export const isAlreadyDecided = (error: unknown): boolean => DECIDED.test(messageOr(error, ''));
+
+export async function commitShortPick(
+  supply: Supply & { marketplace: boolean; online: boolean },
+): Promise<{ quote: ShortPickQuote }> {
+  const { saleId, storeId, marketplace, online } = supply;
+  if (marketplace && !online) throw new Error(CONNECT_TO_SHORT_PICK_MESSAGE);
+  // The server can't decide an order that hasn't reached it.
+  const isForServer = marketplace || (online && (await getSaleSyncState(storeId, [saleId])) !== 'all_unsynced');
+  return { quote: await (isForServer ? decideOnServer(supply) : decideHere(supply)) };
+}
+
+export async function previewShortPick({ saleId, storeId, lines }: Supply): Promise<ShortPickQuote> {
+  const body = { store_id: storeId, lines };
+  return (await apiClient.post<{ quote: ShortPickQuote }>(`${pathOf(saleId)}/preview`, body)).quote;
+}
+
+function decideHere(supply: Supply): Promise<ShortPickQuote> {
+  const { saleId, storeId, lines } = supply;
+  return writeLocally(changeOf(saleId), async (write) => {
+    const quote = await quoteLocalShortPick(write.db, supply);
+    const ids = { store_id: storeId, order_id: saleId, sale_id: saleId };
+    await write.enqueue({
+      entityType: 'fulfillment_adjustments',
+      entityId: saleId,
+      operation: 'create',
+      payload: { type: 'fulfillment_adjustment', ...ids, lines, idempotency_key: keyOf(supply) },
+    });
+    await write.db.runAsync('UPDATE sales SET synced = 0 WHERE id = ?', [saleId]);
+    await applyLocalShortPickDecision(write, saleId, quote);
+    return quote;
+  });
+}
+
+async function quoteLocalShortPick(db: ReadDb, { saleId, storeId, lines }: Supply): Promise<ShortPickQuote> {
+  const records = await readOrderRecords(db, saleId);
+  if (!records.sale || records.storeId !== storeId) throw new Error('Sale not found');
+  if (standingOf(records) === 'cancelled') throw new Error(ORDER_CANCELLED_MESSAGE);
+  const items = await db.getAllAsync<Record<string, unknown>>(
+    "SELECT * FROM sale_items WHERE sale_id = ? AND COALESCE(deleted_at, '') = '' ORDER BY rowid",
+    [saleId],
+  );
+  if (items.some((item) => item.fulfilled_selected_quantity !== null)) throw new Error(ALREADY_DECIDED_MESSAGE);
+  return quoteShortPick({ ...records.sale }, items, lines);
+}
+
+async function decideOnServer(supply: Supply): Promise<ShortPickQuote> {
+  const { saleId, storeId, lines } = supply;
+  await assertCanMutateOffline();
+  const body = { store_id: storeId, lines, idempotency_key: keyOf(supply) };
+  const { quote } = await apiClient
+    .post<{ quote: ShortPickQuote }>(pathOf(saleId), body)
+    .catch((error) => adoptEarlierDecision(saleId, error));
+  if (!quote.ok) throw new Error(quote.message || 'Could not save short-pick.');
+  await copyDecision(saleId, quote);
+  return quote;
+}
+
+/** Without the colleague's quantities, packing would take the whole order out of stock. */
+async function adoptEarlierDecision(saleId: string, error: unknown): Promise<never> {
+  if (!isAlreadyDecided(error)) throw error;
+  const quote = error instanceof ApiError ? error.payload?.quote : null;
+  if (!isQuote(quote)) {
+    requestSync();
+    throw new Error('Another device has recorded what this order gets. Try again once this one has synced.');
+  }
+  await copyDecision(saleId, quote);
+  throw error;
+}
+
+async function copyDecision(saleId: string, quote: ShortPickQuote): Promise<void> {
+  await writeLocally({ ...changeOf(saleId), assertPolicy: false }, (write) =>
+    applyLocalShortPickDecision(write, saleId, quote),
+  );
+  requestSync();
+}
+
+async function applyLocalShortPickDecision(write: LocalWrite, saleId: string, quote: ShortPickQuote): Promise<void> {
+  const at = nowIso();
+  const update = (table: string, columns: Record<string, string | number | null>, key: Record<string, string>) => {
+    const [set, where] = [columns, key].map((record) => Object.keys(record).map((name) => `${name} = ?`));
+    return {
+      sql: `UPDATE ${table} SET ${set?.join(', ')}, updated_at = ? WHERE ${where?.join(' AND ')}`,
+      params: [...Object.values(columns), at, ...Object.values(key)],
+    };
+  };
+  await write.db.runManyAsync([
+    ...Object.entries(LINE_TABLES).flatMap(([table, parent]) =>
+      quote.lines.map((line) => update(table, decisionColumnsOf(line), { id: line.itemId, [parent]: saleId })),
+    ),
+    ...['sales', 'orders'].map((table) => update(table, shortSupplyColumnsOf(quote), { id: saleId })),
+  ]);
+  if (cancelsOrder(quote)) await markCancelled(write, saleId, { at, reason: NOTHING_SHIPS_REASON, record: {} });
+  await applyShortSupply(write, saleId);
+}

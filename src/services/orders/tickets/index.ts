@@ -1,0 +1,9 @@
+export { applyTicketCommand, type TicketRequest } from './commands';
+export {
+  loadFulfilmentQueue,
+  loadFulfilmentTicket,
+  loadQueueSources,
+  loadTicketSource,
+  TICKET_QUEUE_LIMIT,
+} from './load';
+export { resolvePendingChequeCreditTransactionIdForSale } from './pending-cheque';

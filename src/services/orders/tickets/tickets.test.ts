@@ -1,0 +1,230 @@
+import { describe, expect, it } from 'vitest';
+import { sellerCashCents } from '@/lib/cash-up/summary';
+import type { TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
+import {
+  cocoaFor,
+  expectServerToAgree,
+  readBalance,
+  readCocoaStock,
+  readSale,
+  sell,
+  withOpenTill,
+} from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { moneyOf } from '../../../../server/books/cash-ups';
+import { quoteSupply, recordSupply } from '../../../../server/books/short-supply';
+import { TINY } from '../../../../server/testing';
+import { createFulfillmentBatch, markBatchPicked } from '../batches';
+import { packOrders } from '../packing';
+import { orderReportsService } from '../report';
+import { commitShortPick, previewShortPick } from '../short-pick';
+import { applyTicketCommand, loadFulfilmentQueue, loadFulfilmentTicket } from '.';
+
+const { storeId, cashier } = TINY;
+const server = withOpenTill();
+
+const viewer: TicketViewer = {
+  userId: cashier.id,
+  jobRole: 'manager',
+  canFulfil: true,
+  canTakePayment: true,
+  deviceWritable: true,
+  online: true,
+};
+const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+const book = (method = 'cod', paid = 4000) => sell(cocoaFor(4000, method, paid, LATER));
+const sync = () => runSyncCycle('manual');
+const ticketOf = (saleId: string) => loadFulfilmentTicket({ storeId, saleId, viewer });
+const run = (ticketId: string, command: TicketCommand, other: Partial<TicketViewer> = {}) =>
+  applyTicketCommand({ ticketId, storeId, command, viewer: { ...viewer, ...other } });
+const supply = async (saleId: string, fulfilledSelectedQuantity: number) => [
+  { itemId: String((await ticketOf(saleId))?.lines[0]?.id), fulfilledSelectedQuantity },
+];
+const short = async (saleId: string, quantity: number, other?: Partial<TicketViewer>) =>
+  run(saleId, { type: 'short_pick', lines: await supply(saleId, quantity) }, other);
+
+async function marketplaceOrder() {
+  const id = await book();
+  await sync();
+  const source = { platform: 'marketplace', variant: 'b2c' };
+  server().store.change({}, (write) => {
+    write.put('sales', { id, origin_platform: 'marketplace', source });
+    write.put('transactions', { id, metadata: { ...LATER, source } });
+    write.put('orders', {
+      id,
+      store_id: storeId,
+      status: 'pending',
+      fulfillment_status: 'placed',
+      payment_method: 'cod',
+    });
+  });
+  await sync();
+  return id;
+}
+
+async function decideElsewhere(id: string, quantity: number) {
+  const [{ store }, lines] = [server(), await supply(id, quantity)];
+  const sale = store.get('sales', id) ?? {};
+  store.change({ deviceId: 'another' }, (write) =>
+    recordSupply(write, store, sale, quoteSupply(store, sale, lines), 'theirs'),
+  );
+}
+
+describe('a cash-on-delivery ticket', () => {
+  it.each([
+    ['offline, before it was uploaded', false, false],
+    ['offline', false, true],
+    ['online, before it was uploaded', true, false],
+    ['online', true, true],
+  ])('is supplied short, collected and completed: %s', async (_, online, isUploaded) => {
+    const before = await readBalance();
+    const id = await book();
+    if (isUploaded) await sync();
+    expect(await short(id, 1, { online })).toMatchObject({ effects: [{ remainingDueCents: 2000, refundCents: 0 }] });
+    await run(id, { type: 'confirm_goods' });
+    expect(await run(id, { type: 'complete' })).toMatchObject({
+      reason: { reason: 'cod_unpaid' },
+      ticket: { codDelivery: { owedCents: 2000 }, next: { command: { type: 'settle' } } },
+    });
+    expect(await run(id, { type: 'settle', method: 'cash' })).toMatchObject({
+      effects: [{ kind: 'payment_recorded', cents: 2000 }],
+    });
+    expect(await run(id, { type: 'settle', method: 'cash' })).toMatchObject({ status: 'rejected' });
+    expect(await run(id, { type: 'complete' })).toMatchObject({ status: 'applied', ticket: { next: null } });
+    expect([await readCocoaStock(), await readBalance()]).toEqual([23, before]);
+    await expectServerToAgree(server());
+    expect(server().store.get('sales', id)?.short_supply_goods_cents).toBe(2000);
+    expect((await ticketOf(id))?.lines).toMatchObject([{ fulfilledSelectedQuantity: 1, lineTotalCents: 2000 }]);
+    expect(sellerCashCents(moneyOf(server().store, storeId), cashier.id, () => true)).toBe(2000);
+    expect(await loadFulfilmentQueue({ storeId, viewer })).toEqual([]);
+  });
+
+  it.each<[TicketCommand, Partial<TicketViewer>, RegExp]>([
+    [{ type: 'confirm_goods' }, { canFulfil: false }, /permission to fulfil/],
+    [{ type: 'short_pick', lines: [] }, { canFulfil: false }, /permission to fulfil/],
+    [{ type: 'confirm_goods' }, { deviceWritable: false }, /must sync/],
+    [{ type: 'settle', method: 'cash' }, { canTakePayment: false }, /permission to take payment/],
+    [{ type: 'settle', method: 'card' }, {}, /method is not available/],
+    [{ type: 'settle', method: 'on_account' }, {}, /^On account is not available/],
+    [{ type: 'complete', codOverrideReason: '' }, {}, /must be paid in full/],
+    [{ type: 'send_out' }, {}, /not available on this ticket yet/],
+  ])('refuses %j for %j', async (command, other, message) => {
+    expect(await run(await book(), command, other)).toMatchObject({
+      status: 'rejected',
+      reason: { message: expect.stringMatching(message) },
+    });
+  });
+
+  it('from the marketplace is cancelled when nothing ships, and owes nothing', async () => {
+    const id = await marketplaceOrder();
+    expect(await short(id, 0)).toMatchObject({ ticket: null, effects: [{ anythingShips: false }] });
+    await sync();
+    await expectServerToAgree(server());
+    expect([await readCocoaStock(), await readBalance()]).toEqual([24, 0]);
+  });
+
+  it('from the marketplace needs the server for its short pick and its money', async () => {
+    const id = await marketplaceOrder();
+    expect(await short(id, 1, { online: false })).toMatchObject({ reason: { reason: 'needs_connection' } });
+    await short(id, 1);
+    await run(id, { type: 'confirm_goods' });
+    expect(await run(id, { type: 'settle', method: 'cash' })).toMatchObject({ effects: [{ cents: 2000 }] });
+    expect(await run(id, { type: 'complete' })).toMatchObject({ status: 'applied' });
+    await sync();
+    await expectServerToAgree(server());
+    expect(await readBalance()).toBe(0);
+  });
+});
+
+it('leaves the cancelling of a till order to Undo sale', async () => {
+  const id = await book('cash');
+  expect(await short(id, 0)).toMatchObject({
+    reason: { reason: 'needs_undo' },
+    ticket: { charges: { shortSupplyCents: 0 } },
+  });
+});
+
+it('puts a payment for an order on account on that order, not on an older debt', async () => {
+  await sell(cocoaFor(1000, 'on_account', 0));
+  const id = await book('on_account', 0);
+  expect((await run(id, { type: 'confirm_goods' })).ticket?.next?.command.type).toBe('complete');
+  const paid = await run(id, { type: 'settle', method: 'cash' });
+  expect(paid).toMatchObject({ effects: [{ kind: 'credit_payment_recorded', cents: 4000 }] });
+  expect(paid.ticket?.actions.map(({ command }) => command.type)).not.toContain('settle');
+  expect(await readBalance()).toBe(1000);
+  await expectServerToAgree(server());
+});
+
+describe('a short pick', () => {
+  const online = { storeId, marketplace: false, online: true };
+
+  it('is previewed without a trace, and recorded once when its answer gets lost', async () => {
+    const saleId = await book('cash');
+    await sync();
+    const lines = await supply(saleId, 1);
+    expect(await previewShortPick({ saleId, storeId, lines })).toMatchObject({ refundCents: 2000 });
+    expect(server().store.get('sales', saleId)?.short_supply_goods_cents).toBeUndefined();
+    server().faults.always(/fulfillment-adjustments$/, { kind: 'answer-lost' });
+    await expect(commitShortPick({ ...online, saleId, lines })).rejects.toThrow();
+    server().faults.clear();
+    expect(await commitShortPick({ ...online, saleId, lines })).toMatchObject({ quote: { refundCents: 2000 } });
+    expect(await readRows("SELECT 1 FROM sync_queue WHERE entity_type = 'fulfillment_adjustments'")).toEqual([]);
+  });
+
+  it('is refused to a cashier whose batch it is not', async () => {
+    const saleId = await book('cash');
+    await sync();
+    server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'cashier' }));
+    const lines = await supply(saleId, 1);
+    await expect(commitShortPick({ ...online, saleId, lines })).rejects.toMatchObject({ statusCode: 403 });
+    await commitShortPick({ ...online, saleId, lines, online: false });
+    await sync();
+    expect(server().store.get('sales', saleId)?.short_supply_goods_cents).toBeUndefined();
+  });
+});
+
+describe('a packing page', () => {
+  async function picked(count: number) {
+    const saleIds: string[] = [];
+    while (saleIds.length < count) saleIds.push(await book('cash'));
+    await sync();
+    const { batch } = await createFulfillmentBatch({ storeId, saleIds, assignedTo: cashier.id });
+    await markBatchPicked(storeId, batch.id);
+    await sync();
+    const { orders } = await orderReportsService.getSnapshot({ storeId, statuses: ['packing'] });
+    return { orders, status: () => server().store.get('fulfillment_batches', batch.id)?.status };
+  }
+  const packing = { storeId, actorId: cashier.id, online: true, day: new Date(2027, 0, 5), supply: new Map() };
+
+  it('closes its batch with the last order, and the server has the proposed day', async () => {
+    const { orders, status } = await picked(2);
+    await packOrders({ ...packing, orders: orders.slice(0, 1), online: false });
+    expect(status()).toBe('packing');
+    await packOrders({ ...packing, orders: orders.slice(1) });
+    expect([status(), await readCocoaStock()]).toEqual(['packed', 20]);
+    await expectServerToAgree(server());
+    const proposed = { proposedDeliveryAt: new Date(2027, 0, 5, 12).toISOString(), deliveryDateLocked: false };
+    for (const { id } of orders) expect(server().store.get('transactions', id)?.metadata).toMatchObject(proposed);
+  });
+
+  it('takes the stock of what a colleague has decided meanwhile', async () => {
+    const { orders } = await picked(1);
+    await decideElsewhere(String(orders[0]?.id), 1);
+    expect(await packOrders({ ...packing, orders })).toEqual({ packed: 1, cancelled: 0 });
+    expect(await readCocoaStock()).toBe(23);
+    await expectServerToAgree(server());
+  });
+
+  it('packs nothing when the stock serves each order but not all', async () => {
+    const { orders } = await picked(2);
+    const { store } = server();
+    store.change({}, (write) => {
+      for (const row of store.all('inventory_balances')) write.put('inventory_balances', { ...row, quantity_base: 3 });
+    });
+    await sync();
+    await expect(packOrders({ ...packing, orders })).rejects.toThrow('need 2, have 1');
+    expect(await readCocoaStock()).toBe(3);
+    for (const { id } of orders) expect((await readSale(id))?.fulfillment_status).toBe('packing');
+  });
+});
