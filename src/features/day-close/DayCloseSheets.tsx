@@ -18,8 +18,7 @@ export function DayCloseSheets({ day, money }: { day: DayClose; money(cents: num
   const { totals, drawer, heldCents } = day;
   const minus = (cents: number) => (cents === 0 ? money(0) : `−${money(cents)}`);
   return (
-    // Nothing in it takes the focus, and the keys must be able to scroll it.
-    <View tabIndex={0} style={styles.sheets}>
+    <View style={styles.sheets}>
       <Sheet
         title="Cash expected"
         says="What all drawers should hold together, without a float"
@@ -32,7 +31,7 @@ export function DayCloseSheets({ day, money }: { day: DayClose; money(cents: num
           hint="Debts, and change kept as credit"
           figure={money(drawer.accountsCents)}
         />
-        <Line label="Cash refunds" figure={minus(drawer.refundsCents)} />
+        <Line label="Cash refunds" hint="For returns and cancelled orders" figure={minus(drawer.refundsCents)} />
         <Line
           label="Received for these sales"
           hint="In every tender; without debts paid and open cheques"

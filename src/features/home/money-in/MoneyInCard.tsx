@@ -106,7 +106,7 @@ interface KpiCellProps {
 }
 
 function KpiCell({ method, amount, hint = '—', onPress }: KpiCellProps) {
-  const { isMobile } = useResponsive();
+  const { isMobile, isDesktop } = useResponsive();
   const colors = useThemeColor();
   const flexBasis = useTextEnlargement() > 1.3 ? '100%' : '40%';
   const { border, fill, ink } = moneyTileTone(method, colors.mode);
@@ -118,7 +118,7 @@ function KpiCell({ method, amount, hint = '—', onPress }: KpiCellProps) {
       onPress={onPress}
       style={({ pressed }) => [
         styles.tile,
-        { flexBasis, borderColor: border, paddingHorizontal: isMobile ? 8 : 16 },
+        { flexBasis, borderColor: border, paddingHorizontal: isDesktop ? 16 : 8 },
         pressed && styles.pressed,
       ]}
     >

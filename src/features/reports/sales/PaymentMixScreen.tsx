@@ -28,7 +28,7 @@ export function PaymentMixScreen() {
       kpis={[
         { key: 'sales', label: 'Sales', value: money(sales), meta: 'Before returns' },
         { key: 'tickets', label: 'Tickets', value: formatCount(tickets) },
-        { key: 'average', label: 'Average ticket', value: money(averageCents(sales, tickets)) },
+        { key: 'average', label: 'Average ticket', value: money(averageCents(sales, tickets)), meta: 'Before returns' },
         {
           key: 'top',
           label: 'Top tender',

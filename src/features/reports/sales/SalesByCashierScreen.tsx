@@ -39,7 +39,7 @@ export function SalesByCashierScreen() {
           meta: formatNetDelta(netCents, previousNetCents, report.rangeId)?.text,
         },
         { key: 'tickets', label: 'Tickets', value: formatCount(tickets) },
-        { key: 'average', label: 'Average ticket', value: money(averageCents(sales, tickets)) },
+        { key: 'average', label: 'Average ticket', value: money(averageCents(sales, tickets)), meta: 'Before returns' },
         { key: 'cashiers', label: 'Cashiers', value: formatCount(namedCashierCount(rows)) },
       ]}
       chartTitle="Share of sales"

@@ -7,7 +7,7 @@ import { SyncAndHelpSection } from './SyncAndHelpSection';
 export function HelpScreen() {
   return (
     <View style={styles.screen}>
-      <ScreenHeader title="Help & Support" subtitle="Find out what is wrong, or tell support" />
+      <ScreenHeader title="Help & Support" />
       <ScreenWrapper scrollable includeTopSafeArea={false} contentContainerStyle={styles.page}>
         <SyncAndHelpSection />
       </ScreenWrapper>
