@@ -1,13 +1,8 @@
+import { openTill, type Till } from './tills';
 import { describe, expect, it } from 'vitest';
-import { setSqliteDriverForTests } from '@/db';
-import { createMemoryDriver } from '@/db/driver/node';
-import { secureStorage } from '@/lib/access/secure-storage';
 import { newId } from '@/lib/ids';
 import type { UndoCondition } from '@/lib/sales/undo/sale';
 import { undoStep1 } from '@/lib/sales/undo/steps';
-import { keyValueStore } from '@/platform/key-value';
-import { authService } from '@/services/access/auth';
-import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { updateCustomer } from '@/services/customers/update';
 import { listCustomerDebtLines } from '@/services/receivables';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
@@ -15,37 +10,11 @@ import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } f
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
-import { storeService } from '@/services/sync/store';
 import { TINY } from '../server/testing';
-import { goOffline, goOnline } from './offline';
+import { goOffline } from './offline';
 
 const { storeId, customerId, cashier, owner, products } = TINY;
 const server = withOpenTill();
-
-type Till = <Result>(work: () => Promise<Result>) => Promise<Result>;
-
-/** A device with a database, an identity and a session of its own. Tills take turns: each works inside its call. */
-async function openTill(name: string): Promise<Till> {
-  const files = createMemoryDriver();
-  const stored = new Map<string, string>();
-  const at: Till = async (work) => {
-    await setSqliteDriverForTests(files);
-    await keyValueStore.multiRemove(await keyValueStore.getAllKeys());
-    for (const [key, value] of stored) await keyValueStore.setItem(key, value);
-    await secureStorage.setDeviceFingerprint(`${name}_web`);
-    await secureStorage.setDeviceId(`${name}_web_TILL`);
-    await secureStorage.setDeviceLabel(name);
-    goOnline(server().url);
-    await authService.login({ phone: cashier.phone, passcode: cashier.passcode, storeId });
-    await rememberOpenStore(storeId);
-    const result = await work();
-    stored.clear();
-    for (const key of await keyValueStore.getAllKeys()) stored.set(key, (await keyValueStore.getItem(key)) ?? '');
-    return result;
-  };
-  await at(() => storeService.downloadAndBootstrapStore(storeId));
-  return at;
-}
 
 const sync = () => runSyncCycle('manual');
 const readUnsent = () => readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'");
@@ -95,7 +64,7 @@ describe('goods that come back at one till', { timeout: 60_000 }, () => {
     { method: 'cash', afterOne: { balance: 0, refundableCents: 600 } },
     { method: 'on_account', afterOne: { balance: 600, refundableCents: 0 } },
   ])('are the same stock and money at another, sold for $method', async ({ method, afterOne }) => {
-    const [first, second] = [await openTill('first'), await openTill('second')];
+    const [first, second] = [await openTill(server(), 'first'), await openTill(server(), 'second')];
     const cartItems = [
       { product_id: products[0].id, product_name: 'Cocoa', quantity: 2, unit_price_cents: 400 },
       { product_id: products[1].id, product_name: 'Other', quantity: 1, unit_price_cents: 200 },
@@ -132,7 +101,7 @@ describe('two tills that take a customer’s money offline while a third changes
     ];
     const tills: Till[] = [];
     for (const [index, act] of acts.entries()) {
-      const at = await openTill(`till${index}`);
+      const at = await openTill(server(), `till${index}`);
       await at(() => {
         goOffline();
         return act();

@@ -1,3 +1,4 @@
+import { clearSamples } from '../books/samples';
 import { randomUUID } from 'node:crypto';
 import { asMember, atNamedOutlet, roleInMerchant, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
@@ -134,6 +135,8 @@ export function outletCalls(routes: Router, services: Services): void {
         is_demo: true,
       });
       const productId = String(product.id);
+      const demo_data_seeded_at = services.now().toISOString();
+      write.derive('store_settings', { store_id: outlet.id, demo_data_seeded_at, demo_data_cleared: 0 });
       write.put('store_products', { store_id: outlet.id, product_id: productId, is_active: true });
       const reference = { type: 'opening', id: randomUUID() };
       moveStock(write, store, {
@@ -150,13 +153,7 @@ export function outletCalls(routes: Router, services: Services): void {
 
   routes.delete('/stores/:storeId/sample-data', (call) => {
     const { store: outlet, user } = atNamedOutlet(services, call, 'products:delete');
-    const deletedAt = services.now().toISOString();
-    store.change({ userId: user.id }, (write) => {
-      for (const product of store.all('products')) {
-        if (product.merchant_id !== outlet.merchant_id || !product.is_demo || product.deleted_at) continue;
-        write.put('products', { id: product.id, is_active: false, deleted_at: deletedAt });
-      }
-    });
+    store.change({ userId: user.id }, (write) => clearSamples(write, store, outlet.id));
     return { ok: true };
   });
 

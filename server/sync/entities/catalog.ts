@@ -1,3 +1,4 @@
+import { removeSampleStock } from '../../books/samples';
 import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { showFirstImage } from '../../books/images';
@@ -15,6 +16,7 @@ const products: Entity = {
     const { payload, entityId, outlet } = operation;
     requireRealId(entityId);
     const before = currentRow({ table: 'products', key: entityId }, operation, books);
+    if (operation.kind === 'delete' && before?.is_demo) removeSampleStock(books.write, books.store, outlet.id, entityId);
     if (operation.kind === 'delete') return before && retire(operation, books);
     if (!before && operation.kind === 'update')
       throw new Refused('PRODUCT_PATCH_REJECTED', 'There is no such product.');

@@ -100,7 +100,7 @@ const newCustomer = (payload: Row): Row => ({
 function changesOf(before: Row, operation: Operation, store: Store): Row {
   const { payload, member } = operation;
   const deletes = operation.kind === 'delete' || Boolean(payload.deleted_at);
-  if (before.is_default && (deletes || !isActiveCustomer(payload))) {
+  if (before.is_default && !before.is_demo && (deletes || !isActiveCustomer(payload))) {
     throw new Refused('DEFAULT_CUSTOMER', 'The walk-in customer cannot be removed.', { row: before });
   }
   const mayDelete = may(member, 'customers:delete');

@@ -1,3 +1,4 @@
+import { isSampleSale, removeSampleSale } from '../../books/samples';
 import { isAtOrPast } from '../../../src/lib/orders/fulfillment-stages';
 import { readCurrentStage } from '../../../src/lib/orders/stage-change';
 import { may } from '../../auth/roles';
@@ -23,7 +24,7 @@ const transactions: Entity = {
     const header = columnsOf(asInput(operation.payload.transaction));
     const id = String(header.id ?? operation.entityId.split(':').pop());
     requireRealId(id);
-    if (operation.kind === 'delete') throw denied();
+    if (operation.kind === 'delete') return removeSale(id, operation, books);
     const before = currentRow({ table: 'transactions', key: id }, operation, books);
     // A sale is recorded once, however often and under whatever outbox row it comes.
     if (before && operation.kind === 'create') return { idempotent_hit: true };
@@ -35,6 +36,14 @@ const transactions: Entity = {
     return undefined;
   },
 };
+
+/** Only with the outlet's samples. One that never arrived has nothing to remove. */
+function removeSale(id: string, { outlet, member }: Operation, { store, write }: Books): undefined {
+  if (!may(member, 'products:delete')) throw denied();
+  if (!store.get('transactions', id)) return;
+  if (!isSampleSale(store, outlet.id, id)) throw denied();
+  removeSampleSale(write, store, outlet.id, id);
+}
 
 /** What a return pays of older sales travels by itself, and must fall with it. */
 function rememberRefusedReturn(header: Row, id: string, { outlet }: Operation, add: () => void): void {

@@ -25,10 +25,8 @@ const DEVICE_COLUMNS: Readonly<Record<string, readonly string[]>> = {
     'first_inventory_visit_at',
     'category_setup_completed_at',
     'category_setup_skipped',
-    'demo_data_seeded_at',
-    'demo_data_cleared',
   ],
-  products: ['is_demo', 'image_updated_at'],
+  products: ['image_updated_at'],
   product_categories: ['is_demo'],
   customers: ['is_demo'],
 };

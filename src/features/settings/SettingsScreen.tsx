@@ -1,3 +1,4 @@
+import { SampleDataSection } from './outlet/SampleDataSection';
 import { StyleSheet, View } from 'react-native';
 import { ScreenWrapper } from '@/components/base/ScreenWrapper';
 import { useLocalData } from '@/components/data';
@@ -24,6 +25,7 @@ export function SettingsScreen() {
           </View>
           <View style={styles.column}>
             {store ? <OutletSection storeId={store.id} /> : null}
+            {store ? <SampleDataSection storeId={store.id} /> : null}
             <ElectronDataFoldersCard />
             <AccountSection />
           </View>

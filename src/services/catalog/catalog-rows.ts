@@ -29,9 +29,10 @@ const PRODUCTS = mapRows('products', {
     taxonomy_leaf_id: ['subcategory_id'],
   },
   jsonColumns: ['spec_values', 'metadata'],
-  boolColumns: ['is_active', 'classification_manual_override', 'tax_exempt'],
+  boolColumns: ['is_active', 'classification_manual_override', 'tax_exempt', 'is_demo'],
   preserveIfNull: ['merchant_id', 'catalog_id'],
-  skipOnUpdate: ['created_at', 'stock_quantity'],
+  // A sample stays one, also under a copy that doesn't say so.
+  skipOnUpdate: ['created_at', 'stock_quantity', 'is_demo'],
 });
 
 export async function applyProductRows(

@@ -1,6 +1,6 @@
 import type { ReadDb } from '@/db';
 import { messageOr } from '@/lib/values/error-message';
-import { withEmptyStandIns } from './without-tokens';
+import { TABLES_WITH_TOKENS, withEmptyStandIns } from './without-tokens';
 
 /** Beside these, the ones of `without-tokens.ts`, which are read through their stand-ins only. */
 const OPEN_TABLES = [
@@ -27,8 +27,8 @@ const notAllowed = (tables: readonly string[]) => new Error(`Query blocked: tabl
 export async function assertReadsOnlyAllowedTables(db: ReadDb, statement: string): Promise<void> {
   const [first = ''] = statement.split(';');
   const compiled = await compile(db, first).catch((error: unknown) => {
-    const unknownTable = /no such table: (\S+)/.exec(messageOr(error, ''))?.[1];
-    if (unknownTable) throw notAllowed([unknownTable.toLowerCase()]);
+    const unknownTable = /no such table: (\S+)/.exec(messageOr(error, ''))?.[1]?.toLowerCase();
+    if (unknownTable && !TABLES_WITH_TOKENS.includes(unknownTable)) throw notAllowed([unknownTable]);
     throw first === statement ? error : new Error('Multiple statements are not allowed.');
   });
   const place = (table: string) => first.toLowerCase().search(new RegExp(`\\b${table}\\b`));

@@ -9,7 +9,7 @@ async function withStandIns(db: ReadDb, query: string, select: (table: string, c
   for (const table of TABLES_WITH_TOKENS) {
     const columns = await db.getAllAsync<{ name: string }>('SELECT name FROM pragma_table_info(?)', [table]);
     const names = columns.map(({ name }) => name);
-    standIns.push(`${table} AS (${select(table, names)})`);
+    if (names.length > 0) standIns.push(`${table} AS (${select(table, names)})`);
   }
   // The line break ends a comment.
   return `WITH ${standIns.join(', ')} SELECT * FROM (${query}\n)`;
