@@ -3,7 +3,12 @@ import { withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { demoDataService } from '@/services/device/sample-data';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
-import { loadStoreSettings, saveCashierEndShift, saveRefreshInterval, saveRenderWeekday } from '@/services/settings/store-settings';
+import {
+  loadStoreSettings,
+  saveCashierEndShift,
+  saveRefreshInterval,
+  saveRenderWeekday,
+} from '@/services/settings/store-settings';
 import { compareWithServer } from '@/services/sync/anomalies/compare';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
@@ -18,7 +23,8 @@ const { storeId, owner } = TINY;
 const server = withOpenTill();
 const sync = () => runSyncCycle('manual');
 
-const becomeCashier = () => server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'cashier' }));
+const becomeCashier = () =>
+  server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'cashier' }));
 
 function ownersTill(name: string) {
   useAuthStore.setState({ user: { id: owner.id, username: 'owner', phone: owner.phone, role: 'owner' } });
@@ -80,47 +86,59 @@ describe('the outlet’s settings', () => {
 
 describe('sample data', () => {
   const sampleLine = () => {
-    const product = server().store.all('products').find((row) => row.is_demo);
+    const product = server()
+      .store.all('products')
+      .find((row) => row.is_demo);
     return { product_id: String(product?.id), product_name: 'Sample product', quantity: 1, unit_price_cents: 1000 };
   };
   const sellSample = (...others: object[]) => {
-const total = 1000 * (1 + others.length);
-return sell(cocoaFor(total, 'cash', total, { cartItems: [sampleLine(), ...others] }));
-};
-  const idsIn = async (table: string) => (await readRows(`SELECT id FROM ${table} WHERE deleted_at IS NULL`)).map(({ id }) => id);
+    const total = 1000 * (1 + others.length);
+    return sell(cocoaFor(total, 'cash', total, { cartItems: [sampleLine(), ...others] }));
+  };
+  const idsIn = async (table: string) =>
+    (await readRows(`SELECT id FROM ${table} WHERE deleted_at IS NULL`)).map(({ id }) => id);
 
-  it.each(['online', 'offline'])('goes %s with its sales, from every till; a sale with real goods stays', async (how) => {
-    await (await ownersTill('first'))(() => storeService.seedSampleData(storeId));
-    const [front, back] = [await ownersTill('front'), await ownersTill('back')];
-    const mixed = await front(async () => {
-      await sellSample();
-      const kept = await sellSample({ ...sampleLine(), product_id: TINY.products[0].id });
-      await sync();
-      return kept;
-    });
-    await back(sync);
-    await front(async () => {
-      await sellSample();
-      if (how === 'offline') goOffline();
-      expect(await demoDataService.shouldShowClearDemoButton(storeId)).toBe(true);
-      expect(await demoDataService.clearDemoData(storeId)).toMatchObject({ productsDeleted: 1, transactionsDeleted: 2 });
-      goOnline(server().url);
-    });
-
-    for (const till of [front, back]) {
-      await till(async () => {
-        await expectInStepWithServer();
-        expect([await idsIn('transactions'), await idsIn('sales')]).toEqual([[mixed], [mixed]]);
-        expect(await readRows(`SELECT id FROM transaction_items WHERE transaction_id = '${mixed}'`)).toHaveLength(2);
-        expect(await demoDataService.shouldShowClearDemoButton(storeId)).toBe(false);
+  it.each(['online', 'offline'])(
+    'goes %s with its sales, from every till; a sale with real goods stays',
+    async (how) => {
+      await (await ownersTill('first'))(() => storeService.seedSampleData(storeId));
+      const [front, back] = [await ownersTill('front'), await ownersTill('back')];
+      const mixed = await front(async () => {
+        await sellSample();
+        const kept = await sellSample({ ...sampleLine(), product_id: TINY.products[0].id });
+        await sync();
+        return kept;
       });
-    }
-  });
+      await back(sync);
+      await front(async () => {
+        await sellSample();
+        if (how === 'offline') goOffline();
+        expect(await demoDataService.shouldShowClearDemoButton(storeId)).toBe(true);
+        expect(await demoDataService.clearDemoData(storeId)).toMatchObject({
+          productsDeleted: 1,
+          transactionsDeleted: 2,
+        });
+        goOnline(server().url);
+      });
+
+      for (const till of [front, back]) {
+        await till(async () => {
+          await expectInStepWithServer();
+          expect([await idsIn('transactions'), await idsIn('sales')]).toEqual([[mixed], [mixed]]);
+          expect(await readRows(`SELECT id FROM transaction_items WHERE transaction_id = '${mixed}'`)).toHaveLength(2);
+          expect(await demoDataService.shouldShowClearDemoButton(storeId)).toBe(false);
+        });
+      }
+    },
+  );
 
   it('stays when the server says that the person may not clear it', async () => {
     becomeCashier();
     await demoDataService.seedDemoData(storeId);
     await expect(demoDataService.clearDemoData(storeId)).rejects.toMatchObject({ statusCode: 403 });
-    expect(await demoDataService.getDemoDataStatus(storeId)).toMatchObject({ demoProductCount: 7, hasBeenCleared: false });
+    expect(await demoDataService.getDemoDataStatus(storeId)).toMatchObject({
+      demoProductCount: 7,
+      hasBeenCleared: false,
+    });
   });
 });

@@ -1,4 +1,3 @@
-import { openTill, type Till } from './tills';
 import { describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
 import type { UndoCondition } from '@/lib/sales/undo/sale';
@@ -12,6 +11,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../server/testing';
 import { goOffline } from './offline';
+import { openTill, type Till } from './tills';
 
 const { storeId, customerId, cashier, owner, products } = TINY;
 const server = withOpenTill();

@@ -13,7 +13,11 @@ const { storeId } = TINY;
 export type Till = <Result>(work: () => Promise<Result>) => Promise<Result>;
 
 /** A device with a database, an identity and a session of its own. Tills take turns: each works inside its call. */
-export async function openTill(server: TestServer, name: string, { phone, passcode }: { phone: string; passcode: string } = TINY.cashier): Promise<Till> {
+export async function openTill(
+  server: TestServer,
+  name: string,
+  { phone, passcode }: { phone: string; passcode: string } = TINY.cashier,
+): Promise<Till> {
   const files = createMemoryDriver();
   const stored = new Map<string, string>();
   const at: Till = async (work) => {
@@ -34,4 +38,3 @@ export async function openTill(server: TestServer, name: string, { phone, passco
   await at(() => storeService.downloadAndBootstrapStore(storeId));
   return at;
 }
-

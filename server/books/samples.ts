@@ -22,7 +22,12 @@ export function isSampleSale(store: Store, storeId: string, saleId: unknown): bo
 export function removeSampleSale(write: Writer, store: Store, storeId: string, saleId: string): void {
   remove(write, store, 'transaction_items', rowsOf(store, 'transaction_items', storeId, 'transaction_id', saleId));
   remove(write, store, 'sale_items', rowsOf(store, 'sale_items', storeId, 'sale_id', saleId));
-  remove(write, store, 'inventory_adjustments', rowsOf(store, 'inventory_adjustments', storeId, 'reference_id', saleId));
+  remove(
+    write,
+    store,
+    'inventory_adjustments',
+    rowsOf(store, 'inventory_adjustments', storeId, 'reference_id', saleId),
+  );
   for (const table of ['transactions', 'sales']) remove(write, store, table, [store.get(table, saleId)]);
 }
 

@@ -1,10 +1,10 @@
-import { clearSamples } from '../books/samples';
 import { randomUUID } from 'node:crypto';
 import { asMember, atNamedOutlet, roleInMerchant, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
 import { isStrangerTo } from '../auth/passcode-sharing';
 import { outletCard } from '../auth/sessions';
 import { freeStoreCode, joinTeam, openOutlet } from '../books/outlets';
+import { clearSamples } from '../books/samples';
 import { moveStock } from '../books/stock';
 import type { MemberRow, UserRow } from '../data/rows';
 import type { Writer } from '../data/store';

@@ -21,7 +21,9 @@ export function countsOf(store: Store, outlet: StoreRow): { [key: string]: Json 
   const settings = store.get('store_settings', outlet.id);
   const inventory = store.ofOutlet('inventory', outlet.id).filter((row) => !row.deleted_at);
   const floor = floorOf(store, outlet.id);
-  const balances = store.ofOutlet('inventory_balances', outlet.id).filter((row) => row.location_id === floor && !row.deleted_at);
+  const balances = store
+    .ofOutlet('inventory_balances', outlet.id)
+    .filter((row) => row.location_id === floor && !row.deleted_at);
   return {
     cursor: cursorText(store.head),
     products: ids.length,

@@ -1,8 +1,8 @@
-import { removeSampleStock } from '../../books/samples';
 import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { showFirstImage } from '../../books/images';
 import { productsAtOutlet, productWithCode, receiveOpeningStock } from '../../books/products';
+import { removeSampleStock } from '../../books/samples';
 import { isFigure, type Row } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
@@ -16,7 +16,8 @@ const products: Entity = {
     const { payload, entityId, outlet } = operation;
     requireRealId(entityId);
     const before = currentRow({ table: 'products', key: entityId }, operation, books);
-    if (operation.kind === 'delete' && before?.is_demo) removeSampleStock(books.write, books.store, outlet.id, entityId);
+    if (operation.kind === 'delete' && before?.is_demo)
+      removeSampleStock(books.write, books.store, outlet.id, entityId);
     if (operation.kind === 'delete') return before && retire(operation, books);
     if (!before && operation.kind === 'update')
       throw new Refused('PRODUCT_PATCH_REJECTED', 'There is no such product.');

@@ -1,10 +1,10 @@
-import { isSampleSale, removeSampleSale } from '../../books/samples';
 import { isAtOrPast } from '../../../src/lib/orders/fulfillment-stages';
 import { readCurrentStage } from '../../../src/lib/orders/stage-change';
 import { may } from '../../auth/roles';
 import { markPaid } from '../../books/allocations';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders';
 import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../../books/sales';
+import { isSampleSale, removeSampleSale } from '../../books/samples';
 import { bookReturn, standingReturnsOf } from '../../books/undo';
 import type { Row } from '../../data/rows';
 import type { Input } from '../../http/input';

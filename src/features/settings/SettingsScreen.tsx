@@ -1,4 +1,3 @@
-import { SampleDataSection } from './outlet/SampleDataSection';
 import { StyleSheet, View } from 'react-native';
 import { ScreenWrapper } from '@/components/base/ScreenWrapper';
 import { useLocalData } from '@/components/data';
@@ -8,6 +7,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { AccountSection } from './AccountSection';
 import { ThisTillSection } from './display/ThisTillSection';
 import { OutletSection } from './outlet/OutletSection';
+import { SampleDataSection } from './outlet/SampleDataSection';
 import { ElectronDataFoldersCard } from './support/ElectronDataFoldersCard';
 import { SyncAndHelpSection } from './support/SyncAndHelpSection';
 

@@ -14,7 +14,10 @@ const CALM: WorkspaceFacts = {
   unreadNotifications: 0,
   primaryTask: null,
 };
-const [primaryTask = null] = listSetupTasks({ needsVerification: true, outlet: { logo_url: null, banner_image_url: null } });
+const [primaryTask = null] = listSetupTasks({
+  needsVerification: true,
+  outlet: { logo_url: null, banner_image_url: null },
+});
 const pull = (reason: string, needsDeviceUpdate = false) => ({ reason, needsDeviceUpdate, message: 'Tap here.' });
 
 it.each<[Partial<WorkspaceFacts>, kind: string, detail: string, href: string | null]>([

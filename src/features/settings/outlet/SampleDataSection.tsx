@@ -70,7 +70,8 @@ function ClearSheet({ storeId, onClose }: { storeId: string; onClose(): void }) 
     <Sheet visible scroll title={TITLE} onClose={() => isClearing || onClose()} footer={footer}>
       <View style={styles.body}>
         <Hint>
-          This will permanently remove all demo products, categories, and the sample customer created during onboarding. Sales of nothing but demo products go with them.
+          This will permanently remove all demo products, categories, and the sample customer created during onboarding.
+          Sales of nothing but demo products go with them.
         </Hint>
         <Banner tone="warning">
           A real "Walk-in Customer" will be created for cash transactions. This action cannot be undone.

@@ -78,7 +78,8 @@ function dropUnsent({ db }: LocalWrite, ids: readonly string[]): Promise<unknown
 
 async function queueDeletes(write: LocalWrite, store_id: string, idsByType: Record<string, readonly string[]>) {
   for (const [entityType, ids] of Object.entries(idsByType)) {
-    for (const id of ids) await write.enqueue({ entityType, entityId: id, operation: 'delete', payload: { id, store_id } });
+    for (const id of ids)
+      await write.enqueue({ entityType, entityId: id, operation: 'delete', payload: { id, store_id } });
   }
 }
 

@@ -24,7 +24,9 @@ function getDemoDataStatus(storeId: string) {
 
 async function shouldShowClearDemoButton(storeId: string): Promise<boolean> {
   const { hasBeenSeeded, hasBeenCleared, ...left } = await getDemoDataStatus(storeId);
-  return hasBeenSeeded && !hasBeenCleared && left.demoProductCount + left.demoCustomerCount + left.demoCategoryCount > 0;
+  return (
+    hasBeenSeeded && !hasBeenCleared && left.demoProductCount + left.demoCustomerCount + left.demoCategoryCount > 0
+  );
 }
 
 /** What a new outlet tries its till with, until it is cleared away. */

@@ -18,16 +18,19 @@ const TABLES = ['customers', 'product_categories', 'products', 'inventory', 'sto
 /** Only the customer goes to the server; shelves, products and stock stay on this device. */
 export function seedDemoData(storeId: string): Promise<void> {
   const now = nowIso();
-  return writeLocally({ reason: 'sample-data-seeded', tables: TABLES, label: `demo:seed:${storeId}` }, async (write) => {
-    await addWalkIn(write, storeId);
-    await addShelves(write, { store_id: storeId, created_at: now, updated_at: now });
-    await write.db.runAsync(
-      `INSERT INTO store_settings (store_id, demo_data_seeded_at, demo_data_cleared, created_at, updated_at)
+  return writeLocally(
+    { reason: 'sample-data-seeded', tables: TABLES, label: `demo:seed:${storeId}` },
+    async (write) => {
+      await addWalkIn(write, storeId);
+      await addShelves(write, { store_id: storeId, created_at: now, updated_at: now });
+      await write.db.runAsync(
+        `INSERT INTO store_settings (store_id, demo_data_seeded_at, demo_data_cleared, created_at, updated_at)
        VALUES (?1, ?2, 0, ?2, ?2)
        ON CONFLICT(store_id) DO UPDATE SET demo_data_seeded_at = ?2, demo_data_cleared = 0, updated_at = ?2`,
-      [storeId, now],
-    );
-  });
+        [storeId, now],
+      );
+    },
+  );
 }
 
 async function addWalkIn({ db, enqueue }: LocalWrite, store_id: string): Promise<void> {

@@ -40,7 +40,10 @@ it.each([
   ['SELECT sql FROM sqlite_master', notAllowed('sqlite_master')],
   ["SELECT * FROM pragma_table_info('users') products", notAllowed('virtual table')],
   ['SELECT outbox_author_token FROM "main" . sync_queue', notAllowed('sync_queue')],
-  ['SELECT * FROM (WITH sync_queue AS (SELECT * FROM main.sync_queue) SELECT * FROM sync_queue)', notAllowed('sync_queue')],
+  [
+    'SELECT * FROM (WITH sync_queue AS (SELECT * FROM main.sync_queue) SELECT * FROM sync_queue)',
+    notAllowed('sync_queue'),
+  ],
   ['SELECT count(*) FROM (WITH n(i) AS (SELECT 1 UNION ALL SELECT i FROM n) SELECT i FROM n)', 'recursive'],
   ['SELECT 1) UNION SELECT id FROM (SELECT id FROM products', 'syntax error'],
 ])('refuses %s', async (sql, error) => {
