@@ -107,18 +107,18 @@ function Sheet({ title, says, figure, isMain = false, children }: SheetProps) {
 function Line({ label, hint, figure, isApart }: { label: string; hint?: string; figure?: string; isApart?: boolean }) {
   const colors = useThemeColor();
   return (
-    <View style={[styles.line, isApart && styles.apart, { borderColor: colors.surfaceBorder }]}>
-      <View style={styles.words}>
-        <AppText style={{ color: figure ? colors.neutralStrong : colors.neutral }}>{label}</AppText>
-        {hint ? (
-          <AppText variant="sm" style={{ color: colors.neutral }}>
-            {hint}
-          </AppText>
-        ) : null}
+    <View style={[isApart && styles.apart, { borderColor: colors.surfaceBorder }]}>
+      <View style={styles.line}>
+        <AppText style={[styles.words, { color: figure ? colors.neutralStrong : colors.neutral }]}>{label}</AppText>
+        <AppText weight="semiBold" style={[styles.digits, { color: colors.neutralStrong }]}>
+          {figure}
+        </AppText>
       </View>
-      <AppText weight="semiBold" style={[styles.digits, { color: colors.neutralStrong }]}>
-        {figure}
-      </AppText>
+      {hint ? (
+        <AppText variant="sm" style={{ color: colors.neutral }}>
+          {hint}
+        </AppText>
+      ) : null}
     </View>
   );
 }

@@ -4,6 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { KpiRow } from '@/components/charts';
 import { Button } from '@/components/kit';
 import { useThemeColor } from '@/theme/theme-store';
+import { useTextEnlargement } from '@/theme/use-type-scale';
 import { FrameChart } from './FrameChart';
 import { FrameTable } from './FrameTable';
 import { partitionReportKpis, REPORT_FRAME_HIT_TARGET, reportTableLayout } from './layout';
@@ -65,12 +66,14 @@ function KpiStrip({
   isWide,
 }: Pick<FrameBodyProps<never>, 'kpis' | 'selectedKpiKey' | 'tintedKpis' | 'isWide'>) {
   const [expanded, setExpanded] = useState(false);
+  // Two abreast, a phone's tiles would cut large figures short.
+  const isOneARow = useTextEnlargement() > 1.3 && !isWide;
   if (kpis.length === 0) return null;
   const { visible, columns } = partitionReportKpis({ items: kpis, isWide, expanded });
   const folded = partitionReportKpis({ items: kpis, isWide, expanded: false }).overflow.length;
   return (
     <View>
-      <KpiRow items={visible} columns={columns} selectedKey={selectedKpiKey} tinted={tintedKpis} />
+      <KpiRow items={visible} columns={isOneARow ? 1 : columns} selectedKey={selectedKpiKey} tinted={tintedKpis} />
       {folded > 0 ? (
         <Button
           variant="ghost"
