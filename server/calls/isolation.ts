@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow } from '../auth/access';
 import { balanceAt, isolationOf, moveStock } from '../books/stock';
 import type { StoreRow } from '../data/rows';
@@ -7,6 +6,7 @@ import { conflict, notFound } from '../http/errors';
 import { oneOf, optionalText, requiredNumber, requiredText } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
+import { movementId } from './movement-id';
 
 const WRITE_OFF_REASONS = ['damage', 'expiry', 'loss'];
 const LEAST_QUANTITY = 0.0001;
@@ -21,12 +21,11 @@ export function isolationCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/isolation/write-off', (call) => {
-    const { goods, outOfDepot, noted } = takeFromDepot(services, call);
+    const { goods, outOfDepot, noted } = takeFromDepot(services, call, 'isolation_write_off');
     const why = call.body.reason_type === undefined ? 'damage' : oneOf(call.body, 'reason_type', WRITE_OFF_REASONS);
     const movement = {
       ...goods,
       ...outOfDepot,
-      ...ownDocument('isolation_write_off'),
       type: why === 'loss' ? 'loss' : 'damage',
       reason: noted(`Written off (${why})`),
     };
@@ -35,10 +34,11 @@ export function isolationCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/isolation/release', (call) => {
-    const { goods, outOfDepot, noted } = takeFromDepot(services, call);
+    const { goods, outOfDepot, noted } = takeFromDepot(services, call, 'isolation_release');
     const released = { ...goods, type: 'correction', reason: noted('Released from isolation') };
-    const out = { ...released, ...outOfDepot, ...ownDocument('isolation_release') };
-    const back = { ...released, change: -outOfDepot.change, ...ownDocument('isolation_release') };
+    const out = { ...released, ...outOfDepot };
+    const ontoFloor = ownDocument('isolation_release', movementId(goods.storeId, call.body, 'floor'));
+    const back = { ...released, ...ontoFloor, change: -outOfDepot.change };
     store.change({}, (write) => [out, back].map((movement) => moveStock(write, store, movement)));
     return {
       isolation_adjustment: store.get('inventory_adjustments', out.id),
@@ -47,12 +47,9 @@ export function isolationCalls(routes: Router, services: Services): void {
   });
 }
 
-function ownDocument(type: string) {
-  const id = randomUUID();
-  return { id, reference: { type, id } };
-}
+const ownDocument = (type: string, id: string) => ({ id, reference: { type, id } });
 
-function takeFromDepot(services: Services, call: Call) {
+function takeFromDepot(services: Services, call: Call, documentType: string) {
   const { store } = services;
   const { store: outlet, user } = atNamedOutlet(services, call, 'inventory:adjust');
   const quantity = requiredNumber(call.body, 'quantity_base', { min: LEAST_QUANTITY });
@@ -60,11 +57,13 @@ function takeFromDepot(services: Services, call: Call) {
   const locationId = isolationOf(store, outlet.id);
   if (!locationId) throw notFound('This outlet has no isolation depot.');
   const held = balanceAt(store, outlet.id, productId, locationId);
-  if (quantity > held) throw conflict(`Only ${held} left in isolation.`, { code: 'INSUFFICIENT_STOCK' });
+  const document = ownDocument(documentType, movementId(outlet.id, call.body, documentType));
+  const isRepeat = Boolean(store.get('inventory_adjustments', document.id));
+  if (!isRepeat && quantity > held) throw conflict(`Only ${held} left in isolation.`, { code: 'INSUFFICIENT_STOCK' });
   const notes = optionalText(call.body, 'notes');
   return {
     goods: { storeId: outlet.id, productId, by: user.id },
-    outOfDepot: { locationId, change: -quantity },
+    outOfDepot: { ...document, locationId, change: -quantity },
     noted: (reason: string) => (notes ? `${reason}: ${notes}` : reason),
   };
 }

@@ -7,6 +7,7 @@ import { conflict, notFound } from '../http/errors';
 import { type Input, oneOf, optionalNumber, optionalText, requiredNumber, requiredText } from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
+import { movementId } from './movement-id';
 
 /** Sales, transfers and consignments move stock with documents of their own. */
 const ADJUSTMENT_TYPES = ['received', 'restock', 'manual', 'correction', 'recount', 'damage', 'loss', 'return'];
@@ -29,18 +30,19 @@ export function warehouseCalls(routes: Router, services: Services): void {
     const productId = String(ownRow(store, outlet, 'products', requiredText(body, 'product_id'), 'product').id);
     const { storeId, locationId, isFloor } = placeOf(store, outlet, body);
 
+    const id = movementId(storeId, body, locationId);
+    const isRepeat = Boolean(store.get('inventory_adjustments', id));
     const held = balanceAt(store, storeId, productId, locationId);
     const base = optionalNumber(body, 'count_base_quantity');
-    if (base !== undefined && Math.abs(base - held) > 1e-6) {
+    if (!isRepeat && base !== undefined && Math.abs(base - held) > 1e-6) {
       throw conflict(`The stock is now ${held}, not ${base}. Count it again.`, {
         code: 'COUNT_BASE_STALE',
         reason: 'count_base_stale',
       });
     }
-    if (!isFloor && change < 0 && held + change < -1e-6)
+    if (!isRepeat && !isFloor && change < 0 && held + change < -1e-6)
       throw conflict('Insufficient stock at location', { code: 'INSUFFICIENT_STOCK' });
 
-    const id = randomUUID();
     const people = {
       by: memberNamed(store, outlet, body, 'adjusted_by') ?? user.id,
       countedBy: memberNamed(store, outlet, body, 'counted_by'),

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
@@ -23,6 +24,8 @@ export interface AvatarListRowProps {
   /** Chooses the avatar's colour; the title when it is left out. */
   avatarSeed?: string;
   avatarImageUrl?: string | null;
+  /** Stands in the avatar's place. */
+  leading?: ReactNode;
   /** The amount as it may be shown shortened, and in full. */
   trailingValue?: string;
   trailingFull?: string;
@@ -83,7 +86,7 @@ export function AvatarListRow(props: AvatarListRowProps) {
   ];
   const content = (
     <>
-      <Avatar {...props} size={fieldAccountCompact ? SMALL_AVATAR : AVATAR} />
+      {props.leading ?? <Avatar {...props} size={fieldAccountCompact ? SMALL_AVATAR : AVATAR} />}
       <View style={styles.texts}>
         <View style={styles.titleLine}>
           <Text

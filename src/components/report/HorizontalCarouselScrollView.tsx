@@ -1,4 +1,4 @@
-import type { Ref } from 'react';
+import { type Ref, useState } from 'react';
 import { ScrollView, type ScrollViewProps, StyleSheet } from 'react-native';
 
 export interface HorizontalCarouselScrollViewProps extends ScrollViewProps {
@@ -11,9 +11,21 @@ export function HorizontalCarouselScrollView({
   style,
   ...props
 }: HorizontalCarouselScrollViewProps) {
+  const [room, setRoom] = useState(0);
+  const [needed, setNeeded] = useState(0);
   return (
     <ScrollView
+      // The arrow keys bring in what is cut off, also where nothing in the row takes the focus.
+      tabIndex={needed > room + 1 ? 0 : undefined}
       {...props}
+      onLayout={(event) => {
+        setRoom(event.nativeEvent.layout.width);
+        props.onLayout?.(event);
+      }}
+      onContentSizeChange={(width, height) => {
+        setNeeded(width);
+        props.onContentSizeChange?.(width, height);
+      }}
       horizontal
       nestedScrollEnabled
       showsHorizontalScrollIndicator={showsHorizontalScrollIndicator}

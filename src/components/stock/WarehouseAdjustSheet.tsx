@@ -24,6 +24,7 @@ import {
 import { adjustStock } from '@/services/stock/server-adjustments';
 import { useAuthStore } from '@/stores/auth-store';
 import { ChoiceChips } from './ChoiceChips';
+import { useAttemptKey } from './use-attempt-key';
 import { useOneAtATime } from './use-one-at-a-time';
 
 const KINDS = [
@@ -72,6 +73,7 @@ function AdjustFields({
   const [unitId, setUnitId] = useState<string | null>(null);
   const [reason, setReason] = useState('');
   const [busy, run] = useOneAtATime();
+  const keyFor = useAttemptKey();
 
   const baseUomId = held.product?.base_uom_id;
   const units = stackToStockCountUnits(held.stack, baseUomId);
@@ -96,7 +98,8 @@ function AdjustFields({
     if ('title' in plan) return showError(plan.title, plan.message);
     const where = { store_id: storeId, location_id: intent.locationId, location_type: 'warehouse' };
     const why = { adjustment_type: kind.type, reason: reason.trim() || (isCount ? 'Physical count' : kind.label) };
-    await adjustStock({ product_id: intent.productId, ...where, ...why, ...plan }).then(() => {
+    const idempotency_key = keyFor([kind.type, plan]);
+    await adjustStock({ product_id: intent.productId, ...where, ...why, ...plan, idempotency_key }).then(() => {
       showInfo('Success', 'Stock adjusted successfully');
       onApplied?.();
       onClose();

@@ -19,6 +19,11 @@ export function formatObservedQuantity(value: number | string): string {
   return String(roundBaseQuantity(value) || 0);
 }
 
+const GROUPED = new Intl.NumberFormat('en-US', { maximumFractionDigits: 4 });
+
+/** "27,485.25": to be read, not to be typed over or parsed. */
+export const formatGroupedQuantity = (value: number | string): string => GROUPED.format(roundBaseQuantity(value) || 0);
+
 export const exceedsAvailable = (quantity: number | string, available: number | string): boolean =>
   Number(quantity) > Number(available);
 

@@ -1,4 +1,4 @@
-import { formatObservedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
 import { groupBy } from '@/lib/values/group-by';
 
 /** One product on the outlet's Floor. */
@@ -37,8 +37,8 @@ export type CategoryStockRollup = StockTotals & { category: string };
 export const UNCATEGORIZED = 'Uncategorized';
 export const STOCK_ON_HAND_SEARCH_PLACEHOLDER = 'Search product, SKU, or category';
 
-export const formatReportOnHandQty = formatObservedQuantity;
-export const formatReportUnitsTotal = formatObservedQuantity;
+export const formatReportOnHandQty = formatGroupedQuantity;
+export const formatReportUnitsTotal = formatGroupedQuantity;
 
 export function stockTotals(rows: readonly StockRow[]): StockTotals {
   const totals = { items: rows.length, units: 0, lowItems: 0, costValueCents: 0, retailValueCents: 0 };

@@ -1,4 +1,4 @@
-import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
+import { addBaseQuantities, formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
 import { isUsableFactor, type PackagingUnit, pluralUnit, type UnitStackRow } from '@/lib/quantities/packaging';
 
 // A quantity of one product as people count it: so many of each of its packs.
@@ -83,7 +83,7 @@ export function unitConversionHint(unit: StockCountUnit, baseName: string | null
 
 /** "1,250 pieces" */
 export const formatBaseTotal = (total: number, unitName: string | null | undefined): string =>
-  `${total.toLocaleString('en-US', { maximumFractionDigits: 4 })} ${pluralizeUnitName(unitName, total).toLowerCase()}`;
+  `${formatGroupedQuantity(total)} ${pluralizeUnitName(unitName, total).toLowerCase()}`;
 
 export const formatOpeningStockTotal = (total: number, unitName: string | null | undefined): string =>
   `Total ${formatBaseTotal(total, unitName)} on the shelf`;

@@ -3,6 +3,7 @@ import { getProductUomStacksLocal } from '@/services/catalog/units/unit-stacks';
 import { getInventoryProductById } from './inventory-list';
 import { readStockAtLocation } from './levels';
 import { STOCK_TABLES } from './movements';
+import { hasStockHistory } from './stock-history';
 
 export const ADJUSTABLE_PRODUCT_TABLES = [...STOCK_TABLES, 'products', 'product_uom_stacks'];
 
@@ -10,7 +11,8 @@ export const ADJUSTABLE_PRODUCT_TABLES = [...STOCK_TABLES, 'products', 'product_
 export async function loadAdjustableProduct(storeId: string, productId: string) {
   const product = await getInventoryProductById(storeId, productId);
   if (!product) return null;
-  return { product, stack: (await getProductUomStacksLocal([productId])).get(productId) ?? [] };
+  const awaitsOpening = product.stock_quantity <= 0 && !(await hasStockHistory(storeId, productId));
+  return { product, awaitsOpening, stack: (await getProductUomStacksLocal([productId])).get(productId) ?? [] };
 }
 
 export type AdjustableProduct = NonNullable<Awaited<ReturnType<typeof loadAdjustableProduct>>>;

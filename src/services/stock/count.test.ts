@@ -142,7 +142,9 @@ describe('an adjustment of the Floor', () => {
   });
 
   it('is an opening document when it is the first stock', async () => {
-    await adjust({ quantity: 30 }, { isOpening: true });
+    expect(await adjust({ quantity: 6 }, { isOpening: true })).toMatchObject({ title: 'Already opened' });
+    await adjust({ quantity: 0 });
+    await adjust({ quantity: 6 }, { isOpening: true });
     expect(await ledger('quantity_change = 6')).toMatchObject([{ reference_type: 'opening' }]);
   });
 
@@ -168,6 +170,18 @@ describe('damaged goods', () => {
     expect([await onFloor(cocoa), onServer(cocoa), await getIsolationBalances(storeId)]).toEqual([21, 21, []]);
     await runSyncCycle('manual');
     expect(await ledger("reference_type LIKE 'isolation%'")).toHaveLength(3);
+  });
+
+  it.each([
+    [/write-off$/, writeOffIsolationStock, 3, [19, 2]],
+    [/release$/, releaseIsolationStock, 2, [21, 3]],
+  ])('leave once when the answer to %s is lost', async (path, act, quantity, left) => {
+    const body = { ...goods(quantity), idempotency_key: 'first try' };
+    till.server.faults.next(path, { kind: 'answer-lost' });
+    await act(storeId, body).catch(() => {});
+    await act(storeId, body);
+    expect([onServer(cocoa), onServer(cocoa, DEPOT)]).toEqual(left);
+    expect(await onFloor(cocoa)).toBe(left[0]);
   });
 
   it('are reported as released although this device fails to copy it', async () => {

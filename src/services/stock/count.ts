@@ -5,7 +5,7 @@ import { type CountPrintRow, resolveCountPostQuantities } from '@/lib/stock/coun
 import { countLedgerActors, countPersonName, type LedgerPerson } from '@/lib/stock/ledger-people';
 import { placeById, type StockloomPlace, type StockloomProduct, type StockloomSnapshot } from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
-import { requestSync, writeLocally } from '@/services/local-write';
+import { writeLocally } from '@/services/local-write';
 import { readFloorStock } from './levels';
 import { recordInventoryAdjustments } from './movements';
 import { type Can, type LiveCommandDeps, type LiveCommandResult, NO_PLACE_REASON, refusal } from './workspace/context';
@@ -116,10 +116,7 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
       counted_by: count.countedBy,
       count_base_quantity: line.systemQty,
     });
-    if (written.ok) continue;
-    // This device's figure may be behind the server's, and the next try would be refused like this one.
-    requestSync();
-    return { ...written, id };
+    if (!written.ok) return { ...written, id };
   }
   return { ok: true, id, countLines };
 }

@@ -22,6 +22,11 @@ export interface FloorAdjustment extends FloorAdjustmentEntry {
   isOpening?: boolean;
 }
 
+const ALREADY_OPENED: EntryProblem = {
+  title: 'Already opened',
+  message: 'The Floor already has stock of this product. Use Physical Count.',
+};
+
 /**
  * Changes one product's Floor stock by hand, and gives what is wrong with the entry, or null when it was written. The
  * stock is read in the transaction that writes, so a "set" ends at what was typed whatever was sold meanwhile.
@@ -31,6 +36,7 @@ export function adjustFloorStock(adjustment: FloorAdjustment): Promise<EntryProb
   const label = `inventory:adjust:${productId}`;
   return writeLocally({ reason: 'inventory-adjusted', tables: [], label }, async (write) => {
     const stock = await readLocalProductFloorStock(write.db, productId, storeId);
+    if (adjustment.isOpening && stock > 0) return ALREADY_OPENED;
     const problem = validateFloorAdjustment(adjustment, stock, adjustment.units);
     if (problem) return problem;
 

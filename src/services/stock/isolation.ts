@@ -20,6 +20,8 @@ export interface IsolationRelease {
   product_id: string;
   quantity_base: number;
   notes?: string;
+  /** Sent again with its key, it moves nothing. */
+  idempotency_key?: string;
 }
 
 export interface IsolationWriteOff extends IsolationRelease {

@@ -22,6 +22,8 @@ export interface WarehouseAdjustment {
   counted_by?: string | null;
   /** Of a count: the figure that it was taken against. The server refuses it when the stock has moved since. */
   count_base_quantity?: number | null;
+  /** Sent again with its key, it moves nothing. */
+  idempotency_key?: string;
 }
 
 export interface AdjustmentAnswer {

@@ -1,6 +1,7 @@
 import type { ReportFiles } from '@/components/report/frame';
 import { buildCsv } from '@/lib/documents/csv';
 import { buildStandardReportHtml, type KpiCard, type MetaPair, type ReportColumn } from '@/lib/documents/report-page';
+import { formatObservedQuantity as plain } from '@/lib/quantities/base';
 import {
   ageChip,
   type CategoryStockRollup,
@@ -62,7 +63,7 @@ export function lowStockFiles(all: readonly StockRow[], reader: StockReportReade
     buildCsv(
       ['product', 'sku', 'category', 'on_hand', 'reorder_at', 'status', ...ifCosts(reader, 'value_at_cost_cents')],
       rows.map((row) => [
-        ...[row.name, row.sku, row.category, quantity(row.onHand), quantity(row.threshold), stockRowStatus(row)],
+        ...[row.name, row.sku, row.category, plain(row.onHand), plain(row.threshold), stockRowStatus(row)],
         ...ifCosts(reader, row.costValueCents),
       ]),
     );
@@ -119,7 +120,7 @@ export function stockOnHandFiles(all: readonly StockRow[], reader: StockReportRe
     buildCsv(
       ['category', 'skus', 'units', 'low_skus', ...ifCosts(reader, 'value_at_cost_cents', 'share_pct')],
       rows.map((row) => [
-        ...[row.category, row.items, units(row.units), row.lowItems],
+        ...[row.category, row.items, plain(row.units), row.lowItems],
         ...ifCosts(reader, row.costValueCents, sharePercent(row.costValueCents, whole.costValueCents)),
       ]),
     );
@@ -170,7 +171,7 @@ export function slowStockFiles(rows: readonly SlowStockRow[], days: string, read
     buildCsv(
       ['product', 'category', 'on_hand', 'last_sold_at', 'days_since_sale', ...ifCosts(reader, 'value_at_cost_cents')],
       rows.map((row) => [
-        ...[row.name, row.category, quantity(row.onHand), row.lastSoldAt, row.daysSinceSale],
+        ...[row.name, row.category, plain(row.onHand), row.lastSoldAt, row.daysSinceSale],
         ...ifCosts(reader, row.deadValueCents),
       ]),
     );
@@ -217,7 +218,7 @@ export function valuationFiles(rows: readonly StockRow[], reader: StockReportRea
       buildCsv(
         ['category', 'skus', 'units', 'value_at_cost_cents', 'retail_value_cents', 'share_pct'],
         rollups.map((row) => [
-          ...[row.category, row.items, units(row.units), row.costValueCents, row.retailValueCents],
+          ...[row.category, row.items, plain(row.units), row.costValueCents, row.retailValueCents],
           sharePercent(row.costValueCents, whole.costValueCents),
         ]),
       ),
@@ -232,7 +233,7 @@ export function valuationFiles(rows: readonly StockRow[], reader: StockReportRea
         rows.map((row) => [
           row.name,
           row.category,
-          quantity(row.onHand),
+          plain(row.onHand),
           row.costCents,
           row.costValueCents,
           row.retailValueCents,

@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, Button, Card, FORM_SCREEN_DEFAULT_MAX_WIDTH, FormScreenLayout, TextField } from '@/components/kit';
@@ -104,6 +105,13 @@ export function StockAdjustmentForm(props: StockAdjustmentFormProps) {
         <Card style={styles.card}>
           {isOpening ? null : <FigureRow isMain label="On the Floor" figure={formatBaseTotal(stock, baseName)} />}
           <Note>{guidanceText}</Note>
+          {props.awaitsOpening && !isOpening ? (
+            <Button
+              title="Record opening stock"
+              variant="outline"
+              onPress={() => router.setParams({ intent: 'opening' })}
+            />
+          ) : null}
         </Card>
         {isOpening ? null : (
           <ChoiceChips label="Change" value={mode} options={MODES} disabled={busy} onChange={setMode} />

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { DocumentPrintButton } from '@/components/documents';
-import { Button, FORM_MAX_WIDTH } from '@/components/kit';
+import { Button } from '@/components/kit';
 import type { CountPrintRow } from '@/lib/stock/count/lines';
 import { counted } from '@/lib/stock/count/texts';
 import { buildCountVarianceDoc, type CountHeader, countVarianceTitle } from '@/lib/stock/count/variance';
@@ -36,7 +36,7 @@ export function CountPostedCard({ posted, storeName, stacked, onDismiss }: Count
     buildA4: () => buildCountVarianceHtml(doc, costText),
   };
   return (
-    <View role="status" style={[shared.card, styles.card]}>
+    <View role="status" style={shared.card}>
       <View style={shared.row}>
         <Icon name="checkmark-circle" size={28} color={colors.success} />
         <Text style={shared.heading}>Count posted</Text>
@@ -60,6 +60,5 @@ export function CountPostedCard({ posted, storeName, stacked, onDismiss }: Count
 }
 
 const styles = StyleSheet.create({
-  card: { width: '100%', maxWidth: FORM_MAX_WIDTH + 120, alignSelf: 'center' },
   buttons: { paddingBottom: 0 },
 });

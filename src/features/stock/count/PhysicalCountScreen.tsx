@@ -36,6 +36,7 @@ export function PhysicalCountScreen() {
 
 function Count() {
   const draft = useCountDraft();
+  const shared = useStockloomStyles();
   const storeName = useAuthStore((auth) => auth.selectedStore?.name ?? '');
   const isNarrow = shouldUseCountLineCards(useWindowDimensions().width);
   const exists = useScreenExists();
@@ -47,6 +48,7 @@ function Count() {
       actions={NEIGHBOURS.filter(({ key }) => exists(key)).map((to) => ({ ...to, onPress: () => router.push(to.key) }))}
       banner={needsConnection ? <StockloomBanner message="Connect to update warehouse stock." /> : null}
       scrollable={false}
+      bodyStyle={shared.document}
     >
       {draft.posted ? (
         <CountPostedCard posted={draft.posted} storeName={storeName} stacked={isNarrow} onDismiss={draft.startAnew} />

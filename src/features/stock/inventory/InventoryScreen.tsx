@@ -7,12 +7,12 @@ import { type FilterOption, FilterSelect } from '@/components/kit/FilterSelect';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import { ColumnPicker } from '@/components/report/frame/ColumnPicker';
+import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { WarehouseAdjustSheet } from '@/components/stock/WarehouseAdjustSheet';
 import { permittedColumns, visibleColumnDefs } from '@/lib/stock/grid/columns';
 import { ISOLATION_DEPOT_ROUTE, inventoryTransferPath } from '@/lib/stock/inventory-paths';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { MayReadStock } from '../MayReadStock';
 import { InventoryLocationPicker, InventoryNotices, inventoryStatCards } from './InventoryChrome';
 import { InventoryGridTable } from './InventoryGridTable';
 import { PriceLabelBar } from './PriceLabelBar';
@@ -33,9 +33,9 @@ const ACTIVITY_OPTIONS: FilterOption<ActivityFilter>[] = [
 export function InventoryScreen() {
   const { storeId } = useOutletMoney();
   return (
-    <MayReadStock title={TITLE}>
+    <NeedsStockRight title={TITLE}>
       <Inventory key={storeId} />
-    </MayReadStock>
+    </NeedsStockRight>
   );
 }
 

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
-import { formatStockShort } from '@/lib/quantities';
+import { decomposeStock } from '@/lib/quantities/packaging';
 import type { InventoryGridRow } from '@/lib/stock/grid/row';
+import { countOfUnit } from '@/lib/stock/workspace';
 import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
 import type { InventoryQtyPlan } from '@/services/stock/grid/qty-plan';
 import { INVENTORY_GRID_TABLES, type InventoryGridQuery, queryInventoryGridPage } from '@/services/stock/grid/queries';
@@ -21,8 +22,11 @@ async function readPage(plan: InventoryQtyPlan, query: InventoryGridQuery) {
   const { items, nextCursor } = await queryInventoryGridPage(plan, query);
   const packs = await getPackagingByProductLocal(items.map(({ id }) => id));
   const rows = items.map((row): LabelledRow => {
-    const inPacks = (quantity: number) =>
-      (quantity < 0 ? '-' : '') + formatStockShort(Math.abs(quantity), packs.get(row.id) ?? [], row.baseUomId);
+    const inPacks = (quantity: number) => {
+      const { parts, short } = decomposeStock(Math.abs(quantity), packs.get(row.id) ?? [], row.baseUomId);
+      const counts = parts.map(({ qty, shortLabel }) => countOfUnit(qty, shortLabel.replace(`${qty} `, '')));
+      return (quantity < 0 ? '-' : '') + (counts.join(' · ') || short);
+    };
     return { ...row, onHandLabel: inPacks(row.displayedQtyBase), thresholdLabel: inPacks(row.lowStockThreshold) };
   });
   return { rows, nextCursor };

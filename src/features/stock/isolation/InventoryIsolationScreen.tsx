@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useIsInFront, useServerData } from '@/components/data';
 import { EmptyState } from '@/components/kit';
@@ -68,12 +68,15 @@ export function InventoryIsolationScreen() {
   );
 }
 
-/** What was isolated on a device reaches the server with a sync, so the list is asked for again after one that moved stock. */
+/** What was isolated on a device reaches the server with a sync, so the list is asked for again after one that moved stock, and on coming back. */
 function useDepot(storeId: string | undefined) {
   const depot = useServerData(storeId ? `isolation:${storeId}` : null, () => getIsolationBalances(storeId ?? ''));
   const reload = useEffectEvent(depot.retry);
   const isInFront = useIsInFront();
+  const wasBehind = useRef(false);
   useEffect(() => {
+    if (isInFront && wasBehind.current) reload();
+    wasBehind.current = !isInFront;
     if (!isInFront) return;
     return localDataEvents.subscribe(({ source, tables }) => {
       if (source !== 'local-write' && tables.includes('inventory_balances')) reload();

@@ -5,6 +5,7 @@ import { showError, showInfo } from '@/components/overlays/alerts';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
 import { ChoiceChips } from '@/components/stock/ChoiceChips';
+import { useAttemptKey } from '@/components/stock/use-attempt-key';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { formatObservedQuantity } from '@/lib/quantities/base';
 import { messageOr } from '@/lib/values/error-message';
@@ -39,11 +40,17 @@ export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: I
   const [reasonType, setReasonType] = useState('damage');
   const [notes, setNotes] = useState('');
   const [busy, run] = useOneAtATime();
+  const keyFor = useAttemptKey();
   const isWriteOff = kind === 'write_off';
   const label = isWriteOff ? ISOLATION_WRITE_OFF_LABEL : ISOLATION_RELEASE_LABEL;
 
   const send = async (quantity: number) => {
-    const goods = { product_id: row.product_id, quantity_base: quantity, notes: notes.trim() || undefined };
+    const goods = {
+      product_id: row.product_id,
+      quantity_base: quantity,
+      notes: notes.trim() || undefined,
+      idempotency_key: keyFor(quantity),
+    };
     if (isWriteOff) {
       await writeOffIsolationStock(storeId, { ...goods, reason_type: reasonType });
       showInfo('Success', `Successfully written off ${quantity} unit(s) as ${reasonType}.`);

@@ -4,9 +4,11 @@ import { Text } from '@/components/base/Text';
 import { CrmListDivider } from '@/components/crm/CrmList';
 import { Button, StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useReportScreenStyles } from '@/components/report';
 import type { IsolationBalanceRow } from '@/services/stock/isolation';
 import { useThemeColor } from '@/theme/theme-store';
+import { LookedUpThumb } from '../ProductThumb';
 import type { IsolationActionKind } from './IsolationActionSheet';
 import {
   ISOLATION_RELEASE_LABEL,
@@ -38,7 +40,7 @@ export function IsolationDepotList({
   const isWide = useWindowDimensions().width >= TABLE_FROM;
   const Row = isWide ? TableRow : PhoneRow;
   return (
-    <View style={[report.tableShell, styles.surface]}>
+    <View style={[report.tableShell, styles.surface, { marginBottom: useTabBarSafePadding(12) }]}>
       {isWide ? (
         <View style={report.tableHeaderRow}>
           <View style={styles.cells}>
@@ -68,12 +70,12 @@ function PhoneRow({ row, selected, onSelect, onAct }: RowProps) {
         variant="inset"
         title={row.product_name}
         subtitle={isolationRowSubtitle(row)}
-        avatarSeed={row.product_id}
+        subtitleWraps
+        leading={<LookedUpThumb id={row.product_id} name={row.product_name} />}
         trailingValue={isolationUnitsLabel(row.quantity_base)}
         trailingValueBadge="Isolated"
         trailingValueBadgeTone={ISOLATION_TONE}
         trailingTone={ISOLATION_TONE}
-        trailingMeta={isolationPackagingLabel(row) ?? isolationSkuLabel(row)}
         selected={selected}
         onPress={() => onSelect(row.product_id)}
       />
@@ -92,9 +94,12 @@ function TableRow({ row, selected, onSelect, onAct }: RowProps) {
   return (
     <View style={[report.tableRow, selected && report.tableRowActive]}>
       <Pressable role="button" hitSlop={10} onPress={() => onSelect(row.product_id)} style={styles.cells}>
-        <Text numberOfLines={2} style={[report.tableCellStrong, styles.name]}>
-          {row.product_name}
-        </Text>
+        <View style={[styles.name, styles.pictured]}>
+          <LookedUpThumb id={row.product_id} name={row.product_name} />
+          <Text numberOfLines={2} style={[report.tableCellStrong, styles.cell]}>
+            {row.product_name}
+          </Text>
+        </View>
         <Text numberOfLines={1} style={[report.tableCellMono, styles.cell]}>
           {isolationSkuLabel(row)}
         </Text>
@@ -118,16 +123,17 @@ function TableRow({ row, selected, onSelect, onAct }: RowProps) {
 function Toolbar({ onAct }: { onAct: (kind: IsolationActionKind) => void }) {
   return (
     <View role="toolbar" accessibilityLabel="Isolation Depot actions" style={styles.toolbar}>
-      <Button size="sm" variant="danger" title={ISOLATION_WRITE_OFF_LABEL} onPress={() => onAct('write_off')} />
+      <Button size="sm" variant="outline" title={ISOLATION_WRITE_OFF_LABEL} onPress={() => onAct('write_off')} />
       <Button size="sm" variant="outline" title={ISOLATION_RELEASE_LABEL} onPress={() => onAct('release')} />
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  surface: { flexShrink: 1, marginBottom: 16 },
+  surface: { flexShrink: 1 },
   cells: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 24 },
   name: { flex: 3 },
+  pictured: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   cell: { flex: 1 },
   figure: { flex: 1, textAlign: 'right', fontVariant: ['tabular-nums'] },
   actionsCell: { width: 260, alignItems: 'flex-end' },

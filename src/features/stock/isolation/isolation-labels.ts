@@ -1,4 +1,4 @@
-import { formatObservedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
 import { pluralUnit } from '@/lib/quantities/packaging';
 import type { IsolationBalanceRow } from '@/services/stock/isolation';
 
@@ -7,7 +7,7 @@ export const ISOLATION_RELEASE_LABEL = 'Release to Floor';
 export const ISOLATION_TONE = 'warning';
 
 export const isolationUnitsLabel = (quantity: number) =>
-  `${formatObservedQuantity(quantity)} ${pluralUnit('unit', quantity)}`;
+  `${formatGroupedQuantity(quantity)} ${pluralUnit('unit', quantity)}`;
 
 export const isolationSkuLabel = (row: IsolationBalanceRow) => row.sku || row.barcode || '—';
 

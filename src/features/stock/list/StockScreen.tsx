@@ -2,17 +2,18 @@ import { router } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { ProductListThumb } from '@/components/catalog/ProductListThumb';
 import { ListBesideDetail } from '@/components/debtors/ListBesideDetail';
 import { type AnchoredMenuItem, EmptyState } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { LongList } from '@/components/kit/LongList';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
+import { counted } from '@/lib/stock/count/texts';
 import { STOCK_RECEIVED_ROUTE } from '@/lib/stock/inventory-paths';
 import { type StockQtyFilter, selectedStockLocations, stockHeadline } from '@/lib/stock/workspace';
 import { reportExportService } from '@/services/documents';
 import { ListRow } from '../ListRow';
-import { MayReadStock } from '../MayReadStock';
+import { ProductThumb } from '../ProductThumb';
 import { PlaceMultiSelect, StockloomScreen, useStockloom } from '../workspace';
 import { StockDetailPane } from './StockDetailPane';
 import {
@@ -31,28 +32,37 @@ const TITLE = 'Stock';
 /** How much of each product lies at the chosen places. */
 export function StockScreen() {
   return (
-    <MayReadStock title={TITLE}>
+    <NeedsStockRight title={TITLE}>
       <Stock />
-    </MayReadStock>
+    </NeedsStockRight>
   );
 }
 
 /** Every place counts until some are chosen. */
 function useStockRows(chosenIds: readonly string[] | null, stockQtyFilter: StockQtyFilter) {
-  const { products, locations, balances } = useStockloom();
+  const { snapshot, firstRows } = useStockloom();
+  const { products, locations, balances } = firstRows ?? snapshot;
   const visiblePlaces = chosenIds ? selectedStockLocations(locations, chosenIds) : locations;
-  return { visiblePlaces, all: buildStockListRows({ products, visiblePlaces, balances, stockQtyFilter }) };
+  return {
+    locations,
+    balances,
+    visiblePlaces,
+    all: buildStockListRows({ products, visiblePlaces, balances, stockQtyFilter }),
+  };
 }
 
 function Stock() {
-  const { locations, productsById, balances } = useStockloom();
+  const { productsById, hydrate, firstRows } = useStockloom();
   const { can } = usePermission();
   const [chosenIds, setChosenIds] = useState<string[] | null>(null);
   const [qtyFilter, setQtyFilter] = useState<StockQtyFilter>('all');
   const [search, setSearch] = useState('');
   const [selectedId, setSelectedId] = useState<string | null>(null);
-  const { visiblePlaces, all } = useStockRows(chosenIds, qtyFilter);
+  const { locations, balances, visiblePlaces, all } = useStockRows(chosenIds, qtyFilter);
   const rows = searchStockRows(all, useDeferredValue(search));
+  const isWhole = hydrate !== 'loading';
+  // What a search or a filter finds in the first rows is not what it will find.
+  const showsFirstRows = firstRows !== undefined && !search && qtyFilter === 'all';
   const selected = productsById.get(selectedId ?? '');
 
   const downloadCsv = () =>
@@ -66,7 +76,7 @@ function Stock() {
         () => showWarningToast('Could not download stocks.'),
       );
   const exports: AnchoredMenuItem[] = [
-    { key: 'csv', label: 'Download CSV', icon: 'download-outline', onPress: downloadCsv },
+    { key: 'csv', label: 'Download CSV', icon: 'download-outline', disabled: !isWhole, onPress: downloadCsv },
   ];
   if (can('reports', 'view_inventory')) {
     const onPress = () => router.push(STOCK_RECEIVED_ROUTE);
@@ -76,7 +86,8 @@ function Stock() {
   const list = (
     <StockloomScreen
       title={TITLE}
-      subtitle={`${rows.length.toLocaleString('en-US')} ${rows.length === 1 ? 'product' : 'products'}`}
+      subtitle={isWhole ? counted(rows.length, 'product') : 'Loading…'}
+      loading={!isWhole && !showsFirstRows}
       showBackButton={false}
       exportMenu={{ items: exports }}
       searchQuery={search}
@@ -127,15 +138,7 @@ function StockRow({ row, selected, onSelect }: { row: StockListRow; selected: bo
   const alert = STOCK_ALERTS[row.status];
   return (
     <ListRow
-      leading={
-        <ProductListThumb
-          name={product.name}
-          seed={product.id}
-          imageUrl={product.imageUrl}
-          thumbnailUrl={product.imageThumbnailUrl}
-          localPath={product.imagePath}
-        />
-      }
+      leading={<ProductThumb product={product} />}
       title={product.name}
       details={[product.sku]}
       figure={stockHeadline(product, row.total)}

@@ -3,21 +3,23 @@ import { useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useLocalData } from '@/components/data';
 import { EmptyState } from '@/components/kit';
-import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import type { LongTableColumn } from '@/components/kit/LongList';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportScreenLayout, type ReportStatCard } from '@/components/report';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
-import { RowList } from '@/components/stock/RowList';
 import {
   formatReportOnHandQty,
   STOCK_ON_HAND_SEARCH_PLACEHOLDER,
   type StockRow,
   stockOnHandRowMatchesQuery,
 } from '@/lib/reports/stock';
-import { INVENTORY_ROUTE, inventoryGridAdjustPath } from '@/lib/stock/inventory-paths';
+import { forProduct, INVENTORY_ROUTE, inventoryGridAdjustPath, MOVEMENTS_ROUTE } from '@/lib/stock/inventory-paths';
 import { listStockOnHand, STOCK_REPORT_TABLES } from '@/services/reports/stock';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
+import type { ListRowProps } from '../ListRow';
+import { ProductQuantityList } from '../ProductQuantityList';
+import { LookedUpThumb } from '../ProductThumb';
 
 const TITLE = 'Low stock';
 const STATUSES = {
@@ -79,28 +81,35 @@ function FloorAlerts() {
   );
 }
 
+const describe = (row: StockRow): ListRowProps => ({
+  leading: <LookedUpThumb id={row.productId} name={row.name} />,
+  title: row.name,
+  details: [`Reorder at ${formatReportOnHandQty(row.threshold)}`],
+  figure: `${formatReportOnHandQty(row.onHand)} left`,
+  note: STATUSES[statusOf(row)].badge,
+  noteTone: statusOf(row) === 'low_stock' ? 'warningStrong' : 'danger',
+});
+
+const COLUMNS: LongTableColumn<StockRow>[] = [
+  { label: 'SKU', width: 100, render: (row) => row.sku },
+  { label: 'Category', width: 120, render: (row) => row.category },
+  { label: 'On hand', width: 80, isFigure: true, render: (row) => formatReportOnHandQty(row.onHand) },
+  { label: 'Reorder at', width: 90, isFigure: true, render: (row) => formatReportOnHandQty(row.threshold) },
+];
+
 function AlertRows({ rows }: { rows: readonly StockRow[] }) {
   const { can } = usePermission();
   const rights = { canManageProducts: can('products', 'update'), canAdjustStock: can('inventory', 'adjust') };
   if (rows.length === 0) return <EmptyState icon="search" title="No product matches." />;
+  const replenish = ({ productId }: StockRow) =>
+    router.push(inventoryGridAdjustPath(productId, rights) ?? forProduct(MOVEMENTS_ROUTE, productId));
   return (
-    <RowList
+    <ProductQuantityList
       rows={rows}
       keyOf={(row) => row.productId}
-      renderRow={(row) => {
-        const path = inventoryGridAdjustPath(row.productId, rights);
-        return (
-          <AvatarListRow
-            variant="inset"
-            title={row.name}
-            subtitle={`${formatReportOnHandQty(row.onHand)} left · reorder at ${formatReportOnHandQty(row.threshold)}`}
-            avatarSeed={row.productId}
-            trailingBadge={STATUSES[statusOf(row)].badge}
-            badgeTone={STATUSES[statusOf(row)].tone}
-            onPress={path ? () => router.push(path) : undefined}
-          />
-        );
-      }}
+      describe={describe}
+      columns={COLUMNS}
+      onRowPress={replenish}
     />
   );
 }

@@ -8,6 +8,7 @@ import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { RowList } from '@/components/stock/RowList';
 import { stockPlacePath } from '@/lib/stock/inventory-paths';
 import { baseUnitsLabel, placeById, productMatchesOpeningQuery, statusLabel } from '@/lib/stock/workspace';
+import { ProductThumb } from '../ProductThumb';
 import { StockloomScreen, useStockloom } from '../workspace';
 import { LowStockDetailPane } from './LowStockDetailPane';
 import {
@@ -49,7 +50,7 @@ function LowStock() {
           variant="inset"
           title={row.product.name}
           subtitle={baseUnitsLabel(row.product, row.qty)}
-          avatarSeed={row.product.id}
+          leading={<ProductThumb product={row.product} />}
           trailingBadge={statusLabel(row.status)}
           badgeTone={lowStockStatusBadgeTone(row.status)}
           selected={row === selected}
@@ -77,7 +78,7 @@ function LowStock() {
   return (
     <StockloomScreen
       title={TITLE}
-      subtitle={place && `${alerts.length} to replenish · ${place.name}`}
+      subtitle={place && `${alerts.length.toLocaleString('en-US')} to replenish · ${place.name}`}
       actions={[
         { key: 'place', label: 'All stock here', icon: 'layers-outline', disabled: !place, onPress: openPlace },
       ]}

@@ -1,4 +1,4 @@
-import { formatObservedQuantity } from '@/lib/quantities/base';
+import { formatGroupedQuantity } from '@/lib/quantities/base';
 import {
   type PlaceKind,
   placeById,
@@ -65,7 +65,7 @@ const TONES = { ok: 'success', low: 'warning', empty: 'danger' } as const;
 
 export const lowStockStatusBadgeTone = (status: StockStatus) => TONES[status];
 
-export const lowStockOnHandLabel = (qty: number, units: string) => `${formatObservedQuantity(qty)} ${units}`;
+export const lowStockOnHandLabel = (qty: number, units: string) => `${formatGroupedQuantity(qty)} ${units}`;
 
 export function lowStockReplenishHint({ place, product, qty, needsOpening }: LowStockRow): string {
   const { name } = place;

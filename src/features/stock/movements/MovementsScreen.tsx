@@ -7,6 +7,7 @@ import { ListBesideDetail } from '@/components/debtors/ListBesideDetail';
 import { Banner, Button, EmptyState } from '@/components/kit';
 import { LongList, RowText, Rule } from '@/components/kit/LongList';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
@@ -14,7 +15,6 @@ import { historyBalanceHeader, historyTotalsLabel, UNKNOWN } from '@/lib/stock/h
 import { MOVEMENTS_ROUTE } from '@/lib/stock/inventory-paths';
 import { reportExportService } from '@/services/documents';
 import { ListRow } from '../ListRow';
-import { MayReadStock } from '../MayReadStock';
 import { StockloomScreen, useStockloom } from '../workspace';
 import { HistoryDetailPane, movementTone } from './HistoryDetailPane';
 import { MovementFilterBar, MovementFilterSheet } from './MovementFilterControls';
@@ -30,9 +30,9 @@ export function MovementsScreen() {
   const [type, view] = [useRouteText('type'), useRouteText('view')];
   const address = { productId: useRouteText('productId'), doc: useRouteText('doc'), type: type ?? view };
   return (
-    <MayReadStock title={TITLE}>
+    <NeedsStockRight title={TITLE}>
       <Movements key={JSON.stringify(address)} address={address} />
-    </MayReadStock>
+    </NeedsStockRight>
   );
 }
 

@@ -9,7 +9,6 @@ import { showErrorToast } from '@/components/overlays/toast';
 import { useReportScreenStyles } from '@/components/report';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { useRouteText } from '@/components/stock/use-route-text';
 import { counted } from '@/lib/stock/count/texts';
 import {
@@ -26,6 +25,8 @@ import {
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { PrimaryButton, StockloomScreen, toastStockSaved, useStockloom, useStockloomStyles } from '../workspace';
+import { useSingleSave } from '../workspace/document/hooks';
+import { useIsWide } from '../workspace/document/parts';
 import { OpeningLines } from './OpeningLines';
 import { OPENING_HINT, OPENING_TITLE, openingRemainingLabel } from './opening-labels';
 
@@ -55,7 +56,8 @@ function Opening() {
   const [query, setQuery] = useState('');
   const [expandedId, setExpandedId] = useState<string | null>(null);
   const [drafts, setDrafts] = useState<Record<string, OpeningDraftLine[]>>({});
-  const [isSaving, alone] = useOneAtATime();
+  const { isSaving, once } = useSingleSave();
+  const isWide = useIsWide();
 
   const list = listFor(products, query, askedId);
   const obviousId = list.length === 1 || list[0]?.id === askedId ? list[0]?.id : undefined;
@@ -97,7 +99,7 @@ function Opening() {
       onSearchChange={setQuery}
       searchPlaceholder="Search product, SKU, or unit"
       scrollable={false}
-      bodyStyle={styles.body}
+      bodyStyle={shared.document}
     >
       {list.length === 0 ? (
         <EmptyState
@@ -133,16 +135,16 @@ function Opening() {
           />
         </View>
       )}
-      <View style={[styles.footer, { paddingBottom: clearance }]}>
-        <Text style={shared.meta}>
-          {list.length} products · opening is once per place · Physical Count to correct qty
+      <View style={[styles.footer, isWide && shared.row, { paddingBottom: clearance }]}>
+        <Text style={[shared.meta, isWide && shared.fill]}>
+          {list.length.toLocaleString('en-US')} products · opening is once per place · Physical Count to correct qty
         </Text>
         <PrimaryButton
-          fill
+          fill={!isWide}
           label="Save opening"
           disabled={!expanded || !isOnline || !openingLinesHaveQty(expanded, lines)}
           loading={isSaving}
-          onPress={() => alone(save)}
+          onPress={() => once(save)}
         />
       </View>
     </StockloomScreen>
@@ -182,7 +184,6 @@ function ProductRow({ product, remaining, isExpanded, onPress }: ProductRowProps
 }
 
 const styles = StyleSheet.create({
-  body: { width: '100%', maxWidth: 672, alignSelf: 'center' },
   heading: { padding: 16 },
   row: { paddingHorizontal: 16, outlineOffset: -3 },
   packs: { maxWidth: '32%', textAlign: 'right' },

@@ -3,14 +3,14 @@ import { useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import { EmptyState } from '@/components/kit';
-import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import type { LongTableColumn } from '@/components/kit/LongList';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import type { PageHeaderAction, ReportStatCard } from '@/components/report';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
-import { RowList } from '@/components/stock/RowList';
 import { useRouteText } from '@/components/stock/use-route-text';
 import { countPath, forProduct, MOVEMENTS_ROUTE, STOCK_ROUTE } from '@/lib/stock/inventory-paths';
 import {
+  baseUnitsLabel,
   placeById,
   productMatchesOpeningQuery,
   qtyAt,
@@ -21,6 +21,9 @@ import {
 } from '@/lib/stock/workspace';
 import { countRefusal } from '@/services/stock/count';
 import { useThemeColor } from '@/theme/theme-store';
+import type { ListRowProps } from '../ListRow';
+import { ProductQuantityList } from '../ProductQuantityList';
+import { ProductThumb } from '../ProductThumb';
 import { StockloomScreen, useStockloom } from '../workspace';
 
 const KINDS = { floor: 'Shop floor', warehouse: 'Warehouse', agent_bag: 'Van Inventory' };
@@ -31,6 +34,21 @@ interface Held {
 }
 
 const isLow = ({ product, qty }: Held) => stockStatus(qty, product.reorderFloor) !== 'ok';
+
+const describe = (row: Held): ListRowProps => ({
+  leading: <ProductThumb product={row.product} />,
+  title: row.product.name,
+  details: [row.product.sku],
+  figure: stockHeadline(row.product, row.qty),
+  note: isLow(row) ? 'Low' : undefined,
+  noteTone: 'warningStrong',
+});
+
+const COLUMNS: LongTableColumn<Held>[] = [
+  { label: 'SKU', width: 100, render: ({ product }) => product.sku },
+  { label: 'In packs', width: 170, isFigure: true, render: ({ product, qty }) => stockHeadline(product, qty) },
+  { label: 'On hand', width: 110, isFigure: true, render: ({ product, qty }) => baseUnitsLabel(product, qty) },
+];
 
 /** What lies at one place. */
 export function PlaceDetailScreen() {
@@ -90,21 +108,12 @@ function Place({ place }: { place: StockloomPlace }) {
           title={held.length > 0 ? 'No product matches that search.' : `${place.name} holds no stock.`}
         />
       ) : (
-        <RowList
+        <ProductQuantityList
           rows={rows}
           keyOf={({ product }) => product.id}
-          renderRow={(row) => (
-            <AvatarListRow
-              variant="inset"
-              title={row.product.name}
-              subtitle={row.product.sku}
-              avatarSeed={row.product.id}
-              trailingLabel={stockHeadline(row.product, row.qty)}
-              trailingTone={isLow(row) ? 'warning' : 'neutral'}
-              trailingMeta={isLow(row) ? 'Low' : undefined}
-              onPress={() => router.push(forProduct(MOVEMENTS_ROUTE, row.product.id))}
-            />
-          )}
+          describe={describe}
+          columns={COLUMNS}
+          onRowPress={({ product }) => router.push(forProduct(MOVEMENTS_ROUTE, product.id))}
         />
       )}
     </StockloomScreen>
@@ -115,13 +124,19 @@ function usePlaceFigures(held: readonly Held[]): ReportStatCard[] {
   const colors = useThemeColor();
   const { money } = useOutletMoney();
   const cards: ReportStatCard[] = [
-    { key: 'products', label: 'Products', icon: 'cube-outline', iconColor: colors.primary, value: String(held.length) },
+    {
+      key: 'products',
+      label: 'Products',
+      icon: 'cube-outline',
+      iconColor: colors.primary,
+      value: held.length.toLocaleString('en-US'),
+    },
     {
       key: 'low',
       label: 'Low',
       icon: 'alert-circle-outline',
       iconColor: colors.warning,
-      value: String(held.filter(isLow).length),
+      value: held.filter(isLow).length.toLocaleString('en-US'),
     },
   ];
   if (!useCanViewCosts()) return cards;

@@ -1,9 +1,9 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { useAttemptKey } from '@/components/stock/use-attempt-key';
 import { calendarYmd } from '@/lib/dates/calendar-date';
-import { newId } from '@/lib/ids';
 import {
   buildGrnDoc,
   buildReceiveReceiptFromLines,
@@ -11,7 +11,6 @@ import {
   firstReceiveError,
   flattenReceiveLines,
   type GrnDoc,
-  type ReceiveFlatLine,
   type ReceiveReceipt,
   receivedAtFromDate,
   receiveSavedMessage,
@@ -46,17 +45,8 @@ export function useReceiveForm(onSaved: (saved: SavedReceive) => void) {
   }));
   const draft = useDraftLines();
   const { isSaving, once } = useSingleSave();
-  const attempt = useRef({ content: '', key: '' });
+  const keyFor = useAttemptKey();
   const header = { ...typed, placeId: typed.placeId || (snapshot.floor?.id ?? '') };
-
-  /** The same goods again are the same delivery, whose answer may have been lost. */
-  const keyFor = (lines: readonly ReceiveFlatLine[]) => {
-    const content = JSON.stringify(
-      lines.map((line) => [line.supplierId, line.placeId, line.productId, line.uomId, line.qty]),
-    );
-    if (attempt.current.content !== content) attempt.current = { content, key: `rcv-${newId()}` };
-    return attempt.current.key;
-  };
 
   const save = async () => {
     const delivery = { supplierId: header.supplierId, placeId: header.placeId, lines: draft.lines };
@@ -65,7 +55,9 @@ export function useReceiveForm(onSaved: (saved: SavedReceive) => void) {
     const reference = header.invoice.trim() || defaultInvoiceRef(new Date());
     const receivedAt = receivedAtFromDate(header.date, new Date());
     const lines = flattenReceiveLines(delivery, snapshot.productsById);
-    const result = await saveReceive({ referenceNumber: reference, receivedAt, idempotencyKey: keyFor(lines), lines });
+    const goods = lines.map((line) => [line.supplierId, line.placeId, line.productId, line.uomId, line.qty]);
+    const idempotencyKey = `rcv-${keyFor(goods)}`;
+    const result = await saveReceive({ referenceNumber: reference, receivedAt, idempotencyKey, lines });
     if (!result.ok) return showErrorToast(result.reason);
 
     const names = { ...snapshot, currencyCode, showsCosts };

@@ -7,6 +7,7 @@ import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
+import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { INVENTORY_ROUTE } from '@/lib/stock/inventory-paths';
 import {
   buildProductReturnSummaries,
@@ -17,7 +18,6 @@ import {
   type ReturnLogEntry,
 } from '@/lib/stock/returns-log';
 import { MOST_RETURN_LINES, queryReturnLines, RETURN_LOG_TABLES } from '@/services/stock/returns-log';
-import { MayReadStock } from '../MayReadStock';
 import { ReturnedProductRows, ReturnLogRows } from './ReturnRows';
 
 const TITLE = 'Customer returns';
@@ -25,9 +25,9 @@ const TITLE = 'Customer returns';
 /** What customers brought back, return by return or product by product. */
 export function ReturnsLogScreen() {
   return (
-    <MayReadStock title={TITLE}>
+    <NeedsStockRight title={TITLE}>
       <ReturnsLog />
-    </MayReadStock>
+    </NeedsStockRight>
   );
 }
 

@@ -6,7 +6,6 @@ import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance'
 import { showErrorToast } from '@/components/overlays/toast';
 import { SearchField, useReportScreenStyles } from '@/components/report';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { flattenCatalogQtyByUom, placeById, productMatchesOpeningQuery, type QtyByUom } from '@/lib/stock/workspace';
 import { type ReturnKind, saveReturn } from '@/services/stock/return-notes';
 import {
@@ -20,6 +19,8 @@ import {
   useStockloom,
   useStockloomStyles,
 } from '../workspace';
+import { useSingleSave } from '../workspace/document/hooks';
+import { useIsWide } from '../workspace/document/parts';
 import { SavedReturns } from './SavedReturns';
 
 const TITLE = 'Returns';
@@ -45,7 +46,7 @@ function Returns() {
       title={TITLE}
       subtitle="This screen does not change stock. Customer returns go through Inventory → Returns."
       scrollable={false}
-      bodyStyle={styles.body}
+      bodyStyle={shared.document}
     >
       <View style={shared.chipLine}>
         <Chip label="New return" selected={!showsSaved} onPress={() => setShowsSaved(false)} />
@@ -70,7 +71,8 @@ function ReturnForm() {
   const [chosenPlaceId, setPlaceId] = useState('');
   const [query, setQuery] = useState('');
   const [quantities, setQuantities] = useState<Record<string, QtyByUom>>({});
-  const [isSaving, alone] = useOneAtATime();
+  const { isSaving, once } = useSingleSave();
+  const isWide = useIsWide();
   const placeId = (placeById(locations, chosenPlaceId) ?? floor ?? locations[0])?.id ?? '';
 
   const save = async () => {
@@ -109,8 +111,8 @@ function ReturnForm() {
           windowSize={3}
           contentContainerStyle={styles.list}
           renderItem={({ item: product }) => (
-            <View style={shared.productRow}>
-              <Text style={shared.name}>{product.name}</Text>
+            <View style={[shared.productRow, isWide && shared.row]}>
+              <Text style={[shared.name, isWide && styles.name]}>{product.name}</Text>
               <ProductUomQtyFields
                 blankWhenZero
                 product={product}
@@ -122,16 +124,17 @@ function ReturnForm() {
           )}
         />
       </View>
-      <View style={{ paddingBottom }}>
-        <PrimaryButton fill label="Save return" loading={isSaving} onPress={() => alone(save)} />
+      <View style={[isWide && styles.end, { paddingBottom }]}>
+        <PrimaryButton fill={!isWide} label="Save return" loading={isSaving} onPress={() => once(save)} />
       </View>
     </>
   );
 }
 
 const styles = StyleSheet.create({
-  body: { width: '100%', maxWidth: 672, alignSelf: 'center' },
+  name: { width: '40%' },
   form: { flex: 1, gap: 12 },
+  end: { flexDirection: 'row', justifyContent: 'flex-end' },
   hidden: { display: 'none' },
   list: { paddingHorizontal: 16 },
   head: { gap: 12, paddingVertical: 16 },

@@ -3,7 +3,7 @@ import { Text } from '@/components/base/Text';
 import { Loaded, useLocalData } from '@/components/data';
 import { EmptyState } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
-import { formatPrintedAt } from '@/lib/stock/count/texts';
+import { documentTime } from '@/lib/stock/workspace';
 import { listReturnNotes } from '@/services/stock/return-notes';
 import { useStockloom, useStockloomStyles } from '../workspace';
 
@@ -27,7 +27,7 @@ export function SavedReturns() {
               </Text>
               <Text style={shared.meta}>
                 {note.returnKind === 'supplier' ? 'Supplier' : 'Customer'} · {note.placeName} · {note.actor} ·{' '}
-                {formatPrintedAt(note.at)}
+                {documentTime(note.at)}
               </Text>
               <Text style={shared.label}>{note.goods}</Text>
             </View>

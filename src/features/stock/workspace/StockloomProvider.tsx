@@ -84,6 +84,6 @@ function OutletWorkspace(props: { storeId: string; actorUserId: string | null; c
 export function useStockloom() {
   const workspace = use(WorkspaceContext);
   if (!workspace) throw new Error('useStockloom needs a StockloomProvider above it.');
-  const { hydrate, snapshot } = useStore(workspace.live.state);
-  return { ...snapshot, snapshot, hydrate, ...workspace.actions };
+  const { hydrate, snapshot, firstRows } = useStore(workspace.live.state);
+  return { ...snapshot, snapshot, hydrate, firstRows, ...workspace.actions };
 }

@@ -6,7 +6,7 @@ import { showSuccessToast } from '@/components/overlays/toast';
 import { ReportScreenLayout, type ReportScreenLayoutProps } from '@/components/report/ReportScreenLayout';
 import { useStockloom } from './StockloomProvider';
 
-/** The frame of every stock screen. A body that scrolls by itself keeps clear of the tab bar by itself. */
+/** The frame of every stock screen. A body that scrolls by itself keeps clear of the tab bar by itself. With `loading` false it has something to show before the stock is loaded. */
 export function StockloomScreen({ bodyStyle, banner, loading, children, ...layout }: ReportScreenLayoutProps) {
   const { hydrate } = useStockloom();
   const onBack = useSafeBackHandler();
@@ -16,7 +16,7 @@ export function StockloomScreen({ bodyStyle, banner, loading, children, ...layou
       onBack={onBack}
       loadingLabel="Loading store stock..."
       {...layout}
-      loading={loading || hydrate === 'loading'}
+      loading={loading ?? hydrate === 'loading'}
       banner={
         hydrate === 'failed' ? (
           <StockloomBanner message="Could not load store stock. Open Stock again after a sync." />

@@ -6,8 +6,13 @@ import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
+/** Of every document, so that none is another width than the next. */
+export const DOCUMENT_WIDTH = 1100;
+
 const stylesIn = (colors: Palette) =>
   StyleSheet.create({
+    /** With the screen's margins. */
+    document: { width: '100%', maxWidth: DOCUMENT_WIDTH + 32 },
     card: {
       gap: 12,
       padding: 16,

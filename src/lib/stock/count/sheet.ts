@@ -1,7 +1,7 @@
 import { buildTableHtml, escapeHtml, type ReportColumn, wrapReportHtml } from '@/lib/documents/report-page';
 import { roundBaseQuantity } from '@/lib/quantities/base';
-import { qtyAt, type StockBalances, type StockloomProduct, type StockloomUom } from '../workspace';
-import { byName, counted, formatPrintedAt, quantityText } from './texts';
+import { documentTime, qtyAt, type StockBalances, type StockloomProduct, type StockloomUom } from '../workspace';
+import { byName, counted, quantityText } from './texts';
 
 // The blank sheet on which one place is counted with a pen.
 
@@ -142,7 +142,7 @@ export function buildBlankCountSheetHtml(sheet: BlankCountSheet): string {
         ['Count on', placeName],
         ['Sheet no', countSheetNumber(placeName, now, sheet.placeCode)],
         ['Printed by', sheet.printedBy],
-        ['Printed', formatPrintedAt(now)],
+        ['Printed', documentTime(now)],
         ['Products', COUNT_SHEET_SCOPE_LABELS[options.scope]],
         ['Mode', options.showSystemQty ? 'With system qty' : 'Blind count'],
       ],

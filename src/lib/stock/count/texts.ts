@@ -10,13 +10,8 @@ export function quantityText(product: StockloomProduct | undefined, qty: number)
 export const signedQuantityText = (product: StockloomProduct | undefined, qty: number): string =>
   qty === 0 ? '0' : (qty > 0 ? '+' : '') + quantityText(product, qty);
 
-/** "17/12/2026, 18:40:04" */
-export function formatPrintedAt(time: Date | string): string {
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? String(time) : date.toLocaleString('en-GB');
-}
-
-export const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
+export const counted = (count: number, noun: string) =>
+  `${count.toLocaleString('en-US')} ${noun}${count === 1 ? '' : 's'}`;
 
 const NAME_ORDER = new Intl.Collator();
 

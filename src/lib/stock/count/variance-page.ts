@@ -5,7 +5,8 @@ import {
   type ReportColumn,
   wrapReportHtml,
 } from '@/lib/documents/report-page';
-import { counted, formatPrintedAt } from './texts';
+import { documentTime } from '../workspace';
+import { counted } from './texts';
 import type { CountVarianceDoc, CountVarianceLine } from './variance';
 
 export const MATCHED_LIST_LIMIT = 50;
@@ -48,11 +49,11 @@ export function buildCountVarianceHtml(doc: CountVarianceDoc, money: CostText): 
       ['Count on', doc.placeName],
       ['Counted by', doc.countedBy],
       ['Posted by', doc.postedBy],
-      [isDraft ? 'Printed' : 'Posted', formatPrintedAt(doc.at)],
+      [isDraft ? 'Printed' : 'Posted', documentTime(doc.at)],
       ['Status', isDraft ? 'Draft (not posted)' : 'Posted'],
     ],
     signatures: ['Counted by', 'Checked by', 'Approved by'],
-    footer: `Printed ${formatPrintedAt(new Date())}`,
+    footer: `Printed ${documentTime(new Date())}`,
   });
 }
 

@@ -1,3 +1,4 @@
+import { formatGroupedQuantity } from '@/lib/quantities/base';
 import type {
   MovementType,
   Named,
@@ -48,8 +49,9 @@ export function formatHistoryQty(of: { quantity: number; type: MovementType; qua
 export function historyTotalsLabel(totals: StockHistoryTotals | null | undefined): string {
   if (!totals) return '';
   const { rows, quantity, quantity_kind } = totals;
-  const amount = quantity_kind === 'variance' ? `${signed(quantity)} variance` : `${plain(quantity)} units`;
-  return `${rows} ${rows === 1 ? 'movement' : 'movements'} · ${amount}`;
+  const amount =
+    quantity_kind === 'variance' ? `${signed(quantity)} variance` : `${formatGroupedQuantity(quantity)} units`;
+  return `${formatGroupedQuantity(rows)} ${rows === 1 ? 'movement' : 'movements'} · ${amount}`;
 }
 
 const ofSeveralProducts = (points: readonly StockBalancePoint[]) =>

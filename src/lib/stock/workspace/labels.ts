@@ -1,5 +1,5 @@
 import { formatMoney, getCurrencySymbol } from '@/lib/money';
-import { formatObservedQuantity } from '@/lib/quantities/base';
+import { formatGroupedQuantity } from '@/lib/quantities/base';
 import type { StockStatus } from './balances';
 import type { StockloomProduct } from './snapshot';
 import { baseUom, breakdownStock, type QtyByUom, uomById } from './units';
@@ -26,12 +26,16 @@ export const statusLabel = (status: StockStatus): string => STATUS_LABELS[status
 export const formatGhs = (amount: number, currencyCode: string | null | undefined): string =>
   getCurrencySymbol(currencyCode) + formatMoney(Number.isFinite(amount) ? amount : 0);
 
-/** Only a plain word takes an "s": not "kg", "Box" or "Crate of 24". */
-const plural = (label: string): string => (/^[a-z]{3,}[^shxy\W\d]$/i.test(label) ? `${label}s` : label);
+/** Only a plain word has a plural: not "kg", "ctn", "doz" or "Crate of 24". */
+function plural(label: string): string {
+  if (!/^(?=.*[aeiou])[a-z]{3,}$/i.test(label) || /^(doz|each)$|s$/i.test(label)) return label;
+  if (/(x|ch|sh)$/i.test(label)) return `${label}es`;
+  return /[^aeiou]y$/i.test(label) ? `${label.slice(0, -1)}ies` : `${label}s`;
+}
 
 /** "2 Crates" */
 export const countOfUnit = (count: number, label: string): string =>
-  `${formatObservedQuantity(count)} ${count === 1 ? label : plural(label)}`;
+  `${formatGroupedQuantity(count)} ${count === 1 ? label : plural(label)}`;
 
 /** What stands after a number of base units. */
 export const unitsWord = (product: WithUnits): string => plural(baseUom(product).label);

@@ -189,6 +189,16 @@ it('lets nobody without the right take any step at the server', async () => {
     await expect(rep.post(`/warehouse/${path}`, { source_store_id: storeId })).rejects.toMatchObject({ status: 403 });
 });
 
+it('opens a warehouse once when the answer is lost', async () => {
+  const snapshot = await loadSnapshot(manager);
+  const input = { productId, lines: [{ placeId: WAREHOUSE_ID, uomId: boxId, qty: 2 }] };
+  server().faults.always('/sync/pull', { kind: 'status', status: 500 });
+  server().faults.next('/inventory/adjust', { kind: 'answer-lost' });
+  await saveOpening(manager, snapshot, input);
+  await saveOpening(manager, snapshot, input);
+  expect(held()).toEqual([24, 24]);
+});
+
 it('records an opening once, however many saves overlap', async () => {
   const snapshot = await loadSnapshot(manager);
   const open = (placeId: string) =>

@@ -2,6 +2,7 @@ export * from './context';
 export { createLiveSnapshot, type LiveSnapshot, type LiveSnapshotState } from './live-snapshot';
 export * from './opening';
 export { liveQtyAt } from './read-balances';
+export { type ProductPicture, readProductPicture } from './read-products';
 export * from './receive';
 export { loadSnapshot } from './snapshot';
 export * from './transfer';

@@ -7,13 +7,21 @@ import type { LiveCommandDeps } from './context';
 import { readBalances } from './read-balances';
 import { projectDocuments, type ReadRecords, readStockRecords } from './read-ledger';
 import { readPlaces } from './read-places';
+import { readProducts } from './read-products';
 import { askOutletWarehouses, askSuppliers, narrowToOutlet } from './server-scope';
 import { hasWarehouse, placeFields, readProductFields } from './snapshot';
 
 export interface LiveSnapshotState {
   hydrate: 'loading' | 'failed' | 'ready';
   snapshot: StockloomSnapshot;
+  /** While it loads: the first products by name, for a list to begin with. */
+  firstRows?: FirstRows;
 }
+
+export type FirstRows = Pick<StockloomSnapshot, 'products' | 'locations' | 'balances'>;
+
+/** More than a tall window shows. */
+const FIRST_ROWS = 40;
 
 /** What has to be read anew. `stock` names products. */
 interface Stale {
@@ -52,12 +60,17 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
       if (!wanted) return;
       stale = null;
       try {
+        if (state.getState().hydrate === 'loading') state.setState({ firstRows: await readFirstRows(contextNow()) });
         const changes = await readChanges(wanted);
-        state.setState(({ snapshot }) => ({ hydrate: 'ready', snapshot: { ...snapshot, ...changes } }));
+        state.setState(({ snapshot }) => ({
+          hydrate: 'ready',
+          firstRows: undefined,
+          snapshot: { ...snapshot, ...changes },
+        }));
       } catch (error) {
         console.warn('[Stockloom] snapshot load failed', error);
         markStale(wanted);
-        state.setState({ hydrate: 'failed' });
+        state.setState({ hydrate: 'failed', firstRows: undefined });
       }
     });
     return reading;
@@ -139,6 +152,12 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
       return catchUp();
     },
   };
+}
+
+async function readFirstRows(context: LiveCommandDeps): Promise<FirstRows> {
+  const [{ places }, products] = await Promise.all([readPlaces(context), readProducts(context.storeId, FIRST_ROWS)]);
+  const ids = products.map(({ id }) => id);
+  return { products, locations: places, balances: await readBalances(context.storeId, places, ids) };
 }
 
 export type LiveSnapshot = ReturnType<typeof createLiveSnapshot>;

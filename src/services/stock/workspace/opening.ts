@@ -34,6 +34,7 @@ export type BulkOpeningInput = readonly { productId: string; qtyByPlace: Readonl
 interface OpeningLine {
   productId: string;
   place: StockloomPlace;
+  uomId?: string;
   qty: number;
 }
 
@@ -78,7 +79,8 @@ function prepareOpeningLines(snapshot: StockloomSnapshot, input: OpeningInput): 
     const place = placeById(snapshot.openingPlaces, placeId);
     if (!place) return refusal(NO_PLACE_REASON);
     try {
-      if (Number(qty) > 0) lines.push({ productId: product.id, place, qty: requireUomEntry(product, uomId, qty).base });
+      if (Number(qty) > 0)
+        lines.push({ productId: product.id, place, uomId, qty: requireUomEntry(product, uomId, qty).base });
     } catch (error) {
       if (error instanceof QuantityEntryError) return refusal(error.message);
       throw error;
@@ -118,7 +120,7 @@ function applyOpeningLines(context: LiveCommandDeps, snapshot: StockloomSnapshot
 
 async function writeOpeningLine(
   context: LiveCommandDeps,
-  { productId, place, qty }: OpeningLine,
+  { productId, place, uomId, qty }: OpeningLine,
   referenceId: string,
 ): Promise<{ ok: true } | CommandFailure> {
   if (place.locationType !== 'floor') {
@@ -128,6 +130,8 @@ async function writeOpeningLine(
       adjustment_type: 'correction',
       quantity_change: qty,
       reason: REASON,
+      // A place is opened once, so the same line again is one whose answer was lost.
+      idempotency_key: ['opening', place.id, productId, uomId, qty].join(':'),
     });
   }
   try {

@@ -26,10 +26,11 @@ type ProductRow = [
 /**
  * Every active product of the outlet with its units, by name. Each comes as one JSON text: handing over the columns of
  * 20,000 products and their packs one by one takes longer than finding them. They are sorted afterwards: along the
- * index of names the same pages would be fetched again and again.
+ * index of names the same pages would be fetched again and again. For only the `first` few that index is the short way.
  */
-export async function readProducts(storeId: string): Promise<StockloomProduct[]> {
+export async function readProducts(storeId: string, first?: number): Promise<StockloomProduct[]> {
   const { clause, bindParams } = buildInventoryListFilterClause({ storeId });
+  const order = first ? `p.name, p.id LIMIT ${first}` : '+p.name, p.id';
   const rows = await withLocalDb((db) =>
     db.getAllAsync<{ product: string }>(
       `SELECT json_array(p.id, p.name, p.sku, p.barcode, p.cost_cents, p.price_cents, p.low_stock_threshold, p.base_uom_id,
@@ -39,12 +40,22 @@ export async function readProducts(storeId: string): Promise<StockloomProduct[]>
           FROM product_uom_stacks pus JOIN global_units gu ON gu.id = pus.uom_id
           WHERE pus.product_id = p.id AND pus.deleted_at IS NULL)) AS product
        FROM products p LEFT JOIN global_units base ON base.id = p.base_uom_id
-       WHERE ${clause} ORDER BY +p.name, p.id`,
+       WHERE ${clause} ORDER BY ${order}`,
       bindParams,
     ),
   );
   return rows.map((row) => productOf(JSON.parse(row.product)));
 }
+
+export type ProductPicture = Pick<StockloomProduct, 'imageUrl' | 'imageThumbnailUrl' | 'imagePath'>;
+
+export const readProductPicture = (productId: string): Promise<ProductPicture | null> =>
+  withLocalDb((db) =>
+    db.getFirstAsync<ProductPicture>(
+      'SELECT image_url AS imageUrl, image_thumbnail_url AS imageThumbnailUrl, image_path AS imagePath FROM products WHERE id = ?',
+      [productId],
+    ),
+  );
 
 function productOf(row: ProductRow): StockloomProduct {
   const [id, name, sku, barcode, cost, price, threshold, baseId, baseLabel, imageUrl, imageThumbnailUrl, path, stack] =

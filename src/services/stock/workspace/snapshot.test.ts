@@ -86,8 +86,11 @@ it('is there before the server answers, and reads only what moved, only in front
   const live = createLiveSnapshot(actingWith);
   const stop = live.follow();
   const now = () => live.state.getState().snapshot;
+  const begun: unknown[] = [];
+  live.state.subscribe(({ firstRows }) => firstRows && begun.push(qtyAt(firstRows.balances, COCOA.id, floorId)));
   await live.reload();
   const first = now();
+  expect([begun[0], live.state.getState().firstRows]).toEqual([24, undefined]);
   expect([first.products.length, first.locations.length, first.suppliers.length]).toEqual([3, 2, 0]);
 
   await recordInventoryAdjustment({ storeId, productId: COCOA.id, delta: -4, adjustmentType: 'manual' });

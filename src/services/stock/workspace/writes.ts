@@ -1,6 +1,6 @@
 import { isOnline } from '@/lib/network';
 import { messageOr } from '@/lib/values/error-message';
-import type { LocalWrite } from '@/services/local-write';
+import { type LocalWrite, requestSync } from '@/services/local-write';
 import { type InventoryAdjustment, recordInventoryAdjustment } from '../movements';
 import { adjustStock, type WarehouseAdjustment } from '../server-adjustments';
 import { type CommandFailure, type LiveCommandDeps, refusal } from './context';
@@ -32,6 +32,8 @@ export async function writeWarehouseAdjustment(
     });
     return { ok: true };
   } catch (error) {
+    // This device's figure may be behind the server's: by this very change, if only its answer was lost.
+    requestSync();
     return refusal(messageOr(error, 'Warehouse adjust failed.'), { stage: 'warehouse' });
   }
 }

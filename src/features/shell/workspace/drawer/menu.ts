@@ -89,7 +89,7 @@ const STOCK: MenuEntry[] = [
     place('stockloom-stock', 'Stock', 'layers-outline', '/(tabs)/stockloom'),
     place('inventory-grid', 'Inventory table', 'grid-outline', '/(tabs)/inventory'),
     place('stockloom-low-stock', 'Low stock', 'alert-circle-outline', '/(tabs)/stockloom/low-stock'),
-    place('stockloom-receive', 'Receive', 'download-outline', '/(tabs)/stockloom/receive', may('inventory:adjust')),
+    place('stockloom-receive', 'Receive', 'download-outline', '/(tabs)/stockloom/receive', may('warehouse:update')),
     place('stockloom-transfer', 'Transfer', 'swap-horizontal-outline', '/(tabs)/stockloom/transfer', may('inventory:transfer', 'warehouse:transfer_out')),
     place('stockloom-count', 'Count', 'clipboard-outline', '/(tabs)/stockloom/count', may('inventory:count')),
     place('stockloom-opening', 'Opening stock', 'add-circle-outline', '/(tabs)/stockloom/opening', may('inventory:adjust')),

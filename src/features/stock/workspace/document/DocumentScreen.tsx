@@ -7,8 +7,7 @@ import { useNetworkStatus } from '@/components/status/use-network-status';
 import type { Can } from '@/services/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
 import { StockloomScreen } from '../StockloomScreen';
-
-const WIDEST = 1100;
+import { DOCUMENT_WIDTH } from '../styles';
 
 interface Props {
   title: string;
@@ -84,8 +83,8 @@ export function DocumentScreen({
 
 const styles = StyleSheet.create({
   body: { gap: 0, paddingHorizontal: 0 },
-  document: { gap: 12, maxWidth: WIDEST + 32, paddingHorizontal: 16, paddingBottom: 16 },
+  document: { gap: 12, maxWidth: DOCUMENT_WIDTH + 32, paddingHorizontal: 16, paddingBottom: 16 },
   footer: { paddingTop: 12, paddingHorizontal: 16, borderTopWidth: 1 },
   untouchable: { pointerEvents: 'none' },
-  width: { maxWidth: WIDEST },
+  width: { maxWidth: DOCUMENT_WIDTH },
 });

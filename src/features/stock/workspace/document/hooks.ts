@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { showErrorToast } from '@/components/overlays/toast';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { type DraftLine, emptyDraftLine } from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
 
@@ -16,17 +17,9 @@ export function useDraftLines(productId?: string) {
   };
 }
 
-/** One save at a time: a second tap comes before the button is drawn as busy. */
+/** One save at a time, and a word when it throws. */
 export function useSingleSave() {
-  const isRunning = useRef(false);
-  const [isSaving, setIsSaving] = useState(false);
-  const once = async (save: () => Promise<void>) => {
-    if (isRunning.current) return;
-    isRunning.current = true;
-    setIsSaving(true);
-    await save().catch((error: unknown) => showErrorToast(messageOr(error, 'Could not save. Try again.')));
-    isRunning.current = false;
-    setIsSaving(false);
-  };
-  return { isSaving, once };
+  const [isSaving, alone] = useOneAtATime();
+  const tell = (error: unknown) => showErrorToast(messageOr(error, 'Could not save. Try again.'));
+  return { isSaving, once: (save: () => Promise<void>) => alone(() => save().catch(tell)) };
 }

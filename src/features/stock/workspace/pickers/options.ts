@@ -1,4 +1,4 @@
-import { formatObservedQuantity } from '@/lib/quantities/base';
+import { formatGroupedQuantity } from '@/lib/quantities/base';
 import {
   qtyAt,
   qtyTotal,
@@ -25,7 +25,9 @@ export function productOptions(
   suffix = 'in source',
 ): SelectOption[] {
   const hintOf = (id: string, held: StockBalances) =>
-    placeId ? `${formatObservedQuantity(qtyAt(held, id, placeId))} ${suffix}` : `${qtyTotal(held, id)} in stock`;
+    placeId
+      ? `${formatGroupedQuantity(qtyAt(held, id, placeId))} ${suffix}`
+      : `${formatGroupedQuantity(qtyTotal(held, id))} in stock`;
   return products.map(({ id, name, sku, barcode, uoms }) => ({
     id,
     label: name,
