@@ -11,6 +11,7 @@ const BENCHES = [
   'orders',
   'serve',
   'home',
+  'badges',
   'sales-reports',
   'customers',
   'products',

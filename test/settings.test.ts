@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
+import { stockBadge } from '@/services/device/badges';
 import { demoDataService } from '@/services/device/sample-data';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import {
@@ -9,6 +10,7 @@ import {
   saveRefreshInterval,
   saveRenderWeekday,
 } from '@/services/settings/store-settings';
+import { getInventoryStats } from '@/services/stock/inventory-list';
 import { compareWithServer } from '@/services/sync/anomalies/compare';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
@@ -141,4 +143,21 @@ describe('sample data', () => {
       hasBeenCleared: false,
     });
   });
+});
+
+it('keeps the stock badge right from the products that sales name', async () => {
+  const [cocoa] = TINY.products;
+  await withDbTransaction((db) => db.runAsync('UPDATE products SET low_stock_threshold = 22 WHERE id = ?', [cocoa.id]));
+  const stop = stockBadge.follow(storeId, () => {});
+  const isRight = async () => {
+    const { lowStock, outOfStock } = await getInventoryStats(storeId);
+    await expect.poll(() => stockBadge.read(storeId)).toEqual({ lowStockCount: lowStock, outOfStockCount: outOfStock });
+    return lowStock + outOfStock;
+  };
+  const before = await isRight();
+  await sell(cocoaFor(1000, 'cash'));
+  expect(await isRight()).toBe(before + 1);
+  for (let left = 22; left > 0; left -= 2) await sell(cocoaFor(1000, 'cash'));
+  expect(await isRight()).toBe(before + 1);
+  stop();
 });

@@ -34,15 +34,15 @@ export async function loadProductAtPlace(productId: string, locationId: string) 
 
 export type ProductAtPlace = Awaited<ReturnType<typeof loadProductAtPlace>>;
 
-/** Whether the outlet or its organisation has a warehouse in use. */
-export async function outletHasWarehouse(storeId: string): Promise<boolean> {
+/** Those in use, of the outlet or its organisation. */
+export async function countWarehouses(storeId: string): Promise<number> {
   const found = await withLocalDb((db) =>
-    db.getFirstAsync(
-      `SELECT 1 FROM inventory_locations
+    db.getFirstAsync<{ count: number }>(
+      `SELECT COUNT(*) AS count FROM inventory_locations
        WHERE location_type = 'warehouse' AND deleted_at IS NULL AND COALESCE(is_active, 1) != 0
-         AND (store_id = ?1 OR merchant_id = (SELECT merchant_id FROM stores WHERE id = ?1)) LIMIT 1`,
+         AND (store_id = ?1 OR merchant_id = (SELECT merchant_id FROM stores WHERE id = ?1))`,
       [storeId],
     ),
   );
-  return Boolean(found);
+  return found?.count ?? 0;
 }

@@ -139,9 +139,16 @@ export async function getInventoryStats(storeId: string): Promise<InventoryStats
   return stats ?? { totalProducts: 0, inStock: 0, lowStock: 0, outOfStock: 0, totalValue: 0 };
 }
 
-export async function loadInventoryAlertCounts(storeId: string) {
-  const { lowStock, outOfStock } = await getInventoryStats(storeId);
-  return { lowStockCount: lowStock, outOfStockCount: outOfStock };
+/** The products that run low or are out: of all, or of those named. */
+export function listInventoryAlerts(storeId: string, productIds?: readonly string[]) {
+  const { clause, bindParams } = buildInventoryListFilterClause({ storeId, stockFilter: 'low_or_out' });
+  const named = productIds ? 'AND p.id IN (SELECT value FROM json_each(?))' : '';
+  return withLocalDb((db) =>
+    db.getAllAsync<{ id: string; isOut: 0 | 1 }>(
+      `SELECT p.id, ${STOCK_CONDITIONS.out_of_stock} AS isOut ${FROM} WHERE ${clause} ${named}`,
+      [...outletFloorStockBinds(storeId), ...bindParams, ...(productIds ? [JSON.stringify(productIds)] : [])],
+    ),
+  );
 }
 
 /** Null for a product whose stock the outlet may not adjust. */

@@ -1,5 +1,5 @@
-import { useLocalData, useServerData } from '@/components/data';
-import { outletHasWarehouse } from '@/services/stock/adjustable-product';
+import { useServerData } from '@/components/data';
+import { useWarehouseAvailability } from '@/components/stock/use-warehouse-availability';
 import { getLocationAvailability } from '@/services/stock/warehouses';
 
 interface Asked {
@@ -11,11 +11,7 @@ interface Asked {
 
 /** The line of advice above the adjustment form. */
 export function useFloorGuidance({ storeId, productId, isOpening, mayRead }: Asked): string | null {
-  const { data: hasWarehouse } = useLocalData(
-    storeId ? `has-warehouse:${storeId}` : null,
-    ['inventory_locations'],
-    () => outletHasWarehouse(storeId ?? ''),
-  );
+  const { hasWarehouseNodes } = useWarehouseAvailability();
   const isAsked = mayRead && !isOpening && storeId && productId;
   const { data: floor } = useServerData(isAsked ? `availability:${storeId}:${productId}` : null, () =>
     getLocationAvailability('floor', productId ?? ''),
@@ -23,5 +19,5 @@ export function useFloorGuidance({ storeId, productId, isOpening, mayRead }: Ask
   if (isOpening) return 'Count what is on the shelf now. This is the first stock for this product.';
   if (floor)
     return `Floor stock (base units) • On hand ${floor.onHand} • Reserved ${floor.reserved} • Available ${floor.available}`;
-  return hasWarehouse ? 'Count goods or record damage. New stock goes to Receiving.' : null;
+  return hasWarehouseNodes ? 'Count goods or record damage. New stock goes to Receiving.' : null;
 }

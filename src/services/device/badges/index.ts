@@ -5,15 +5,15 @@ import { queryStoreOutstandingCredit } from '@/services/customers/directory';
 import { checkUnreadMessages } from '@/services/messages/unread-messages';
 import { countOpenChequesForStore } from '@/services/receivables/cheques/list';
 import { countFulfilmentPipeline } from '@/services/sales/records/summaries';
-import { loadInventoryAlertCounts } from '@/services/stock/inventory-list';
 import { syncService } from '@/services/sync/sync-service';
 import { defineBadge, inTables } from './loader';
+import { countStockAlerts } from './stock-alerts';
 
 export type { Badge } from './loader';
 
 export const stockBadge = defineBadge({
   name: 'stock alerts',
-  count: loadInventoryAlertCounts,
+  count: countStockAlerts,
   isChangedBy: inTables('inventory', 'inventory_balances', 'products'),
 });
 

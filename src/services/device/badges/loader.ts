@@ -6,10 +6,12 @@ import { syncEvents } from '@/stores/sync-events';
 const SETTLE_MS = 300;
 const EVERY_MS = 300_000;
 const LEAST_PAUSE_MS = 2000;
+const MOST_CHANGES_KEPT = 50;
 
 interface BadgeRule<Subject, Count> {
   name: string;
-  count(subject: Subject): Promise<Count>;
+  /** With the changes since the last count, or null when anything may have changed. */
+  count(subject: Subject, changes: readonly LocalDataEvent[] | null): Promise<Count>;
   isChangedBy?(event: LocalDataEvent): boolean;
   /** For what a cycle changes without telling the screens. */
   afterSync?: boolean;
@@ -60,6 +62,7 @@ interface Counter<Count> {
 /** One count at a time, none in the background. A change during a count brings one more; a failure keeps the last. */
 function startCounter<Subject, Count>(rule: BadgeRule<Subject, Count>, subject: Subject): Counter<Count> {
   let isStale = true;
+  let changes: LocalDataEvent[] | null = null;
   let isBusy = false;
   let countedAt = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -73,7 +76,12 @@ function startCounter<Subject, Count>(rule: BadgeRule<Subject, Count>, subject: 
   async function countOnce(): Promise<void> {
     isStale = false;
     countedAt = Date.now();
-    await rule.count(subject).then(publish, (error) => console.warn(`[badges] Could not count ${rule.name}`, error));
+    const counted = changes;
+    changes = [];
+    await rule.count(subject, counted).then(publish, (error) => {
+      console.warn(`[badges] Could not count ${rule.name}`, error);
+      changes = null;
+    });
     isBusy = false;
     schedule(SETTLE_MS);
   }
@@ -84,14 +92,15 @@ function startCounter<Subject, Count>(rule: BadgeRule<Subject, Count>, subject: 
     for (const listener of [...counter.listeners]) listener();
   }
 
-  function markStale(): void {
+  function markStale(change?: LocalDataEvent): void {
+    changes = change && changes && changes.length < MOST_CHANGES_KEPT ? [...changes, change] : null;
     isStale = true;
     schedule(SETTLE_MS);
   }
 
-  const interval = setInterval(markStale, rule.everyMs ?? EVERY_MS);
+  const interval = setInterval(() => markStale(), rule.everyMs ?? EVERY_MS);
   const subscriptions = [
-    localDataEvents.subscribe((event) => rule.isChangedBy?.(event) && markStale()),
+    localDataEvents.subscribe((event) => rule.isChangedBy?.(event) && markStale(event)),
     syncEvents.subscribe((isSyncing) => !isSyncing && rule.afterSync && markStale()),
     subscribeToAppState(() => (isStale || Date.now() - countedAt >= LEAST_PAUSE_MS) && markStale()),
   ];

@@ -1,0 +1,82 @@
+/**
+ * What the frame's badges ask of the database for one sale, with all of them counting in two places.
+ * Run: npx tsx bench/badges.ts
+ */
+import { delay } from '@/lib/dates/time';
+import * as badges from '@/services/device/badges';
+import { paymentService } from '@/services/sales/tenders';
+import { syncEvents } from '@/stores/sync-events';
+import { addPastSales, LONG_HISTORY, openLargeOutlet } from './local-outlet';
+import { bestMs, judge, print } from './report';
+import { snapshotId, OUTLET_ID as storeId } from './snapshot-data';
+
+console.log = console.info = () => {};
+const { db, queriesOf } = await openLargeOutlet();
+await addPastSales(db, 0, LONG_HISTORY);
+
+const SETTLED_MS = 2000;
+
+async function sell(): Promise<void> {
+  const cartItems = [
+    { product_id: snapshotId('00000001', 7), product_name: 'Rice', quantity: 2, unit_price_cents: 1250 },
+  ];
+  const metadata = { store_id: storeId, total_cents: 2500, cartItems };
+  const { success, message } = await paymentService.processPayment({
+    method: 'cash',
+    amount: 2500,
+    currency: 'GHS',
+    metadata,
+  });
+  if (!success) throw new Error(message);
+}
+
+/** With the end of the cycle that sends it. */
+const queriesOfSale = () =>
+  queriesOf(async () => {
+    await sell();
+    await delay(SETTLED_MS);
+    syncEvents.emit(false);
+    await delay(SETTLED_MS);
+  });
+
+const followAll = () => [
+  badges.stockBadge.follow(storeId, () => {}),
+  badges.ordersBadge.follow({ storeId }, () => {}),
+  badges.chequesBadge.follow(storeId, () => {}),
+  badges.debtorsBadge.follow({ storeId }, () => {}),
+  badges.outboxBadge.follow(storeId, () => {}),
+  badges.brandingBadge.follow(storeId, () => {}),
+];
+
+await sell();
+const ofSaleAlone = await queriesOfSale();
+const followers: (() => void)[] = [];
+const firstCounts = await queriesOf(async () => {
+  followers.push(...followAll(), ...followAll());
+  await delay(SETTLED_MS);
+});
+const withBadges = await queriesOfSale();
+for (const stop of followers) stop();
+const ofBadges = [...withBadges];
+for (const { sql } of ofSaleAlone) {
+  const own = ofBadges.findIndex((query) => query.sql === sql);
+  if (own >= 0) ofBadges.splice(own, 1);
+}
+judge('statements for badges after a sale and its sync', ofBadges.length, 8);
+judge(
+  '  together, ms',
+  await bestMs(5, () => Promise.all(ofBadges.map(({ sql, params }) => db.getAllAsync(sql, params)))),
+  10,
+);
+print('The first count of each:');
+
+let scans = 0;
+for (const { sql, params } of firstCounts) {
+  const plan = await db.getAllAsync<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql}`, params);
+  const readsHistory = /FROM (sales|transactions|credit_transactions)\b/.test(sql);
+  const isOnOpenRowsOnly = plan.some(({ detail }) => /idx_sales_pipeline|idx_credit_transactions_cheques/.test(detail));
+  if (readsHistory && !isOnOpenRowsOnly) scans += 1;
+  const ms = await bestMs(5, () => db.getAllAsync(sql, params));
+  print(`  ${ms.toFixed(1)} ms from ${/FROM (\w+)/.exec(sql)?.[1]}`);
+}
+judge('counts that go over all sales or the whole ledger', scans, 0);
