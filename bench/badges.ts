@@ -30,12 +30,9 @@ async function sell(): Promise<void> {
   if (!success) throw new Error(message);
 }
 
-/** With the end of the cycle that sends it. */
 const queriesOfSale = () =>
   queriesOf(async () => {
     await sell();
-    await delay(SETTLED_MS);
-    syncEvents.emit(false);
     await delay(SETTLED_MS);
   });
 
@@ -48,7 +45,8 @@ const followAll = () => [
   badges.brandingBadge.follow(storeId, () => {}),
 ];
 
-await sell();
+// The first sale asks more than later ones.
+await queriesOfSale();
 const ofSaleAlone = await queriesOfSale();
 const followers: (() => void)[] = [];
 const firstCounts = await queriesOf(async () => {
@@ -56,18 +54,23 @@ const firstCounts = await queriesOf(async () => {
   await delay(SETTLED_MS);
 });
 const withBadges = await queriesOfSale();
+const ofCycleEnd = await queriesOf(async () => {
+  syncEvents.emit(false);
+  await delay(SETTLED_MS);
+});
 for (const stop of followers) stop();
 const ofBadges = [...withBadges];
 for (const { sql } of ofSaleAlone) {
   const own = ofBadges.findIndex((query) => query.sql === sql);
   if (own >= 0) ofBadges.splice(own, 1);
 }
-judge('statements for badges after a sale and its sync', ofBadges.length, 8);
+judge('statements for badges after a sale', ofBadges.length, 6);
 judge(
   '  together, ms',
   await bestMs(5, () => Promise.all(ofBadges.map(({ sql, params }) => db.getAllAsync(sql, params)))),
   10,
 );
+judge('statements for badges after a sync', ofCycleEnd.length, 6);
 print('The first count of each:');
 
 let scans = 0;
