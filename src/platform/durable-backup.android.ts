@@ -9,6 +9,10 @@ const FOLDER = 'VeskPOS';
 const NAME = 'pending-uploads.json';
 
 export const durableBackup: DurableBackup = {
+  async read() {
+    const files = DOWNLOADS_FOLDERS.map((downloads) => new File(downloads, FOLDER, NAME));
+    return files.find((file) => file.exists)?.text() ?? null;
+  },
   async write(text) {
     for (const downloads of DOWNLOADS_FOLDERS) {
       try {

@@ -7,6 +7,7 @@ import {
 import { initObservability } from '@/lib/diagnostics/error-reporting';
 import { firstScreen } from '@/platform/first-screen';
 import { getUpdateAdapter } from '@/services/device/app-updates';
+import { finishInterruptedInstall } from '@/services/device/replace-data/interrupted';
 import { startIdleLogoutChecks } from '@/services/session/idle-logout';
 import { installQuitSignOutGuard } from '@/services/session/shutdown-marks';
 import { primeUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
@@ -37,9 +38,8 @@ export function startApplication(): () => void {
   openDatabase().catch(() => {
     // Whoever needs the database next opens it again, and says what is wrong.
   });
-  useAuthStore
-    .getState()
-    .checkAuth()
+  finishInterruptedInstall()
+    .then(() => useAuthStore.getState().checkAuth())
     .catch((error) => console.error('[RootLayout] Auth check failed:', error));
 
   stops.push(startBackground());

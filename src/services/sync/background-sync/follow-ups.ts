@@ -2,13 +2,17 @@ import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import { listAnomalyKinds } from '@/lib/sync/anomaly';
 import type { SyncCycleResult } from '@/lib/sync/cycle-result';
 import { anomalyDetectionService } from '@/services/sync/anomalies';
-import { backupPendingUploadsAfterSyncCycle } from '@/services/sync/emergency-rescue-service';
+import {
+  backupPendingUploadsAfterSyncCycle,
+  restorePendingUploadsBackupIfNeeded,
+} from '@/services/sync/emergency-rescue-service';
 import { runIntegrityAfterSyncCycle } from '@/services/sync/local-data-integrity';
 import { getLastPullServerCounts, isServerCounts } from '@/services/sync/server-counts';
 import { runOwedReloads } from '@/services/sync/server-refresh';
 import { syncService } from '@/services/sync/sync-service';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { isMidSale } from '@/stores/till';
+import { requestFollowUpSync } from '.';
 import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';
 import type { SyncCycleContext } from './cycle-context';
 import { maybePurgeSyncedQueueDaily } from './daily-purge';
@@ -27,6 +31,7 @@ const FOLLOW_UPS: readonly FollowUp[] = [
   maybePurgeSyncedQueueDaily,
   logCycle,
   reportHealth,
+  restoreWhatIsOwed,
   backUpUnsentWork,
   sendWaitingReports,
   comparePriceBooks,
@@ -73,6 +78,18 @@ function reportHealth(result: SyncCycleResult, { session, signal }: SyncCycleCon
   if (!didSync || isKnown) return;
   lastHeartbeat = { news, atMs: Date.now() };
   void reportSyncHealthHeartbeat(result, { signal });
+}
+
+let isRestoring = false;
+
+/** What an earlier database of this device left unsent comes back after a wipe or a reinstall, and goes out next. */
+function restoreWhatIsOwed({ didSync }: SyncCycleResult, { session }: SyncCycleContext): void {
+  if (isRestoring || !session.storeId) return;
+  isRestoring = true;
+  void restorePendingUploadsBackupIfNeeded(session.storeId, { askServer: didSync }).then(({ restored }) => {
+    isRestoring = false;
+    if (restored) requestFollowUpSync();
+  });
 }
 
 const BACKUP_INTERVAL_MS = 60_000;

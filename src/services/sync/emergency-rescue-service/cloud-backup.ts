@@ -2,8 +2,10 @@ import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { ApiError } from '@/lib/api/api-error';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import { isRecord } from '@/lib/values/guards';
 import { keyValueStore } from '@/platform/key-value';
 import { type ApiRequestOptions, apiClient } from '@/services/api';
+import { readRescuePack } from './parse-pack';
 import { buildRescuePack, type RescuePack, rowOwnerStoreId } from './rescue-pack';
 
 /** The outlets for which the server holds a backup of this device. */
@@ -18,34 +20,73 @@ const QUIETLY: ApiRequestOptions = {
 
 type CloudOutcome = 'ok' | 'denied' | 'failed';
 
+/** False for an outlet whose backup at the server may be another database's, and hasn't been restored. */
+export type MayReplace = (storeId: string) => Promise<boolean>;
+
 /** Each outlet gets only its own rows. True when all that this session may upload has arrived. */
-export async function uploadOutletPacksToCloud(pack: RescuePack, items: readonly OutboxEntry[]): Promise<boolean> {
+export async function uploadOutletPacksToCloud(
+  pack: RescuePack,
+  items: readonly OutboxEntry[],
+  mayReplace: MayReplace,
+): Promise<boolean> {
   const groups = groupByOutlet(items, pack.storeId);
+  const { deviceId, databaseId } = pack;
   const uploaded: string[] = [];
   let isWhole = true;
   for (const [storeId, rows] of groups) {
-    const outcome = await uploadPendingUploadsBackupToCloud(
-      await buildRescuePack({ storeId, deviceId: pack.deviceId, items: rows, proofs: 'store', scope: 'outlet' }),
-    );
+    const outcome = (await mayReplace(storeId))
+      ? await uploadPendingUploadsBackupToCloud(
+          await buildRescuePack({ storeId, deviceId, databaseId, items: rows, proofs: 'store', scope: 'outlet' }),
+        )
+      : 'denied';
     if (outcome === 'ok') uploaded.push(storeId);
     else if (outcome === 'failed' || storeId === pack.storeId) isWhole = false;
   }
-  const kept = await clearCloudBackupsExcept([...groups.keys()]);
+  const kept = await clearCloudBackupsExcept([...groups.keys()], mayReplace);
   await writeCloudBackupOwners([...kept, ...uploaded]);
   return isWhole;
 }
 
-export function clearPendingUploadsBackupFromCloud(storeId: string): Promise<CloudOutcome> {
+/** Null when the server has none for this person, or one that no release could read. Fails when it doesn't say. */
+export async function downloadPendingUploadsBackupFromCloud(storeId: string): Promise<RescuePack | null> {
+  let answer: unknown;
+  const outcome = await callCloud('Cloud download', async () => {
+    answer = await apiClient.get(backupPath(storeId, await getOrCreateDeviceId()), undefined, QUIETLY).catch(ifAbsent);
+  });
+  if (outcome !== 'ok') throw new Error('The backup at the server could not be fetched.');
+  if (!isRecord(answer) || !answer.pack) return null;
+  try {
+    return readRescuePack(answer.pack);
+  } catch (error) {
+    console.warn('[PendingUploadsBackup] Cloud download failed', error);
+    return null;
+  }
+}
+
+function ifAbsent(error: unknown): null {
+  if (error instanceof ApiError && error.statusCode === 404) return null;
+  throw error;
+}
+
+export async function clearPendingUploadsBackupFromCloud(
+  storeId: string,
+  mayReplace: MayReplace,
+): Promise<CloudOutcome> {
+  if (!(await mayReplace(storeId))) return 'denied';
   return callCloud('Cloud clear', async () =>
     apiClient.delete(backupPath(storeId, await getOrCreateDeviceId()), undefined, undefined, QUIETLY),
   );
 }
 
 /** False when one is left for the next time. */
-export async function clearRecordedCloudBackups(): Promise<boolean> {
-  const kept = await clearCloudBackupsExcept([]);
+export async function clearRecordedCloudBackups(mayReplace: MayReplace): Promise<boolean> {
+  const kept = await clearCloudBackupsExcept([], mayReplace);
   await writeCloudBackupOwners(kept);
   return kept.length === 0;
+}
+
+export async function recordCloudBackupOwners(ids: readonly string[]): Promise<void> {
+  await writeCloudBackupOwners([...(await readCloudBackupOwners()), ...ids]);
 }
 
 function groupByOutlet(items: readonly OutboxEntry[], ownStoreId: string): Map<string, OutboxEntry[]> {
@@ -61,11 +102,12 @@ function groupByOutlet(items: readonly OutboxEntry[], ownStoreId: string): Map<s
 }
 
 /** Gives the outlets that stay listed. One whose backup couldn't be reached stays too, for the next time. */
-async function clearCloudBackupsExcept(storeIds: readonly string[]): Promise<string[]> {
+async function clearCloudBackupsExcept(storeIds: readonly string[], mayReplace: MayReplace): Promise<string[]> {
   const needed = storeIds.map(normalizeId);
   const kept: string[] = [];
   for (const owner of await readCloudBackupOwners()) {
-    if (needed.includes(owner) || (await clearPendingUploadsBackupFromCloud(owner)) === 'failed') kept.push(owner);
+    if (needed.includes(owner) || (await clearPendingUploadsBackupFromCloud(owner, mayReplace)) === 'failed')
+      kept.push(owner);
   }
   return kept;
 }
@@ -93,7 +135,7 @@ async function callCloud(label: string, call: () => Promise<unknown>): Promise<C
 
 const storeKeys = (ids: readonly unknown[]) => [...new Set(ids.flatMap((id) => normalizeId(id) ?? []))];
 
-async function readCloudBackupOwners(): Promise<string[]> {
+export async function readCloudBackupOwners(): Promise<string[]> {
   try {
     const owners: unknown = JSON.parse((await keyValueStore.getItem(OWNERS_KEY)) ?? '[]');
     return Array.isArray(owners) ? storeKeys(owners) : [];

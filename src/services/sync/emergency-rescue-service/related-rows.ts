@@ -14,12 +14,13 @@ const RELATED_TABLES = [
   { table: 'credit_transactions', column: 'id', ids: 'credits' },
 ] as const;
 
-type WholeRow = Record<string, unknown>;
+export type WholeRow = Record<string, unknown>;
 
 /** A table is there when at least one change refers to it. */
 export type RelatedRows = Partial<Record<(typeof RELATED_TABLES)[number]['table'], WholeRow[]>>;
 
-export function readRelatedRows(items: readonly OutboxEntry[]): Promise<RelatedRows> {
+export async function readRelatedRows(items: readonly OutboxEntry[]): Promise<RelatedRows> {
+  if (items.length === 0) return {};
   const referred = items.map(referredIds);
   return withLocalDb(async (db) => {
     const related: RelatedRows = {};

@@ -10,8 +10,8 @@ import { decodeOutboxAuthorTokenClaims } from '@/lib/sync/row-author';
 import { queuedRowOwnerStoreId, queuedRowOwnerUserId } from '@/lib/sync/row-owner';
 import { type RelatedRows, readRelatedRows } from './related-rows';
 
-const FORMAT = 'vesk-pos-pending-uploads';
-const FORMAT_VERSION = 1;
+export const FORMAT = 'vesk-pos-pending-uploads';
+export const FORMAT_VERSION = 1;
 
 /** Which author tokens a pack keeps. "store": those of its own outlet, for a copy that leaves the application. */
 export type ProofMode = 'all' | 'store' | 'none';
@@ -37,9 +37,14 @@ export interface RescuePack {
   queue: RescueQueueRow[];
   related: RelatedRows;
   counts: Record<'queue' | 'transactions' | 'sales' | 'customers' | 'creditTransactions', number>;
+  /** Of a silent backup: the database that it follows. */
+  databaseId?: string;
+  /** Only in what is left for support when the database can't be read. */
+  resetWarning?: 'local_database_unreadable_last_backup_only' | 'local_database_unreadable_no_backup';
+  otherOutletCloudPacks?: string[];
 }
 
-interface PackOptions extends Pick<RescuePack, 'storeId' | 'scope'> {
+interface PackOptions extends Pick<RescuePack, 'storeId' | 'scope' | 'databaseId'> {
   items: readonly OutboxEntry[];
   proofs?: ProofMode;
   /** This device's, unless it is given. */
@@ -70,6 +75,7 @@ export async function buildRescuePack(options: PackOptions): Promise<RescuePack>
       customers: related.customers?.length ?? 0,
       creditTransactions: related.credit_transactions?.length ?? 0,
     },
+    databaseId: options.databaseId,
   };
 }
 
@@ -128,6 +134,11 @@ function withDeciderProofs(text: string, mayStay: (token: unknown) => boolean): 
   const reduced = JSON.stringify(payload, (key, value) => (key === 'author_token' && !mayStay(value) ? null : value));
   return reduced === JSON.stringify(payload) ? text : reduced;
 }
+
+export const verifyRescuePackChecksum = (pack: RescuePack): boolean => computeChecksum(pack) === pack.checksum;
+
+export const isPackOfOutlet = (pack: RescuePack, storeId: string): boolean =>
+  normalizeId(storeId) !== null && normalizeId(pack.storeId) === normalizeId(storeId);
 
 function computeChecksum({ storeId, queue, exportedAt }: Pick<RescuePack, 'storeId' | 'queue' | 'exportedAt'>): string {
   return bytesToHex(sha256(utf8ToBytes(JSON.stringify([storeId, queue.map(({ id }) => id), exportedAt]))));

@@ -1,9 +1,9 @@
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { durableBackup } from '@/platform/durable-backup';
 import { textFile } from '@/platform/files';
 import { keyValueStore } from '@/platform/key-value';
-import { clearPendingUploadsBackupFromCloud, uploadOutletPacksToCloud } from './cloud-backup';
-import { type RescuePack, withPackProofs } from './rescue-pack';
+import { getRuntimeTarget } from '@/platform/runtime';
+import { parseRescuePackJson } from './parse-pack';
+import { type RescuePack, verifyRescuePackChecksum, withPackProofs } from './rescue-pack';
 
 /** It must outlive a wipe of the device's data, which takes the keys that begin with "sync:" or "pos:". */
 const BACKUP_KEY = 'rescue:pending-uploads:v1';
@@ -16,21 +16,51 @@ const LONGEST_ENTRY = 1_000_000;
 
 const backupFile = () => textFile('documents', 'pending-uploads-backup.json');
 
+export interface FoundBackup {
+  pack: RescuePack;
+  source: 'local' | 'electron-documents' | 'android-downloads' | 'cloud';
+}
+
 /** Only the two copies inside the application must succeed. */
-export async function writeSilentPendingUploadsBackup(
-  pack: RescuePack,
-  items: readonly OutboxEntry[],
-): Promise<{ cloudUploaded: boolean }> {
+export async function writeSilentPendingUploadsBackup(pack: RescuePack): Promise<void> {
   const text = JSON.stringify(pack);
   await backupFile().write(text);
   await (text.length > LONGEST_ENTRY ? keyValueStore.removeItem(BACKUP_KEY) : keyValueStore.setItem(BACKUP_KEY, text));
   await durableBackup
     .write(JSON.stringify(withPackProofs(pack, 'store')))
     .catch((error: unknown) => console.warn('[PendingUploadsBackup] Durable copy failed', error));
-  return { cloudUploaded: await uploadOutletPacksToCloud(pack, items) };
 }
 
-export async function clearSilentPendingUploadsBackup(storeId?: string | null): Promise<void> {
+/** The first whole copy on this device. Fails when there is none and the file didn't answer: it may be there. */
+export async function readSilentPendingUploadsBackup(): Promise<FoundBackup | null> {
+  const failures: unknown[] = [];
+  const durable = getRuntimeTarget() === 'native' ? 'android-downloads' : 'electron-documents';
+  const places = [
+    [
+      'local',
+      () =>
+        backupFile()
+          .read()
+          .catch((error: unknown) => void failures.push(error)),
+    ],
+    ['local', () => keyValueStore.getItem(BACKUP_KEY)],
+    [durable, () => durableBackup.read()],
+  ] as const;
+  for (const [source, read] of places) {
+    try {
+      const text = await read();
+      if (!text) continue;
+      const pack = parseRescuePackJson(text);
+      if (!verifyRescuePackChecksum(pack)) throw new Error('Its checksum is wrong.');
+      return { pack, source };
+    } catch (error) {
+      console.warn('[PendingUploadsBackup] A copy could not be read', source, error);
+    }
+  }
+  if (failures.length > 0) throw failures[0];
+  return null;
+}
+
+export async function clearSilentPendingUploadsBackup(): Promise<void> {
   await Promise.allSettled([backupFile().remove(), keyValueStore.removeItem(BACKUP_KEY), durableBackup.clear()]);
-  if (storeId) await clearPendingUploadsBackupFromCloud(storeId);
 }

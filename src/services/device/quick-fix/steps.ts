@@ -1,0 +1,66 @@
+import { getOrCreateDeviceId } from '@/lib/access/device-utils';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { getRuntimeTarget } from '@/platform/runtime';
+import { authService } from '@/services/access/auth';
+import { backupBeforeApplyUpdate } from '@/services/device/app-updates/before-update';
+import { runSchemaHandshake, type SchemaHandshakeResult } from '@/services/sync/schema-handshake';
+import { useQuickFixStore } from '@/stores/quick-fix-store';
+import { useSyncAttentionStore } from '@/stores/sync-attention-store';
+import { appUpdateText } from './texts';
+
+export type FixPhase =
+  'starting' | 'checking' | 'saving' | 'clearing' | 'preparing' | 'updating_app' | 'done' | 'failed';
+export type Report = (phase: FixPhase, message: string) => void;
+
+/** "reloading": an update of the application has taken over. */
+export type FixEnd = 'done' | 'reloading';
+
+export async function shakeHands(forceLocalSchemaReconcile = false): Promise<SchemaHandshakeResult> {
+  await authService.ensureActiveServerSession();
+  return runSchemaHandshake({
+    token: await secureStorage.getAuthToken(),
+    deviceId: await getOrCreateDeviceId(),
+    storeId: await secureStorage.getCurrentStoreId(),
+    forceLocalSchemaReconcile,
+  });
+}
+
+/** The assistant must not open again for what is solved. */
+export function endEpisode(): void {
+  useSyncAttentionStore.getState().clearPendingPull();
+  useQuickFixStore.getState().resetAutoEpisode();
+}
+
+export async function updateApp(report: Report): Promise<FixEnd> {
+  report('updating_app', 'Getting the latest update…');
+  await refreshWebAppFiles();
+  endEpisode();
+  return 'reloading';
+}
+
+/** Takes the newest version that this target can get by itself. */
+export async function refreshWebAppFiles(): Promise<void> {
+  await backupBeforeApplyUpdate();
+  const runtime = getRuntimeTarget();
+  if (runtime === 'native') return reloadWithNewestBundle();
+  if (runtime === 'web-electron') {
+    const { electronUpdateService } = await import('@/services/device/app-updates/electron-update-service');
+    return electronUpdateService.applyUpdate();
+  }
+  const { pwaUpdateService } = await import('@/services/device/app-updates/pwa-update-service');
+  if (!(await pwaUpdateService.checkForUpdate()).updateAvailable) throw new Error(appUpdateText());
+  await pwaUpdateService.prepareUpdate();
+  await pwaUpdateService.applyUpdate();
+}
+
+async function reloadWithNewestBundle(): Promise<void> {
+  const updates = await import('@/services/device/app-updates/ota-updates');
+  if (updates.isUpdatesEnabled()) {
+    await updates
+      .checkAndDownloadUpdate()
+      .catch((error) => console.warn('[webRecoveryService] Native OTA check failed during recovery', error));
+  }
+  await updates
+    .reloadApp()
+    .catch((error) => console.warn('[webRecoveryService] Native reload unavailable; continuing in-process', error));
+}

@@ -1,0 +1,75 @@
+import { withLocalDb } from '@/db';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { normalizeId } from '@/lib/ids/normalize-id';
+import { textFile } from '@/platform/files';
+import { keyValueStore } from '@/platform/key-value';
+import { withWebLock } from '@/platform/web-lock';
+import { restorePendingUploadsBackupIfNeeded } from '@/services/sync/emergency-rescue-service';
+import { localStoreService } from '@/services/sync/local-store';
+import { storeService } from '@/services/sync/store';
+import { INSTALL_OWED_KEY } from './interrupted';
+import { type Progress, type Snapshot, shopProgress } from './snapshots';
+
+interface Install {
+  snapshots: readonly Snapshot[];
+  /** The outlets that the old database held. */
+  formerStoreIds: readonly string[];
+}
+
+const keptFile = () => textFile('documents', 'snapshots-to-install.json');
+
+/** A tab that starts meanwhile must not take the work of another for an interrupted one. */
+export const withInstallToItself = <T>(work: () => Promise<T>): Promise<T> => withWebLock('replace-device-data', work);
+
+export async function keepSnapshots(snapshots: readonly Snapshot[]): Promise<Install> {
+  const former = await withLocalDb((db) => db.getAllAsync<{ id: string }>('SELECT id FROM stores')).catch(() => []);
+  const install = { snapshots, formerStoreIds: former.map(({ id }) => id) };
+  await keptFile().write(JSON.stringify(install));
+  await keyValueStore.setItem(INSTALL_OWED_KEY, '1');
+  return install;
+}
+
+export async function dropKeptSnapshots(): Promise<void> {
+  await keyValueStore.removeItem(INSTALL_OWED_KEY);
+  await keptFile().remove();
+}
+
+export function installKeptSnapshots(): Promise<void> {
+  return withInstallToItself(async () => {
+    const text = await keptFile().read();
+    await (text ? installSnapshots(JSON.parse(text), () => {}) : dropKeptSnapshots());
+  });
+}
+
+/** Needs no network, and may run again: an outlet that has its data is left alone. */
+export async function installSnapshots({ snapshots, formerStoreIds }: Install, progress: Progress): Promise<void> {
+  // With this note beside its bare name, an outlet would open offline as an empty till.
+  for (const id of formerStoreIds) if (!(await hasTeam(id))) await storeService.clearBootstrapMetadata(id);
+
+  const openId = normalizeId(await secureStorage.getCurrentStoreId());
+  for (const [index, snapshot] of snapshots.entries()) {
+    const { id, payload } = snapshot;
+    if ((await hasTeam(id)) && (await storeService.getBootstrapMetadata(id))) continue;
+    progress(shopProgress('Installing', snapshot, index, snapshots.length));
+    // First: the snapshot is written around what is unsent, and takes it off the server's stock.
+    const restore = await restorePendingUploadsBackupIfNeeded(id, { askServer: false });
+    if (!restore.ok) console.warn('[webRecoveryService] Silent restore after wipe failed', restore.error);
+    await storeService.downloadAndBootstrapStore(id, {
+      preparedPayload: payload,
+      force: true,
+      skipPreSync: true,
+      skipCatchUp: true,
+      onProgress: ({ stage, message }) => stage === 'importing' && progress(message),
+    });
+    if (id === openId) await localStoreService.markActiveStore(id);
+  }
+  await dropKeptSnapshots();
+}
+
+/** Only a snapshot brings the team; the outlet's own row also comes with the list of outlets. */
+async function hasTeam(storeId: string): Promise<boolean> {
+  const member = await withLocalDb((db) =>
+    db.getFirstAsync('SELECT 1 FROM store_members WHERE store_id = ?', [storeId]),
+  );
+  return member !== null;
+}

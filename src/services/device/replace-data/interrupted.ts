@@ -1,0 +1,15 @@
+import { keyValueStore } from '@/platform/key-value';
+
+/** Set while snapshots wait in their file. It outlives the wipe, and costs every start only one look. */
+export const INSTALL_OWED_KEY = 'rescue:install-owed:v1';
+
+/** At the start, before anybody asks for an outlet: a device that died after its wipe gets its data, also offline. */
+export async function finishInterruptedInstall(): Promise<void> {
+  try {
+    if (!(await keyValueStore.getItem(INSTALL_OWED_KEY))) return;
+    const { installKeptSnapshots } = await import('./install');
+    await installKeptSnapshots();
+  } catch (error) {
+    console.warn('[DeviceRestore] The interrupted install could not be finished', error);
+  }
+}

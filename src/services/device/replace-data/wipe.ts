@@ -1,0 +1,46 @@
+import { clearLocalDatabaseStorage, getLocalDb, reinitializeLocalDbAfterWipe, withLocalDb } from '@/db';
+import { acquireExclusiveWriter } from '@/db/exclusive-writer';
+import { waitForWritesToEnd } from '@/db/turn-queue';
+import { delay } from '@/lib/dates/time';
+import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
+import { resetUnauthenticatedLandingCache } from '@/services/session/unauthenticated-landing';
+import { withBackupsToItself } from '@/services/sync/emergency-rescue-service/take-over';
+
+/** The outbox rows that are safe elsewhere; "unreadable" when a person has agreed to do without them. */
+export type SavedRows = readonly { id: string; payload: string | null }[] | 'unreadable';
+
+/** A write that another tab began as the file was taken from it still reaches the database. */
+const OTHER_TABS_SETTLE_MS = 100;
+
+/** Deletes the database, unless it holds a change that isn't saved. Nobody in any tab writes between look and wipe. */
+export function wipeUnlessUnsaved(saved: SavedRows): Promise<'wiped' | 'unsaved'> {
+  return withBackupsToItself(async () => {
+    const release = await acquireExclusiveWriter();
+    try {
+      await waitForWritesToEnd();
+      await delay(OTHER_TABS_SETTLE_MS);
+      if (saved !== 'unreadable' && (await hasRowBeyond(saved))) return 'unsaved';
+      resetUnauthenticatedLandingCache();
+      await clearLocalDatabaseStorage();
+      // Still under the lock: a sale that waited must not have its connection closed under it.
+      await reinitializeLocalDbAfterWipe();
+      return 'wiped';
+    } finally {
+      release();
+    }
+  });
+}
+
+async function hasRowBeyond(saved: Exclude<SavedRows, 'unreadable'>): Promise<boolean> {
+  const payloads = new Map(saved.map(({ id, payload }) => [id, payload ?? '{}']));
+  const db = await getLocalDb();
+  const open = await db.getAllAsync<{ id: string; payload: string | null }>(
+    `SELECT id, payload FROM sync_queue WHERE ${OPEN_ROW_SQL}`,
+  );
+  return open.some(({ id, payload }) => payloads.get(id) !== (payload ?? '{}'));
+}
+
+/** False when the old file is still there. Its outbox proves nothing: another tab may have sold since. */
+export async function isDatabaseNew(): Promise<boolean> {
+  return (await withLocalDb((db) => db.getFirstAsync('SELECT 1 FROM store_members'))) === null;
+}
