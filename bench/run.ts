@@ -6,6 +6,7 @@ const BENCHES = [
   'pull-apply',
   'outbox',
   'drift',
+  'rescue',
   'sale',
   'history',
   'orders',

@@ -1,1 +1,1 @@
-export { SyncScreen as default } from '@/features/sync-status/SyncScreen';
+export { SyncStatusScreen as default } from '@/features/sync-status/status/SyncStatusScreen';

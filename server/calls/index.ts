@@ -25,6 +25,7 @@ import { institutionCalls } from './institutions';
 import { invitationCalls } from './invitations';
 import { isolationCalls } from './isolation';
 import { messageCalls } from './messages';
+import { ledgerParityCalls } from './ledger-parity';
 import { orderCalls } from './orders';
 import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
@@ -90,6 +91,7 @@ const CALLS = [
   geocoderCalls,
   reportCatalogCalls,
   saleControlCalls,
+  ledgerParityCalls,
   syncCalls,
 ];
 

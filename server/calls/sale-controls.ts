@@ -34,7 +34,7 @@ export function saleControlCalls(routes: Router, services: Services): void {
   });
 }
 
-function dayIn(call: Call, key: string): string | null {
+export function dayIn(call: Call, key: string): string | null {
   const day = call.query.get(key);
   if (day && !/^\d{4}-\d\d-\d\d$/.test(day)) throw badRequest(`${key} must be a date.`);
   return day;

@@ -9,6 +9,7 @@ const FOLDER = 'VeskPOS';
 const NAME = 'pending-uploads.json';
 
 export const durableBackup: DurableBackup = {
+  exists: () => true,
   async read() {
     const files = DOWNLOADS_FOLDERS.map((downloads) => new File(downloads, FOLDER, NAME));
     return files.find((file) => file.exists)?.text() ?? null;

@@ -21,6 +21,7 @@ import { MultiInstanceWarning } from './overlays/MultiInstanceWarning';
 import { OutletLaunchOverlay } from './overlays/OutletLaunchOverlay';
 import { PermissionDeniedModal } from './overlays/PermissionDeniedModal';
 import { PrinterSetupPromptHost } from './overlays/PrinterSetupPromptHost';
+import { QuickFixHost } from './overlays/QuickFixHost';
 import { ReportableErrorDialog } from './overlays/ReportableErrorDialog';
 import { WebCameraCaptureHost } from './overlays/WebCameraCaptureHost';
 import { OnlineReconnectPrompt } from './passcode/OnlineReconnectPrompt';
@@ -78,6 +79,7 @@ export function RootLayoutNav() {
       <ReportableErrorDialog />
       <PrinterSetupPromptHost />
       <WebCameraCaptureHost />
+      {mustUpdate ? null : <QuickFixHost />}
       <OnlineReconnectPrompt />
       <OutletLaunchOverlay />
       <ElectronUpdateChip />

@@ -1,7 +1,10 @@
+import { router } from 'expo-router';
 import { FormScreenLayout } from '@/components/kit';
+import { LinkRow } from '@/components/kit/LinkRow';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useAuthStore } from '@/stores/auth-store';
 import { DeviceDataCard } from './DeviceDataCard';
+import { HelpCard } from './HelpCard';
 import { SessionCard } from './SessionCard';
 import { UploadsCard } from './UploadsCard';
 
@@ -11,6 +14,16 @@ export function SyncScreen() {
   return (
     <FormScreenLayout title="Sync" onBack={goBack} contentStyle={{ gap: 16 }}>
       <UploadsCard />
+      {storeId ? (
+        <HelpCard>
+          <LinkRow
+            icon="list-outline"
+            label="Sync status"
+            hint="Each waiting upload, recent activity and backups"
+            onPress={() => router.push('/settings/sync-status')}
+          />
+        </HelpCard>
+      ) : null}
       {storeId ? <DeviceDataCard storeId={storeId} /> : null}
       <SessionCard />
     </FormScreenLayout>

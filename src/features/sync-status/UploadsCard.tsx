@@ -22,10 +22,12 @@ const SHOWN_AT_FIRST = 5;
 interface UploadsCardProps {
   /** Only what belongs to this outlet; without it, everything that waits on the device. */
   storeId?: string;
+  /** False where the screen lists the changes itself. */
+  listsChanges?: boolean;
 }
 
 /** Whether everything done here is saved online, and what to do about each change that isn't. */
-export function UploadsCard({ storeId }: UploadsCardProps) {
+export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) {
   const colors = useThemeColor();
   const { pendingCount, lastSuccessfulSync, isSyncing } = useSyncHealth();
   const needsPasscode = useAuthStore((state) => state.authMode === 'reauth_required');
@@ -34,7 +36,8 @@ export function UploadsCard({ storeId }: UploadsCardProps) {
   const [showsAll, setShowsAll] = useState(false);
 
   const changes = stopped?.changes ?? [];
-  const shown = showsAll ? changes : changes.slice(0, SHOWN_AT_FIRST);
+  const listed = listsChanges ? changes : [];
+  const shown = showsAll ? listed : listed.slice(0, SHOWN_AT_FIRST);
   const counts = stopped?.counts;
   const unsent = counts ? counts.pending + counts.failed + counts.needsReview : pendingCount;
   const { icon, color, text } = headline(changes.length, unsent);
@@ -81,7 +84,7 @@ export function UploadsCard({ storeId }: UploadsCardProps) {
           ))}
         </View>
       ) : null}
-      {changes.length > shown.length ? (
+      {listed.length > shown.length ? (
         <Button title={`Show all ${changes.length}`} variant="ghost" onPress={() => setShowsAll(true)} />
       ) : null}
       {showsAll && stopped?.isTruncated ? (

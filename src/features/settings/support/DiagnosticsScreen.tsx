@@ -1,4 +1,5 @@
 import { StyleSheet } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useLocalData } from '@/components/data';
 import { Button, Card } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
@@ -7,6 +8,7 @@ import { SettingsPage } from '@/components/settings/SettingsPage';
 import { loggingService } from '@/lib/diagnostics/logger';
 import { collectSupportEnvironment, formatSupportEnvironmentLines } from '@/lib/diagnostics/support-environment';
 import { messageOr } from '@/lib/values/error-message';
+import { ScreenRow } from '../SettingsRow';
 import { SupportQueryConsole } from './SupportQueryConsole';
 
 async function readSnapshot(): Promise<string> {
@@ -18,6 +20,7 @@ const shareLogs = () =>
   loggingService.shareLogs().catch((error) => showErrorToast(messageOr(error, 'Could not share the logs.')));
 
 export function DiagnosticsScreen() {
+  const { can } = usePermission();
   const snapshot = useLocalData('device-snapshot', [], readSnapshot);
   return (
     <SettingsPage title="Simple diagnostics">
@@ -34,9 +37,19 @@ export function DiagnosticsScreen() {
         </Loaded>
         <Button title="Share logs" variant="secondary" onPress={shareLogs} />
       </Card>
+      {can('settings', 'update') ? (
+        <Card padded={false} style={styles.rows}>
+          <ScreenRow
+            href="/settings/ledger-parity"
+            icon="git-compare-outline"
+            title="Ledger parity"
+            subtitle="Sales and stock whose two books disagree"
+          />
+        </Card>
+      ) : null}
       <SupportQueryConsole />
     </SettingsPage>
   );
 }
 
-const styles = StyleSheet.create({ card: { gap: 12 }, facts: { lineHeight: 22 } });
+const styles = StyleSheet.create({ card: { gap: 12 }, rows: { padding: 4 }, facts: { lineHeight: 22 } });

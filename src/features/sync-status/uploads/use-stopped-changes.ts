@@ -1,12 +1,9 @@
 import { useEffect, useState } from 'react';
-import { usePermission } from '@/components/access/use-permission';
-import { isMerchantHomeRole } from '@/lib/landing/post-login';
-import { syncDetailsAccess } from '@/lib/sync/queue-access';
 import { getApiRateLimitWaitMs } from '@/services/api';
 import { listStoppedChanges, listWaitingReasons, type StoppedChangeList } from '@/services/device/stopped-changes';
 import { syncService } from '@/services/sync/sync-service';
-import { useAuthStore } from '@/stores/auth-store';
 import { syncEvents } from '@/stores/sync-events';
+import { useSyncAccess } from '../use-sync-access';
 
 /** Each change that the server lacks is counted under one of them. */
 export interface UnsentCounts {
@@ -32,13 +29,7 @@ async function countUnsent(): Promise<UnsentCounts> {
 
 /** The changes that wait for a person, read anew whenever the outbox moved. Undefined until the first answer. */
 export function useStoppedChanges(storeId: string | null): StoppedChanges | undefined {
-  const userId = useAuthStore((state) => state.user?.id ?? null);
-  const { role, can } = usePermission();
-  const { canManageQueue } = syncDetailsAccess({
-    hasActiveStore: true,
-    merchantHome: isMerchantHomeRole(role),
-    settingsRead: can('settings', 'read'),
-  });
+  const { userId, role, canManageQueue } = useSyncAccess();
   const [answer, setAnswer] = useState<StoppedChanges>();
 
   useEffect(() => {

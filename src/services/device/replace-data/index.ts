@@ -2,9 +2,9 @@ import { pauseSync, resumeSync, waitForActiveSync } from '@/services/sync/backgr
 import { sweepOrphanedLocalWrites } from '@/services/sync/background-sync/outbox-sweep';
 import { syncService } from '@/services/sync/sync-service';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
-import { dropKeptSnapshots, installSnapshots, keepSnapshots, withInstallToItself } from './install';
+import { dropKeptSnapshots, installSnapshots, isDatabaseNew, keepSnapshots, withInstallToItself } from './install';
 import { downloadSnapshot, type Outlet, type Progress, type Snapshot, shopProgress } from './snapshots';
-import { isDatabaseNew, type SavedRows, wipeUnlessUnsaved } from './wipe';
+import { type SavedRows, wipeUnlessUnsaved } from './wipe';
 
 export { type Outlet, outletName, type Progress } from './snapshots';
 export type { SavedRows } from './wipe';
@@ -48,6 +48,9 @@ export async function replaceDeviceData(replacement: Replacement): Promise<void>
     await withInstallToItself(async () => {
       const install = await keepSnapshots(snapshots);
       await saveAndWipe(replacement);
+      if (!(await isDatabaseNew(install))) {
+        throw new Error('The old device database could not be cleared. Your recovery backup is saved; try again.');
+      }
       await replacement.afterWipe?.().catch((error) => console.warn('[DeviceRestore] Could not tidy up', error));
       await installSnapshots(install, replacement.progress).catch((cause) => {
         console.warn('[DeviceRestore] The install failed', cause);
@@ -77,9 +80,6 @@ async function saveAndWipe(replacement: Replacement): Promise<void> {
       throw error;
     });
     if ((await wipeUnlessUnsaved(saved)) === 'wiped') break;
-  }
-  if (!(await isDatabaseNew())) {
-    throw new Error('The old device database could not be cleared. Your recovery backup is saved; try again.');
   }
 }
 

@@ -7,7 +7,8 @@ import { withWebLock } from '@/platform/web-lock';
 import { restorePendingUploadsBackupIfNeeded } from '@/services/sync/emergency-rescue-service';
 import { localStoreService } from '@/services/sync/local-store';
 import { storeService } from '@/services/sync/store';
-import { INSTALL_OWED_KEY } from './interrupted';
+import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
+import { INSTALL_OWED_KEY } from './install-owed';
 import { type Progress, type Snapshot, shopProgress } from './snapshots';
 
 interface Install {
@@ -41,15 +42,20 @@ export function installKeptSnapshots(): Promise<void> {
   });
 }
 
+/** False when the old file is still there. Its outbox proves nothing: another tab may have sold since. */
+export async function isDatabaseNew({ formerStoreIds }: Install): Promise<boolean> {
+  return !(await Promise.all(formerStoreIds.map(hasSnapshot))).includes(true);
+}
+
 /** Needs no network, and may run again: an outlet that has its data is left alone. */
 export async function installSnapshots({ snapshots, formerStoreIds }: Install, progress: Progress): Promise<void> {
   // With this note beside its bare name, an outlet would open offline as an empty till.
-  for (const id of formerStoreIds) if (!(await hasTeam(id))) await storeService.clearBootstrapMetadata(id);
+  for (const id of formerStoreIds) if (!(await hasSnapshot(id))) await storeService.clearBootstrapMetadata(id);
 
   const openId = normalizeId(await secureStorage.getCurrentStoreId());
   for (const [index, snapshot] of snapshots.entries()) {
     const { id, payload } = snapshot;
-    if ((await hasTeam(id)) && (await storeService.getBootstrapMetadata(id))) continue;
+    if ((await hasSnapshot(id)) && (await storeService.getBootstrapMetadata(id))) continue;
     progress(shopProgress('Installing', snapshot, index, snapshots.length));
     // First: the snapshot is written around what is unsent, and takes it off the server's stock.
     const restore = await restorePendingUploadsBackupIfNeeded(id, { askServer: false });
@@ -66,10 +72,6 @@ export async function installSnapshots({ snapshots, formerStoreIds }: Install, p
   await dropKeptSnapshots();
 }
 
-/** Only a snapshot brings the team; the outlet's own row also comes with the list of outlets. */
-async function hasTeam(storeId: string): Promise<boolean> {
-  const member = await withLocalDb((db) =>
-    db.getFirstAsync('SELECT 1 FROM store_members WHERE store_id = ?', [storeId]),
-  );
-  return member !== null;
+async function hasSnapshot(storeId: string): Promise<boolean> {
+  return (await withLocalDb((db) => readSnapshotId(db, storeId))) !== null;
 }

@@ -1,7 +1,5 @@
 import { keyValueStore } from '@/platform/key-value';
-
-/** Set while snapshots wait in their file. It outlives the wipe, and costs every start only one look. */
-export const INSTALL_OWED_KEY = 'rescue:install-owed:v1';
+import { INSTALL_OWED_KEY } from './install-owed';
 
 /** At the start, before anybody asks for an outlet: a device that died after its wipe gets its data, also offline. */
 export async function finishInterruptedInstall(): Promise<void> {

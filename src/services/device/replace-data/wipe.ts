@@ -1,4 +1,4 @@
-import { clearLocalDatabaseStorage, getLocalDb, reinitializeLocalDbAfterWipe, withLocalDb } from '@/db';
+import { clearLocalDatabaseStorage, getLocalDb, reinitializeLocalDbAfterWipe } from '@/db';
 import { acquireExclusiveWriter } from '@/db/exclusive-writer';
 import { waitForWritesToEnd } from '@/db/turn-queue';
 import { delay } from '@/lib/dates/time';
@@ -38,9 +38,4 @@ async function hasRowBeyond(saved: Exclude<SavedRows, 'unreadable'>): Promise<bo
     `SELECT id, payload FROM sync_queue WHERE ${OPEN_ROW_SQL}`,
   );
   return open.some(({ id, payload }) => payloads.get(id) !== (payload ?? '{}'));
-}
-
-/** False when the old file is still there. Its outbox proves nothing: another tab may have sold since. */
-export async function isDatabaseNew(): Promise<boolean> {
-  return (await withLocalDb((db) => db.getFirstAsync('SELECT 1 FROM store_members'))) === null;
 }

@@ -6,7 +6,7 @@ import { isRecord } from '@/lib/values/guards';
 import { keyValueStore } from '@/platform/key-value';
 import { type ApiRequestOptions, apiClient } from '@/services/api';
 import { readRescuePack } from './parse-pack';
-import { buildRescuePack, type RescuePack, rowOwnerStoreId } from './rescue-pack';
+import { buildRescuePack, type RescuePack, rowOwnerStoreId, withPackProofs } from './rescue-pack';
 
 /** The outlets for which the server holds a backup of this device. */
 const OWNERS_KEY = 'rescue:cloud-backup-owners:v1';
@@ -30,14 +30,11 @@ export async function uploadOutletPacksToCloud(
   mayReplace: MayReplace,
 ): Promise<boolean> {
   const groups = groupByOutlet(items, pack.storeId);
-  const { deviceId, databaseId } = pack;
   const uploaded: string[] = [];
   let isWhole = true;
   for (const [storeId, rows] of groups) {
     const outcome = (await mayReplace(storeId))
-      ? await uploadPendingUploadsBackupToCloud(
-          await buildRescuePack({ storeId, deviceId, databaseId, items: rows, proofs: 'store', scope: 'outlet' }),
-        )
+      ? await uploadPendingUploadsBackupToCloud(await outletPack(pack, storeId, rows))
       : 'denied';
     if (outcome === 'ok') uploaded.push(storeId);
     else if (outcome === 'failed' || storeId === pack.storeId) isWhole = false;
@@ -87,6 +84,14 @@ export async function clearRecordedCloudBackups(mayReplace: MayReplace): Promise
 
 export async function recordCloudBackupOwners(ids: readonly string[]): Promise<void> {
   await writeCloudBackupOwners([...(await readCloudBackupOwners()), ...ids]);
+}
+
+async function outletPack(device: RescuePack, storeId: string, items: readonly OutboxEntry[]): Promise<RescuePack> {
+  // Most tills serve one outlet: its rows needn't be read again.
+  const isWhole = storeId === device.storeId && items.length === device.queue.length;
+  if (isWhole) return { ...withPackProofs(device, 'store'), scope: 'outlet' };
+  const { deviceId, databaseId } = device;
+  return buildRescuePack({ storeId, deviceId, databaseId, items, proofs: 'store', scope: 'outlet' });
 }
 
 function groupByOutlet(items: readonly OutboxEntry[], ownStoreId: string): Map<string, OutboxEntry[]> {

@@ -2,7 +2,7 @@ import type { LocalDb, SqlValue } from '@/db';
 import { chunkList } from '@/db/sql-helpers';
 import { resolveCreditTransactionScope } from '@/lib/receivables/credit-scope';
 import { isRecord } from '@/lib/values/guards';
-import type { RelatedRows, WholeRow } from './related-rows';
+import { columnNames, type RelatedRows, type WholeRow } from './related-rows';
 
 /** Customers first: a ledger row is held against its customer's outlet. */
 export const RESTORED_TABLES = [
@@ -65,7 +65,7 @@ async function ofOutlet(db: LocalDb, rows: WholeRow[], contextStoreId: string): 
 
 /** Column names come from the table, never from the file. */
 async function insertRowsIgnore(db: LocalDb, table: Table, rows: readonly WholeRow[]): Promise<number> {
-  const known = (await db.getAllAsync<{ name: string }>(`PRAGMA table_info(${table})`)).map(({ name }) => name);
+  const known = await columnNames(db, table);
   const byColumns = new Map<string, WholeRow[]>();
   for (const row of rows) {
     const columns = known.filter((name) => row[name] !== undefined).join();

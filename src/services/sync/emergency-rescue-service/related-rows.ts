@@ -1,4 +1,5 @@
-import { withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
+import { columnsOf, readJsonRows } from '@/db/json-rows';
 import { queryInChunks } from '@/db/sql-helpers';
 import { type OutboxEntry, queueRecordId } from '@/lib/sync/outbox-row';
 import { parseQueuePayload } from '@/lib/sync/queue-payload';
@@ -27,13 +28,18 @@ export async function readRelatedRows(items: readonly OutboxEntry[]): Promise<Re
     for (const { table, column, ids } of RELATED_TABLES) {
       const wanted = [...new Set(referred.flatMap((row) => row[ids]).flatMap(idText))];
       if (wanted.length === 0) continue;
+      const fields = columnsOf(table, await columnNames(db, table));
       related[table] = await queryInChunks(wanted, (chunk, placeholders) =>
-        db.getAllAsync<WholeRow>(`SELECT * FROM ${table} WHERE ${column} IN (${placeholders})`, chunk),
+        readJsonRows<WholeRow>(db, fields, `FROM ${table} WHERE ${column} IN (${placeholders})`, chunk),
       );
     }
     return related;
   });
 }
+
+/** As this file has them, which may be older than the application. */
+export const columnNames = async (db: ReadDb, table: keyof RelatedRows): Promise<string[]> =>
+  (await db.getAllAsync<{ name: string }>(`PRAGMA table_info(${table})`)).map(({ name }) => name);
 
 const idText = (id: unknown) => (id && (typeof id === 'string' || typeof id === 'number') ? [String(id)] : []);
 

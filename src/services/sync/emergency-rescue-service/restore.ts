@@ -6,7 +6,7 @@ import { type ImportResult, importRefused, importRescuePack, NOTHING_IMPORTED } 
 import { isPackOfOutlet } from './rescue-pack';
 import type { FoundBackup } from './silent-backup';
 import { takeOverCloudBackup, takeOverLocalBackup, withBackupsToItself } from './take-over';
-import { listUnrestoredBackups, noteRestored } from './unrestored';
+import { keepOnly, listUnrestoredBackups } from './unrestored';
 
 export interface RestoreResult extends ImportResult {
   /** Nothing was owed. */
@@ -42,9 +42,13 @@ export async function restorePendingUploadsBackupIfNeeded(
 
 async function restoreWaiting(storeId: string): Promise<RestoreResult> {
   let result = NOTHING_OWED;
-  for (const found of await listUnrestoredBackups()) {
-    if (!isPackOfOutlet(found.pack, storeId)) continue;
+  let waiting = await listUnrestoredBackups();
+  for (const found of waiting.filter(({ pack }) => isPackOfOutlet(pack, storeId))) {
     const next = await restoreOne(found, storeId);
+    if (next.ok) {
+      waiting = waiting.filter((other) => other !== found);
+      await keepOnly(waiting);
+    }
     if (!result.restored) result = next;
   }
   return result;
@@ -54,7 +58,6 @@ async function restoreOne({ pack, source }: FoundBackup, storeId: string): Promi
   const imported = await importRescuePack(pack, { storeId });
   const { ok, queueInserted, queueSkipped, relatedInserted } = imported;
   if (ok) {
-    await noteRestored(pack);
     const owners = pack.queue.flatMap((row) => normalizeId(row.owner_store_id) ?? []);
     await recordCloudBackupOwners(owners.filter((owner) => owner !== normalizeId(storeId)));
     void enqueueSecurityAuditEvent({

@@ -26,6 +26,7 @@ export async function writeSilentPendingUploadsBackup(pack: RescuePack): Promise
   const text = JSON.stringify(pack);
   await backupFile().write(text);
   await (text.length > LONGEST_ENTRY ? keyValueStore.removeItem(BACKUP_KEY) : keyValueStore.setItem(BACKUP_KEY, text));
+  if (!durableBackup.exists()) return;
   await durableBackup
     .write(JSON.stringify(withPackProofs(pack, 'store')))
     .catch((error: unknown) => console.warn('[PendingUploadsBackup] Durable copy failed', error));

@@ -13,7 +13,6 @@ export async function listUnrestoredBackups(): Promise<FoundBackup[]> {
   try {
     return text ? JSON.parse(text) : [];
   } catch (error) {
-    // Cut while it was written, so before anything was given up for it.
     console.warn('[PendingUploadsBackup] The list of unrestored backups is damaged', error);
     return [];
   }
@@ -21,11 +20,10 @@ export async function listUnrestoredBackups(): Promise<FoundBackup[]> {
 
 export async function keepUntilRestored(found: FoundBackup): Promise<void> {
   if (found.pack.queue.length === 0 || (await isBackupRetired(found.pack))) return;
-  await waitingFile().write(JSON.stringify([...(await allBut(found.pack)), found]));
+  await keepOnly([...(await allBut(found.pack)), found]);
 }
 
-export async function noteRestored(pack: RescuePack): Promise<void> {
-  const rest = await allBut(pack);
+export async function keepOnly(rest: readonly FoundBackup[]): Promise<void> {
   await (rest.length > 0 ? waitingFile().write(JSON.stringify(rest)) : waitingFile().remove());
 }
 

@@ -1,0 +1,151 @@
+import { readFileSync } from 'node:fs';
+import type { Browser, Page } from '@playwright/test';
+import { type TestServer, TINY } from '../server/testing';
+import { DESKTOP, expect, goTo, openAddress, test } from './fixtures';
+import { addToCart, button, nextCustomer, payBy, salesOf } from './selling';
+import { enterOutlet } from './sign-in';
+
+/** Whatever is done to a till to mend it, its unsent sales get to the server. */
+
+const { owner, customerId } = TINY;
+const [COCOA] = TINY.products;
+
+test.use({ shop: { person: owner, outlet: 'Tiny Shop' }, viewport: DESKTOP });
+test.describe.configure({ timeout: 180_000 });
+
+const alert = (page: Page, name: string) => page.getByRole('alertdialog', { name });
+const quickFix = (page: Page) => page.getByRole('dialog', { name: 'Repair this device' });
+
+async function sell(page: Page): Promise<void> {
+  await openAddress(page, '/store');
+  await addToCart(page, COCOA);
+  const sheet = await payBy(page, 'Cash');
+  await sheet.getByLabel('Amount received').fill('100');
+  await button(sheet, 'Complete sale').click();
+  await nextCustomer(page);
+}
+
+/** A sale that sync no longer sends by itself. */
+async function sellRefused(page: Page, server: TestServer): Promise<void> {
+  server.refusals.next('transactions', { code: 'PERMISSION_DENIED', error: 'Not today.' });
+  await sell(page);
+  await openAddress(page, '/settings/sync-status');
+  await expect(page.getByText('1 change needs you')).toBeVisible();
+}
+
+async function newTill(browser: Browser, server: TestServer): Promise<Page> {
+  const page = await (await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' })).newPage();
+  await page.goto(server.url);
+  await enterOutlet(page, owner, 'Tiny Shop');
+  return page;
+}
+
+async function restoreFile(page: Page, buffer: Buffer, answer: string, words: string): Promise<void> {
+  await button(page, 'Restore backup').click();
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, 'Choose file').click();
+  await (await chooser).setFiles({ name: 'backup.json', mimeType: 'application/json', buffer });
+  await expect(alert(page, answer)).toContainText(words);
+  await button(alert(page, answer), 'OK').click();
+}
+
+test('a backup file takes unsent sales to another till, once', async ({ till, server, browser }) => {
+  await till.route('**/sync/push', (route) => route.abort());
+  await sell(till);
+  await sell(till);
+  await openAddress(till, '/settings/sync-status');
+  await button(till, 'Backup pending uploads').click();
+  const download = till.waitForEvent('download');
+  await button(till, 'Backup').click();
+  const file = readFileSync(await (await download).path());
+  await expect(alert(till, 'Backup ready')).toContainText('Backed up 2 upload(s)');
+  await till.close();
+
+  const other = await newTill(browser, server);
+  await openAddress(other, '/settings/sync-status');
+  await restoreFile(other, file.subarray(0, -50), 'Restore failed', 'not valid JSON');
+  await restoreFile(other, file, 'Backup restored', 'Inserted 2 upload(s).');
+  await restoreFile(other, file, 'Backup restored', 'Inserted 0 upload(s), skipped 2 already present.');
+  await expect(other.getByText('Everything is saved online')).toBeVisible();
+  expect(salesOf(server)).toHaveLength(2);
+});
+
+/** The page dies as soon as it says these words, and finds no server when it starts again. */
+async function killAt(page: Page, server: TestServer, words: string, begin: () => Promise<void>): Promise<void> {
+  await page.evaluate((step) => {
+    const look = () => new RegExp(step).test(document.body.textContent ?? '') && location.replace('/healthz');
+    new MutationObserver(look).observe(document.body, { subtree: true, childList: true, characterData: true });
+  }, words);
+  await begin();
+  await page.waitForURL(/healthz/, { timeout: 30_000 });
+  await page.route(/\/(sync|stores|auth)\//, (route) => route.abort());
+  await goTo(page, `${server.url}/store`, owner);
+  await expect(button(page, `Add ${COCOA.name}`)).toBeVisible();
+  await openAddress(page, '/settings/sync-status');
+}
+
+test('a repair that is killed at any step leaves the till its data and its sale', async ({ till, server }) => {
+  await sellRefused(till, server);
+  for (const step of [
+    'Backing up pending',
+    'Refreshing this device',
+    'Updating this|Installing',
+    'Saving to local',
+    'Done\\. You',
+  ]) {
+    await test.step(step, async () => {
+      await button(till, /^Repair this device/).click();
+      await killAt(till, server, step, () => button(quickFix(till), 'Repair this device').click());
+      await expect(till.getByText('1 change needs you')).toBeVisible();
+      await till.unrouteAll();
+    });
+  }
+  await button(till, 'Retry this upload').click();
+  await expect.poll(() => salesOf(server), { timeout: 30_000 }).toHaveLength(1);
+});
+
+test('a restore from the server, killed or not, leaves the sale with support', async ({ till, server }) => {
+  await sellRefused(till, server);
+  const restore = async () => {
+    await openAddress(till, '/settings/restore-device');
+    await till.getByRole('checkbox', { name: /^I understand/ }).click();
+    await button(till, 'Restore from server').click();
+  };
+  await killAt(till, server, 'Installing', restore);
+  expect(server.store.all('reset_archives')).toMatchObject([{ pack: { counts: { sales: 1 } } }]);
+  await till.unrouteAll();
+  await restore();
+  await button(alert(till, 'Device restored'), 'OK').click({ timeout: 30_000 });
+  await sell(till);
+  await expect.poll(() => salesOf(server), { timeout: 30_000 }).toHaveLength(1);
+});
+
+test('two tills edit one customer: the review names both values, and then they agree', async ({
+  till,
+  server,
+  browser,
+}) => {
+  const other = await newTill(browser, server);
+  const moveTo = async (page: Page, town: string) => {
+    await openAddress(page, `/customer/${customerId}`);
+    await button(page, 'More for this customer').click();
+    await page.getByRole('menuitem', { name: 'Edit details' }).click();
+    await page.getByLabel('Town', { exact: true }).fill(town);
+    await button(page, 'Save').click();
+    await expect(page.getByRole('dialog')).toBeHidden();
+  };
+  await till.route('**/sync/{push,pull}', (route) => route.abort());
+  await moveTo(till, 'Kumasi');
+  await moveTo(other, 'Tamale');
+  await expect.poll(() => server.store.get('customers', customerId)?.town).toBe('Tamale');
+  await till.unrouteAll();
+
+  await openAddress(till, '/sync');
+  await button(till, 'Sync now').click();
+  await button(till, /^Needs review/).click({ timeout: 60_000 });
+  await expect(till.getByText('On this phone the town is “Kumasi”. The saved version is “Tamale”.')).toBeVisible();
+  await button(till, /^Keep this phone’s version/).click();
+  await button(till, 'Confirm').click();
+  await expect(till.getByText('Nothing needs review')).toBeVisible();
+  await expect(other.getByText(/Kumasi/).first()).toBeVisible({ timeout: 20_000 });
+});

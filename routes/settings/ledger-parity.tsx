@@ -1,0 +1,1 @@
+export { LedgerParityScreen as default } from '@/features/repair/parity/LedgerParityScreen';

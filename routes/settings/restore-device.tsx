@@ -1,0 +1,1 @@
+export { RestoreDeviceScreen as default } from '@/features/repair/restore/RestoreDeviceScreen';

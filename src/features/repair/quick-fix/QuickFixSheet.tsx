@@ -1,0 +1,53 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Banner, Button, Sheet } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
+import { showSuccessToast } from '@/components/overlays/toast';
+import { runQuickFixAction } from '@/services/device/quick-fix';
+import { DONE, getQuickFixBody, getQuickFixFooterHint } from '@/services/device/quick-fix/texts';
+import { type QuickFixKind, useQuickFixStore } from '@/stores/quick-fix-store';
+import { ProgressLine } from '../ProgressLine';
+
+/** Stays over the till while a fix runs, whatever sync makes of the trouble meanwhile: nobody sells into a wipe. */
+export function QuickFixSheet({ isHidden }: { isHidden: boolean }) {
+  const { visible, kind: offered, dismiss } = useQuickFixStore();
+  const [run, setRun] = useState<{ kind: QuickFixKind; step?: string; error?: string } | null>(null);
+  const kind = run?.kind ?? offered;
+  const { title, body, action } = getQuickFixBody(kind);
+  const footerHint = getQuickFixFooterHint();
+
+  async function start() {
+    setRun({ kind, step: 'Starting fix…' });
+    const result = await runQuickFixAction(kind, (_phase, step) => setRun({ kind, step }));
+    setRun(result.ok ? null : { kind, error: result.error });
+    if (result.ok && !result.reloading) showSuccessToast(DONE);
+  }
+
+  function close() {
+    if (run?.step) return;
+    setRun(null);
+    if (visible) dismiss();
+  }
+
+  return (
+    <Sheet visible={!isHidden && (visible || run !== null)} title={title} onClose={close} scroll>
+      <View style={styles.body}>
+        <Hint variant="md">{body}</Hint>
+        {run?.error ? <Banner tone="danger">{run.error}</Banner> : null}
+        {run?.step ? (
+          <>
+            <ProgressLine text={run.step} />
+            {footerHint ? <Hint>{footerHint}</Hint> : null}
+          </>
+        ) : (
+          <>
+            {action ? <Button title={action} onPress={() => void start()} /> : null}
+            <Button title={action ? 'Not now' : 'OK'} variant="secondary" onPress={close} />
+          </>
+        )}
+      </View>
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({ body: { gap: 12 } });

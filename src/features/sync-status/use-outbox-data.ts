@@ -1,0 +1,6 @@
+import { useReading } from '@/components/data/use-reading';
+import { syncEvents } from '@/stores/sync-events';
+
+/** As `useLocalData`, for what follows the outbox and the sync cycles. */
+export const useOutboxData = <T>(key: string | null, read: () => Promise<T>) =>
+  useReading(key, read, (changed) => syncEvents.subscribeHealth(() => changed()));

@@ -1,0 +1,273 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { clearLocalDatabaseStorage, getLocalDb, reinitializeLocalDbAfterWipe } from '@/db';
+import { newId } from '@/lib/ids';
+import { textFile } from '@/platform/files';
+import { keyValueStore } from '@/platform/key-value';
+import { runQuickFixAction } from '@/services/device/quick-fix';
+import { finishInterruptedInstall } from '@/services/device/replace-data/interrupted';
+import {
+  DeviceDataUnreadableError,
+  restoreDeviceFromServer,
+  restoreThisDeviceFromServer,
+} from '@/services/device/restore-from-server';
+import { paymentService } from '@/services/sales/tenders';
+import { withSignedInCashier } from '@/services/session/testing';
+import { isSyncPaused } from '@/services/sync/background-sync';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import {
+  backupPendingUploadsBeforeUpdate as backUp,
+  restorePendingUploadsBackupIfNeeded,
+} from '@/services/sync/emergency-rescue-service';
+import { importRescuePackText } from '@/services/sync/emergency-rescue-service/pack-file';
+import { localStoreService } from '@/services/sync/local-store';
+import { storeService } from '@/services/sync/store';
+import { queueRow } from '@/services/sync/sync-service/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { TINY } from '../server/testing';
+import { goOffline, goOnline } from './offline';
+
+const { storeId } = TINY;
+const [cocoa] = TINY.products;
+const server = withSignedInCashier();
+
+const download = () => storeService.downloadAndBootstrapStore(storeId, { force: true, skipPreSync: true });
+const run = async (sql: string) => (await getLocalDb()).execAsync(sql);
+const count = async (from: string) => (await (await getLocalDb()).getAllAsync(`SELECT 1 FROM ${from}`)).length;
+const unsent = () => count("sync_queue WHERE sync_status <> 'synced'");
+const restore = () => restorePendingUploadsBackupIfNeeded(storeId);
+const backupFile = () => textFile('documents', 'pending-uploads-backup.json');
+const stopAll = () => run("UPDATE sync_queue SET sync_status = 'failed', retry_policy_reason = 'needs_review'");
+
+async function sell(method: 'cash' | 'on_account' = 'cash'): Promise<void> {
+  const cartItems = [{ product_id: cocoa.id, product_name: cocoa.name, quantity: 1, unit_price_cents: 500 }];
+  const metadata = { store_id: storeId, total_cents: 500, customer_id: TINY.customerId, cartItems };
+  const result = await paymentService.processPayment({ method, amount: 500, currency: 'GHS', metadata });
+  expect(result).toMatchObject({ success: true });
+}
+
+async function loseDatabase({ andFiles = false } = {}): Promise<void> {
+  await clearLocalDatabaseStorage();
+  await reinitializeLocalDbAfterWipe();
+  const keys = await keyValueStore.getAllKeys();
+  if (andFiles) await keyValueStore.multiRemove(keys.filter((key) => /^(?:file|rescue):/.test(key)));
+}
+
+/** Sends all that waits, and gives how many sales the server has then. */
+async function salesAtServer(): Promise<number> {
+  await run("UPDATE sync_queue SET sync_status = 'pending', retry_policy_reason = NULL WHERE sync_status = 'failed'");
+  await runSyncCycle('manual');
+  return server().store.all('sales').length;
+}
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  await download();
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+describe('a backup of a database that is gone', () => {
+  it.each([
+    ['local', false],
+    ['cloud', true],
+  ])('comes back from the %s copy, with its ledger rows', async (source, andFiles) => {
+    await sell('on_account');
+    await backUp();
+    await loseDatabase({ andFiles });
+    expect(await restore()).toMatchObject({ ok: true, restored: true, source });
+    expect([await count('transactions'), await count('credit_transactions')]).toEqual([1, 1]);
+    expect(await restore()).toMatchObject({ skipped: true });
+    await download();
+    expect(await salesAtServer()).toBe(1);
+    expect(server().store.get('customers', TINY.customerId)?.credit_balance_cents).toBe(500);
+  });
+
+  it.each([false, true])('outlives newer backups, an update and a silent server (files gone: %s)', async (andFiles) => {
+    await sell();
+    await backUp();
+    await loseDatabase({ andFiles });
+    await download();
+    server().faults.always(/pending-upload-backup/, { kind: 'status', status: 400 });
+    await backUp();
+    server().faults.clear();
+    await backUp();
+    await sell();
+    await backUp();
+    await restore();
+    expect(await salesAtServer()).toBe(2);
+  });
+
+  it('is still there when the next database is lost as well', async () => {
+    await sell();
+    await backUp();
+    for (const _ of ['first', 'second']) {
+      await loseDatabase();
+      await restorePendingUploadsBackupIfNeeded(storeId, { askServer: false });
+    }
+    expect(await unsent()).toBe(1);
+  });
+
+  it('is taken from the next place when the file is cut', async () => {
+    await sell();
+    await backUp();
+    await backupFile().write((await backupFile().read())?.slice(0, 200) ?? '');
+    await loseDatabase();
+    expect(await restore()).toMatchObject({ queueInserted: 1, source: 'local' });
+  });
+
+  it('never brings a database what it has given up itself', async () => {
+    await queueRow({ payload: { store_id: storeId } });
+    await backUp();
+    await run("DELETE FROM sync_queue; DELETE FROM app_state WHERE key LIKE 'rescue:cloud_seen:%'");
+    expect(await restore()).toMatchObject({ skipped: true });
+  });
+});
+
+describe('a backup file', () => {
+  let text = '';
+  beforeEach(async () => {
+    await sell();
+    await backUp();
+    text = (await backupFile().read()) ?? '';
+    await loseDatabase({ andFiles: true });
+  });
+
+  it('is read once, whatever columns it names', async () => {
+    const pack = JSON.parse(text);
+    pack.related.transactions[0]['x") VALUES (1); DROP TABLE sales; --'] = 1;
+    pack.queue[0].sync_status = 'processing';
+    expect(await importRescuePackText(JSON.stringify(pack))).toMatchObject({ queueInserted: 1, queueSkipped: 0 });
+    pack.queue[0].id = newId();
+    const again = await importRescuePackText(JSON.stringify(pack));
+    expect(again).toEqual({ ok: true, queueInserted: 0, queueSkipped: 1, relatedInserted: 0 });
+    expect([await count('sale_items'), await count("sync_queue WHERE sync_status = 'pending'")]).toEqual([1, 1]);
+  });
+
+  it.each([
+    ['not valid JSON', () => text.slice(0, -30)],
+    ['empty or invalid', () => 'null'],
+    ['is not an Vesk POS', () => '{"format":"other"}'],
+    ['Unsupported backup version (2)', () => text.replace('"formatVersion":1', '"formatVersion":2')],
+    ['missing store or queue', () => text.replace('"queue":[', '"queue":[null,')],
+    ['for another store', () => text.replace(storeId, newId())],
+  ])('is refused as "%s" and changes nothing', async (words, spoilt) => {
+    const { error } = await importRescuePackText(spoilt()).catch((failure) => ({ error: failure.message }));
+    expect(error).toContain(words);
+    expect([await count('sync_queue'), await count('transactions')]).toEqual([0, 0]);
+  });
+});
+
+const markOldFile = () => run('CREATE TABLE old_file (id)');
+const isOldFile = async () => (await count("sqlite_master WHERE name = 'old_file'")) === 1;
+
+/** Somebody sells while the unsent work is on its way to the server, so between its backup and the wipe. */
+function sellDuringNextBackup(): void {
+  const { fetch } = globalThis;
+  const spy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
+    if (String(url).endsWith('-backup') && options?.body) {
+      spy.mockRestore();
+      await sell();
+    }
+    return fetch(url, options);
+  });
+}
+
+describe('the repair', () => {
+  beforeEach(async () => {
+    await sell();
+    await stopAll();
+    await markOldFile();
+  });
+
+  it('replaces the database and keeps what is unsent, also a sale made at the last moment', async () => {
+    sellDuringNextBackup();
+    expect(await runQuickFixAction('repair_device')).toEqual({ ok: true });
+    expect([await isOldFile(), await count('products'), await count('transactions')]).toEqual([false, 3, 2]);
+    expect(await salesAtServer()).toBe(2);
+  });
+
+  it.each<[string, string, () => unknown]>([
+    ['a sale can still be sent', 'have not uploaded', () => sell()],
+    ['the outbox is unreadable', 'have not uploaded', () => run('ALTER TABLE sync_queue RENAME TO broken')],
+    ['there is no network', 'left unchanged', goOffline],
+    ['the download is refused', '', () => server().faults.always(/bootstrap/, { kind: 'status', status: 403 })],
+    [
+      'the backup fails',
+      'Full',
+      () => {
+        const { setItem } = keyValueStore;
+        vi.spyOn(keyValueStore, 'setItem').mockImplementation((key, value) =>
+          key.includes('pending-uploads') ? Promise.reject(new Error('Full')) : setItem(key, value),
+        );
+      },
+    ],
+  ])('wipes nothing when %s', async (_, words, happen) => {
+    await happen();
+    expect(await runQuickFixAction('repair_device')).toEqual({ ok: false, error: expect.stringContaining(words) });
+    await finishInterruptedInstall();
+    expect([await isOldFile(), isSyncPaused()]).toEqual([true, false]);
+  });
+
+  it('is finished by the next start, without a network, when it died after the wipe', async () => {
+    vi.spyOn(localStoreService, 'importBootstrapPayload').mockRejectedValueOnce(new Error('Killed'));
+    expect(await runQuickFixAction('repair_device')).toMatchObject({ ok: false });
+    goOffline();
+    await finishInterruptedInstall();
+    expect([await count('products'), await unsent()]).toEqual([3, 1]);
+    goOnline(server().url);
+    expect(await salesAtServer()).toBe(1);
+  });
+});
+
+describe('the restore from the server', () => {
+  const archived = () => JSON.stringify(server().store.all('reset_archives').at(-1)?.pack);
+  const makeRole = (role: string) =>
+    server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role }));
+  beforeEach(async () => {
+    makeRole('manager');
+    await sell();
+    await stopAll();
+    await backUp();
+    await markOldFile();
+  });
+
+  it('leaves the unsent work with support, without tokens and with a last-moment sale, and not here', async () => {
+    sellDuringNextBackup();
+    const { archives } = await restoreDeviceFromServer(storeId);
+    expect(archives).toEqual([{ storeId, archiveId: expect.any(String), unsentChanges: 2 }]);
+    expect(archived()).not.toMatch(/author_token":"/);
+    await restore();
+    expect([await isOldFile(), await count('products'), await unsent()]).toEqual([false, 3, 0]);
+    expect(await backupFile().read()).toBeNull();
+  });
+
+  it('leaves no outlet open when it is of the whole device', async () => {
+    await restoreThisDeviceFromServer();
+    expect([useAuthStore.getState().currentStoreId, await count('products')]).toEqual([null, 3]);
+  });
+
+  const answer = (path: RegExp, status: number) => () =>
+    server().faults.always(path, { kind: 'status', status, body: {} });
+  it.each<[string, () => unknown]>([
+    ['Ask an owner or manager', () => makeRole('cashier')],
+    ['could not be matched', () => queueRow()],
+    ['a shop you cannot restore', () => queueRow({ payload: { store_id: newId() } })],
+    ['than can be saved for support', () => queueRow({ payload: { store_id: storeId, note: 'x'.repeat(4_200_000) } })],
+    ['download is incomplete', answer(/bootstrap/, 200)],
+    ['backup was not saved', answer(/server-reset-backup/, 200)],
+    ['Could not verify', answer(/auth\/context/, 400)],
+  ])('stops with "%s" and clears nothing', async (words, happen) => {
+    await happen();
+    await expect(restoreDeviceFromServer(storeId)).rejects.toThrow(words);
+    expect([await isOldFile(), isSyncPaused()]).toEqual([true, false]);
+    expect(await backupFile().read()).not.toBeNull();
+  });
+
+  it('goes on with the last backup of an unreadable outbox only when it is told to', async () => {
+    await run('ALTER TABLE sync_queue RENAME TO broken');
+    await expect(restoreDeviceFromServer(storeId)).rejects.toThrow(DeviceDataUnreadableError);
+    const outcome = await restoreDeviceFromServer(storeId, undefined, { allowUnreadableData: true });
+    expect(outcome).toMatchObject({ incompleteBackup: true, archives: [{ unsentChanges: 1 }] });
+    expect(archived()).toContain('local_database_unreadable_last_backup_only');
+    expect([await count('products'), await unsent()]).toEqual([3, 0]);
+  });
+});
