@@ -1,4 +1,4 @@
-// Draws the pictures of the demo merchant's products: npx tsx scripts/make-demo-pictures.ts
+// Draws the pictures of the demo merchant's products and shops: npx tsx scripts/make-demo-pictures.ts
 
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -8,6 +8,7 @@ import { DEMO_PICTURES } from '../server/http/media';
 import { findChromium } from './chromium';
 import { lookOf } from './pack-shots/looks';
 import { drawPackShot } from './pack-shots/shapes';
+import { drawShopSign, SHOP_SIGNS } from './pack-shots/shop-signs';
 
 const font = readFileSync('node_modules/@fontsource/plus-jakarta-sans/files/plus-jakarta-sans-latin-800-normal.woff2');
 
@@ -22,10 +23,13 @@ await page.evaluate(
   `data:font/woff2;base64,${font.toString('base64')}`,
 );
 
+const save = (file: string, address: string) =>
+  writeFileSync(join(DEMO_PICTURES, file), Buffer.from(address.split(',')[1] ?? '', 'base64'));
+
 rmSync(DEMO_PICTURES, { recursive: true, force: true });
 mkdirSync(DEMO_PICTURES);
 for (const name of new Set(demoProducts().map((product) => product.family))) {
-  const address = await page.evaluate(drawPackShot, { name, ...lookOf(name) });
-  writeFileSync(join(DEMO_PICTURES, pictureFileOf(name)), Buffer.from(address.split(',')[1] ?? '', 'base64'));
+  save(pictureFileOf(name), await page.evaluate(drawPackShot, { name, ...lookOf(name) }));
 }
+for (const { file, ...sign } of SHOP_SIGNS) save(file, await page.evaluate(drawShopSign, sign));
 await browser.close();

@@ -1,1 +1,1 @@
-export { NotThereYetScreen as default } from '@/features/sign-in/NotThereYetScreen';
+export { CountryScreen as default } from '@/features/onboarding/account/CountryScreen';

@@ -1,1 +1,1 @@
-export { OwnerSetupScreen as default } from '@/features/sign-in/outlets/OwnerSetupScreen';
+export { OwnerSetupWizardScreen as default } from '@/features/onboarding/owner-wizard/OwnerSetupWizardScreen';

@@ -1,1 +1,1 @@
-export { NotThereYetScreen as default } from '@/features/sign-in/NotThereYetScreen';
+export { ProfileCompletionScreen as default } from '@/features/onboarding/account/ProfileCompletionScreen';

@@ -1,1 +1,1 @@
-export { NotThereYetScreen as default } from '@/features/sign-in/NotThereYetScreen';
+export { StoreConfirmationScreen as default } from '@/features/onboarding/store/AnotherStore';

@@ -1,1 +1,1 @@
-export { NotThereYetScreen as default } from '@/features/sign-in/NotThereYetScreen';
+export { StoreSetupScreen as default } from '@/features/onboarding/store/StoreSetupScreen';

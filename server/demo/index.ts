@@ -96,7 +96,7 @@ function foundMerchant({ write, random }: Trade): { owner: UserRow; merchant: Me
     owner_user_id: owner.id,
     entity_type: 'business',
     tin: null,
-    kyc_status: 'not_started',
+    kyc_status: 'approved',
     status: 'active',
   });
   const catalogId = random.id();
@@ -110,6 +110,10 @@ function staffed({ write, random }: Trade, outlet: StoreRow, kind: 'wholesale' |
     id: outlet.id,
     phone: isWholesale ? '+233302000001' : '+233302000002',
     platform_channel_id: 'provisions',
+    store_type_scope: isWholesale ? 'open_market' : 'standalone',
+    open_market_id: isWholesale ? 'makola-market' : null,
+    logo_url: `/media/demo/${kind}-logo.webp`,
+    banner_image_url: `/media/demo/${kind}-banner.webp`,
     address_line1: isWholesale ? '12 Kojo Thompson Road' : '45 Oxford Street',
     city: 'Accra',
     state_province: 'Greater Accra',

@@ -8,6 +8,7 @@ import {
   type StoreIntent,
 } from '@/lib/onboarding/steps';
 import type { StoreTypeScope } from '@/lib/onboarding/store-type-scope';
+import type { StoreAudience } from '@/lib/settings/store-audience';
 
 /** What somebody has answered on the way to an account and an outlet. Each step adds its own. */
 export interface OnboardingData {
@@ -47,6 +48,7 @@ export interface OnboardingData {
   storePhone?: string;
   storeAddress?: string;
   storeTownArea?: string;
+  storeAudience?: StoreAudience | 'both';
   storeLatitude?: number;
   storeLongitude?: number;
   storeCode?: string;

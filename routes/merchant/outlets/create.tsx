@@ -1,1 +1,1 @@
-export { NotThereYetScreen as default } from '@/features/sign-in/NotThereYetScreen';
+export { CreateOutletRedirect as default } from '@/features/onboarding/store/AnotherStore';

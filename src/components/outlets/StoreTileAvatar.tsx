@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { Image, StyleSheet, View } from 'react-native';
 import { Initials } from '@/components/kit/Initials';
+import { API_BASE_URL } from '@/constants/api';
+import { withServerHost } from '@/lib/catalog/product-images';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface StoreTileAvatarProps {
@@ -17,7 +19,7 @@ export function StoreTileAvatar({ name, logoUrl, size }: StoreTileAvatarProps) {
   if (logoUrl && !hasFailed) {
     return (
       <Image
-        source={{ uri: logoUrl }}
+        source={{ uri: withServerHost(logoUrl, API_BASE_URL) }}
         resizeMode="cover"
         onError={() => setHasFailed(true)}
         style={[round, { backgroundColor: colors.surfaceMuted }]}

@@ -45,9 +45,9 @@ export function LoginScreen() {
   }, [flow]);
 
   const startOnboarding = (isDemo: boolean) => {
-    const { enableDemoMode, exitDemoMode } = useOnboardingStore.getState();
+    const { enableDemoMode, reset } = useOnboardingStore.getState();
+    reset();
     if (isDemo) enableDemoMode();
-    else exitDemoMode();
     setIsSigningUp(false);
     router.push('/(auth)/country');
   };

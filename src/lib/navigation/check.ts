@@ -27,6 +27,7 @@ const ENTRY_SCREENS: readonly (string | undefined)[] = ['welcome', 'login'];
 const SESSION_SCREENS: readonly (string | undefined)[] = [
   'device-auth',
   'owner-setup-wizard',
+  'passcode-setup',
   'profile',
   'store-migration-waiting',
   'waiting-room',

@@ -28,6 +28,8 @@ export const AUTH_ONBOARDING_SCREENS: readonly string[] = [
   'store-login',
   'store-members',
   'store-passcode',
+  'currency',
+  'email',
   'ready',
   'sample-data',
   'waiting-room',

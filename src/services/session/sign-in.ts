@@ -19,6 +19,7 @@ import { findUserIdsOfSignIn } from '@/services/access/offline-passcode/verify';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { type Registration, useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
+import { useOnboardingStore } from '@/stores/onboarding-store';
 import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';
 import {
   actionStarted,
@@ -42,6 +43,8 @@ export async function login(phone: string, passcode: string, storeId?: string, s
   try {
     const answer = await authService.login({ phone, passcode, storeId }, signal);
     const { user } = answer;
+    // A demo or a sign-up that was given up must not lend its passcode to this person's next store.
+    useOnboardingStore.getState().reset();
     await seedOfflineSignIn(answer, phone, passcode);
     await seedMemberships(user.id);
     const outlet = await outletAfterLogin(answer, storeId);

@@ -28,6 +28,7 @@ import { tabScreenOf } from './tab-screens';
 import { useFieldWorkspaceNotice } from './use-field-notice';
 import { useMessageWatch } from './use-message-watch';
 import { useOpenWorkspace } from './use-open-workspace';
+import { useOwnerFirstRunWizard } from './use-owner-first-run-wizard';
 import { useWorkspaceActions } from './use-workspace-actions';
 
 /** The frame around every screen of the open outlet. */
@@ -62,6 +63,7 @@ function Workspace({ storeId }: { storeId: string }) {
   const fieldNotice = useFieldWorkspaceNotice();
 
   useTillShortcuts();
+  useOwnerFirstRunWizard(storeId);
   useMessageWatch(storeId);
   useEffect(() => succeedOutletLaunch(), []);
   useEffect(() => startPeripherals(), []);

@@ -1,7 +1,8 @@
-import { Redirect, useRouter } from 'expo-router';
+import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { ActivityIndicator, StyleSheet } from 'react-native';
 import { Banner, Button, EmptyState, FormScreenLayout } from '@/components/kit';
+import { DemoEnd } from '@/components/signup/DemoEnd';
 import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
 import { isMerchantHomeRole, resolveNoOutletLanding } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
@@ -14,10 +15,12 @@ import {
   outletOpenFailure,
 } from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
+import { DEMO_USER_ID } from '@/stores/onboarding-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { handleCreateStore } from './create-store';
 import { OutletsHeader } from './OutletsHeader';
 import { OutletTile } from './OutletTile';
+import { OwnerLinks } from './OwnerLinks';
 
 /** What is on this device has to do without the server. None there says nothing about what the person owns. */
 async function listOutlets(): Promise<OutletRow[]> {
@@ -31,6 +34,17 @@ async function listOutlets(): Promise<OutletRow[]> {
 
 /** Where owners and administrators stand without an open outlet: all of theirs, each one tap away. */
 export function OwnerOutletsScreen() {
+  const isDemo = useAuthStore((state) => state.user?.id === DEMO_USER_ID);
+  if (!isDemo) return <OwnerOutlets />;
+  return (
+    <FormScreenLayout title="Your stores">
+      <DemoEnd />
+    </FormScreenLayout>
+  );
+}
+
+function OwnerOutlets() {
+  const isJoining = useLocalSearchParams<{ focus?: string }>().focus === 'invitations';
   const colors = useThemeColor();
   const router = useRouter();
   const user = useAuthStore((state) => state.user);
@@ -75,7 +89,7 @@ export function OwnerOutletsScreen() {
 
   return (
     <FormScreenLayout contentStyle={styles.list}>
-      <OutletsHeader title="Your stores" subtitle="Tap one to work in it." />
+      <OutletsHeader title="Your stores" subtitle={outlets?.length === 0 ? undefined : 'Tap one to work in it.'} />
       {problem ? <Banner tone="danger">{problem}</Banner> : null}
       {hasFailed ? (
         <EmptyState
@@ -91,16 +105,17 @@ export function OwnerOutletsScreen() {
         <EmptyState
           icon="storefront-outline"
           title="No stores yet"
-          actionLabel="Create your first store"
-          onAction={() => void handleCreateStore(router)}
+          actionLabel={isJoining ? 'See your invitations' : 'Create your first store'}
+          onAction={() => (isJoining ? router.push('/invitations') : void handleCreateStore(router))}
         />
       ) : null}
       {outlets?.map((outlet) => (
         <OutletTile key={outlet.id} outlet={outlet} isOpen={outlet.id === openId} onPress={() => void enter(outlet)} />
       ))}
       {outlets && outlets.length > 0 ? (
-        <Button variant="ghost" title="Create another store" onPress={() => void handleCreateStore(router)} />
+        <Button variant="ghost" title="Create another store" onPress={() => router.push('/merchant/outlets/create')} />
       ) : null}
+      {outlets || hasFailed ? <OwnerLinks /> : null}
     </FormScreenLayout>
   );
 }

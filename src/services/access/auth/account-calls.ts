@@ -79,7 +79,7 @@ export function resetPasscode(reset: {
 
 export const completeOnboarding = (body: Body) =>
   logged('completeOnboarding', async () =>
-    apiClient.post('/auth/complete-onboarding', body, bearer(await requireToken())),
+    apiClient.post('/auth/complete-onboarding', body, bearer(await requireToken()), OWN_UNAUTHORIZED),
   );
 
 export const updatePassword = (body: Body) =>

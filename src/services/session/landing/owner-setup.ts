@@ -104,7 +104,7 @@ const TEXT_FIELDS = [
 ] as const satisfies readonly (keyof SelectedStore)[];
 
 /** What the session shows of an outlet. The rest comes to the device with the next sync. */
-function outletFieldsOf(row: ServerRow & { target: StoreAudience[] }): Partial<SelectedStore> {
+export function outletFieldsOf(row: ServerRow & { target: StoreAudience[] }): Partial<SelectedStore> {
   const fields: Partial<SelectedStore> = { target: row.target, platform_channel_id: resolvePlatformChannelId(row) };
   for (const field of TEXT_FIELDS) {
     const value = row[field];

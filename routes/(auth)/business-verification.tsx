@@ -1,0 +1,1 @@
+export { BusinessVerificationScreen as default } from '@/features/onboarding/verification/BusinessVerificationScreen';

@@ -1,0 +1,1 @@
+export { EmailPasswordScreen as default } from '@/features/onboarding/account/EmailPasswordScreen';

@@ -1,0 +1,1 @@
+export { DeprecatedEmailScreen as default } from '@/features/onboarding/EarlierAddresses';

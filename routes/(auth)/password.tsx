@@ -1,0 +1,1 @@
+export { ToPasscode as default } from '@/features/onboarding/EarlierAddresses';

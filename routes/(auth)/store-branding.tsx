@@ -1,0 +1,1 @@
+export { StoreBrandingScreen as default } from '@/features/onboarding/branding/StoreBrandingScreens';

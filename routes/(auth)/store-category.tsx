@@ -1,0 +1,1 @@
+export { StoreCategoryScreen as default } from '@/features/onboarding/category/StoreCategoryScreen';

@@ -1,0 +1,1 @@
+export { StoreBrandingUpdateScreen as default } from '@/features/onboarding/branding/StoreBrandingScreens';

@@ -1,0 +1,31 @@
+import { usePermission } from '@/components/access/use-permission';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { SignupText } from '@/components/signup';
+import { useAuthStore } from '@/stores/auth-store';
+import { finishStep } from '../frame/navigation';
+import { SignupFrame } from '../frame/SignupFrame';
+import { SignupStepContainer } from '../frame/SignupStepContainer';
+import { StoreBrandingPicker } from './StoreBrandingPicker';
+
+export function StoreBrandingScreen() {
+  return (
+    <SignupStepContainer stepId="store-branding">
+      <StoreBrandingPicker embedded onContinue={finishStep} />
+    </SignupStepContainer>
+  );
+}
+
+export function StoreBrandingUpdateScreen() {
+  const goBack = useSafeBackHandler();
+  const name = useAuthStore((state) => state.selectedStore?.name);
+  const { can, loading } = usePermission();
+  return (
+    <SignupFrame title="Store Branding" description={`How customers see ${name ?? 'your store'}.`} onBack={goBack}>
+      {loading ? null : can('settings', 'update') ? (
+        <StoreBrandingPicker onContinue={goBack} />
+      ) : (
+        <SignupText tone="lead">Ask the owner to change the store’s pictures.</SignupText>
+      )}
+    </SignupFrame>
+  );
+}

@@ -1,0 +1,23 @@
+import { SignupPrimaryButton, SignupText } from '@/components/signup';
+import { useAuthStore } from '@/stores/auth-store';
+import { finishStep, openStep } from '../frame/navigation';
+import { SignupStepContainer } from '../frame/SignupStepContainer';
+import { Verification } from './Verification';
+
+export function BusinessVerificationScreen() {
+  const merchantId = useAuthStore((state) => state.selectedStore?.merchant_id);
+  return (
+    <SignupStepContainer
+      stepId="business-verification"
+      footer={
+        merchantId ? null : <SignupPrimaryButton label="Set up your store" onPress={() => openStep('store-setup')} />
+      }
+    >
+      {merchantId ? (
+        <Verification merchantId={merchantId} onContinue={finishStep} />
+      ) : (
+        <SignupText tone="lead">You can send your documents once you have a store.</SignupText>
+      )}
+    </SignupStepContainer>
+  );
+}

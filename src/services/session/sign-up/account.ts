@@ -1,0 +1,104 @@
+import { normalizePhoneDigits, type PhoneValue, toE164 } from '@/lib/countries/phone';
+import { nowIso } from '@/lib/dates/time';
+import { generatePassword, generateUsername } from '@/lib/onboarding/account-rules';
+import type { AccountKind, StoreIntent } from '@/lib/onboarding/steps';
+import { authService } from '@/services/access/auth';
+import { ApiError, apiClient } from '@/services/api';
+import { useAuthStore } from '@/stores/auth-store';
+import { recordMeaningfulActivity } from '@/stores/last-activity';
+import { onboardingData, updateOnboardingData, useOnboardingStore } from '@/stores/onboarding-store';
+import { registered } from '@/stores/session-state';
+
+// From a phone number to an account. Each step keeps what it learns in the onboarding store.
+
+const RESEND_SECONDS = 60;
+const UNVERIFIED = {
+  phoneVerificationToken: undefined,
+  phoneVerificationExpiresAt: undefined,
+  phoneVerifiedAt: undefined,
+};
+
+const post = <T>(path: string, body: object) =>
+  apiClient.post<T | undefined>(path, body, undefined, { withoutSession: true });
+
+export const phoneAnswers = (phone: PhoneValue) => ({
+  phoneNumber: toE164(phone),
+  phoneCountryCode: phone.countryCode,
+  phoneDialCode: phone.dialCode,
+  phoneNationalNumber: normalizePhoneDigits(phone.nationalNumber),
+});
+
+/** A new code voids whatever an earlier one proved. */
+export async function startPhoneVerification(phone: PhoneValue, isDemo: boolean): Promise<'sent' | 'taken'> {
+  const answer = await post<{ available?: boolean }>('/auth/check-phone', { phone: toE164(phone) });
+  if (answer?.available !== true) return 'taken';
+  updateOnboardingData({ ...phoneAnswers(phone), isDemo, otp: undefined, ...UNVERIFIED });
+  await sendCode();
+  return 'sent';
+}
+
+/** Gives the seconds until another may be asked for. */
+export async function sendCode(): Promise<number> {
+  const { phoneNumber, isDemo = false } = onboardingData();
+  const answer = await post<{ retryAfterSeconds?: number }>('/auth/send-otp', { phone: phoneNumber, isDemo });
+  const otpRetryAfterSeconds = answer?.retryAfterSeconds ?? RESEND_SECONDS;
+  updateOnboardingData({ otpRetryAfterSeconds });
+  return otpRetryAfterSeconds;
+}
+
+export async function verifyCode(code: string): Promise<void> {
+  const proof = await post<{ verification_token?: string; expires_at?: string }>('/auth/verify-otp', {
+    phone: onboardingData().phoneNumber,
+    code,
+  });
+  if (!proof?.verification_token) throw new ApiError('The code could not be checked. Please try again.');
+  updateOnboardingData({
+    phoneVerificationToken: proof.verification_token,
+    phoneVerificationExpiresAt: proof.expires_at,
+    phoneVerifiedAt: nowIso(),
+  });
+}
+
+/** The phone number has to be proved (again) before there can be an account. */
+export class PhoneUnverifiedError extends Error {}
+
+/** Makes the account and signs it in. */
+export async function registerAccount(firstName: string): Promise<void> {
+  // The password of an earlier try: by it the server knows a registration again whose answer was lost.
+  const { phoneNumber = '', countryCode, phoneVerificationToken, password = generatePassword() } = onboardingData();
+  const username = generateUsername(firstName, phoneNumber);
+  updateOnboardingData({ firstName, password });
+  if (!phoneVerificationToken) throw new PhoneUnverifiedError('Verify your phone number before creating your account.');
+  try {
+    const { user } = await authService.register({
+      phone: phoneNumber,
+      username,
+      password,
+      country_code: countryCode,
+      first_name: firstName,
+      otp_verification_token: phoneVerificationToken,
+      defer_profile_completion: true,
+    });
+    useAuthStore.setState(registered(user));
+    void recordMeaningfulActivity();
+    updateOnboardingData({ username: user.username });
+  } catch (error) {
+    console.error('Registration error:', error);
+    if (!(error instanceof ApiError) || error.statusCode === 409) throw error;
+    if (error.statusCode !== 403 && !error.message.includes('verified')) throw error;
+    updateOnboardingData(UNVERIFIED);
+    throw new PhoneUnverifiedError(
+      error.message || 'Your phone verification expired. Please verify your number again.',
+    );
+  }
+}
+
+/** Gives the account its passcode and its kind. Of an account that has a passcode, the server takes only that one. */
+export async function completeAccount(storeIntent: StoreIntent, accountKind: AccountKind): Promise<void> {
+  const { firstName = '', passcode = '', countryCode } = onboardingData();
+  if (!useOnboardingStore.getState().isDemoMode)
+    await authService.completeOnboarding({ firstName, passcode, countryCode, accountKind });
+  updateOnboardingData({ storeIntent, accountKind });
+  const { user, setUser } = useAuthStore.getState();
+  if (user) setUser({ ...user, account_kind: accountKind, first_name: firstName || user.first_name });
+}

@@ -1,0 +1,174 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { parseE164 } from '@/lib/countries/phone';
+import { photoFiles } from '@/platform/photo-files';
+import { authService } from '@/services/access/auth';
+import { apiClient } from '@/services/api';
+import { registerBusinessDocument } from '@/services/catalog/business-api-service';
+import { uploadKycDocument, uploadUserIdentityDocument } from '@/services/documents/kyc';
+import { categoryOnboardingService } from '@/services/settings/category-onboarding';
+import { judgeOutlet } from '@/services/sync/anomalies/verdict';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { fetchAnomalyServerCounts } from '@/services/sync/server-counts';
+import { useAuthStore } from '@/stores/auth-store';
+import { onboardingData, updateOnboardingData, useOnboardingStore } from '@/stores/onboarding-store';
+import { TINY } from '../../../../server/testing';
+import '..';
+import { withSignedInCashier } from '../testing';
+import {
+  completeAccount,
+  downloadNewStore,
+  openNewStore,
+  PhoneUnverifiedError,
+  provisionOwnerPasscode,
+  registerAccount,
+  startPhoneVerification,
+  verifyCode,
+} from './index';
+
+const PHONE = '+233209876541';
+const PASSCODE = '481526';
+const DETAILS = { name: 'Esi’s Provisions', phone: PHONE };
+const UNWATCHED = { onStep() {}, onProgress() {}, onWarning() {} };
+
+const server = withSignedInCashier();
+const openOutlet = () => ({ id: '', ...useAuthStore.getState().selectedStore });
+const newOutlets = () =>
+  server()
+    .store.all('stores')
+    .filter(({ name }) => name === DETAILS.name);
+
+beforeEach(async () => {
+  await useAuthStore.getState().logout();
+  useOnboardingStore.getState().reset();
+  updateOnboardingData({
+    countryCode: 'GH',
+    currency: 'GHS',
+    taxPercentage: 0.2,
+    platformChannelId: 'food',
+    storeTypeScope: 'mall',
+    passcode: PASSCODE,
+  });
+});
+
+async function provePhone(): Promise<void> {
+  await startPhoneVerification(parseE164(PHONE), false);
+  await verifyCode(String(server().messages.at(-1)?.code));
+}
+
+async function signUp(): Promise<void> {
+  await provePhone();
+  await registerAccount('Esi');
+  await completeAccount('create-now', 'business');
+}
+
+it.each([
+  '/auth/verify-otp',
+  '/auth/register',
+  '/auth/complete-onboarding',
+  '/settings/stores',
+  /\/profile$/,
+  /\/passcode$/,
+])('makes one account and one outlet when the answer of %s is lost', async (path) => {
+  await startPhoneVerification(parseE164(PHONE), false);
+  server().faults.next(path, { kind: 'answer-lost' });
+  const steps = [
+    () => verifyCode(String(server().messages.at(-1)?.code)),
+    () => registerAccount('Esi'),
+    () => completeAccount('create-now', 'business'),
+    () => {
+      // As after "Regenerate Code".
+      updateOnboardingData({ storeCode: undefined });
+      return openNewStore(DETAILS);
+    },
+  ];
+  for (const step of steps) await step().catch(step);
+
+  expect(
+    server()
+      .store.all('users')
+      .filter(({ phone }) => phone === PHONE),
+  ).toHaveLength(1);
+  expect(newOutlets()).toMatchObject([
+    { id: openOutlet().id, platform_channel_id: 'food', store_type_scope: 'mall', tax_rate: 20 },
+  ]);
+  expect((await authService.requestLogin({ phone: PHONE, passcode: PASSCODE })).store?.id).toBe(openOutlet().id);
+});
+
+it('lets no second registration into an account, even with the number proved', async () => {
+  await signUp();
+  updateOnboardingData({ password: undefined });
+  await expect(registerAccount('Kojo')).rejects.toMatchObject({ statusCode: 409 });
+});
+
+it('leaves the answers alone for a taken number, and forgets a proof that is refused', async () => {
+  expect(await startPhoneVerification(parseE164(TINY.owner.phone), false)).toBe('taken');
+  expect(onboardingData().phoneNumber).toBeUndefined();
+  await provePhone();
+  updateOnboardingData({ phoneVerificationToken: '1.forged' });
+  await expect(registerAccount('Esi')).rejects.toThrow(PhoneUnverifiedError);
+  expect(onboardingData()).toMatchObject({ firstName: 'Esi', phoneVerificationToken: undefined });
+});
+
+it('never puts the passcode on another owner’s membership', async () => {
+  await signUp();
+  const { store } = server();
+  const userId = String(useAuthStore.getState().user?.id);
+  const own = {
+    id: 'second-owner',
+    store_id: TINY.storeId,
+    user_id: userId,
+    role: 'owner',
+    status: 'active',
+    is_active: true,
+  };
+  store.change({}, (write) => write.put('store_members', own));
+  updateOnboardingData({ passcode: '902817' });
+  await provisionOwnerPasscode(TINY.storeId);
+  expect((await authService.requestLogin({ phone: PHONE, passcode: '902817' })).user.id).toBe(userId);
+});
+
+it('downloads an outlet that has its sample and doesn’t differ from the server', async () => {
+  await signUp();
+  await openNewStore(DETAILS);
+  const { id } = openOutlet();
+  expect(await downloadNewStore(id, UNWATCHED)).toBe(
+    'All set! Your store is ready to use offline. No media assets to cache.',
+  );
+  expect(await categoryOnboardingService.getProductCounts(id)).toEqual({ total: 1, classified: 0, unclassified: 1 });
+  await runSyncCycle();
+  const counts = await fetchAnomalyServerCounts();
+  expect(counts && (await judgeOutlet(id, counts, {}))).toEqual({ kind: 'healthy' });
+});
+
+it('fails a download that is answered without the outlet', async () => {
+  await signUp();
+  await openNewStore(DETAILS);
+  server().faults.always(/\/bootstrap$/, { kind: 'status', status: 404 });
+  const onStep = vi.fn();
+  await expect(downloadNewStore(openOutlet().id, { ...UNWATCHED, onStep })).rejects.toThrow('no data');
+  expect(onStep).toHaveBeenLastCalledWith('download', 'error');
+});
+
+it('takes papers up to the cap, and only for the organisation that the grant is for', async () => {
+  await signUp();
+  await openNewStore(DETAILS);
+  const merchantId = String(openOutlet().merchant_id);
+  const pdf = (kb: number) => URL.createObjectURL(new Blob([Buffer.alloc(Math.round(kb * 1024), '%PDF')]));
+  const send = (to: string, kb: number) => uploadKycDocument(to, pdf(kb), 'photo_id', { fileName: 'id.pdf' });
+  const register = ({ path }: { path: string }) =>
+    registerBusinessDocument(merchantId, { doc_type: 'photo_id', file_key: path });
+
+  expect((await register(await send(merchantId, 1024.4))).document.status).toBe('pending');
+  await expect(send(merchantId, 1025)).rejects.toMatchObject({ code: 'FILE_TOO_LARGE' });
+  await expect(send(TINY.merchantId, 1)).rejects.toMatchObject({ code: 'KYC_AUTH_FAILED', statusCode: 403 });
+  await expect(register(await uploadUserIdentityDocument(pdf(1), { fileName: 'id.pdf' }))).rejects.toMatchObject({
+    statusCode: 404,
+  });
+
+  const grant = await apiClient.get<{ uploadFolder: string }>(`/merchants/${merchantId}/imagekit-auth`);
+  const file = await photoFiles.base64(pdf(1));
+  const post = (folder: string) => apiClient.post('/image-host/upload', { ...grant, folder, file, fileName: 'id.pdf' });
+  await expect(post(`kyc/${TINY.merchantId}`)).rejects.toMatchObject({ statusCode: 403 });
+  await post(grant.uploadFolder);
+  await expect(post(grant.uploadFolder)).rejects.toMatchObject({ statusCode: 403 });
+});

@@ -1,0 +1,61 @@
+import { type ReadDb, withLocalDb } from '@/db';
+import { isCatalogListingMode, SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
+import { onTurn } from '@/db/on-turn';
+import { nowIso } from '@/lib/dates/time';
+import {
+  type CategorySetupState,
+  type ClassifiableProduct,
+  deriveOnboardingStatusFromCatalog,
+} from '@/lib/onboarding/category-status';
+
+/** The outlet's products as `p`; takes the outlet's id. */
+const productsOf = async (db: ReadDb, storeId: string) =>
+  (await isCatalogListingMode(db, storeId))
+    ? `store_products sp JOIN products p ON p.id = sp.product_id WHERE ${SELLABLE_LISTING_SQL}`
+    : 'products p WHERE p.store_id = ? AND p.is_active = 1 AND p.deleted_at IS NULL';
+
+export async function countStoreProducts(db: ReadDb, storeId: string) {
+  const counts = await db.getFirstAsync<{ total: number; classified: number }>(
+    `SELECT COUNT(*) AS total, COUNT(p.taxonomy_leaf_id) AS classified FROM ${await productsOf(db, storeId)}`,
+    [storeId],
+  );
+  const { total = 0, classified = 0 } = counts ?? {};
+  return { total, classified, unclassified: total - classified };
+}
+
+const getStatus = (storeId: string) =>
+  withLocalDb(async (db) => {
+    const products = await db.getAllAsync<ClassifiableProduct>(
+      `SELECT p.shelf_label_id, p.taxonomy_leaf_id FROM ${await productsOf(db, storeId)}`,
+      [storeId],
+    );
+    const state = await db.getFirstAsync<CategorySetupState>(
+      'SELECT first_inventory_visit_at, category_setup_completed_at, category_setup_skipped FROM store_settings WHERE store_id = ?',
+      [storeId],
+    );
+    const shelfLabelCount = new Set(products.flatMap(({ shelf_label_id }) => shelf_label_id ?? [])).size;
+    return deriveOnboardingStatusFromCatalog(products, { ...state, shelfLabelCount });
+  });
+
+const note = (
+  storeId: string,
+  column: 'category_setup_skipped' | 'category_setup_completed_at',
+  value: string | number,
+) =>
+  onTurn(`categorySetup:${storeId}`, (db) =>
+    db.runAsync(`UPDATE store_settings SET ${column} = ? WHERE store_id = ?`, [value, storeId]),
+  );
+
+/** How far the outlet's products are sorted into categories. What is noted of it stays on this device. */
+export const categoryOnboardingService = {
+  getStatus,
+  getProductCounts: (storeId: string) => withLocalDb((db) => countStoreProducts(db, storeId)),
+  markSetupSkipped: (storeId: string) => note(storeId, 'category_setup_skipped', 1),
+
+  async autoDetectAndUpdateStatus(storeId: string) {
+    const status = await getStatus(storeId);
+    if (status.categorySetupCompleted || status.classifiedProductCount === 0) return status;
+    await note(storeId, 'category_setup_completed_at', nowIso());
+    return getStatus(storeId);
+  },
+};

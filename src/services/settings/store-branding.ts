@@ -1,0 +1,44 @@
+import { launchCameraForImage, launchGalleryForImage } from '@/services/documents/image-picking';
+import {
+  ensureCameraPermissionWithRecovery,
+  ensureMediaLibraryPermissionWithRecovery,
+} from '@/services/documents/permission-recovery';
+import { uploadProductImage } from '@/services/documents/photos';
+import { saveStoreProfile } from './store-profile';
+
+export const STORE_BRANDING_CONFIG = {
+  logo: { title: 'Store icon', aspectLabel: '1:1', aspect: [1, 1], hint: 'Your logo or your shop sign.' },
+  banner: {
+    title: 'Storefront banner',
+    aspectLabel: '16:9',
+    aspect: [16, 9],
+    hint: 'A wide photo of your shop or your goods.',
+  },
+} as const;
+
+export type BrandingKind = keyof typeof STORE_BRANDING_CONFIG;
+export type BrandingSource = 'library' | 'camera';
+
+const MAX_SIZE_KB = 512;
+
+/** Null without the permission, or when the person chose none. */
+export async function pickStoreBrandingImage(kind: BrandingKind, source: BrandingSource): Promise<string | null> {
+  const [mayOpen, open] =
+    source === 'camera'
+      ? [ensureCameraPermissionWithRecovery, launchCameraForImage]
+      : [ensureMediaLibraryPermissionWithRecovery, launchGalleryForImage];
+  if (!(await mayOpen())) return null;
+  const { canceled, assets } = await open({ aspect: [...STORE_BRANDING_CONFIG[kind].aspect] });
+  return canceled ? null : (assets?.[0]?.uri ?? null);
+}
+
+export async function uploadStoreBrandingAsset(storeId: string, kind: BrandingKind, uri: string): Promise<string> {
+  const about = { fileName: `${kind}-${Date.now()}.jpg`, folder: 'branding', tags: ['branding', kind, storeId] };
+  return (await uploadProductImage(uri, { ...about, maxSizeKB: MAX_SIZE_KB })).url;
+}
+
+export const saveStoreBranding = (storeId: string, logoUrl: string | null, bannerUrl: string | null): Promise<void> =>
+  saveStoreProfile(storeId, { logo_url: logoUrl, banner_image_url: bannerUrl });
+
+export const storeNeedsBranding = (store: { logo_url?: string | null; banner_image_url?: string | null }): boolean =>
+  !store.logo_url || !store.banner_image_url;
