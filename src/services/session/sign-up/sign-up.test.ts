@@ -118,7 +118,7 @@ it('never puts the passcode on another owner’s membership', async () => {
     store_id: TINY.storeId,
     user_id: userId,
     role: 'owner',
-    status: 'active',
+    status: 'active' as const,
     is_active: true,
   };
   store.change({}, (write) => write.put('store_members', own));
@@ -135,7 +135,7 @@ it('downloads an outlet that has its sample and doesn’t differ from the server
     'All set! Your store is ready to use offline. No media assets to cache.',
   );
   expect(await categoryOnboardingService.getProductCounts(id)).toEqual({ total: 1, classified: 0, unclassified: 1 });
-  await runSyncCycle();
+  await runSyncCycle('manual');
   const counts = await fetchAnomalyServerCounts();
   expect(counts && (await judgeOutlet(id, counts, {}))).toEqual({ kind: 'healthy' });
 });
