@@ -1,6 +1,6 @@
 /**
- * What the products tab, the inventory table and the stock list of the large outlet make a person wait for, in Chromium, with a server
- * that answers nothing.
+ * What the products tab, the inventory table and the stock list of the large outlet make a person wait for, in
+ * Chromium, with a server that answers nothing.
  * Run: npx tsx bench/stock-views.ts
  */
 import { mkdtempSync, rmSync } from 'node:fs';

@@ -28,6 +28,8 @@ export interface StoreProductsRequest {
   /** The last row of the page before. */
   cursor?: { name: string; id: string } | null;
   limit?: number;
+  /** With false `totalMatching` stops one past the page, which spares reading every product. */
+  countsAll?: boolean;
 }
 
 export interface StoreProductsPage {
@@ -79,29 +81,41 @@ type PageRow = Pick<
   | 'image_path'
 > & { displayed_qty: number };
 
-export function queryStoreProductsPage(request: StoreProductsRequest): Promise<StoreProductsPage> {
-  const { storeId, stockFilter = 'all', activityFilter = 'active', cursor, limit = STORE_PRODUCTS_PAGE_SIZE } = request;
+async function matchingOf(db: ReadDb, request: StoreProductsRequest) {
+  const { storeId, stockFilter = 'all', activityFilter = 'active', cursor } = request;
   const search = request.search?.trim();
-  return withLocalDb(async (db) => {
-    const scope = await scopeOf(db, storeId, activityFilter);
-    const where = [
-      scope.where,
-      stockSql(stockFilter),
-      ...(search ? ['(p.name LIKE ? OR p.sku LIKE ? OR p.barcode LIKE ?)'] : []),
-      ...(cursor ? ['(p.name, p.id) > (?, ?)'] : []),
-    ].join(' AND ');
-    const binds = [
-      storeId,
-      ...Array<string>(search ? 3 : 0).fill(`%${search}%`),
-      ...(cursor ? [cursor.name, cursor.id] : []),
-    ];
-
-    const needsStock = stockFilter !== 'all' && stockFilter !== 'expiring';
-    const count = await db.getFirstAsync<{ n: number }>(
-      `SELECT COUNT(*) AS n FROM products p NOT INDEXED ${scope.listingJoin} ${needsStock ? scope.floorJoins : ''} WHERE ${where}`,
-      binds,
+  const scope = await scopeOf(db, storeId, activityFilter);
+  const where = [
+    scope.where,
+    stockSql(stockFilter),
+    ...(search ? ['(p.name LIKE ? OR p.sku LIKE ? OR p.barcode LIKE ?)'] : []),
+    ...(cursor ? ['(p.name, p.id) > (?, ?)'] : []),
+  ].join(' AND ');
+  const binds = [
+    storeId,
+    ...Array<string>(search ? 3 : 0).fill(`%${search}%`),
+    ...(cursor ? [cursor.name, cursor.id] : []),
+  ];
+  const floorJoins = stockFilter === 'all' || stockFilter === 'expiring' ? '' : scope.floorJoins;
+  async function count(upTo = -1): Promise<number> {
+    const found = await db.getFirstAsync<{ n: number }>(
+      `SELECT COUNT(*) AS n
+       FROM (SELECT 1 FROM products p NOT INDEXED ${scope.listingJoin} ${floorJoins} WHERE ${where} LIMIT ?)`,
+      [...binds, upTo],
     );
-    const totalMatching = count?.n ?? 0;
+    return found?.n ?? 0;
+  }
+  return { scope, where, binds, count };
+}
+
+export const countStoreProducts = (request: StoreProductsRequest): Promise<number> =>
+  withLocalDb(async (db) => (await matchingOf(db, request)).count());
+
+export function queryStoreProductsPage(request: StoreProductsRequest): Promise<StoreProductsPage> {
+  const { storeId, limit = STORE_PRODUCTS_PAGE_SIZE } = request;
+  return withLocalDb(async (db) => {
+    const { scope, where, binds, count } = await matchingOf(db, request);
+    const totalMatching = await count(request.countsAll === false ? limit + 1 : undefined);
     // Along the names, a page of many matches is soon full. A few are found sooner as the products lie in the file.
     const hasMore = totalMatching > limit;
     const rows = await db.getAllAsync<PageRow>(

@@ -223,6 +223,10 @@ it('lists, pages, filters and counts the outlet’s products', async () => {
     nextCursor: null,
     items: [{ name: sugar.name }],
   });
+  expect(await queryStoreProductsPage({ storeId, limit: 1, countsAll: false })).toMatchObject({
+    totalMatching: 2,
+    hasMore: true,
+  });
   expect([await names({ stockFilter: 'low_stock' }), await names({ stockFilter: 'expiring' })]).toEqual([
     [soap.name],
     [sugar.name],

@@ -43,7 +43,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
   const { can } = usePermission();
   const screenExists = useScreenExists();
   const list = useStoreProducts(context.storeId);
-  const { page, stockFilter, activityFilter, kpiCounts } = list;
+  const { rows, total, stockFilter, activityFilter, kpiCounts } = list;
   const [filtersOpen, setFiltersOpen] = useState(false);
   const isFiltered = stockFilter !== 'all' || activityFilter !== 'active';
   const isNarrowed = isFiltered || list.search.trim() !== '';
@@ -120,7 +120,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
       headerExtension={chips}
       collapsiblePanel={filtersOpen || isFiltered ? filters : null}
       chromeBlockGap={8}
-      loading={!page && !list.hasFailed}
+      loading={!rows && !list.hasFailed}
       loadingLabel={formatStoreProductsMetaTitle(0, true)}
       bodyStyle={layout.tight}
     >
@@ -129,16 +129,17 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
           <Button title="Try again" variant="outline" size="sm" onPress={list.retry} />
         </Banner>
       ) : null}
-      {page ? (
+      {rows ? (
         <>
           <View style={layout.row}>
             <View style={layout.fill}>
               <OutletCatalogHeader storeId={context.storeId} />
             </View>
-            <Hint>{formatStoreProductsMetaTitle(page.totalMatching, false)}</Hint>
+            <Hint>{total === undefined ? ' ' : formatStoreProductsMetaTitle(total, false)}</Hint>
           </View>
           <StoreProductsTable
-            rows={page.items}
+            rowsKey={list.rowsKey}
+            rows={rows}
             productContext={context}
             onEndReached={list.loadMore}
             empty={

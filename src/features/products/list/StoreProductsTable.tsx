@@ -20,12 +20,14 @@ import { useExpandedProduct } from './use-expanded-product';
 
 interface StoreProductsTableProps {
   rows: readonly StoreProductRow[];
+  /** With another one the list begins again at its top, with the rows in view alone. */
+  rowsKey?: string;
   productContext: ProductContext;
   onEndReached(): void;
   empty: ReactElement;
 }
 
-export function StoreProductsTable({ rows, productContext, onEndReached, empty }: StoreProductsTableProps) {
+export function StoreProductsTable({ rows, rowsKey, productContext, onEndReached, empty }: StoreProductsTableProps) {
   const colors = useThemeColor();
   const compact = shouldUseProductsListCards(useResponsive().width);
   const marginBottom = useTabBarSafePadding(12);
@@ -38,12 +40,14 @@ export function StoreProductsTable({ rows, productContext, onEndReached, empty }
     >
       {compact ? null : <ProductTableHead />}
       <FlatList
+        key={rowsKey}
         data={rows}
         keyExtractor={({ id }) => id}
         keyboardShouldPersistTaps="handled"
         initialNumToRender={12}
-        windowSize={3}
+        windowSize={5}
         onEndReached={onEndReached}
+        onEndReachedThreshold={0.5}
         ListEmptyComponent={empty}
         renderItem={({ item }) => (
           <ProductRow
