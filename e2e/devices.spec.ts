@@ -4,14 +4,20 @@ import { type TestServer, TINY } from '../server/testing';
 import { DESKTOP, expect, openAddress, test } from './fixtures';
 import { enterOutlet } from './sign-in';
 
-test.use({ shop: { person: TINY.owner }, viewport: DESKTOP });
+test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' }, viewport: DESKTOP });
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last();
 const agree = (page: Page, name: string) =>
   page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click();
 
+const otherTills: Page[] = [];
+test.afterEach(() => Promise.all(otherTills.splice(0).map((page) => page.context().close())));
+// Each has two tills at work.
+test.slow();
+
 async function openCashiersTill(browser: Browser, server: TestServer, prepare?: () => void): Promise<Page> {
   const page = await (await browser.newContext({ viewport: DESKTOP })).newPage();
+  otherTills.push(page);
   if (prepare) await page.addInitScript(prepare);
   await page.goto(server.url);
   await enterOutlet(page, TINY.cashier);
@@ -44,8 +50,8 @@ test('an owner pauses, releases and blocks a device', async ({ till, server, bro
   await button(till, 'Block Front counter').click();
   await agree(till, 'Block');
   await expect(button(till, 'Unblock Front counter')).toBeVisible();
-  await cashier.reload();
-  await expect(cashier.getByText(/blocked/i).first()).toBeAttached({ timeout: 20_000 });
+  await cashier.getByRole('button', { name: 'Sync', exact: true }).click();
+  await expect(cashier.getByText(/blocked/i).first()).toBeVisible({ timeout: 20_000 });
 });
 
 test('an urgent message reaches the cashier, and the owner sees it acknowledged', async ({ till, server, browser }) => {

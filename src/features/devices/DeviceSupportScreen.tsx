@@ -23,7 +23,7 @@ const DATA: readonly Place[] = [
   ['git-compare-outline', 'Needs review', 'Changes that the server did not take', '/settings/sync-review'],
   ['flag-outline', 'Review', 'Everything that needs you at this outlet', '/settings/attention'],
   ['cellular-outline', 'Data usage', 'How much this device has sent and received', '/settings/data-usage'],
-  ['medkit-outline', 'Diagnostics', 'Send a report about this device to support', '/settings/diagnostics'],
+  ['pulse-outline', 'Simple diagnostics', 'A snapshot of this device, and its logs for support', '/settings/diagnostics'],
   ['cloud-download-outline', 'Restore from server', 'Load this device’s data anew', '/settings/restore-device'],
 ];
 
@@ -91,4 +91,8 @@ function Group({ title, rows }: { title: string; rows: readonly SupportRowProps[
   );
 }
 
-const styles = StyleSheet.create({ groups: { gap: 24 }, group: { gap: 8 }, card: { overflow: 'hidden' } });
+const styles = StyleSheet.create({
+  groups: { gap: 24, paddingTop: 12 },
+  group: { gap: 8 },
+  card: { overflow: 'hidden' },
+});

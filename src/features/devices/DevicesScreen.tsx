@@ -62,7 +62,7 @@ function OutletDevices({ outlet }: { outlet: OutletRow }) {
 }
 
 const styles = StyleSheet.create({
-  content: { flex: 1, gap: 12 },
+  content: { flex: 1, gap: 12, paddingHorizontal: 16, paddingVertical: 12 },
   strip: { flexGrow: 0, flexShrink: 0 },
   chips: { flexDirection: 'row', gap: 8 },
 });

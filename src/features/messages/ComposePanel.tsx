@@ -112,5 +112,5 @@ const styles = StyleSheet.create({
   form: { gap: 12 },
   priorities: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   body: { minHeight: 112, paddingVertical: 12, textAlignVertical: 'top' },
-  footer: { flexDirection: 'row', gap: 12 },
+  footer: { flexDirection: 'row', gap: 12, paddingTop: 12 },
 });

@@ -113,12 +113,12 @@ export function MessageText({ message }: { message: StaffMessage }) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   pane: { width: '100%', maxWidth: 720, alignSelf: 'center', gap: 8, padding: 16 },
-  card: { gap: 24 },
+  card: { gap: 12 },
   header: { flexDirection: 'row', alignItems: 'center' },
   closeAtEnd: { flexDirection: 'row-reverse' },
   close: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
   message: { gap: 16 },
   top: { flexDirection: 'row', gap: 12 },
   circle: { width: 44, height: 44, borderRadius: 22, alignItems: 'center', justifyContent: 'center' },
-  footer: { flexDirection: 'row', justifyContent: 'flex-end', gap: 12 },
+  footer: { flexDirection: 'row', justifyContent: 'flex-end', gap: 12, paddingTop: 12 },
 });

@@ -101,7 +101,7 @@ function Readers({ messageId }: { messageId: string }) {
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  footer: { flexDirection: 'row', gap: 12 },
+  footer: { flexDirection: 'row', gap: 12, paddingTop: 12 },
   readers: { gap: 8, marginTop: 24 },
   reader: { flexDirection: 'row', alignItems: 'center', gap: 8 },
 });
