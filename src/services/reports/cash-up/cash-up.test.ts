@@ -3,6 +3,7 @@ import { getLocalDb } from '@/db';
 import { parseCountedCents } from '@/lib/cash-up/summary';
 import { nowIso } from '@/lib/dates/time';
 import { apiClient } from '@/services/api';
+import { writeLocally } from '@/services/local-write';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { readCashierDayStartedAt, writeCashierDayStartedAt } from '@/services/sales/till/cashier-day';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -70,6 +71,21 @@ it('takes in older cash only with the server, and once when its answer is lost',
     { cash_expected_cents: 5000, server_expected_cents: 5000, cash_variance_cents: 0 },
   ]);
   expect(await mine()).toMatchObject({ cashExpectedCents: 0, olderCashCents: 0 });
+});
+
+it('expects the cash of a sale that the answering server lacks, and lets no cashier change the count', async () => {
+  await sell(cocoaFor(9000, 'cash'));
+  expect(await mine()).toMatchObject({ cashExpectedCents: 9000, isFromDevice: true });
+  await createCashCounter()({ storeId, countedCents: 5000 });
+  await runSyncCycle('manual');
+
+  const entityId = String(serversCounts()[0]?.id);
+  const payload = { id: entityId, store_id: storeId, cash_counted_cents: 9000, cash_variance_cents: 0 };
+  await writeLocally({ reason: 'cash-up-saved', tables: [] }, ({ enqueue }) =>
+    enqueue({ entityType: 'cash_ups', entityId, operation: 'update', payload }),
+  );
+  await runSyncCycle('manual');
+  expect(serversCounts()).toMatchObject([{ cash_counted_cents: 5000, cash_variance_cents: -4000 }]);
 });
 
 it('keeps no count whose outbox entry could not be written', async () => {
