@@ -10,7 +10,6 @@ const BENCHES = [
   'sale',
   'history',
   'orders',
-  'serve',
   'home',
   'badges',
   'sales-reports',

@@ -13,6 +13,7 @@ import { OrderText } from './OrderText';
 
 interface TickRowProps {
   name: string;
+  accessibilityLabel?: string;
   isTicked: boolean;
   /** Without it the tick stands as it is. */
   onToggle?(): void;
@@ -21,7 +22,7 @@ interface TickRowProps {
   trailing?: ReactNode;
 }
 
-export function TickRow({ name, isTicked, onToggle, children, trailing }: TickRowProps) {
+export function TickRow({ name, accessibilityLabel, isTicked, onToggle, children, trailing }: TickRowProps) {
   const colors = useThemeColor();
   const style = [styles.line, styles.row, { borderColor: colors.surfaceBorder }];
   const content = (
@@ -42,7 +43,13 @@ export function TickRow({ name, isTicked, onToggle, children, trailing }: TickRo
   );
   if (!onToggle) return <View style={style}>{content}</View>;
   return (
-    <Pressable role="checkbox" accessibilityState={{ checked: isTicked }} onPress={onToggle} style={style}>
+    <Pressable
+      role="checkbox"
+      accessibilityLabel={accessibilityLabel}
+      accessibilityState={{ checked: isTicked }}
+      onPress={onToggle}
+      style={style}
+    >
       {content}
     </Pressable>
   );

@@ -27,6 +27,16 @@ export const orderCodeOf = (orderId: string): string =>
 export const formatItemQuantity = (quantity: number): string =>
   Number.isFinite(quantity) ? String(Number(quantity.toFixed(4))) : '0';
 
+/** The name of the pack in which a line was ordered. Null for the base unit. */
+export function packNameOf(line: {
+  conversionFactor: number;
+  selectedUomName: string | null;
+  selectedUomAbbreviation: string | null;
+}): string | null {
+  if (line.conversionFactor === 1) return null;
+  return line.selectedUomName ?? line.selectedUomAbbreviation ?? `× ${line.conversionFactor}`;
+}
+
 interface OrderedItem {
   productName: string;
   quantity: number;

@@ -82,7 +82,7 @@ export function PackingListScreen() {
   return (
     <ReportScreenLayout
       title="Packing list"
-      subtitle={`${summary.queuedLists} to pack · ${summary.itemsLeft} lines left · ${viewer.money(summary.totalValueCents)}`}
+      subtitle={`${summary.queuedLists} to pack · ${viewer.money(summary.totalValueCents)}`}
       onBack={isSplit ? undefined : goBack}
       scrollable={false}
       exportMenu={{ items: exportItemsOf(queue, pages) }}

@@ -3,7 +3,7 @@ import { Button, Card, StatusBadge } from '@/components/kit';
 import { type SupplyDraft, SupplyRow } from '@/components/orders/OrderLines';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles } from '@/components/orders/WorkPanes';
-import { formatDate, formatItemQuantity, formatShortOrderReference } from '@/lib/orders/order-texts';
+import { formatDate, formatItemQuantity, formatShortOrderReference, packNameOf } from '@/lib/orders/order-texts';
 import { isMarketplacePackingOrder, orderHasFulfillmentDecision } from '@/lib/orders/packing/pages';
 import type { OrderReportItem, OrderReportRecord } from '@/lib/orders/report/row';
 import { DEFAULT_SHORT_REASON, isPartialSupply, orderedQuantityOf, type SupplyLine } from '@/lib/orders/short-pick';
@@ -28,7 +28,8 @@ interface CardProps {
   onDraft(itemId: string, draft: SupplyDraft): void;
 }
 
-const orderedText = (item: OrderReportItem) => `Ordered ${formatItemQuantity(orderedQuantityOf(item))}`;
+const orderedText = (item: OrderReportItem) =>
+  ['Ordered', formatItemQuantity(orderedQuantityOf(item)), packNameOf(item)].filter(Boolean).join(' ');
 
 export function PackingOrderCard({ order, queue, isOpen, drafts, onDraft }: CardProps) {
   const isDecided = orderHasFulfillmentDecision(order);

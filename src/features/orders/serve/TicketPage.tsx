@@ -17,14 +17,17 @@ import { formatProcessAge, serveHeadlineCents, serveMoneyLabel } from './wording
 export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQueue }) {
   const { ticket } = serving;
   const other = queue.tickets.find(({ id }) => id !== ticket.id);
+  // The tender must be in view beside the button that takes it.
+  const isPaying = ticket.next?.command.type === 'settle';
   const hasFooter = ticket.next || other || serving.error;
   return (
     <WorkPage footer={hasFooter && <TicketFooter serving={serving} other={other} onSelect={queue.select} />}>
       <TicketHead serving={serving} />
+      {isPaying ? <TicketPayment serving={serving} /> : null}
       <TicketGoods serving={serving} />
       {serving.isSupplying ? null : (
         <>
-          <TicketPayment serving={serving} />
+          {isPaying ? null : <TicketPayment serving={serving} />}
           <Handover serving={serving} />
           <View style={styles.row}>
             <Button title="Timeline" variant="ghost" onPress={() => openOrderTimeline(ticket.id, ticket.storeId)} />
@@ -66,6 +69,7 @@ function Handover({ serving }: { serving: Serving }) {
   const { handover, next, deliveryAddress, customerPhone } = serving.ticket;
   const isDelivery = handover.kind === 'delivery';
   const facts = [
+    isDelivery ? 'Delivery' : 'Pickup at the counter',
     isDelivery &&
       handover.expectedAt &&
       `${handover.dateLocked ? 'Delivery day' : 'Proposed for'} ${formatStoreDate(handover.expectedAt, serving.timezone)}`,
@@ -81,16 +85,14 @@ function Handover({ serving }: { serving: Serving }) {
       <OrderText as="label" role="heading" aria-level={3}>
         Handover
       </OrderText>
-      <OrderText selectable>
-        {facts.join(' · ') || (isDelivery ? 'To be delivered' : 'Picked up at the counter')}
-      </OrderText>
+      <OrderText selectable>{facts.join(' · ')}</OrderText>
       <View style={styles.row}>
         {steps.map(({ command, label, blocked }) => (
           <Button
             key={label}
             title={label}
             variant="secondary"
-            disabled={blocked !== null}
+            disabled={blocked !== null || serving.running !== null}
             loading={serving.running === command.type}
             onPress={() => serving.run(command)}
           />

@@ -24,7 +24,7 @@ export function TicketPayment({ serving }: { serving: Serving }) {
         {title}
       </OrderText>
       <FigureRow label="Order total" figure={money(totalCents)} />
-      {shortSupplyCents > 0 ? <FigureRow label="Not supplied" figure={money(-shortSupplyCents)} /> : null}
+      {shortSupplyCents > 0 ? <FigureRow label="Not supplied" figure={`−${money(shortSupplyCents)}`} /> : null}
       {isSettled ? (
         <FigureRow label="Paid by" figure={servePaidByMethodLabel(ticket)} />
       ) : (
@@ -67,6 +67,7 @@ function Collecting({ serving }: { serving: Serving }) {
           <Button
             title={`Take ${serving.money(ticket.money.outstandingCents)} now`}
             variant="secondary"
+            disabled={serving.running !== null}
             loading={serving.running === 'settle'}
             onPress={() => serving.run({ type: 'settle', method: tender })}
           />

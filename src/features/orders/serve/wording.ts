@@ -18,7 +18,7 @@ export function formatProcessAge(at: string, now = Date.now()): string {
 }
 
 export const serveLineOrderedMeta = (line: TicketLine, money: Money): string =>
-  `Ordered ${formatItemQuantity(line.selectedQuantity)} × ${money(line.unitPriceCents)}`;
+  `Ordered ${formatItemQuantity(line.selectedQuantity)}${line.packName ? ` ${line.packName}` : ''} × ${money(line.unitPriceCents)}`;
 
 /** Null for a line that is supplied in full. */
 export function serveLineSupplyMeta(line: TicketLine): string | null {

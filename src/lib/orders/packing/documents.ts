@@ -1,6 +1,6 @@
 import { buildCsv } from '@/lib/documents/csv';
 import { buildStandardReportHtml, buildTableHtml, escapeHtml, wrapReportHtml } from '@/lib/documents/report-page';
-import { formatDate, formatDateTime, formatItemQuantity, formatOrderItemLine } from '../order-texts';
+import { formatDate, formatDateTime, formatItemQuantity, formatOrderItemLine, packNameOf } from '../order-texts';
 import { addQuantities, type OrderReportItem, type OrderReportRecord } from '../report/row';
 import {
   formatPackingPageDates,
@@ -40,7 +40,9 @@ const metaLine = (...parts: string[]) => `<p class="meta">${escapeHtml(parts.joi
 /** The packer must not put in what has been taken off the order. */
 function itemLine(item: OrderReportItem): string {
   const short = item.unavailableSelectedQuantity;
-  return formatOrderItemLine(item) + (short > 0 ? ` (${formatItemQuantity(short)} not supplied)` : '');
+  return [formatOrderItemLine(item), packNameOf(item), short > 0 && `(${formatItemQuantity(short)} not supplied)`]
+    .filter(Boolean)
+    .join(' ');
 }
 
 export function buildPackingPageHtml(page: PackingPage, { checklist, money, now }: Printing): string {
@@ -65,7 +67,7 @@ export function buildPackingPageHtml(page: PackingPage, { checklist, money, now 
     ${metaLine(page.institution, page.customerPhone ?? 'No phone')}
     ${metaLine(formatPackingPageDates(page.deliveryDates), `${formatItemQuantity(page.totalQuantity)} qty to pack`)}
     ${metaLine(`${getPackedItemCount(page, checklist)}/${page.aggregatedItems.length} checklist lines packed`)}
-    ${table}<div class="section">${orders.join('')}</div></div>`;
+    ${table}<div class="section" style="margin-top: 16px">${orders.join('')}</div></div>`;
   return wrapReportHtml(`Packing Sheet - ${page.customer}`, `Generated ${formatDateTime(now)}`, body);
 }
 

@@ -3,7 +3,7 @@ import { compareText } from '@/lib/text/compare-text';
 import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
 import { parseStage } from '../fulfillment-stages';
-import { formatDate } from '../order-texts';
+import { formatDate, packNameOf } from '../order-texts';
 import { addQuantities, type OrderReportItem, type OrderReportRecord } from '../report/row';
 import { isPosOriginatedSale } from '../stage-change';
 
@@ -45,18 +45,14 @@ function pageOf(institution: string, customer: string, orders: OrderReportRecord
 export type PackingPage = ReturnType<typeof pageOf>;
 
 /** Two cartons and three tins are not five of anything: a pack has a line of its own. */
-const packOf = (item: OrderReportItem): string | null =>
-  item.conversionFactor === 1
-    ? null
-    : (item.selectedUomName ?? item.selectedUomAbbreviation ?? `× ${item.conversionFactor}`);
-
 function aggregate(items: readonly OrderReportItem[]) {
-  const keyOf = (item: OrderReportItem) => [item.productId || item.productName, packOf(item)].filter(Boolean).join('/');
+  const keyOf = (item: OrderReportItem) =>
+    [item.productId || item.productName, packNameOf(item)].filter(Boolean).join('/');
   return [...groupBy(items, keyOf)]
     .map(([key, same]) => ({
       key,
       productName: same[0]?.productName ?? '',
-      unit: (same[0] && packOf(same[0])) ?? 'pcs',
+      unit: (same[0] && packNameOf(same[0])) ?? 'pcs',
       quantity: addQuantities(same),
       unavailable: addQuantities(same.map((item) => ({ quantity: item.unavailableSelectedQuantity }))),
       orderCount: new Set(same.map((item) => item.orderId)).size,

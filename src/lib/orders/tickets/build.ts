@@ -3,7 +3,7 @@ import type { mapItemRow, SalesRecord } from '@/lib/sales/sale-record';
 import { trimmedText } from '@/lib/values/words';
 import { evaluateOrderCancelEligibility } from '../cancel-eligibility';
 import { parseStage } from '../fulfillment-stages';
-import { orderCodeOf } from '../order-texts';
+import { orderCodeOf, packNameOf } from '../order-texts';
 import { isPosOriginatedSale } from '../stage-change';
 import { deriveTicketActions } from './actions';
 import {
@@ -84,6 +84,7 @@ const lineOf = (item: Item): TicketLine => ({
   name: item.productName,
   quantity: item.quantity,
   selectedQuantity: item.selectedQuantity,
+  packName: packNameOf(item),
   unitPriceCents: item.unitPriceCents,
   lineTotalCents: computeTicketLineDisplayTotalCents(item),
   fulfilledSelectedQuantity: item.fulfilledSelectedQuantity,

@@ -35,6 +35,7 @@ export interface TicketLine {
   quantity: number;
   /** In the unit that was sold. */
   selectedQuantity: number;
+  packName: Text;
   unitPriceCents: number;
   /** Of what is supplied. */
   lineTotalCents: number;

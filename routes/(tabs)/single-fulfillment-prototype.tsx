@@ -1,0 +1,1 @@
+export { SingleFulfillmentPrototypeScreen as default } from '@/features/orders/prototypes/single/SingleFulfillmentPrototypeScreen';
