@@ -6,6 +6,8 @@ import { DESKTOP, expect, openAddress, PHONE, test } from './fixtures';
 import { button } from './selling';
 import { enterOutlet, signIn, unlock } from './sign-in';
 
+test.use({ actionTimeout: 30_000 });
+
 const row = (page: Page, title: string) => page.getByRole('button', { name: title });
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
 
@@ -25,14 +27,14 @@ test.describe('getting in', () => {
   onNewDevice('an invited person accepts and lands in their job', async ({ page, demoUrl }) => {
     await page.goto(demoUrl);
     await signIn(page, INVITED);
-    await row(page, 'View Invitations').click();
+    await row(page, 'See your invitations').click();
     await expect(page.getByText('Invited by Ama Owusu')).toBeVisible();
     await button(page, 'Accept invitation').click();
-    await page.getByLabel('Passcode').fill('111222');
+    await page.getByLabel('Passcode', { exact: true }).fill('111222');
     await button(page, 'Join').click();
     await expect(page.getByText('Could not accept invitation')).toBeVisible();
     await button(page, 'OK').click();
-    await page.getByLabel('Passcode').fill(INVITED.passcode);
+    await page.getByLabel('Passcode', { exact: true }).fill(INVITED.passcode);
     await button(page, 'Join').click();
     await expect(page).toHaveURL(/\/store$/, { timeout: 90_000 });
   });
@@ -40,7 +42,7 @@ test.describe('getting in', () => {
   onNewDevice('a shared till is signed in to by name and passcode', async ({ page, demoUrl }) => {
     await page.goto(`${demoUrl}/auth/login`);
     await button(page, 'Use a store code').click();
-    await page.getByLabel('STORE CODE').fill('314-159-gh');
+    await page.getByRole('textbox', { name: 'STORE CODE' }).fill('314-159-gh');
     await page.keyboard.press('Enter');
     await row(page, CASHIER.name).click();
     await button(page, 'Delete').waitFor();
@@ -55,7 +57,7 @@ test.describe('getting in', () => {
 });
 
 test.describe('the owner', () => {
-  test.use({ shop: { person: TINY.owner }, viewport: DESKTOP });
+  test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' }, viewport: DESKTOP });
 
   test('switches End shift off for the cashier at another till', async ({ till, server, browser }) => {
     test.slow();

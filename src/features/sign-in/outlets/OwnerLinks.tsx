@@ -17,12 +17,12 @@ const LINKS = [
     href: '/(auth)/profile',
     icon: 'person-outline',
     label: 'Your profile',
-    hint: 'Name, sign-in and business details',
+    hint: 'Your name, PIN and password',
   },
 ] as const;
 
 /** What belongs to the person and the organisation, beside the outlets. */
-export function OwnerLinks() {
+export function OwnerLinks({ hasBusiness }: { hasBusiness: boolean }) {
   const router = useRouter();
   const exists = useScreenExists();
   const store = useAuthStore((state) => state.selectedStore);
@@ -31,6 +31,14 @@ export function OwnerLinks() {
       {LINKS.filter(({ href }) => exists(href)).map(({ href, ...row }) => (
         <LinkRow key={href} {...row} onPress={() => router.push(href)} />
       ))}
+      {hasBusiness ? (
+        <LinkRow
+          icon="business-outline"
+          label="Business profile"
+          hint="Legal name and documents"
+          onPress={() => router.push('/merchant/profile')}
+        />
+      ) : null}
       {store ? (
         <LinkRow
           icon="image-outline"

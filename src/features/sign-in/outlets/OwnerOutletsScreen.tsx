@@ -1,6 +1,7 @@
 import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { ActivityIndicator, StyleSheet } from 'react-native';
+import { useServerData } from '@/components/data';
 import { Banner, Button, EmptyState, FormScreenLayout } from '@/components/kit';
 import { DemoEnd } from '@/components/signup/DemoEnd';
 import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
@@ -14,6 +15,7 @@ import {
   type OutletRow,
   outletOpenFailure,
 } from '@/services/session/outlet-entry';
+import { staffService } from '@/services/session/staff';
 import { useAuthStore } from '@/stores/auth-store';
 import { DEMO_USER_ID } from '@/stores/onboarding-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -44,7 +46,7 @@ export function OwnerOutletsScreen() {
 }
 
 function OwnerOutlets() {
-  const isJoining = useLocalSearchParams<{ focus?: string }>().focus === 'invitations';
+  const { focus } = useLocalSearchParams<{ focus?: string }>();
   const colors = useThemeColor();
   const router = useRouter();
   const user = useAuthStore((state) => state.user);
@@ -52,6 +54,11 @@ function OwnerOutlets() {
   const [outlets, setOutlets] = useState<OutletRow[] | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
+
+  const invitations = useServerData(outlets?.length === 0 ? `invited:${user?.id}` : null, () =>
+    staffService.listMyInvitations('pending'),
+  );
+  const isJoining = focus === 'invitations' || Boolean(invitations.data?.length);
 
   const load = () => {
     setHasFailed(false);
@@ -115,7 +122,7 @@ function OwnerOutlets() {
       {outlets && outlets.length > 0 ? (
         <Button variant="ghost" title="Create another store" onPress={() => router.push('/merchant/outlets/create')} />
       ) : null}
-      {outlets || hasFailed ? <OwnerLinks /> : null}
+      {outlets || hasFailed ? <OwnerLinks hasBusiness={runsOne === true} /> : null}
     </FormScreenLayout>
   );
 }
