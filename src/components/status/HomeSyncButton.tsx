@@ -10,6 +10,7 @@ import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import type { ColorKey } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
+import { openDeviceFix } from './open-device-fix';
 import { showSyncAnswer } from './show-sync-answer';
 import type { SyncQueueIndicator } from './use-sync-queue-indicator';
 
@@ -30,8 +31,9 @@ export function HomeSyncButton({ indicator }: { indicator: SyncQueueIndicator })
   const hasHeldBackFix = useQuickFixStore((state) => state.pendingAutoKind !== null) && indicator.kind === 'healthy';
   const kind = hasHeldBackFix ? 'device_update' : indicator.kind;
   const busy = isAsked || kind === 'syncing';
-  const opensStatus = kind === 'offline' || kind === 'review' || kind === 'device_update';
-  const disabled = busy && !opensStatus;
+  const opensStatus = kind === 'offline' || kind === 'review';
+  const syncsNow = !opensStatus && kind !== 'device_update';
+  const disabled = busy && syncsNow;
   const { icon, color, badge } = GLYPHS[kind];
   const { badgeCount, accessibilityLabel } = indicator;
 
@@ -40,14 +42,19 @@ export function HomeSyncButton({ indicator }: { indicator: SyncQueueIndicator })
     showSyncAnswer(await syncNow());
     setIsAsked(false);
   };
+  const press = () => {
+    if (syncsNow) void sync();
+    else if (opensStatus) router.push('/sync');
+    else openDeviceFix(indicator.deviceUpdateMessage);
+  };
   return (
     <Pressable
       role="button"
-      accessibilityLabel={opensStatus || busy ? accessibilityLabel : `${accessibilityLabel}. Sync now`}
+      accessibilityLabel={syncsNow && !busy ? `${accessibilityLabel}. Sync now` : accessibilityLabel}
       accessibilityHint={opensStatus ? 'Opens sync status' : undefined}
       accessibilityState={{ disabled, busy }}
       disabled={disabled}
-      onPress={() => (opensStatus ? router.push('/sync') : void sync())}
+      onPress={press}
       style={({ pressed }) => [
         styles.button,
         { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder },

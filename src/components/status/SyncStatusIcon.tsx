@@ -4,10 +4,11 @@ import type { IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import type { SyncQueueKind } from '@/lib/sync/queue-indicator';
-import { openQuickFixAssistant, useQuickFixStore } from '@/stores/quick-fix-store';
+import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { OPACITY, touchSlop } from '@/theme/interaction';
 import type { ColorKey } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
+import { openDeviceFix } from './open-device-fix';
 import { TurningIcon } from './TurningIcon';
 import { useSyncQueueIndicator } from './use-sync-queue-indicator';
 
@@ -27,12 +28,7 @@ export function SyncStatusIcon({ size = 22 }: { size?: number }) {
   const heldBackFix = useQuickFixStore((state) => state.pendingAutoKind);
   const kind = heldBackFix && sync.kind === 'healthy' ? 'device_update' : sync.kind;
   const { glyph, color, badge } = LOOKS[kind];
-  const open = () => {
-    if (kind !== 'device_update') return router.navigate('/sync');
-    openQuickFixAssistant(
-      heldBackFix ?? (sync.deviceUpdateMessage?.includes('update') ? 'update_app' : 'repair_device'),
-    );
-  };
+  const open = () => (kind === 'device_update' ? openDeviceFix(sync.deviceUpdateMessage) : router.navigate('/sync'));
   const hasNumber = sync.badgeCount > 1;
   return (
     <Pressable
