@@ -127,7 +127,7 @@ async function addProduct(page: Page, name: string): Promise<void> {
   await button(page, 'Next: Ways to sell').click();
   await button(page, /^I only sell one size/).click();
   await field(page, 'Pieces').fill('20');
-  await button(page, 'Save and finish').click();
+  await button(page, 'Save').click();
   await expect(page).not.toHaveURL(/product\/create/);
 }
 
@@ -221,4 +221,25 @@ test('the demo makes nothing, and leaves nothing for the real sign-up that follo
   await expect(field(page, 'Mobile number')).toBeEmpty();
   expect(server.store.all('users')).toHaveLength(users);
   expect(server.messages).toEqual([]);
+});
+
+test('whoever closes the page before choosing a passcode can still get to a store', async ({ page, server }) => {
+  await button(page, 'Create an account').click();
+  await choose(page, 'Ghana');
+  await button(page, 'Continue').click();
+  await field(page, 'Mobile number').fill(OWNER.phone);
+  await button(page, 'Send code').click();
+  await field(page, 'Verification code').waitFor();
+  await field(page, 'Verification code').fill(String(server.messages.at(-1)?.code));
+  await field(page, 'First name').fill('Esi');
+  await button(page, 'Continue').click();
+  await step(page, 'Passcode');
+
+  await page.goto(server.url);
+  await button(page, 'Create your first store').click();
+  await page.getByLabel('Passcode', { exact: true }).fill(OWNER.passcode);
+  await button(page, 'Continue').click();
+  await describeStore(page, STORE);
+  await button(page, 'Create store').click();
+  await step(page, 'Business Verification');
 });
