@@ -3,7 +3,7 @@ import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { openAddress, PHONE } from './fixtures';
 import { addToCart, button, nextCustomer, paymentSheet, receipt, showCart } from './selling';
-import { signIn, signOut } from './sign-in';
+import { signIn, signOut, unlock } from './sign-in';
 
 const OWNER = { phone: '0209876541', passcode: '481526' };
 const STORE = 'Esi’s Provisions';
@@ -179,6 +179,7 @@ test('a stranger opens a shop and sells, through mistakes and lost answers, and 
   await signOut(page);
   await page.context().setOffline(true);
   await signIn(page, OWNER);
+  await button(page, `${STORE}, Owner`).click();
   await expect(page).toHaveURL(/\/(home|store)$/);
   await openAddress(page, '/store');
   await expect(button(page, 'Add Gari 1 kg')).toBeVisible();
@@ -239,7 +240,10 @@ test('whoever closes the page before choosing a passcode can still get to a stor
   await button(page, 'Create your first store').click();
   await page.getByLabel('Passcode', { exact: true }).fill(OWNER.passcode);
   await button(page, 'Continue').click();
-  await describeStore(page, STORE);
-  await button(page, 'Create store').click();
-  await step(page, 'Business Verification');
+  await step(page, 'What You Sell');
+
+  // From here on there is a passcode to ask for.
+  await page.goto(server.url);
+  await unlock(page, OWNER);
+  await expect(button(page, 'Create your first store')).toBeVisible();
 });

@@ -6,6 +6,7 @@ import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';
 import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
+import { isAwaitingPasscode } from './sign-up/awaiting-passcode';
 
 /** "1" after a run that signed out and quit, "0" while one is running: so a crash, too, leaves "0" behind. */
 const CLEAN_SHUTDOWN_KEY = 'session:clean_shutdown_v1';
@@ -75,6 +76,7 @@ async function lockPreservedSession(runtime: RuntimeTarget): Promise<void> {
   const hasStoredCredentials = tokens.some(Boolean) || useAuthStore.getState().isAuthenticated;
   const { lock, unlock } = useSessionLockStore.getState();
   if (!shouldLockPreservedPwaSession({ runtime, hasStoredCredentials })) return unlock();
+  if (await isAwaitingPasscode(await secureStorage.getUserId())) return unlock();
   console.info('[SessionShutdown] PWA reload — keeping session and requiring passcode lock');
   lock('reload');
 }

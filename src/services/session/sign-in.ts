@@ -37,6 +37,7 @@ import { scheduleSessionCriticalConvergence } from './convergence';
 import { migrateLegacyOfflinePasscodes } from './legacy-passcodes';
 import { closeOpenOutlet, restoreStoreStateForUser } from './open-outlet';
 import { markUncleanShutdown } from './shutdown-marks';
+import { forgetAwaitingPasscode } from './sign-up/awaiting-passcode';
 
 export async function login(phone: string, passcode: string, storeId?: string, signal?: AbortSignal): Promise<void> {
   useAuthStore.setState(actionStarted);
@@ -45,6 +46,7 @@ export async function login(phone: string, passcode: string, storeId?: string, s
     const { user } = answer;
     // A demo or a sign-up that was given up must not lend its passcode to this person's next store.
     useOnboardingStore.getState().reset();
+    await forgetAwaitingPasscode();
     await seedOfflineSignIn(answer, phone, passcode);
     await seedMemberships(user.id);
     const outlet = await outletAfterLogin(answer, storeId);

@@ -3,11 +3,13 @@ import { nowIso } from '@/lib/dates/time';
 import { generatePassword, generateUsername } from '@/lib/onboarding/account-rules';
 import type { AccountKind, StoreIntent } from '@/lib/onboarding/steps';
 import { authService } from '@/services/access/auth';
+import { seedOfflinePasscodeAfterLogin } from '@/services/access/offline-passcode';
 import { ApiError, apiClient } from '@/services/api';
 import { useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
 import { onboardingData, updateOnboardingData, useOnboardingStore } from '@/stores/onboarding-store';
 import { registered } from '@/stores/session-state';
+import { forgetAwaitingPasscode, noteAwaitingPasscode } from './awaiting-passcode';
 
 // From a phone number to an account. Each step keeps what it learns in the onboarding store.
 
@@ -79,6 +81,7 @@ export async function registerAccount(firstName: string): Promise<void> {
       otp_verification_token: phoneVerificationToken,
       defer_profile_completion: true,
     });
+    await noteAwaitingPasscode(user.id);
     useAuthStore.setState(registered(user));
     void recordMeaningfulActivity();
     updateOnboardingData({ username: user.username });
@@ -96,9 +99,12 @@ export async function registerAccount(firstName: string): Promise<void> {
 /** Gives the account its passcode and its kind. Of an account that has a passcode, the server takes only that one. */
 export async function completeAccount(storeIntent: StoreIntent, accountKind: AccountKind): Promise<void> {
   const { firstName = '', passcode = '', countryCode } = onboardingData();
-  if (!useOnboardingStore.getState().isDemoMode)
-    await authService.completeOnboarding({ firstName, passcode, countryCode, accountKind });
-  updateOnboardingData({ storeIntent, accountKind });
   const { user, setUser } = useAuthStore.getState();
+  if (!useOnboardingStore.getState().isDemoMode) {
+    await authService.completeOnboarding({ firstName, passcode, countryCode, accountKind });
+    // A reload locks the page from now on, and the lock asks only this device.
+    if (user && passcode) await seedOfflinePasscodeAfterLogin({ user, passcode }).then(forgetAwaitingPasscode);
+  }
+  updateOnboardingData({ storeIntent, accountKind });
   if (user) setUser({ ...user, account_kind: accountKind, first_name: firstName || user.first_name });
 }

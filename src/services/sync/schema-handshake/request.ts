@@ -168,8 +168,9 @@ async function judge({
 /** An outlet that is still to be downloaded comes in the new shape anyway. */
 async function isOutletDataBehind(storeId: string | null, serverVersion: number | null | undefined): Promise<boolean> {
   if (!storeId || !serverVersion) return false;
-  const { available } = await storeService.getLocalStoreStatus(storeId);
-  return available && isLocalProtocolStale(storeId, serverVersion);
+  // Its own row can be here long before its data.
+  const { available, metadata } = await storeService.getLocalStoreStatus(storeId);
+  return available && metadata !== null && isLocalProtocolStale(storeId, serverVersion);
 }
 
 /**

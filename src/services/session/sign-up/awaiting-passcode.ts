@@ -1,0 +1,17 @@
+import { keyValueStore } from '@/platform/key-value';
+
+// Between its registration and its passcode an account has nothing that could open a lock.
+
+const KEY = 'sign-up:awaiting-passcode';
+/** Later the account may have been finished elsewhere, and hold something worth locking. */
+const PATIENCE_MS = 60 * 60_000;
+
+export const noteAwaitingPasscode = (userId: string): Promise<void> =>
+  keyValueStore.setItem(KEY, `${userId} ${Date.now()}`).catch(() => {});
+
+export const forgetAwaitingPasscode = (): Promise<void> => keyValueStore.removeItem(KEY).catch(() => {});
+
+export async function isAwaitingPasscode(userId: string | null): Promise<boolean> {
+  const [awaiting, since] = (await keyValueStore.getItem(KEY).catch(() => null))?.split(' ') ?? [];
+  return awaiting === userId && Date.now() - Number(since) < PATIENCE_MS;
+}
