@@ -61,11 +61,13 @@ test('an urgent message reaches the cashier, and the owner sees it acknowledged'
   await button(till, 'Urgent').click();
   await till.getByPlaceholder('Subject').fill('Stop selling the yoghurt');
   await till.getByPlaceholder('Write your message…').fill('The supplier has called it back.');
+  // It shows for a few seconds only.
+  const told = cashier.getByText(/Urgent message from .*: Stop selling the yoghurt/).waitFor({ timeout: 45_000 });
   await button(till, 'Send').click();
   await expect(till.getByText('Your message has been sent to all staff members')).toBeVisible();
   await agree(till, 'OK');
 
-  await expect(cashier.getByText(/Urgent message from .*: Stop selling the yoghurt/)).toBeVisible({ timeout: 20_000 });
+  await told;
   await openAddress(cashier, '/messages');
   await expect(button(cashier, 'New message')).toBeHidden();
   await button(cashier, /^Stop selling the yoghurt/).click();

@@ -46,8 +46,8 @@ export const outboxBadge = defineBadge({
   everyMs: 15_000,
 });
 
-/** The server wakes a cycle for a new message. The count itself is kept in the message store. */
-export const messagesBadge = defineBadge({ name: 'unread messages', count: checkUnreadMessages, afterSync: true });
+/** Gives the urgent message that has just come; the count itself is kept in the message store. */
+export const messagesBadge = defineBadge({ name: 'unread messages', count: checkUnreadMessages });
 
 export const brandingBadge = defineBadge({
   name: 'branding',
