@@ -50,7 +50,7 @@ it('changes a unit’s rule only for somebody who saw the latest', async () => {
 });
 
 it('keeps an outlet’s own price here as the server has it, and drops it with the override', async () => {
-  workAs('manager');
+  workAs('owner');
   const save = async (sell_price_cents: number | null) => {
     const { units } = await api.updateProductStoreSellOptions(merchantId, productId, storeId, [
       { ...unit, sell_price_cents },
