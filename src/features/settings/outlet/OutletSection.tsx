@@ -1,8 +1,10 @@
 import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
+import { FilterChip, Sheet } from '@/components/kit';
 import { Toggle } from '@/components/kit/Toggle';
-import { showActionSheet, showAlert } from '@/components/overlays/alerts';
+import { showAlert } from '@/components/overlays/alerts';
 import { loadStoreSettings, saveCashierEndShift, saveRenderWeekday } from '@/services/settings/store-settings';
 import { SettingsRow, SettingsSection } from '../SettingsRow';
 import { RefreshIntervalRow } from './RefreshIntervalRow';
@@ -64,19 +66,30 @@ function RenderDayRow({ storeId, stored }: { storeId: string; stored: number }) 
     (weekday) => saveRenderWeekday(storeId, weekday),
     'Could not save the day sales reps render on.',
   );
-  const choose = () =>
-    showActionSheet(title, undefined, [
-      ...WEEKDAYS.map((text, weekday) => ({ text, onPress: () => void save(weekday) })),
-      { text: 'Cancel', style: 'cancel' },
-    ]);
+  const [isChoosing, setIsChoosing] = useState(false);
+  const choose = (weekday: number) => {
+    setIsChoosing(false);
+    void save(weekday);
+  };
   return (
-    <SettingsRow
-      icon="car-outline"
-      title={title}
-      subtitle="The day they count the van and the cash"
-      value={WEEKDAYS[value]}
-      busy={isSaving}
-      onPress={choose}
-    />
+    <>
+      <SettingsRow
+        icon="car-outline"
+        title={title}
+        subtitle="The day they count the van and the cash"
+        value={WEEKDAYS[value]}
+        busy={isSaving}
+        onPress={() => setIsChoosing(true)}
+      />
+      <Sheet visible={isChoosing} title={title} onClose={() => setIsChoosing(false)}>
+        <View style={styles.days}>
+          {WEEKDAYS.map((name, weekday) => (
+            <FilterChip key={name} label={name} selected={weekday === value} onPress={() => choose(weekday)} />
+          ))}
+        </View>
+      </Sheet>
+    </>
   );
 }
+
+const styles = StyleSheet.create({ days: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 } });
