@@ -4,6 +4,7 @@
  */
 import { recordInventoryAdjustment } from '@/services/stock/movements';
 import { createLiveSnapshot } from '@/services/stock/workspace/live-snapshot';
+import { readProducts } from '@/services/stock/workspace/read-products';
 import { addPastSales, LARGE_OUTLET, LONG_HISTORY, openLargeOutlet } from './local-outlet';
 import { bestMs, judge, print } from './report';
 import { OUTLET_ID } from './snapshot-data';
@@ -23,6 +24,12 @@ const open = async () => {
 await addPastSales(db, 0, SALES);
 const first = await bestMs(5, open);
 judge('first snapshot, ms', first, MOST_FIRST_MS);
+
+judge(
+  '  its first rows, as a share of that',
+  (await bestMs(5, () => readProducts(OUTLET_ID, 40))) / first,
+  MOST_SHARE_FOR_A_LINE,
+);
 
 const live = await open();
 live.follow();

@@ -68,5 +68,5 @@ test('crates and pieces come into the warehouse and onto the Floor once, though 
   expect(await printA4(till)).toMatch(/TR-0001.*Tema Warehouse.*Floor.*2 crates · 5 pc · 53 pc 53 53/);
   await button(till, 'Product row 1').click();
   await till.getByRole('dialog').getByRole('searchbox').fill(name);
-  await expect(button(till, `${name}, ${inWarehouse + 24} in source`)).toBeVisible();
+  await expect(button(till, `${name}, ${(inWarehouse + 24).toLocaleString('en-US')} in source`)).toBeVisible();
 });
