@@ -4,7 +4,7 @@ import { showWarningToast } from '@/components/overlays/toast';
 import { senderNameOf } from '@/lib/messages/staff-message';
 import { messagesBadge } from '@/services/device/badges';
 import { useAuthStore } from '@/stores/auth-store';
-import { syncEvents } from '@/stores/sync-events';
+import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 
 /** Keeps the count of unread messages, and says when an urgent one comes: without holding up the sale. */
 export function useMessageWatch(storeId: string): void {
@@ -14,10 +14,8 @@ export function useMessageWatch(storeId: string): void {
   // The server wakes a cycle for a new message. That one pulls nothing and so ends unannounced: only its time shows.
   useEffect(() => {
     if (!userId) return;
-    let syncedAt = syncEvents.getState().lastSuccessfulSync;
-    return syncEvents.subscribeHealth(({ lastSuccessfulSync }) => {
-      if (lastSuccessfulSync !== syncedAt) messagesBadge.recount({ storeId, userId });
-      syncedAt = lastSuccessfulSync;
+    return useSyncAttentionStore.subscribe((now, before) => {
+      if (now.lastSyncAt !== before.lastSyncAt) messagesBadge.recount({ storeId, userId });
     });
   }, [storeId, userId]);
 
