@@ -178,10 +178,12 @@ test('a stranger opens a shop and sells, through mistakes and lost answers, and 
   await page.getByRole('button', { name: 'Open app drawer' }).first().click();
   await signOut(page);
   await page.context().setOffline(true);
+  // Asked only when the application hasn't noticed yet that the network is gone.
+  await page.addLocatorHandler(button(page, 'Try Offline'), (offer) => offer.click());
   await signIn(page, OWNER);
   await button(page, `${STORE}, Owner`).click();
   await expect(page).toHaveURL(/\/(home|store)$/);
-  await openAddress(page, '/store');
+  await page.getByRole('tab', { name: 'Till' }).click();
   await expect(button(page, 'Add Gari 1 kg')).toBeVisible();
 });
 
