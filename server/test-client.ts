@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { RunningServer } from './start-server';
 
 /** An answer that was no success. */
@@ -65,7 +66,7 @@ export async function signUp(
   const { token } = await client.post('/auth/register', {
     phone,
     username: `${firstName}1`,
-    password: 'a long one indeed',
+    password: randomUUID(),
     first_name: firstName,
     defer_profile_completion: true,
     otp_verification_token: verification_token,

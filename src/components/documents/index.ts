@@ -1,4 +1,3 @@
-export { DocumentPrintButton } from './DocumentPrintButton';
 export { buildReportExportMenuItems, documentPrintMenuItem, type ReportExportActions } from './export-menu';
 export { type DocumentPrintJob, LARGE_DOCUMENT_ROW_WARNING, printDocumentA4 } from './print-document';
 export { showPrintResultFeedback } from './print-feedback';

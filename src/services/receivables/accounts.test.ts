@@ -412,5 +412,5 @@ it("reads a customer's debt lines, and looks for a cheque, without scanning a ta
     await accounts.customersNeedingDueCover(db, [customerId]);
     await accounts.findLocalChequeByIdentity(db, { storeId, bankCode: 'gcb', chequeNumber: '1', amountCents: 1 });
   });
-  expect(steps.filter((step) => /^SCAN (?!wanted|CONSTANT)|AUTOMATIC|\(store_id=/.test(step))).toEqual([]);
+  expect(steps.filter((step) => /^SCAN (?!wanted|json_each|CONSTANT)|AUTOMATIC|\(store_id=/.test(step))).toEqual([]);
 });

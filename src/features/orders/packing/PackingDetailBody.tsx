@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { DocumentPrintButton } from '@/components/documents';
+import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
 import { Button } from '@/components/kit';
 import { DeliveryDaySheet } from '@/components/orders/DeliveryDaySheet';
 import { type SupplyDraft, TickRow } from '@/components/orders/OrderLines';

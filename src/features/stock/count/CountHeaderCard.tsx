@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
-import { DocumentPrintButton } from '@/components/documents';
+import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
 import {
   buildBlankCountSheetHtml,
   buildCountSheetRows,

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
-import { DocumentPrintButton } from '@/components/documents';
+import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
 import { Button } from '@/components/kit';
 import type { CountPrintRow } from '@/lib/stock/count/lines';
 import { counted } from '@/lib/stock/count/texts';

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
-import { DocumentPrintButton } from '@/components/documents';
+import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
 import { Banner, Button } from '@/components/kit';
 import { buildTransferNoteHtml, draftLinesOf, type TransferNoteDoc, transferNoteTitle } from '@/lib/stock/transfer';
 import { lineCountLabel, placeById } from '@/lib/stock/workspace';
