@@ -1,10 +1,10 @@
-import { oldestFirst } from '../../src/lib/stock/history/documents';
+import { movementsOfLedger, withRunningStock } from '../../src/lib/stock/history/ledger';
 import type { MovementDocument, MovementPlace } from '../../src/lib/stock/history/types';
 import { countPersonName } from '../../src/lib/stock/ledger-people';
-import { documentsOfLedger, type LedgerRow, mapAdjustmentToDocType } from '../../src/lib/stock/workspace/documents';
+import type { LedgerRow } from '../../src/lib/stock/workspace/documents';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
-import { isolationOf, roundQuantity } from './stock';
+import { isolationOf } from './stock';
 
 const text = (value: unknown) => (typeof value === 'string' ? value : null);
 
@@ -37,7 +37,7 @@ const ledgerRowOf = (row: Row): LedgerRow => ({
   reference_id: text(row.reference_id),
 });
 
-/** The outlet's whole ledger as documents, oldest first. What belongs to no document is an adjustment, or a count. */
+/** The outlet's whole ledger as documents, oldest first. */
 export function stockDocumentsOf(store: Store, outlet: StoreRow): MovementDocument[] {
   const depot = isolationOf(store, outlet.id);
   const rows = store
@@ -47,41 +47,5 @@ export function stockDocumentsOf(store: Store, outlet: StoreRow): MovementDocume
     .sort((a, b) => Date.parse(b.created_at ?? '') - Date.parse(a.created_at ?? ''));
   const userIds = new Set(rows.flatMap((row) => [row.adjusted_by ?? '', row.counted_by ?? '']));
   const names = new Map([...userIds].map((id) => [id, personName(store, id) ?? '']));
-  const loose = rows.filter((row) => !mapAdjustmentToDocType(row)).map((row) => adjustmentOf(row, names));
-  return withRunningStock([...documentsOfLedger(rows, names, { hasMirrors: false }), ...loose].sort(oldestFirst));
-}
-
-function adjustmentOf(row: LedgerRow, names: ReadonlyMap<string, string>): MovementDocument {
-  const { adjusted_by: poster, counted_by: counter } = row;
-  return {
-    id: row.id,
-    type: counter ? 'count' : 'adjustment',
-    at: row.created_at ?? '',
-    actor: names.get(poster ?? ''),
-    actorUserId: poster,
-    postedBy: names.get(poster ?? ''),
-    postedByUserId: poster,
-    countedBy: names.get(counter ?? ''),
-    countedByUserId: counter,
-    placeId: row.location_id,
-    lines: [{ productId: row.product_id, qty: row.quantity_change ?? 0, placeId: row.location_id }],
-  };
-}
-
-/**
- * The ledger's own before and after follow the order in which movements arrived. A sale made offline arrives late, so
- * they are added up anew in the order in which things happened: the newest document then ends at the balance.
- */
-function withRunningStock(documents: readonly MovementDocument[]): MovementDocument[] {
-  const held = new Map<string, number>();
-  return documents.map((document) => ({
-    ...document,
-    lines: document.lines.map((line) => {
-      const shelf = `${line.productId} ${line.placeId}`;
-      const quantityBefore = held.get(shelf) ?? 0;
-      const quantityAfter = roundQuantity(quantityBefore + line.qty);
-      held.set(shelf, quantityAfter);
-      return { ...line, quantityBefore, quantityAfter };
-    }),
-  }));
+  return withRunningStock(movementsOfLedger(rows, names, { hasMirrors: false }), (_, moved) => moved);
 }

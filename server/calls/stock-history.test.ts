@@ -121,6 +121,8 @@ it('reports what was received, with costs only for whoever may see them', async 
   expect(suppliers).toContain('<Densu>,2,6,37.50');
   expect(lines).toMatch(/3,Piece,1,3,Piece,12.50,37.50,.*Ama Owusu.*\ngrand_total,,,,2 lines,,,,,,6,,,37.50,,,,$/s);
   expect(buildStockReceivedHtml(report)).not.toContain('<Densu>');
+  const withoutCosts = { ...report, hidesCosts: true };
+  expect(buildStockReceivedCsv(withoutCosts)).toContain('"received_at_cost",""');
 
   giveCashier('supervisor');
   const blind = await (await signIn(server, cashier)).get(`${OUTLET}/stock-received`);

@@ -34,7 +34,7 @@ export function LongList<Row>({ rows, keyOf, renderRow, heading, ...list }: Long
       <FlatList
         data={rows}
         keyExtractor={keyOf}
-        renderItem={({ item }) => renderRow(item)}
+        renderItem={({ item }) => <DrawnRow row={item} draw={renderRow} />}
         ItemSeparatorComponent={Rule}
         ListHeaderComponent={list.header}
         ListEmptyComponent={list.empty}
@@ -48,6 +48,12 @@ export function LongList<Row>({ rows, keyOf, renderRow, heading, ...list }: Long
       />
     </View>
   );
+}
+
+/** A component, so that it is remembered: the list asks for all its rows again with every letter typed above it. */
+function DrawnRow<Row>({ row, draw }: { row: Row; draw(row: Row): ReactElement }) {
+  'use memo'; // The compiler takes a function without JSX for no component.
+  return draw(row);
 }
 
 export const Rule = () => <View style={[styles.rule, { backgroundColor: useThemeColor().surfaceBorder }]} />;

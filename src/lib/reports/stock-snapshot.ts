@@ -1,5 +1,6 @@
 import { quotedCsvBlocks } from '@/lib/documents/csv';
 import { addBaseQuantities, formatObservedQuantity } from '@/lib/quantities/base';
+import { formatReportUnitsTotal } from './stock';
 import { formatReceivedOn } from './stock-received/lines';
 
 /** A line for each product and place, or for each product over all the places. */
@@ -38,7 +39,7 @@ export function stockSnapshotPath(storeId: string, { date, view, locationIds }: 
 }
 
 export const stockSnapshotSummaryQty = (quantity: number | null | undefined): string =>
-  quantity === null || quantity === undefined ? 'Unknown' : formatObservedQuantity(quantity);
+  quantity === null || quantity === undefined ? 'Unknown' : formatReportUnitsTotal(quantity);
 
 export function toStockSnapshotLine({ product, location, quantity_base, status, reason }: StockSnapshotRow) {
   // What the server can't vouch for is no figure, even when it sends one.

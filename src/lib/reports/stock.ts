@@ -68,8 +68,11 @@ const holds = (text: string, query: string) => text.toLowerCase().includes(query
 export const stockOnHandRowMatchesQuery = ({ name, sku, category }: StockRow, query: string): boolean =>
   holds(`${name}\n${sku}\n${category}`, query);
 
-export const stockCategoryRollupMatchesQuery = ({ category }: { category: string }, query: string): boolean =>
-  holds(category, query);
+/** All rows of the categories that the search finds, by their own name or by a product's name or SKU. */
+export function rowsOfMatchingCategories(rows: readonly StockRow[], query: string): StockRow[] {
+  const found = new Set(rows.filter((row) => stockOnHandRowMatchesQuery(row, query)).map((row) => row.category));
+  return rows.filter((row) => found.has(row.category));
+}
 
 export function ageChip(daysSinceSale: number | null): { label: string; tone: 'danger' | 'warning' | 'neutral' } {
   if (daysSinceSale === null) return { label: 'Never sold', tone: 'danger' };

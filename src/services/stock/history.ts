@@ -1,6 +1,10 @@
+import { withLocalDb } from '@/db';
+import { CANONICAL_FLOOR_STOCK_EXPR, findFloorLocationId, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
+import { movementsOfLedger, withRunningStock } from '@/lib/stock/history/ledger';
 import { stockHistoryPath } from '@/lib/stock/history/query';
 import type { StockHistoryFilters, StockHistoryPage } from '@/lib/stock/history/types';
 import { apiClient } from '@/services/api';
+import { readNewestLedger } from './workspace/read-ledger';
 
 export const fetchStockHistory = (
   storeId: string,
@@ -11,4 +15,25 @@ export const fetchStockHistory = (
 export async function fetchStockHistoryCsv(storeId: string, filters: StockHistoryFilters): Promise<string> {
   const answer = await apiClient.get<{ csv: string }>(stockHistoryPath(storeId, { ...filters, format: 'csv' }));
   return answer.csv;
+}
+
+/** The newest movements that this device knows, of the outlet or of one product. The Floor's end at what it holds now. */
+export function readLocalMovements(storeId: string, productId?: string) {
+  return withLocalDb(async (db) => {
+    const floorId = await findFloorLocationId(db, storeId);
+    const { rows, names } = await readNewestLedger(db, storeId, productId);
+    const products = await db.getAllAsync<{ id: string; name: string; onFloor: number }>(
+      `SELECT p.id, COALESCE(p.name, '') AS name, ${CANONICAL_FLOOR_STOCK_EXPR} AS onFloor
+       FROM products p ${floorStockJoinsSql('?')} WHERE p.id IN (SELECT value FROM json_each(?))`,
+      [...outletFloorStockBinds(storeId), JSON.stringify(rows.map((row) => row.product_id))],
+    );
+    const onFloor = new Map(products.map(({ id, onFloor }) => [id, onFloor]));
+    const placed = rows.map((row) => ({ ...row, location_id: row.location_id ?? floorId }));
+    return {
+      productNames: new Map(products.map(({ id, name }) => [id, name])),
+      documents: withRunningStock(movementsOfLedger(placed, names), (line) =>
+        (line.placeId ?? floorId) === floorId ? onFloor.get(line.productId) : undefined,
+      ),
+    };
+  });
 }

@@ -56,14 +56,14 @@ export function InventoryValuationScreen() {
       key: 'skus',
       label: 'SKUs',
       icon: 'cube-outline',
-      value: String(totals.items),
+      value: formatReportUnitsTotal(totals.items),
       meta: `${formatReportUnitsTotal(totals.units)} units`,
     },
     {
       key: 'uncosted',
       label: 'Without a cost',
       icon: 'help-circle-outline',
-      value: String(uncosted),
+      value: formatReportUnitsTotal(uncosted),
       meta: 'Valued at 0',
     },
   ];

@@ -33,9 +33,9 @@ export function SlowStockScreen() {
       icon: 'cash-outline',
       value: reader.money(totals.costValueCents),
     }),
-    { key: 'items', label: 'Slow products', icon: 'hourglass-outline', value: String(totals.items) },
+    { key: 'items', label: 'Slow products', icon: 'hourglass-outline', value: formatReportUnitsTotal(totals.items) },
     { key: 'units', label: 'Units on hand', icon: 'cube-outline', value: formatReportUnitsTotal(totals.units) },
-    { key: 'never', label: 'Never sold', icon: 'close-circle-outline', value: String(neverSold) },
+    { key: 'never', label: 'Never sold', icon: 'close-circle-outline', value: formatReportUnitsTotal(neverSold) },
   ];
   const columns: ReportFrameColumn<SlowStockRow>[] = [
     { key: 'name', label: 'Product', flex: 3, render: (row) => row.name },

@@ -7,8 +7,8 @@ import {
   formatReportOnHandQty,
   formatReportUnitsTotal,
   rollupStockByCategory,
+  rowsOfMatchingCategories,
   type StockRow,
-  stockCategoryRollupMatchesQuery,
   stockOnHandRowMatchesQuery,
   stockRowStatus,
   stockTotals,
@@ -26,8 +26,6 @@ export function StockOnHandScreen() {
   const { money, showsCosts, query } = reader;
   const totals = stockTotals(rows);
   const rollups = rollupStockByCategory(rows);
-  // A product's name or SKU finds its category too.
-  const withMatches = new Set(rows.filter((row) => stockOnHandRowMatchesQuery(row, query)).map((row) => row.category));
   const kpis: KpiItem[] = [
     ...ifCosts<KpiItem>(reader, {
       key: 'value',
@@ -40,7 +38,7 @@ export function StockOnHandScreen() {
       key: 'items',
       label: 'In stock',
       icon: 'cube-outline',
-      value: String(totals.items),
+      value: formatReportUnitsTotal(totals.items),
       meta: `${formatReportUnitsTotal(totals.units)} units`,
     },
     ...ifCosts<KpiItem>(reader, {
@@ -54,7 +52,7 @@ export function StockOnHandScreen() {
       key: 'low',
       label: 'Low stock',
       icon: 'alert-circle-outline',
-      value: String(totals.lowItems),
+      value: formatReportUnitsTotal(totals.lowItems),
       meta: 'Not out yet',
     },
   ];
@@ -84,7 +82,7 @@ export function StockOnHandScreen() {
       chart={sharesChart(shares, showsCosts ? money : formatReportUnitsTotal, colors)}
       tableTitle="Categories"
       columns={columns}
-      rows={rollups.filter((row) => stockCategoryRollupMatchesQuery(row, query) || withMatches.has(row.category))}
+      rows={rollupStockByCategory(rowsOfMatchingCategories(rows, query))}
       keyExtractor={(row) => row.category}
       emptyTitle={rows.length > 0 ? 'Nothing matches that search.' : 'No stock on hand.'}
     />
@@ -97,8 +95,13 @@ export function LowStockReportScreen() {
   );
   const totals = stockTotals(rows);
   const kpis: KpiItem[] = [
-    { key: 'low', label: 'Low items', icon: 'alert-circle-outline', value: String(totals.items) },
-    { key: 'out', label: 'Out of stock', icon: 'close-circle-outline', value: String(countOutOfStock(rows)) },
+    { key: 'low', label: 'Low items', icon: 'alert-circle-outline', value: formatReportUnitsTotal(totals.items) },
+    {
+      key: 'out',
+      label: 'Out of stock',
+      icon: 'close-circle-outline',
+      value: formatReportUnitsTotal(countOutOfStock(rows)),
+    },
     { key: 'units', label: 'Units left', icon: 'cube-outline', value: formatReportUnitsTotal(totals.units) },
     ...ifCosts<KpiItem>(reader, {
       key: 'value',

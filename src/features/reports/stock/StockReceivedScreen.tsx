@@ -12,6 +12,7 @@ import { productDetailHref } from '@/lib/catalog/product-routes';
 import type { DateGroupedEntry } from '@/lib/dates/date-groups';
 import { tillBusinessRange } from '@/lib/reports/business-range';
 import { dateRangeLabel } from '@/lib/reports/date-range-id';
+import { formatReportUnitsTotal } from '@/lib/reports/stock';
 import {
   buildStockReceivedCsv,
   buildStockReceivedHtml,
@@ -68,6 +69,7 @@ export function StockReceivedScreen() {
     timezone,
     generatedBy,
     truncated,
+    hidesCosts: !showsCosts,
     generatedAt: new Date(),
   });
   const exportMenu = useReportExport(
@@ -124,9 +126,9 @@ export function StockReceivedScreen() {
 // biome-ignore format: a table
 const kpisOf = (totals: StockReceivedTotals, money: Money): KpiItem[] => [
   { key: 'cost', label: 'Received at cost', icon: 'cash-outline', value: money(totals.costCents) },
-  { key: 'lines', label: 'Lines', icon: 'list-outline', value: String(totals.lines), meta: counted(totals.receipts, 'receive') },
-  { key: 'units', label: 'Units in', icon: 'cube-outline', value: String(totals.baseUnits), meta: counted(totals.products, 'product') },
-  { key: 'suppliers', label: 'Suppliers', icon: 'briefcase-outline', value: String(totals.suppliers) },
+  { key: 'lines', label: 'Lines', icon: 'list-outline', value: formatReportUnitsTotal(totals.lines), meta: counted(totals.receipts, 'receive') },
+  { key: 'units', label: 'Units in', icon: 'cube-outline', value: formatReportUnitsTotal(totals.baseUnits), meta: counted(totals.products, 'product') },
+  { key: 'suppliers', label: 'Suppliers', icon: 'briefcase-outline', value: formatReportUnitsTotal(totals.suppliers) },
 ];
 
 function columnsOf(money: Money, timezone: string): ReportFrameColumn<StockReceivedLine>[] {

@@ -10,6 +10,7 @@ import { ReportFrame, type ReportFrameColumn, useReportExport } from '@/componen
 import { useLeaveWhenRefused, useTillReportGate } from '@/components/report/use-till-report-gate';
 import { productDetailHref } from '@/lib/catalog/product-routes';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
+import { formatReportUnitsTotal } from '@/lib/reports/stock';
 import {
   buildStockSnapshotCsv,
   filterStockSnapshot,
@@ -84,7 +85,7 @@ export function StockSnapshotScreen() {
       key: 'products',
       label: 'Products',
       icon: 'pricetags-outline',
-      value: String(summary.products ?? 0),
+      value: formatReportUnitsTotal(summary.products ?? 0),
       meta: selectedIds.length === 1 ? 'At 1 place' : `At ${selectedIds.length} places`,
     },
   ];

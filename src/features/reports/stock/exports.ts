@@ -7,10 +7,10 @@ import {
   type CategoryStockRollup,
   formatReportOnHandQty as quantity,
   rollupStockByCategory,
+  rowsOfMatchingCategories,
   type SlowStockRow,
   type StockRow,
   sharePercent,
-  stockCategoryRollupMatchesQuery,
   stockOnHandRowMatchesQuery,
   stockRowStatus,
   stockTotals,
@@ -114,7 +114,8 @@ export function stockOnHandFiles(all: readonly StockRow[], reader: StockReportRe
   const { money, query } = reader;
   const whole = stockTotals(all);
   const rollups = rollupStockByCategory(all);
-  const rows = rollups.filter((rollup) => stockCategoryRollupMatchesQuery(rollup, query));
+  const found = rowsOfMatchingCategories(all, query);
+  const rows = rollupStockByCategory(found);
   const share = (cents: number) => shareText(cents, whole.costValueCents);
   const csv = () =>
     buildCsv(
@@ -126,7 +127,7 @@ export function stockOnHandFiles(all: readonly StockRow[], reader: StockReportRe
     );
   const html = () => {
     const [largest] = rollups;
-    const shown = stockTotals(all.filter((row) => stockCategoryRollupMatchesQuery(row, query)));
+    const shown = stockTotals(found);
     const total = ['Total', shown.items, units(shown.units), shown.lowItems];
     return buildStandardReportHtml<CategoryStockRollup>({
       title: 'Stock on hand',

@@ -15,6 +15,9 @@ export interface LabelledRow extends InventoryGridRow {
 /** A few screens full: a search stops as soon as it has found them. */
 const FIRST_ROWS = 40;
 
+/** A row says whether its product waits to be sent. */
+const ROW_TABLES = [...INVENTORY_GRID_TABLES, 'sync_queue'];
+
 type Page = Awaited<ReturnType<typeof readPage>>;
 
 /** The packs come with the rows, so that no figure changes its wording once it is shown. */
@@ -39,7 +42,7 @@ export function useGridRows(plan: InventoryQtyPlan | null, query: InventoryGridQ
   const key = plan && `${planKey(plan)}:${JSON.stringify(query)}`;
   const [shown, setShown] = useState<{ key: string | null; first: Page; all: Page } | null>(null);
   const limit = Math.max(FIRST_ROWS, shown?.key === key ? shown.all.rows.length : 0);
-  const first = useLocalData(key, INVENTORY_GRID_TABLES, async () => plan && readPage(plan, { ...query, limit }));
+  const first = useLocalData(key, ROW_TABLES, async () => plan && readPage(plan, { ...query, limit }));
   if (first.data && first.data !== shown?.first) setShown({ key, first: first.data, all: first.data });
 
   const loadMore = async () => {

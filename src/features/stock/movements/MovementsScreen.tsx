@@ -1,6 +1,7 @@
 import { Redirect } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
+import { Loaded } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
 import { ListBesideDetail } from '@/components/debtors/ListBesideDetail';
@@ -117,7 +118,9 @@ function Movements({ address }: { address: MovementsAddress }) {
           }
         />
       ) : (
-        <ActivityIndicator accessibilityLabel="Loading the movements" style={styles.waiting} />
+        <Loaded from={movements.localReading} what="the movements">
+          {() => null}
+        </Loaded>
       )}
       {period.dialog}
       {isFiltering ? <MovementFilterSheet {...chosen} onClose={() => setIsFiltering(false)} /> : null}
@@ -166,5 +169,4 @@ function Summary({ movements, isSearching }: { movements: ReturnType<typeof useM
 const styles = StyleSheet.create({
   filters: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
   summary: { gap: 4, padding: 12 },
-  waiting: { flex: 1 },
 });

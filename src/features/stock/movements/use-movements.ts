@@ -4,13 +4,13 @@ import { useLocalData } from '@/components/data';
 import { showWarningToast } from '@/components/overlays/toast';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { seesEveryDocument } from '@/lib/stock/history/documents';
 import { projectLocalMovements } from '@/lib/stock/history/projection';
 import { stockHistoryPath } from '@/lib/stock/history/query';
 import { buildStockHistoryCsv, mapApiHistoryRow } from '@/lib/stock/history/rows';
 import type { StockHistoryFilters, StockHistoryPage } from '@/lib/stock/history/types';
-import { qtyAt, type StockloomSnapshot } from '@/lib/stock/workspace';
 import { STOCK_TABLES } from '@/services/stock';
-import { fetchStockHistory, fetchStockHistoryCsv } from '@/services/stock/history';
+import { fetchStockHistory, fetchStockHistoryCsv, readLocalMovements } from '@/services/stock/history';
 import { useStockloom } from '../workspace';
 
 /** How long the server has before the device's own list stands in. */
@@ -19,16 +19,17 @@ const PATIENCE_MS = 800;
 /** The server's history, and the device's own newest documents while that can't be had. Null during the short wait. */
 export function useMovements(filters: StockHistoryFilters, timezone: string) {
   const { snapshot } = useStockloom();
-  const { role, orgRole } = usePermission();
   const server = useServerHistory(snapshot.storeId, filters);
   const isLocal = !server.history && !server.isAwaited;
-  const history = isLocal ? localHistory(snapshot, filters, orgRole ?? role, timezone) : server.history;
+  const local = useLocalHistory(isLocal, filters, timezone);
+  const history = isLocal ? local.history : server.history;
   const rows = history?.rows.map(mapApiHistoryRow);
   return {
     ...server,
     history,
     rows,
     isLocal,
+    localReading: local.reading,
     csv: async () =>
       isLocal
         ? buildStockHistoryCsv(rows ?? [], (at) => formatStoreDateTime(at, timezone))
@@ -71,31 +72,18 @@ function useServerHistory(storeId: string, filters: StockHistoryFilters) {
   };
 }
 
-function localHistory(
-  snapshot: StockloomSnapshot,
-  filters: StockHistoryFilters,
-  role: string | null,
-  timezone: string,
-) {
-  const { documents, locations, balances, productsById } = snapshot;
-  const productIds = documents.flatMap(({ lines }) => lines.map((line) => line.productId));
+function useLocalHistory(isWanted: boolean, filters: StockHistoryFilters, timezone: string) {
+  const { storeId, locations: places, actorUserId: userId } = useStockloom().snapshot;
+  const { role, orgRole } = usePermission();
+  const { productId } = filters;
+  const reading = useLocalData(isWanted && storeId ? `${storeId}:${productId}` : null, STOCK_TABLES, () =>
+    readLocalMovements(storeId, productId),
+  );
   // A sales rep's snapshot holds no van but their own.
-  const vanLocationIds = locations.filter((place) => place.locationType === 'agent_bag').map(({ id }) => id);
-  const history = projectLocalMovements({
-    documents,
-    places: locations,
-    productNames: new Map(productIds.map((id) => [id, productsById.get(id)?.name ?? ''])),
-    viewer: { role, userId: snapshot.actorUserId, vanLocationIds },
-    filters,
-    timezone,
-  });
-  if (!history.balances?.latest) return history;
-  // Plain adjustments are no documents here, so the book may stop short of what the place holds now.
-  const latest = history.balances.latest.map((point) => {
-    const held = balances.get(point.product_id ?? '');
-    const placeId = point.location_id ?? snapshot.floor?.id ?? '';
-    const isShown = held && locations.some(({ id }) => id === placeId);
-    return isShown ? { ...point, quantity: qtyAt(balances, point.product_id ?? '', placeId) } : point;
-  });
-  return { ...history, balances: { ...history.balances, latest } };
+  const vanLocationIds = places.filter((place) => place.locationType === 'agent_bag').map(({ id }) => id);
+  const viewer = { role: seesEveryDocument(orgRole) ? orgRole : role, userId, vanLocationIds };
+  return {
+    reading,
+    history: reading.data && projectLocalMovements({ ...reading.data, places, viewer, filters, timezone }),
+  };
 }

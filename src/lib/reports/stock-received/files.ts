@@ -1,7 +1,7 @@
-import { formatSellQuantityValue as units } from '@/lib/cart/sell-quantity';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { csvMoney, quotedCsvBlocks } from '@/lib/documents/csv';
 import { buildTableHtml, escapeHtml, kpiStripHtml, wrapReportHtml } from '@/lib/documents/report-page';
+import { formatGroupedQuantity as units } from '@/lib/quantities/base';
 import { counted } from '@/lib/stock/count/texts';
 import {
   formatReceivedOn,
@@ -27,6 +27,8 @@ export interface StockReceivedReport {
   generatedBy: string;
   generatedAt: Date;
   truncated: boolean;
+  /** The server sent no costs to this reader: a total of 0.00 would be untrue. */
+  hidesCosts?: boolean;
 }
 
 const costCell = (cents: number | null) => (cents === null ? '' : csvMoney(cents));
@@ -60,20 +62,21 @@ const CSV_HEADERS: (keyof CsvLine)[] = [
   'base_qty', 'base_unit', 'unit_cost', 'line_cost', 'received_into', 'place_type', 'received_by', 'note',
 ];
 
-const csvTotal = (label: string, totals: StockReceivedTotals): Partial<CsvLine> => ({
+const csvTotal = (label: string, totals: StockReceivedTotals, cost: typeof costCell): Partial<CsvLine> => ({
   received_on: label.trim(),
   product: counted(totals.lines, 'line'),
   base_qty: totals.baseUnits,
-  line_cost: csvMoney(totals.costCents),
+  line_cost: cost(totals.costCents),
 });
 
 export function buildStockReceivedCsv({ lines, timezone, ...report }: StockReceivedReport): string {
   const totals = stockReceivedTotals(lines);
+  const cost = report.hidesCosts ? () => '' : costCell;
   const rows = stockReceivedByDay(lines).flatMap((day) => [
     ...day.lines.map((line) => csvLine(line, timezone)),
-    csvTotal(`day_total ${day.receivedOn}`, day.totals),
+    csvTotal(`day_total ${day.receivedOn}`, day.totals, cost),
   ]);
-  if (lines.length > 0) rows.push(csvTotal('grand_total', totals));
+  if (lines.length > 0) rows.push(csvTotal('grand_total', totals, cost));
   return quotedCsvBlocks(
     [
       ['key', 'value'],
@@ -87,22 +90,17 @@ export function buildStockReceivedCsv({ lines, timezone, ...report }: StockRecei
     ],
     [
       ['metric', 'value'],
-      ['received_at_cost', csvMoney(totals.costCents)],
+      ['received_at_cost', cost(totals.costCents)],
       ['lines', totals.lines],
       ['receives', totals.receipts],
       ['units_in', totals.baseUnits],
       ['products', totals.products],
       ['suppliers', totals.suppliers],
-      ['lines_without_cost', totals.uncostedLines],
+      ['lines_without_cost', report.hidesCosts ? '' : totals.uncostedLines],
     ],
     [
       ['supplier', 'lines', 'units_in', 'cost'],
-      ...stockReceivedBySupplier(lines).map((row) => [
-        row.supplierName,
-        row.lines,
-        row.baseUnits,
-        csvMoney(row.costCents),
-      ]),
+      ...stockReceivedBySupplier(lines).map((row) => [row.supplierName, row.lines, row.baseUnits, cost(row.costCents)]),
     ],
     [CSV_HEADERS, ...rows.map((row) => CSV_HEADERS.map((header) => row[header]))],
   );
@@ -134,12 +132,16 @@ const spanning = (columns: number, text = '') => cell(text, ` colspan="${columns
 const section = (heading: string, content: string) =>
   `<div class="section">${heading && `<h2>${escapeHtml(heading)}</h2>`}${content}</div>`;
 
-export function buildStockReceivedHtml(report: StockReceivedReport): string {
+export function buildStockReceivedHtml(given: StockReceivedReport): string {
+  const report = given.hidesCosts ? { ...given, money: () => '—' } : given;
   const { lines, money, timezone } = report;
   const totals = stockReceivedTotals(lines);
   const generated = `Generated ${formatStoreDateTime(report.generatedAt, timezone)} by ${report.generatedBy}`;
   const subtitle = [report.storeName, report.periodLabel, timezone, generated].filter(Boolean).join(' · ');
-  const notes = [totals.uncostedLines > 0 && uncostedNote(totals.uncostedLines), report.truncated && TRUNCATION_NOTE];
+  const notes = [
+    !report.hidesCosts && totals.uncostedLines > 0 && uncostedNote(totals.uncostedLines),
+    report.truncated && TRUNCATION_NOTE,
+  ];
   const suppliers = buildTableHtml(
     [
       { header: 'Supplier', value: (row) => row.supplierName },

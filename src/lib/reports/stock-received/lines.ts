@@ -1,8 +1,7 @@
-import { formatSellQuantityValue } from '@/lib/cart/sell-quantity';
 import { formatCalendarYmd } from '@/lib/dates/calendar-date';
 import { parseStoreInstant } from '@/lib/dates/store-instant';
 import { storeWallClock } from '@/lib/dates/store-timezone';
-import { addBaseQuantities } from '@/lib/quantities/base';
+import { addBaseQuantities, formatGroupedQuantity } from '@/lib/quantities/base';
 import { groupBy } from '@/lib/values/group-by';
 import type { DayRange } from '../date-range-id';
 
@@ -46,7 +45,7 @@ export function toStockReceivedLine(row: StockReceivedRow) {
   const uomName = uom.name || uom.abbreviation || 'unit';
   const packFactor = Number(uom.factor) || 1;
   const [quantity, baseQuantity] = [Number(row.quantity) || 0, Number(row.base_quantity) || 0];
-  const inBaseUnits = ` (${formatSellQuantityValue(baseQuantity)} ${uom.base_name || 'base units'})`;
+  const inBaseUnits = ` (${formatGroupedQuantity(baseQuantity)} ${uom.base_name || 'base units'})`;
   const searched = {
     productName: product.name,
     sku: product.sku ?? null,
@@ -66,7 +65,7 @@ export function toStockReceivedLine(row: StockReceivedRow) {
     supplierId: supplier.id,
     productId: product.id,
     baseUnitName: uom.base_name || uomName,
-    qtyLabel: `${formatSellQuantityValue(quantity)} ${uomName}${packFactor === 1 ? '' : inBaseUnits}`,
+    qtyLabel: `${formatGroupedQuantity(quantity)} ${uomName}${packFactor === 1 ? '' : inBaseUnits}`,
     unitCostCents: row.unit_cost_cents,
     lineCostCents: row.line_cost_cents,
     placeId: location.id || 'floor',

@@ -38,7 +38,7 @@ export const historyTitle = (type: MovementType, transferKind?: TransferKind | n
 export const roundMoved = (quantity: unknown): number =>
   Number.isFinite(Number(quantity)) ? Math.round(Number(quantity) * 1e4) / 1e4 + 0 : 0;
 
-const plain = (quantity: number) => String(roundMoved(quantity));
+const plain = (quantity: number) => formatGroupedQuantity(roundMoved(quantity));
 const signed = (quantity: number) => (roundMoved(quantity) > 0 ? '+' : '') + plain(quantity);
 
 export function formatHistoryQty(of: { quantity: number; type: MovementType; quantityKind?: QuantityKind }): string {

@@ -121,7 +121,7 @@ type DocumentFact =
   | 'receivedBy'
   | 'receivedByUserId';
 
-/** What the history needs of a stock document. Adjustments and settlements are documents only on the server. */
+/** What the history needs of a stock document. Settlements are documents only on the server. */
 export interface MovementDocument extends Partial<Record<DocumentFact, string | null>> {
   id: string;
   type: MovementType;

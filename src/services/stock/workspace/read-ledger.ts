@@ -18,19 +18,22 @@ const IS_DOCUMENT_ROW_SQL = `(LOWER(adjustment_type) IN ('sale', 'received', 'co
   OR LOWER(reference_type) IN ('opening', 'count', 'consignment', 'transfer', 'return', 'void')
   OR reason LIKE '%opening stock%' OR reason LIKE '%initial stock%' OR reason LIKE '%void%')`;
 
-/** The documents of the outlet's newest ledger rows. What happens at the isolation depot is none. */
-export function projectDocuments({ storeId }: { storeId: string }): Promise<StockDocument[]> {
-  return withLocalDb(async (db) => {
-    const rows = await db.getAllAsync<LedgerRow & { location_type: string | null }>(
-      `SELECT a.id, product_id, location_id, quantity_before, quantity_after, quantity_change, adjustment_type, reason,
-         adjusted_by, counted_by, a.created_at, reference_type, reference_id, place.location_type
-       FROM inventory_adjustments a LEFT JOIN inventory_locations place ON place.id = a.location_id
-       WHERE a.store_id = ? ORDER BY a.created_at DESC LIMIT ${PROJECTED_ROWS}`,
-      [storeId],
-    );
-    const shown = rows.filter((row) => row.location_type !== 'isolation');
-    return documentsOfLedger(shown, await readNames(db, shown));
-  });
+/** The outlet's newest ledger rows, or one product's, and who made them. What happens at the isolation depot is left out. */
+export async function readNewestLedger(db: ReadDb, storeId: string, productId?: string) {
+  const all = await db.getAllAsync<LedgerRow & { location_type: string | null }>(
+    `SELECT a.id, product_id, location_id, quantity_before, quantity_after, quantity_change, adjustment_type, reason,
+       adjusted_by, counted_by, a.created_at, reference_type, reference_id, place.location_type
+     FROM inventory_adjustments a LEFT JOIN inventory_locations place ON place.id = a.location_id
+     WHERE a.store_id = ? ${productId ? 'AND product_id = ?' : ''} ORDER BY a.created_at DESC LIMIT ${PROJECTED_ROWS}`,
+    productId ? [storeId, productId] : [storeId],
+  );
+  const rows = all.filter((row) => row.location_type !== 'isolation');
+  return { rows, names: await readNames(db, rows) };
+}
+
+export async function projectDocuments({ storeId }: { storeId: string }): Promise<StockDocument[]> {
+  const { rows, names } = await withLocalDb((db) => readNewestLedger(db, storeId));
+  return documentsOfLedger(rows, names);
 }
 
 async function readNames(db: ReadDb, rows: readonly LedgerRow[]): Promise<Map<string, string>> {

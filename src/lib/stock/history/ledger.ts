@@ -1,0 +1,62 @@
+import { roundBaseQuantity } from '@/lib/quantities/base';
+import { documentsOfLedger, type LedgerRow, mapAdjustmentToDocType } from '../workspace/documents';
+import { oldestFirst } from './documents';
+import type { MovementDocument, MovementDocumentLine } from './types';
+
+/** `rows` come newest first, the movements oldest first. What belongs to no document is an adjustment, or a count. */
+export function movementsOfLedger(
+  rows: readonly LedgerRow[],
+  names: ReadonlyMap<string, string>,
+  options?: { hasMirrors: boolean },
+): MovementDocument[] {
+  const loose = rows.filter((row) => !mapAdjustmentToDocType(row)).map((row) => adjustmentOf(row, names));
+  return [...documentsOfLedger(rows, names, options), ...loose].sort(oldestFirst);
+}
+
+function adjustmentOf(row: LedgerRow, names: ReadonlyMap<string, string>): MovementDocument {
+  const { adjusted_by: poster, counted_by: counter, location_id: placeId } = row;
+  const held = { quantityBefore: row.quantity_before, quantityAfter: row.quantity_after };
+  return {
+    id: row.id,
+    type: counter ? 'count' : 'adjustment',
+    at: row.created_at ?? '',
+    actor: names.get(poster ?? ''),
+    actorUserId: poster,
+    postedBy: names.get(poster ?? ''),
+    postedByUserId: poster,
+    countedBy: names.get(counter ?? ''),
+    countedByUserId: counter,
+    placeId,
+    lines: [{ productId: row.product_id, qty: row.quantity_change ?? 0, placeId, ...held }],
+  };
+}
+
+const shelfOf = ({ productId, placeId }: MovementDocumentLine) => `${productId} ${placeId}`;
+
+/**
+ * The ledger's own before and after follow the order in which movements arrived. A sale made offline arrives late, so
+ * they are added up anew in the order in which things happened: the newest movement then ends at the balance.
+ *
+ * `heldNow` is given the sum of the shelf's movements, which is its balance where the ledger is whole. Where it has no
+ * answer the ledger's own figures stay.
+ */
+export function withRunningStock(
+  movements: readonly MovementDocument[],
+  heldNow: (line: MovementDocumentLine, moved: number) => number | undefined,
+): MovementDocument[] {
+  const moved = new Map<string, number>();
+  for (const line of movements.flatMap(({ lines }) => lines))
+    moved.set(shelfOf(line), roundBaseQuantity((moved.get(shelfOf(line)) ?? 0) + line.qty));
+
+  const held = new Map<string, number>();
+  const counted = (line: MovementDocumentLine): MovementDocumentLine => {
+    const sum = moved.get(shelfOf(line)) ?? 0;
+    const now = heldNow(line, sum);
+    if (now === undefined) return line;
+    const quantityBefore = held.get(shelfOf(line)) ?? roundBaseQuantity(now - sum);
+    const quantityAfter = roundBaseQuantity(quantityBefore + line.qty);
+    held.set(shelfOf(line), quantityAfter);
+    return { ...line, quantityBefore, quantityAfter };
+  };
+  return movements.map((movement) => ({ ...movement, lines: movement.lines.map(counted) }));
+}
