@@ -31,10 +31,13 @@ export function RoyalBlueCrossfadeScreen({ isLoading, onLoadingComplete }: Cross
     }
     const duration = reducesMotion ? 0 : FADE_MS;
     const fade = Animated.timing(opacity, { toValue: 0, duration, useNativeDriver: ON_ANIMATION_THREAD });
-    fade.start(({ finished }) => {
-      if (finished) finish();
-    });
-    return () => fade.stop();
+    fade.start();
+    // By the clock: a fade that is cut short or never drawn must not leave the application covered.
+    const end = setTimeout(() => finish(), duration);
+    return () => {
+      fade.stop();
+      clearTimeout(end);
+    };
   }, [isLoading, reducesMotion, opacity]);
 
   if (!isShown) return null;

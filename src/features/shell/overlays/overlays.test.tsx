@@ -37,7 +37,7 @@ it('lets an outlet open as long as it reports progress, and leads back when it s
   expect(visited).toEqual(['/(auth)/store-selection']);
 });
 
-it('covers the screen again whenever the application isn’t ready', () => {
+it('covers the screen again whenever the application isn’t ready', async () => {
   const onLoadingComplete = vi.fn();
   const draw = (isLoading: boolean) => (
     <RoyalBlueCrossfadeScreen isLoading={isLoading} onLoadingComplete={onLoadingComplete} />
@@ -48,7 +48,7 @@ it('covers the screen again whenever the application isn’t ready', () => {
     rerender(draw(true));
     expect(isCovered()).toBe(true);
     rerender(draw(false));
-    expect(isCovered()).toBe(false);
+    await expect.poll(isCovered).toBe(false);
     expect(onLoadingComplete).toHaveBeenCalledTimes(times);
   }
 });
