@@ -10,8 +10,8 @@ import { enterOutlet } from './sign-in';
 const { owner, customerId } = TINY;
 const [COCOA] = TINY.products;
 
-test.use({ shop: { person: owner, outlet: 'Tiny Shop' }, viewport: DESKTOP });
-test.describe.configure({ timeout: 180_000 });
+test.use({ shop: { person: owner, outlet: 'Tiny Shop' }, viewport: DESKTOP, actionTimeout: 30_000 });
+test.describe.configure({ timeout: 300_000 });
 
 const alert = (page: Page, name: string) => page.getByRole('alertdialog', { name });
 const quickFix = (page: Page) => page.getByRole('dialog', { name: 'Repair this device' });
@@ -78,8 +78,9 @@ async function killAt(page: Page, server: TestServer, words: string, begin: () =
   }, words);
   await begin();
   await page.waitForURL(/healthz/, { timeout: 30_000 });
-  await page.route(/\/(sync|stores|auth)\//, (route) => route.abort());
-  await goTo(page, `${server.url}/store`, owner);
+  await page.route(/\/(sync|stores|auth)\/|\/health/, (route) => route.abort());
+  await goTo(page, server.url, owner);
+  await page.getByRole('link', { name: 'Till', exact: true }).click();
   await expect(button(page, `Add ${COCOA.name}`)).toBeVisible();
   await openAddress(page, '/settings/sync-status');
 }

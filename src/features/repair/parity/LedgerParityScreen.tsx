@@ -67,6 +67,6 @@ function Disagreements({ storeId }: { storeId: string }) {
 }
 
 const styles = StyleSheet.create({
-  page: { flex: 1, gap: 12 },
+  page: { flex: 1, gap: 12, paddingHorizontal: 16 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
 });

@@ -37,7 +37,8 @@ export async function replaceMembers(
   }
   for (const member of members) {
     const userId = text(member.user?.id ?? member.user_id);
-    if (!written.has(userId)) await upsertMemberUser(db, member, now);
+    // Of the owner only the id and username were known, and after a wipe no sign-in has left the rest.
+    if (member.user || !written.has(userId)) await upsertMemberUser(db, member, now);
     written.add(userId);
   }
   for (const member of members) {
