@@ -11,8 +11,11 @@ import { addPastSales, LONG_HISTORY, openLargeOutlet } from './local-outlet';
 import { bestMs, judge, print } from './report';
 import { OUTLET_ID } from './snapshot-data';
 
-async function load() {
-  const query = queueQueryOf(DEFAULT_QUEUE_FILTERS, { userId: 'manager', jobRole: 'manager', canViewAll: true });
+async function load(hideSettled = true) {
+  const query = queueQueryOf(
+    { ...DEFAULT_QUEUE_FILTERS, hideSettled },
+    { userId: 'manager', jobRole: 'manager', canViewAll: true },
+  );
   await repairOrderQueue(OUTLET_ID);
   return loadOrderQueue({ storeId: OUTLET_ID, ...query }, 'all', { timezone: 'Africa/Accra', currencyCode: 'GHS' });
 }
@@ -47,6 +50,10 @@ async function main() {
     `${(await load()).length} open orders: ${short.toFixed(0)} ms with 1,000 sales, ${long.toFixed(0)} ms with the long history`,
   );
   judge('long history against short', long / short, 2);
+
+  const wholeMs = await bestMs(2, () => load(false));
+  const slices = (await queriesOf(() => load(false))).length;
+  print(`With the settled ones, of all time: ${wholeMs.toFixed(0)} ms in ${slices} reads`);
 
   const serveLong = await bestMs(8, loadServe);
   print(`Serve: ${serveShort.toFixed(0)} ms with 1,000 sales, ${serveLong.toFixed(0)} ms with the long history`);

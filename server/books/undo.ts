@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { asInput, type Input } from '../http/input';
@@ -32,6 +34,19 @@ export function bookReturn(write: Writer, store: Store, back: Row): void {
   if (!customer) return;
   const purchases = Math.max(0, Number(customer.total_purchases_cents ?? 0) - returnedCentsOf([back]));
   write.derive('customers', { id: customer.id, total_purchases_cents: purchases });
+}
+
+/** The movements that bring back all that has left for an order, for a till that called it off unaware of the packing. */
+export function unpackingOf(store: Store, sale: Row): Input[] {
+  const moves = store
+    .ofOutlet('inventory_adjustments', String(sale.store_id))
+    .filter((row) => row.reference_id === sale.id && (row.reference_type === 'sale' || row.reference_type === 'void'));
+  return [...new Set(moves.map((row) => row.product_id))].flatMap((product_id) => {
+    const ofProduct = moves.filter((row) => row.product_id === product_id);
+    const quantity_change = roundBaseQuantity(ofProduct.reduce((sum, row) => sum - Number(row.quantity_change), 0));
+    const movement = { adjustment_id: randomUUID(), product_id, location_id: ofProduct[0]?.location_id };
+    return quantity_change > 0 ? [{ ...movement, quantity_change }] : [];
+  });
 }
 
 export interface Cancellation {

@@ -1,14 +1,15 @@
 import { businessDateInTimezone } from '../../src/lib/dates/store-timezone';
 import { csvMoney, csvText } from '../../src/lib/documents/csv';
 import { codCollectCreditIdForSale } from '../../src/lib/ids/stable-ids';
-import { isCodMethodName } from '../../src/lib/orders/cod-tender';
 import { isAtOrPast, STAGE_ORDER } from '../../src/lib/orders/fulfillment-stages';
 import { ORDER_CANCELLED_MESSAGE } from '../../src/lib/orders/stage-change';
 import { COD_UNPAID_DELIVERY_CODE, COD_UNPAID_DELIVERY_MESSAGE } from '../../src/lib/sales/cod';
-import { atNamedOutlet, ownRow, type Right } from '../auth/access';
+import { isCodPaymentMethodName } from '../../src/lib/sales/payment-methods';
+import { atNamedOutlet, ownRow, type Right, requireRight } from '../auth/access';
 import { markPaid } from '../books/allocations';
 import { postCredit, spendsStoreCredit } from '../books/credit';
 import { advanceOrder, standingOfOrder, stepOf } from '../books/orders';
+import { mayDecideSupply } from '../books/short-supply';
 import type { Row } from '../data/rows';
 import type { Writer } from '../data/store';
 import { TextAnswer } from '../http/api';
@@ -18,8 +19,6 @@ import type { Call, Router } from '../http/router';
 import { PAYMENTS, stillOwed, withWalletAnswer } from '../payments/settle';
 import type { Services } from '../services';
 
-/** Whoever sells also hands orders over. */
-const HANDS_OVER = ['orders:fulfill', 'sales:create'];
 const CONFIRMATION_LASTS_MS = 7 * 24 * 60 * 60_000;
 
 /** An order on its way to the customer, and its money. */
@@ -30,6 +29,13 @@ export function orderCalls(routes: Router, services: Services): void {
     const at = atNamedOutlet(services, call, right);
     const sale = ownRow(store, at.store, 'sales', call.params.orderId, 'order');
     return { ...at, sale, id: String(sale.id) };
+  }
+
+  /** For whoever fulfils orders, or was given this one's batch. */
+  function atOrderToMove(call: Call) {
+    const at = atOrder(call, 'orders:read');
+    if (!mayDecideSupply(store, at.member, at.sale)) requireRight(at.member, 'orders:fulfill');
+    return at;
   }
 
   function requireNotPast(id: string, stage: string): void {
@@ -71,10 +77,10 @@ export function orderCalls(routes: Router, services: Services): void {
     store.get('orders', id) ?? { id, fulfillment_status: store.get('sales', id)?.fulfillment_status };
 
   routes.patch('/orders/:orderId/status', (call) => {
-    const { sale, id } = atOrder(call, HANDS_OVER);
+    const { sale, id } = atOrderToMove(call);
     const stage = oneOf(call.body, 'fulfillment_status', STAGE_ORDER);
     requireNotPast(id, stage);
-    if (stage === 'delivered' && isCodMethodName(String(sale.payment_method)) && owedAtTheDoor(sale) > 0) {
+    if (stage === 'delivered' && isCodPaymentMethodName(String(sale.payment_method)) && owedAtTheDoor(sale) > 0) {
       throw conflict(COD_UNPAID_DELIVERY_MESSAGE, { code: COD_UNPAID_DELIVERY_CODE });
     }
     const step = stepOf({
@@ -88,7 +94,7 @@ export function orderCalls(routes: Router, services: Services): void {
   });
 
   routes.patch('/orders/:orderId/dispatch', (call) => {
-    const { id } = atOrder(call, HANDS_OVER);
+    const { id } = atOrderToMove(call);
     const expectedDeliveryAt = optionalTime(call.body, 'expected_delivery_at');
     if (!expectedDeliveryAt) throw badRequest('expected_delivery_at is required.');
     requireNotPast(id, 'shipped');
@@ -109,7 +115,7 @@ export function orderCalls(routes: Router, services: Services): void {
     const { sale, id, user } = atOrder(call, 'payments:process');
     const cod_collected_tender = oneOf(call.body, 'collected_tender', ['cash', 'mobile_money']);
     requireNotPast(id, 'delivered');
-    if (!isCodMethodName(String(sale.payment_method))) throw conflict('This order is not paid on delivery.');
+    if (!isCodPaymentMethodName(String(sale.payment_method))) throw conflict('This order is not paid on delivery.');
     // The first answer may have been lost.
     if (sale.buyer_payment_status === 'paid') return { order: orderOf(id) };
     const due_credit = store.change({}, (write) => {

@@ -5,7 +5,7 @@ import { markPaid } from '../../books/allocations';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders';
 import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../../books/sales';
 import { isSampleSale, removeSampleSale } from '../../books/samples';
-import { bookReturn, standingReturnsOf } from '../../books/undo';
+import { bookReturn, standingReturnsOf, unpackingOf } from '../../books/undo';
 import type { Row } from '../../data/rows';
 import type { Input } from '../../http/input';
 import { asInput, inputList, optionalTime, pickColumns, requiredNumber } from '../../http/input';
@@ -122,7 +122,8 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     const states = { lifecycle_status: lifecycle, buyer_payment_status: lifecycle };
     write.put('sales', { id, ...states, ...(wasOpen && { fulfillment_status: 'cancelled' }) });
     if (!isReturn(before)) countPurchase(write, store, before, -1);
-    moveSaleStock(write, store, row, movementsOf(lines, { min: 0 }, operation, books), 'void');
+    const movements = movementsOf(lines, { min: 0 }, operation, books);
+    moveSaleStock(write, store, row, wasOpen && movements.length === 0 ? unpackingOf(store, row) : movements, 'void');
   } else if (to === 'completed' && from === 'pending') {
     if (!may(operation.member, 'payments:process')) throw denied('payments:process');
     markPaid(write, store, id, optionalTime(header, 'updated_at'));

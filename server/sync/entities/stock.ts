@@ -56,11 +56,6 @@ const inventory: Entity = {
     refuseForeignRow('products', productId, operation, books);
     if (!rowOf('products', productId, operation, books)) throw waitFor('products', productId);
     const locationId = stockPlaceOf(payload.location_id, operation, books);
-    // The floor may go below zero, for goods are sold before their delivery is entered; other places are exact.
-    const isFloor = locationId === floorOf(store, outlet.id);
-    if (!isFloor && locationId && balanceAt(store, outlet.id, productId, locationId) + change < 0) {
-      throw new Refused(undefined, 'Insufficient stock at location');
-    }
     const text = (value: unknown) => (typeof value === 'string' ? value : null);
     const movement = {
       id: text(payload.adjustment_id) ?? text(payload.id) ?? operation.id,
@@ -78,6 +73,13 @@ const inventory: Entity = {
       countedBy: text(payload.counted_by),
       at: operation.queuedAt,
     };
+    // The floor may go below zero, for goods are sold before their delivery is entered; other places are exact.
+    const isFloor = locationId === floorOf(store, outlet.id);
+    // Two devices that packed one order send the same movement, whose goods have left already.
+    const isRepeat = Boolean(store.get('inventory_adjustments', movement.id));
+    if (!isFloor && !isRepeat && locationId && balanceAt(store, outlet.id, productId, locationId) + change < 0) {
+      throw new Refused(undefined, 'Insufficient stock at location');
+    }
     if (isPackedAfterCancel(movement, books)) putBack(movement, books);
     return { server_location_balance: moveStock(write, store, movement) };
   },

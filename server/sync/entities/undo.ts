@@ -1,5 +1,5 @@
 import { CLOSED, returnedSaleOf } from '../../books/sales';
-import { cancelSale, returnedCentsOf, standingReturnsOf } from '../../books/undo';
+import { cancelSale, returnedCentsOf, standingReturnsOf, unpackingOf } from '../../books/undo';
 import type { Row } from '../../data/rows';
 import { asInput, type Input, optionalCents, optionalText, optionalTime } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -83,7 +83,7 @@ const orderCancellations: Entity = {
       at: optionalTime(payload, 'cancelled_at') ?? operation.queuedAt,
       reason: optionalText(payload, 'cancel_reason') ?? null,
       record: { undo, cancel_store_credit_cents: optionalCents(payload, 'cancel_store_credit_cents') ?? 0 },
-      movements,
+      movements: payload.stock_taken === false ? unpackingOf(books.store, sale) : movements,
     });
     return undefined;
   },

@@ -21,9 +21,10 @@ export function assignTransaction(saleId: string, assigneeId: string): Promise<v
        WHERE id = ?3`,
       values,
     );
+    // The version stays the server's: raised here, it would keep the server's next copy out, a cancel too.
     await db.runAsync(
       `UPDATE sales SET cashier_id = ?1, updated_at = ?2, fulfillment_status = ${takenUpSql('fulfillment_status')},
-         version = COALESCE(version, 0) + 1, synced = 0 WHERE id = ?3`,
+         synced = 0 WHERE id = ?3`,
       values,
     );
 

@@ -40,7 +40,8 @@ function scopeOf(viewer: QueueViewer, active: string): OrdersScope {
 export function queueQueryOf({ active, payment, hideSettled }: QueueFilters, viewer: QueueViewer) {
   return {
     fulfilmentQueueOnly: true,
-    excludeSettledClean: hideSettled,
+    // Nothing short of delivered is settled, and saying so spares the query the whole history.
+    excludeSettledClean: hideSettled || !['all', 'mine', 'unassigned', 'delivered'].includes(active),
     excludeCancelled: hideSettled && active !== 'cancelled',
     fulfillmentStatus: ['all', 'mine', 'unassigned'].includes(active) ? null : active,
     institutionId: institutionOf(payment),

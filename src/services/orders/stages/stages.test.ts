@@ -1,9 +1,15 @@
 import { describe, expect, it } from 'vitest';
+import { newId } from '@/lib/ids';
+import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { collectCodPayment } from '@/services/orders/payment';
+import { assignTransaction } from '@/services/sales/assign-sale';
 import { cocoaFor, expectServerToAgree, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { advanceOrder } from '../../../../server/books/orders';
+import { moveSaleStock } from '../../../../server/books/sales';
 import { cancelSale } from '../../../../server/books/undo';
 import { TINY } from '../../../../server/testing';
 import {
@@ -25,6 +31,7 @@ import {
   markOrdersDelivered,
   writeSaleTransition,
 } from '.';
+import { patchMarketplaceStatus } from './change-stage';
 
 const { storeId, cashier, products } = TINY;
 const actor = { storeId, actorId: cashier.id };
@@ -54,6 +61,37 @@ function cancelElsewhere(id: string) {
   store.change({ deviceId: 'another' }, (write) =>
     cancelSale(write, store, store.get('sales', id) ?? {}, cancellation),
   );
+}
+
+async function cancel(saleId: string) {
+  const sale = await loadUndoSaleScreenInput({
+    storeId,
+    saleId,
+    actor: { role: 'manager', userId: cashier.id, name: 'Ama' },
+  });
+  if (!sale) throw new Error('no sale');
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale,
+    answers: { option: 'cancel_whole_order', picks: [], reasonCode: 'wrong_item', refundMethod: 'cash' },
+    approval: { userId: TINY.owner.id, role: 'owner', label: 'Kofi' },
+  });
+}
+
+function packElsewhere(id: string) {
+  const { store } = server();
+  const line = store.all('sale_items').find(({ sale_id }) => sale_id === id);
+  const adjustment_id = stableUuidFromSeed(`vesk:order-pack:stock:${id}:${line?.id}`);
+  store.change({ deviceId: 'another' }, (write) => {
+    moveSaleStock(
+      write,
+      store,
+      store.get('sales', id) ?? {},
+      [{ adjustment_id, product_id: products[0].id, quantity_change: -2 }],
+      'sale',
+    );
+    advanceOrder(write, store, id, { stage: 'packed' });
+  });
 }
 
 async function marketplaceOrder(method = 'cash') {
@@ -128,6 +166,37 @@ describe('a till order', () => {
     await expect(ship(id)).rejects.toThrow('cancelled');
   });
 
+  it.each([
+    ['packs it too', pack, 'packed', 22],
+    ['delivers it', deliver, 'delivered', 22],
+    ['claims it', (id: string) => assignTransaction(id, cashier.id), 'packed', 22],
+    ['voids it', voidTransaction, 'cancelled', 24],
+    ['cancels it', cancel, 'cancelled', 24],
+  ])('has the right stock when a device that missed the packing %s', async (_, step, stage, stock) => {
+    const id = await book();
+    await sync();
+    packElsewhere(id);
+    await step(id);
+    await sync();
+    await sync();
+    expect([await stageOf(id), await readCocoaStock(), serverStock(), await unsent()]).toEqual([
+      stage,
+      stock,
+      stock,
+      [],
+    ]);
+  });
+
+  it('stays cancelled when a device that missed the cancel claims it', async () => {
+    const id = await book();
+    await sync();
+    cancelElsewhere(id);
+    await assignTransaction(id, cashier.id);
+    await sync();
+    await sync();
+    expect([await stageOf(id), await unsent()]).toEqual(['cancelled', []]);
+  });
+
   it('is not taken back by a device that is behind', async () => {
     const id = await book();
     await sync();
@@ -177,6 +246,16 @@ describe('a marketplace order', () => {
       status: 'shipped',
       buyer_confirmation_required: 1,
     });
+  });
+
+  it('is not moved by a cashier, nor delivered unpaid by a device that believes it paid', async () => {
+    const id = await marketplaceOrder('cod');
+    await expect(patchMarketplaceStatus({ saleId: id, storeId, stage: 'delivered' })).rejects.toThrow(
+      "isn't fully paid",
+    );
+    server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'cashier' }));
+    await expect(ship(id, false)).rejects.toMatchObject({ statusCode: 403 });
+    expect(await lock(id, false)).toMatchObject({ locked: [] });
   });
 
   it('has its cash on delivery taken once', async () => {

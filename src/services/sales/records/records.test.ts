@@ -97,6 +97,16 @@ it.each<[Partial<SalesFilter>, string[]]>([
   expect((await salesService.getSalesRecords({ ...MARCH, ...filter })).map(({ id }) => id)).toEqual(ids);
 });
 
+it('lists each order of a long history once, also where many sales share a moment', async () => {
+  await (await getLocalDb()).runAsync(
+    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 9000)
+     INSERT INTO sales (id, store_id, fulfillment_status, created_at)
+     SELECT 'old' || i, 'busy', IIF(i % 100 = 0, 'packed', 'not_required'), datetime('2025-01-01', (i / 700) || ' days') FROM n`,
+  );
+  const ids = (await salesService.getSalesRecords({ storeId: 'busy', fulfilmentQueueOnly: true })).map(({ id }) => id);
+  expect(ids).toEqual(Array.from({ length: 90 }, (_, index) => `old${9000 - index * 100}`));
+});
+
 it('tells of one sale what is paid and what came back, at its own outlet only', async () => {
   expect(await salesService.getSaleDetail(storeId, 'part')).toMatchObject({
     moneyStatusLabel: 'Partial',

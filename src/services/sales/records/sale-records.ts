@@ -10,7 +10,7 @@ import {
 } from '@/lib/sales/sale-record';
 import { groupBy } from '@/lib/values/group-by';
 import { getLocalReturnedQuantities } from '../returns-history';
-import { buildWhereClause, type SalesFilter } from './filter';
+import { allOf, buildWhereClause, type Condition, condition, type SalesFilter } from './filter';
 
 const LIVE_LINE = "COALESCE(deleted_at, '') = ''";
 
@@ -41,11 +41,39 @@ export const PEOPLE_AND_ORDER = `LEFT JOIN orders o ON o.id = COALESCE(s.id, t.i
 
 /** Newest first. */
 export function getSalesRecords(filter: SalesFilter): Promise<SalesRecord[]> {
-  return withLocalDb((db) => readRecords(db, filter));
+  const { fulfilmentQueueOnly, excludeSettledClean, customerId, startDate, limit } = filter;
+  const searchesAllSales = fulfilmentQueueOnly && !excludeSettledClean && !customerId && !startDate && !limit;
+  return searchesAllSales ? readInSlices(filter) : withLocalDb((db) => readRecords(db, filter));
 }
 
-async function readRecords(db: ReadDb, filter: SalesFilter): Promise<SalesRecord[]> {
-  const { sql, params } = buildWhereClause(filter);
+/** A sale at the till waits for no more than one slice. */
+const SLICE = 4000;
+
+/** Only its metadata tells a settled order from a takeaway sale, so no index finds them. */
+async function readInSlices(filter: SalesFilter): Promise<SalesRecord[]> {
+  const slices: SalesRecord[][] = [];
+  let older: Condition | null = null;
+  do {
+    const rest = allOf([condition('s.store_id = ?', filter.storeId), older]);
+    const edge: { created_at: string | null } | null = await withLocalDb((db) =>
+      db.getFirstAsync(
+        `SELECT s.created_at FROM sales s WHERE ${rest.sql} ORDER BY s.created_at DESC LIMIT 1 OFFSET ${SLICE}`,
+        rest.params,
+      ),
+    );
+    const slice = [older, edge?.created_at ? condition('s.created_at >= ?', edge.created_at) : null];
+    slices.push(await withLocalDb((db) => readRecords(db, filter, slice)));
+    older = edge?.created_at ? condition('s.created_at < ?', edge.created_at) : null;
+  } while (older);
+  return slices.flat();
+}
+
+async function readRecords(
+  db: ReadDb,
+  filter: SalesFilter,
+  slice: readonly (Condition | null)[] = [],
+): Promise<SalesRecord[]> {
+  const { sql, params } = allOf([buildWhereClause(filter), ...slice]);
   // Open orders are few among the sales, and have an index of their own.
   const index =
     filter.fulfilmentQueueOnly && filter.excludeSettledClean && !filter.customerId

@@ -33,7 +33,16 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
     entityType: 'order_cancellations',
     entityId: id,
     operation: 'create',
-    payload: { sale_id: id, store_id: storeId, cancelled_at: at, cancel_reason: reason, ...record, adjustments },
+    payload: {
+      sale_id: id,
+      store_id: storeId,
+      cancelled_at: at,
+      cancel_reason: reason,
+      ...record,
+      adjustments,
+      // Another device may have packed the order meanwhile. The server then brings those goods back.
+      stock_taken: undoing.sale.stockTaken,
+    },
   });
   if (!customerId) return;
   await cancelHeldCheques(write, undoing);

@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
 import { Button } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { OrderText } from '@/components/orders/OrderText';
@@ -55,6 +56,7 @@ export function OrderBulkActionBar({
         {filled ? (
           <Button
             title={filled.label}
+            icon={<Icon name={filled.icon} size={18} color={colors.primaryOnSurface} />}
             loading={running === filled.id}
             onPress={() => onAction(filled.id)}
             style={styles.grow}

@@ -1,6 +1,6 @@
 import { FlatList, StyleSheet, View } from 'react-native';
 import { Loaded } from '@/components/data';
-import { EmptyState } from '@/components/kit';
+import { Banner, EmptyState } from '@/components/kit';
 import { Toggle } from '@/components/kit/Toggle';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { OrderText } from '@/components/orders/OrderText';
@@ -60,7 +60,7 @@ export function QueueList({ viewer, queue, actions, isWide, openId, onOpen }: Qu
         refreshing={false}
         onRefresh={reading.retry}
         contentContainerStyle={hasSelection ? null : { paddingBottom }}
-        ListHeaderComponent={<QueueHeader viewer={viewer} queue={queue} />}
+        ListHeaderComponent={<QueueHeader viewer={viewer} queue={queue} isWide={isWide} />}
         ListEmptyComponent={
           viewer.storeId ? (
             <Loaded from={reading} what="the orders">
@@ -88,28 +88,51 @@ export function QueueList({ viewer, queue, actions, isWide, openId, onOpen }: Qu
 function QueueHeader({
   viewer,
   queue: { visible, selection, filters, setFilters },
-}: Pick<QueueListProps, 'viewer' | 'queue'>) {
+  isWide,
+}: Pick<QueueListProps, 'viewer' | 'queue' | 'isWide'>) {
   const colors = useThemeColor();
+  const band = [styles.header, { borderColor: colors.surfaceBorder, backgroundColor: colors.surfaceMuted }];
+  const selectAll = (
+    <SelectBox label="Select all visible orders" checked={selection.areAllSelected} onPress={selection.toggleAll} />
+  );
+  // Whoever lists the delivered orders is likely to be looking for one that comes back.
+  const hintsAtReturns = filters.active === 'delivered' && viewer.can('orders', 'refund');
   return (
-    <View style={[styles.header, { borderColor: colors.surfaceBorder, backgroundColor: colors.surfaceMuted }]}>
-      <View style={[styles.pair, styles.count]}>
-        <SelectBox label="Select all visible orders" checked={selection.areAllSelected} onPress={selection.toggleAll} />
-        <OrderText as="label">{`${visible.length} to pack or deliver`}</OrderText>
+    <>
+      {hintsAtReturns ? (
+        <Banner title="Returns workflow" style={styles.banner}>
+          Open the order, then choose Undo sale. The same wizard covers a cancel and a return.
+        </Banner>
+      ) : null}
+      <View style={band}>
+        <View style={[styles.pair, styles.count, isWide && styles.inset]}>
+          {isWide ? null : selectAll}
+          <OrderText as="label">{`${visible.length} to pack or deliver`}</OrderText>
+        </View>
+        <View style={styles.switches}>
+          <Switch
+            label="Hide settled"
+            spoken="Hide settled orders that are delivered and fully paid"
+            value={filters.hideSettled}
+            onChange={(hideSettled) => setFilters({ ...filters, hideSettled })}
+          />
+          <Switch
+            label="Pack orders as a team"
+            value={viewer.mode === 'assignment'}
+            onChange={(isTeam) => viewer.setMode(isTeam ? 'assignment' : 'tickets')}
+          />
+        </View>
       </View>
-      <View style={styles.switches}>
-        <Switch
-          label="Hide settled"
-          spoken="Hide settled orders that are delivered and fully paid"
-          value={filters.hideSettled}
-          onChange={(hideSettled) => setFilters({ ...filters, hideSettled })}
-        />
-        <Switch
-          label="Pack orders as a team"
-          value={viewer.mode === 'assignment'}
-          onChange={(isTeam) => viewer.setMode(isTeam ? 'assignment' : 'tickets')}
-        />
-      </View>
-    </View>
+      {isWide && visible.length > 0 ? (
+        <View style={[band, styles.columns]}>
+          {selectAll}
+          <OrderText as="note" style={styles.count}>
+            Customer
+          </OrderText>
+          <OrderText as="note">Amount</OrderText>
+        </View>
+      ) : null}
+    </>
   );
 }
 
@@ -137,6 +160,9 @@ const styles = StyleSheet.create({
   header: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', borderBottomWidth: 1 },
   pair: { flexDirection: 'row', alignItems: 'center' },
   count: { flexGrow: 1 },
+  inset: { minHeight: 44, paddingLeft: 12 },
+  columns: { paddingRight: 16 },
+  banner: { margin: 12 },
   switches: { flexDirection: 'row', flexShrink: 1, gap: 12, paddingHorizontal: 12 },
   switch: { flexShrink: 1, gap: 8, minHeight: 44 },
   shrink: { flexShrink: 1 },
