@@ -11,7 +11,9 @@ import { addPastSales, LONG_HISTORY, openLargeOutlet } from './local-outlet';
 import { bestMs, judge, print } from './report';
 import { OUTLET_ID } from './snapshot-data';
 
-async function load(hideSettled = true) {
+const load = () => loadQueue(true);
+
+async function loadQueue(hideSettled: boolean) {
   const query = queueQueryOf(
     { ...DEFAULT_QUEUE_FILTERS, hideSettled },
     { userId: 'manager', jobRole: 'manager', canViewAll: true },
@@ -51,8 +53,8 @@ async function main() {
   );
   judge('long history against short', long / short, 2);
 
-  const wholeMs = await bestMs(2, () => load(false));
-  const slices = (await queriesOf(() => load(false))).length;
+  const wholeMs = await bestMs(2, () => loadQueue(false));
+  const slices = (await queriesOf(() => loadQueue(false))).length;
   print(`With the settled ones, of all time: ${wholeMs.toFixed(0)} ms in ${slices} reads`);
 
   const serveLong = await bestMs(8, loadServe);

@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useIsInFront } from '@/components/data';
 import { EmptyState, Sheet } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
-import { useMasterDetailSplit } from '@/components/split';
+import { PATTERN_B_SPLIT_MIN, useMasterDetailSplit } from '@/components/split';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface OrderPanesProps {
@@ -19,9 +19,12 @@ interface OrderPanesProps {
   onClose(): void;
 }
 
+/** A tablet has room for both. */
+export const useOrderPanesSplit = () => useMasterDetailSplit(PATTERN_B_SPLIT_MIN);
+
 export function OrderPanes({ list, listWidth, detail, prompt, title, onClose }: OrderPanesProps) {
   const colors = useThemeColor();
-  const isSplit = useMasterDetailSplit();
+  const isSplit = useOrderPanesSplit();
   const isInFront = useIsInFront();
   const paddingBottom = useTabBarSafePadding(16);
   const card = [styles.card, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }];

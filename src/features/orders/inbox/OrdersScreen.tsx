@@ -3,10 +3,9 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
 import { FilterChip } from '@/components/kit';
-import { OrderPanes } from '@/components/orders/OrderPanes';
+import { OrderPanes, useOrderPanesSplit } from '@/components/orders/OrderPanes';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { ReportScreenLayout } from '@/components/report';
-import { useMasterDetailSplit } from '@/components/split';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
 import { exportServerSalesCsv } from './actions/export';
 import { useOrderActions } from './actions/use-order-actions';
@@ -33,7 +32,7 @@ export function OrdersScreen() {
   const period = useDateRangeSelect({ rangeId: queue.period, onSelect: queue.setPeriod, timezone: viewer.timezone });
   const [openId, setOpenId] = useOpenOrderId();
   const [isFiltering, setIsFiltering] = useState(false);
-  const isWide = useMasterDetailSplit();
+  const isWide = useOrderPanesSplit();
   if (!viewer.canView) return null;
 
   const { active, payment, origin } = queue.filters;
