@@ -73,8 +73,11 @@ test('a backup file takes unsent sales to another till, once', async ({ till, se
 /** The page dies as soon as it says these words, and finds no server when it starts again. */
 async function killAt(page: Page, server: TestServer, words: string, begin: () => Promise<void>): Promise<void> {
   await page.evaluate((step) => {
-    const look = () => new RegExp(step).test(document.body.textContent ?? '') && location.replace('/healthz');
-    new MutationObserver(look).observe(document.body, { subtree: true, childList: true, characterData: true });
+    new MutationObserver((_changes, observer) => {
+      if (!new RegExp(step).test(document.body.textContent ?? '')) return;
+      observer.disconnect();
+      location.replace('/healthz');
+    }).observe(document.body, { subtree: true, childList: true, characterData: true });
   }, words);
   await begin();
   await page.waitForURL(/healthz/, { timeout: 30_000 });
