@@ -4,6 +4,7 @@ import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
 import { collectCodPayment } from '@/services/orders/payment';
+import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
@@ -43,6 +44,15 @@ const deliver = (saleId: string) => markOrderDelivered({ storeId, actorId: cashi
 
 async function collect(saleId: string) {
   await collectCodPayment({ storeId, saleId, actorId: cashier.id, isPos: true, tender: 'cash' });
+  return saleId;
+}
+
+/** One of its two tins. */
+async function supplyHalf(saleId: string) {
+  const db = await getLocalDb();
+  const line = await db.getFirstAsync<{ id: string }>('SELECT id FROM sale_items WHERE sale_id = ?', [saleId]);
+  const lines = [{ itemId: String(line?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
   return saleId;
 }
 
@@ -94,6 +104,13 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['a paid order is cancelled for credit', async () => cancel(await order('cash'), 'store_credit'), [0, 0, 0], [0, 100, 100]],
   ['an order paid in part is cancelled', async () => cancel(await yesterday(() => payInPart(LATER)), 'store_credit'), [0, 60, 60], [0, 0, 0]],
   ['a collected order is cancelled for cash', async () => cancel(await collect(await order('cod')), 'cash'), [0, 0, 0], [0, 100, 0]],
+  ['a short order is collected', async () => deliver(await collect(await supplyHalf(await yesterday(() => order('cod'))))), [100, 0, 0], [0, 50, 50]],
+  ["a walk-in's short order is collected", async () => deliver(await collect(await supplyHalf(await order('cod', walkInId)))), [0, 0, 0], [100, 50, 50]],
+  ['a collected order turns out short', async () => supplyHalf(await collect(await order('cod'))), [0, 0, 0], [100, 100, 100]],
+  ['a paid order turns out short', async () => deliver(await supplyHalf(await order('cash'))), [0, 0, 0], [100, 100, 100]],
+  ['a short paid order is cancelled', async () => cancel(await supplyHalf(await order('cash')), 'cash'), [0, 0, 0], [0, 100, 0]],
+  ['a short order paid in part is cancelled', async () => cancel(await supplyHalf(await payInPart(LATER)), 'cash'), [0, 0, 0], [0, 60, 0]],
+  ['a short collected order is cancelled', async () => cancel(await collect(await supplyHalf(await order('cod'))), 'cash'), [0, 0, 0], [0, 50, 0]],
 ];
 
 async function readDay(preset: string): Promise<number[]> {

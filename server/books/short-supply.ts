@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { creditReversalIdForSale } from '../../src/lib/ids/stable-ids';
+import { codShortSupplyCreditIdForSale, creditReversalIdForSale } from '../../src/lib/ids/stable-ids';
 import {
   cancelsOrder,
   decisionColumnsOf,
@@ -11,6 +11,7 @@ import {
   shortSupplyColumnsOf,
 } from '../../src/lib/orders/short-pick';
 import { roundBaseQuantity } from '../../src/lib/quantities/base';
+import { COD_SHORT_SUPPLY_NOTE, codShortSupplyTargetCents } from '../../src/lib/sales/cod';
 import { may } from '../auth/roles';
 import type { MemberRow, Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
@@ -62,7 +63,24 @@ export function recordSupply(write: Writer, store: Store, sale: Row, quote: Shor
   for (const table of ['sales', 'orders'])
     if (store.get(table, id)) write.put(table, { id, ...shortSupplyColumnsOf(quote) });
   putBackUnsupplied(write, store, sale, quote);
+  const early = store.get('credit_transactions', codShortSupplyCreditIdForSale(id));
+  if (early) postCredit(write, store, { id: early.id, amount_cents: shortSupplyCreditCents(store, id) });
   if (cancelsOrder(quote)) callOff(write, store, sale);
+}
+
+export const isShortSupplyCredit = (row: Row): boolean =>
+  row.type === 'adjustment' && row.notes === COD_SHORT_SUPPLY_NOTE;
+
+/** By the decision that holds. A till's own figure may come from one that was refused, or came too late. */
+export function shortSupplyCreditCents(store: Store, saleId: string): number {
+  const sale = store.get('sales', saleId);
+  const debitCents = store
+    .ofOutlet('credit_transactions', String(sale?.store_id))
+    .filter((row) => row.transaction_id === saleId && row.type === 'debit')
+    .reduce((sum, row) => sum + balanceEffect(row), 0);
+  const shortSupplyGoodsCents = Number(sale?.short_supply_goods_cents ?? 0);
+  const shortSupplyShippingCents = Number(sale?.short_supply_shipping_cents ?? 0);
+  return 0 - codShortSupplyTargetCents({ debitCents, shortSupplyGoodsCents, shortSupplyShippingCents });
 }
 
 /** Sends an order's rows to the devices again, as they stand. */

@@ -128,6 +128,7 @@ describe('a cashier', () => {
 
     const { saleId: delivery } = await sellOnAccount('cod');
     const forDelivery = { transaction_id: delivery };
+    server.store.change({}, (write) => write.put('sales', { id: delivery, short_supply_goods_cents: 4500 }));
     await pushAll(
       cashier,
       row('inventory', 'create', 'x', { ...movement(-1), adjustment_type: 'sale', reference_id: delivery }),

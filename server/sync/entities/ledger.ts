@@ -1,7 +1,9 @@
+import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { may } from '../../auth/roles';
-import { owedAtCheckout, setSharesAside, settleSale } from '../../books/allocations';
+import { setSharesAside, settleSale } from '../../books/allocations';
 import { balanceEffect, chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
 import { CLOSED } from '../../books/sales';
+import { isShortSupplyCredit, shortSupplyCreditCents } from '../../books/short-supply';
 import { checkColumns } from '../../data/row-checks';
 import type { Row } from '../../data/rows';
 import { asInput, pickColumns, requiredCents, requiredText } from '../../http/input';
@@ -12,7 +14,6 @@ import { checkNewCheque, chequeChanges } from './cheques';
 import { customerIdOf } from './customers';
 
 const MONEY_TAKEN = ['payment', 'mobile_money', 'cheque'];
-const SHORT_SUPPLY_NOTE = 'CoD short supply: not delivered';
 const UNDONE_SALE_NOTES = ['Void reversal of ', 'Order cancelled:', 'Store credit from cancelled order'];
 const COLUMNS = [
   'transaction_id',
@@ -66,6 +67,7 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
   checkColumns(row);
   if (UNDONE_SALE_NOTES.some((note) => String(row.notes).startsWith(note))) requireVoidedSale(row, operation, books);
   if (type === 'cheque') checkNewCheque(row, operation, books);
+  if (isShortSupplyCredit(row)) return { ...row, amount_cents: settledShortSupply(row, operation, books) };
   if (amount >= 0) checkDebt(row, books);
   else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);
   else if (!may(member, 'payments:process')) throw denied('payments:process');
@@ -83,27 +85,25 @@ function changesOf(before: Row, sent: Row, operation: Operation, books: Books): 
   if (before.type === 'cheque') return chequeChanges(before, sent, operation, books);
   if (operation.kind === 'delete' || sent.deleted_at) throw denied();
   if (sent.amount_cents === undefined || sent.amount_cents === before.amount_cents) return {};
-  if (before.notes !== SHORT_SUPPLY_NOTE) throw denied();
-  const changes = { amount_cents: requiredCents(sent, 'amount_cents', { max: 0 }) };
-  checkRelief({ ...before, ...changes }, operation, books);
-  return changes;
+  if (!isShortSupplyCredit(before)) throw denied();
+  return { amount_cents: settledShortSupply(before, operation, books) };
 }
 
-/** A debt falls without money when a sale is undone, or by what a delivery came short of. */
+/** Otherwise a debt falls without money only when a sale is undone. */
 function checkRelief(row: Row, operation: Operation, books: Books): void {
+  if (!mayUndo(operation, rowOf('sales', row.transaction_id, operation, books))) throw heldBack(row, operation);
+}
+
+/** What a delivery came short of comes off its debt once. The till takes over the amount from the answer. */
+function settledShortSupply(row: Row, operation: Operation, books: Books): number {
   const sale = rowOf('sales', row.transaction_id, operation, books);
-  if (row.notes !== SHORT_SUPPLY_NOTE || row.type !== 'adjustment') {
-    if (!mayUndo(operation, sale)) throw heldBack(row, operation);
-    return;
-  }
   if (!sale) throw waitFor('transactions', row.transaction_id);
   const isSecond = books.store
     .ofOutlet('credit_transactions', operation.outlet.id)
-    .some((other) => other.transaction_id === sale.id && other.notes === SHORT_SUPPLY_NOTE && other.id !== row.id);
-  const most = Math.max(Number(sale.total_cents) + Number(sale.shipping_cents ?? 0), owedAtCheckout(books.store, sale));
-  const isOfDelivery = /^(cod|cash.on.delivery)$/i.test(String(sale.payment_method));
-  const isPlain = isOfDelivery && !isSecond && sale.customer_id === row.customer_id;
-  if (!isPlain || -Number(row.amount_cents) > most) requireUndo(operation, sale);
+    .some((other) => other.transaction_id === sale.id && isShortSupplyCredit(other) && other.id !== row.id);
+  if (!isCodPaymentMethodName(String(sale.payment_method)) || isSecond || sale.customer_id !== row.customer_id)
+    requireUndo(operation, sale);
+  return shortSupplyCreditCents(books.store, String(sale.id));
 }
 
 /**

@@ -21,7 +21,8 @@ const fulfillmentAdjustments: Entity = {
     const sale = rowOf('sales', id, operation, books);
     if (!sale) throw waitFor('transactions', id);
     if (!mayDecideSupply(store, member, sale)) throw denied('orders:fulfill');
-    if (store.get(DECISIONS, id) || standingOfOrder(store, id) === 'cancelled') {
+    const isNoOrder = sale.fulfillment_status === 'not_required';
+    if (isNoOrder || store.get(DECISIONS, id) || standingOfOrder(store, id) === 'cancelled') {
       resendSupply(write, store, sale);
       return { idempotent_hit: true };
     }

@@ -1,4 +1,5 @@
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { type BadgeTone, KIT_RADIUS, resolveBadgeColors } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
@@ -8,14 +9,16 @@ export interface StatusBadgeProps {
   label: string;
   tone?: BadgeTone;
   showDot?: boolean;
+  icon?: IconName;
   style?: StyleProp<ViewStyle>;
 }
 
-export function StatusBadge({ label, tone = 'neutral', showDot = false, style }: StatusBadgeProps) {
+export function StatusBadge({ label, tone = 'neutral', showDot = false, icon, style }: StatusBadgeProps) {
   const colors = resolveBadgeColors(tone, useThemeColor());
   return (
     <View style={[styles.badge, { backgroundColor: colors.background }, style]}>
       {showDot ? <View style={[styles.dot, { backgroundColor: colors.foreground }]} /> : null}
+      {icon ? <Icon name={icon} size={14} color={colors.foreground} /> : null}
       <Text numberOfLines={1} style={[styles.label, { color: colors.foreground }]}>
         {label}
       </Text>

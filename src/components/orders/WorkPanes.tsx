@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { KIT_RADIUS } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { useToastAbove } from '@/components/overlays/use-toast-above';
 import { PATTERN_B_MASTER_WIDTH } from '@/components/split';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -29,12 +30,17 @@ export function WorkPanes({
 /** The next step stays in view while the lines scroll. */
 export function WorkPage({ footer, children }: { footer?: ReactNode; children: ReactNode }) {
   const colors = useThemeColor();
+  const bar = useToastAbove();
   return (
     <View style={styles.fill}>
       <ScrollView tabIndex={0} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
         {children}
       </ScrollView>
-      {footer ? <View style={[styles.footer, { borderColor: colors.surfaceBorder }]}>{footer}</View> : null}
+      {footer ? (
+        <View ref={bar} style={[styles.footer, { borderColor: colors.surfaceBorder }]}>
+          {footer}
+        </View>
+      ) : null}
     </View>
   );
 }

@@ -19,6 +19,8 @@ interface ToastState {
   message: string;
   type: ToastType;
   duration: number;
+  /** How far up from the window's bottom the screen in front has buttons that must stay within reach. */
+  keepClear: number;
   show(message: string, type?: ToastType, duration?: number): void;
   hide(): void;
 }
@@ -30,6 +32,7 @@ export const useToastStore = create<ToastState>()((set, get) => ({
   message: '',
   type: 'info',
   duration: DEFAULT_MS,
+  keepClear: 0,
   show: (message, type = 'info', duration = DEFAULT_MS) => {
     // A newer toast stays for its own full time, so the older one's timer goes.
     clearTimeout(hideTimer);

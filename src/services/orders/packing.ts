@@ -41,7 +41,17 @@ export async function packOrders(packing: Packing): Promise<{ packed: number; ca
   return { packed: packed.length, cancelled: packing.orders.length - packed.length };
 }
 
-async function requireStock(order: OrderReportRecord, { storeId, supply }: Packing): Promise<void> {
+/** A decision stands for good, so it must not promise goods that aren't there. */
+export async function shortPickOrder(order: OrderReportRecord, lines: readonly SupplyLine[], online: boolean) {
+  const { id: saleId, storeId } = order;
+  await requireStock(order, { storeId, supply: new Map([[saleId, lines]]) });
+  return commitShortPick({ saleId, storeId, lines, online, marketplace: isMarketplacePackingOrder(order) });
+}
+
+async function requireStock(
+  order: OrderReportRecord,
+  { storeId, supply }: Pick<Packing, 'storeId' | 'supply'>,
+): Promise<void> {
   if (isMarketplacePackingOrder(order)) return;
   const check = findDeliverySaleStockShortfalls({ saleId: order.id, storeId, supplyLines: supply.get(order.id) });
   const { shortfalls, sourceType } = await check.catch((error) => {

@@ -78,8 +78,7 @@ function decideHere(supply: Supply): Promise<ShortPickQuote> {
       payload: { type: 'fulfillment_adjustment', ...ids, lines, idempotency_key: keyOf(supply) },
     });
     await write.db.runAsync('UPDATE sales SET synced = 0 WHERE id = ?', [saleId]);
-    await applyLocalShortPickDecision(write, saleId, quote);
-    return quote;
+    return applyLocalShortPickDecision(write, saleId, quote);
   });
 }
 
@@ -103,8 +102,7 @@ async function decideOnServer(supply: Supply): Promise<ShortPickQuote> {
     .post<{ quote: ShortPickQuote }>(pathOf(saleId), body)
     .catch((error) => adoptEarlierDecision(saleId, error));
   if (!quote.ok) throw new Error(quote.message || 'Could not save short-pick.');
-  await copyDecision(saleId, quote);
-  return quote;
+  return copyDecision(saleId, quote);
 }
 
 /** Without the colleague's quantities, packing would take the whole order out of stock. */
@@ -119,14 +117,19 @@ async function adoptEarlierDecision(saleId: string, error: unknown): Promise<nev
   throw error;
 }
 
-async function copyDecision(saleId: string, quote: ShortPickQuote): Promise<void> {
-  await writeLocally({ ...changeOf(saleId), assertPolicy: false }, (write) =>
+async function copyDecision(saleId: string, quote: ShortPickQuote): Promise<ShortPickQuote> {
+  const applied = await writeLocally({ ...changeOf(saleId), assertPolicy: false }, (write) =>
     applyLocalShortPickDecision(write, saleId, quote),
   );
   requestSync();
+  return applied;
 }
 
-async function applyLocalShortPickDecision(write: LocalWrite, saleId: string, quote: ShortPickQuote): Promise<void> {
+async function applyLocalShortPickDecision(
+  write: LocalWrite,
+  saleId: string,
+  quote: ShortPickQuote,
+): Promise<ShortPickQuote> {
   const at = nowIso();
   const update = (table: string, columns: Record<string, string | number | null>, key: Record<string, string>) => {
     const [set, where] = [columns, key].map((record) => Object.keys(record).map((name) => `${name} = ?`));
@@ -142,5 +145,7 @@ async function applyLocalShortPickDecision(write: LocalWrite, saleId: string, qu
     ...['sales', 'orders'].map((table) => update(table, shortSupplyColumnsOf(quote), { id: saleId })),
   ]);
   if (cancelsOrder(quote)) await markCancelled(write, saleId, { at, reason: NOTHING_SHIPS_REASON, record: {} });
-  await applyShortSupply(write, saleId);
+  const creditedCents = await applyShortSupply(write, saleId);
+  // Told to refund what has just gone to the customer's account, the packer would give it twice.
+  return creditedCents > 0 ? { ...quote, refundCents: 0 } : quote;
 }

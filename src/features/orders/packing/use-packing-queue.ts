@@ -9,7 +9,6 @@ import {
   buildPackingPages,
   findNextIncompletePageId,
   getEligiblePackingOrders,
-  isMarketplacePackingOrder,
   type PackingPage,
 } from '@/lib/orders/packing/pages';
 import { maySeeOrder } from '@/lib/orders/queue/filters';
@@ -17,10 +16,9 @@ import type { OrderReportRecord } from '@/lib/orders/report/row';
 import { cancelsOrder, type SupplyLine, shortPickMoneyText } from '@/lib/orders/short-pick';
 import { messageOr } from '@/lib/values/error-message';
 import { listLocalFulfillmentBatches } from '@/services/orders/batches';
-import { type Packing, packOrders } from '@/services/orders/packing';
+import { type Packing, packOrders, shortPickOrder } from '@/services/orders/packing';
 import { daysOfPeriod, ORDER_QUEUE_TABLES } from '@/services/orders/queue';
 import { orderReportsService } from '@/services/orders/report';
-import { commitShortPick } from '@/services/orders/short-pick';
 import {
   clearTicks,
   DEFAULT_PACKING_FILTERS,
@@ -72,8 +70,7 @@ export function usePackingQueue() {
   const pages = reading.data?.pages ?? [];
 
   async function shortPick(order: OrderReportRecord, lines: readonly SupplyLine[]) {
-    const marketplace = isMarketplacePackingOrder(order);
-    const { quote } = await commitShortPick({ saleId: order.id, storeId, lines, marketplace, online });
+    const { quote } = await shortPickOrder(order, lines, online);
     const saved = cancelsOrder(quote) ? 'Order cancelled: no items available' : 'Short-pick saved';
     showSuccessToast((cancelsOrder(quote) && !quote.prepaid ? null : shortPickMoneyText(quote, money)) ?? saved);
   }

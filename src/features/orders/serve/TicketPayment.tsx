@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { Button, FilterChip } from '@/components/kit';
+import { Banner, Button, FilterChip } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPanes';
 import { FigureRow } from '@/components/payments/FigureRow';
@@ -30,8 +30,19 @@ export function TicketPayment({ serving }: { serving: Serving }) {
       ) : (
         <Collecting serving={serving} />
       )}
+      <Unsupplied serving={serving} />
     </View>
   );
+}
+
+function Unsupplied({ serving: { ticket, money } }: { serving: Serving }) {
+  const { unsuppliedPaidCents: paid, unsuppliedOnAccountCents: onAccount } = ticket.charges;
+  const facts = [
+    paid > 0 &&
+      `${money(paid)} was paid for goods that aren't supplied. The till doesn't pay it back or record a refund.`,
+    onAccount > 0 && `${money(onAccount)} for goods that aren't supplied still stands on the customer's account.`,
+  ].filter(Boolean);
+  return facts.length > 0 ? <Banner tone="warning">{facts.join(' ')}</Banner> : null;
 }
 
 function Collecting({ serving }: { serving: Serving }) {

@@ -31,8 +31,8 @@ function appearance(type: ToastType, colors: Palette): { color: string; icon: Ic
 /** The one toast of the application. A tap puts it away. */
 export function GlobalToast() {
   const colors = useThemeColor();
-  const { visible, message, type, hide } = useToastStore();
-  const bottom = globalToastBottomOffset(useFloatingTabBarClearance());
+  const { visible, message, type, keepClear, hide } = useToastStore();
+  const bottom = Math.max(globalToastBottomOffset(useFloatingTabBarClearance()), keepClear);
   const [isOnScreen, setIsOnScreen] = useState(false);
   const presence = useRef(new Animated.Value(0)).current;
 

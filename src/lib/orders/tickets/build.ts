@@ -13,6 +13,7 @@ import {
   type OwedFigures,
   parseTicketMoney,
   shortSupplyOf,
+  unsuppliedMoneyOf,
 } from './money';
 import type { FulfilmentTicket, TicketAuthority, TicketLine, TicketViewer } from './types';
 
@@ -58,6 +59,7 @@ export function buildTicket(source: TicketSource, viewer: TicketViewer): Fulfilm
       totalCents: record.totalCents,
       remainingDueCents: cappedRemainderCents(record, source.collectCapCents),
       shortSupplyCents: shortSupplyOf(record),
+      ...unsuppliedMoneyOf(record, source.accountOwedCents),
     },
     paymentMethod: record.paymentMethod,
     codDelivery: codDeliveryFor({ method: record.paymentMethod, money, codRemainingCents, viewer }),

@@ -16,6 +16,8 @@ export interface OwedFigures {
   codRemainingCents?: Cents;
   /** What a till order still owes although it is marked paid. */
   posOwedCents?: Cents;
+  /** What stands on the account for it, goods that aren't supplied included. */
+  accountOwedCents?: Cents;
 }
 
 export const shortSupplyOf = (record: SalesRecord): number =>
@@ -24,6 +26,17 @@ export const shortSupplyOf = (record: SalesRecord): number =>
 export function cappedRemainderCents(record: SalesRecord, capCents?: Cents): number {
   const base = wholeCents(record.totalCents - shortSupplyOf(record) - (record.amountReceivedCents ?? 0));
   return Number.isFinite(capCents) ? Math.min(base, wholeCents(capCents)) : base;
+}
+
+/** The debt of a cash-on-delivery order falls by itself. */
+export function unsuppliedMoneyOf(record: SalesRecord, accountOwedCents: Cents = null) {
+  const shortCents = isCodPaymentMethodName(record.paymentMethod) ? 0 : shortSupplyOf(record);
+  const unpaidCents =
+    accountOwedCents ?? record.totalCents - (record.buyerPaid ? record.totalCents : record.amountPaidCents);
+  return {
+    unsuppliedOnAccountCents: Math.min(shortCents, wholeCents(accountOwedCents)),
+    unsuppliedPaidCents: wholeCents(shortCents - wholeCents(unpaidCents)),
+  };
 }
 
 const TILL_TENDERS = [{ method: 'cash' }, { method: 'mobile_money' }] as const;

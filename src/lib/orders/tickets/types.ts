@@ -102,6 +102,9 @@ export interface FulfilmentTicket {
     totalCents: number;
     remainingDueCents: number;
     shortSupplyCents: number;
+    /** Of what isn't supplied: a short pick takes nothing off an account, and pays nothing back. */
+    unsuppliedOnAccountCents: number;
+    unsuppliedPaidCents: number;
   };
   paymentMethod: Text;
   codDelivery: CodDelivery | null;

@@ -83,9 +83,10 @@ async function sourcesOf(records: readonly SalesRecord[]): Promise<TicketSource[
       record,
       items: (items.get(record.id) ?? []).map(mapItemRow),
       localOrderRow: orderRows.get(record.id),
-      collectCapCents: cod.get(record.id)?.collectCapCents ?? owed.get(record.id),
+      collectCapCents: cod.get(record.id)?.collectCapCents ?? owed.get(record.id)?.askedCents,
       codRemainingCents: cod.get(record.id)?.remainingCents,
-      posOwedCents: record.buyerPaid ? owed.get(record.id) : null,
+      posOwedCents: record.buyerPaid ? owed.get(record.id)?.askedCents : null,
+      accountOwedCents: owed.get(record.id)?.accountCents,
     }));
   });
 }
@@ -106,7 +107,7 @@ async function loadLocalOrderRows(db: ReadDb, ids: readonly string[]) {
 }
 
 /** Later payments stand in the customer's account, not on the sale. */
-async function loadPosOwed(db: ReadDb, records: readonly SalesRecord[]): Promise<Map<string, number>> {
+async function loadPosOwed(db: ReadDb, records: readonly SalesRecord[]) {
   const ledgers = await readSaleLedgers(
     db,
     records.map(({ id }) => id),
@@ -116,7 +117,9 @@ async function loadPosOwed(db: ReadDb, records: readonly SalesRecord[]): Promise
     const storeFundsReceived = record.buyerPaid && !isBooked;
     const dueCents = paymentFollowUpDueCents({ ...record, storeFundsReceived }, ledgers);
     // A debt on the account doesn't fall with a short supply, but those goods aren't asked for at the counter.
-    return Math.max(0, dueCents - (isBooked ? shortSupplyOf(record) : 0));
+    return isBooked
+      ? { askedCents: Math.max(0, dueCents - shortSupplyOf(record)), accountCents: dueCents }
+      : { askedCents: dueCents, accountCents: null };
   };
   return new Map(records.map((record) => [record.id, owedOf(record)]));
 }

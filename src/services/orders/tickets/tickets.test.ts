@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { sellerCashCents } from '@/lib/cash-up/summary';
+import { previewCash } from '@/lib/checkout/cash-tender';
+import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
 import {
   cocoaFor,
@@ -16,7 +18,7 @@ import { moneyOf } from '../../../../server/books/cash-ups';
 import { quoteSupply, recordSupply } from '../../../../server/books/short-supply';
 import { TINY } from '../../../../server/testing';
 import { createFulfillmentBatch, markBatchPicked } from '../batches';
-import { packOrders } from '../packing';
+import { packOrders, shortPickOrder } from '../packing';
 import { orderReportsService } from '../report';
 import { commitShortPick, previewShortPick } from '../short-pick';
 import { applyTicketCommand, loadFulfilmentQueue, loadFulfilmentTicket } from '.';
@@ -116,6 +118,14 @@ describe('a cash-on-delivery ticket', () => {
     });
   });
 
+  it('that was paid early gets its short goods as credit, and no refund besides', async () => {
+    const id = await book();
+    await run(id, { type: 'settle', method: 'cash' });
+    expect(await short(id, 1)).toMatchObject({ effects: [{ refundCents: 0, remainingDueCents: 0 }] });
+    expect(await readBalance()).toBe(-2000);
+    await expectServerToAgree(server());
+  });
+
   it('from the marketplace is cancelled when nothing ships, and owes nothing', async () => {
     const id = await marketplaceOrder();
     expect(await short(id, 0)).toMatchObject({ ticket: null, effects: [{ anythingShips: false }] });
@@ -156,6 +166,35 @@ it('puts a payment for an order on account on that order, not on an older debt',
   await expectServerToAgree(server());
 });
 
+const account = { balanceCents: 0, olderDebts: [], chargeCents: 4000, isNamed: true, formatMoney: String };
+const bookInPart = (cents: number) =>
+  sell(
+    cocoaFor(4000, 'cash', cents, {
+      ...LATER,
+      ...previewCash(account, cents, false),
+      salePaidCents: cents,
+      isPartial: true,
+    }),
+  );
+
+it.each([
+  ['paid', () => book('cash'), 0, 0, 2000],
+  ['on account', () => book('on_account', 0), 2000, 2000, 0],
+  ['paid by a quarter', () => bookInPart(1000), 1000, 2000, 0],
+  ['paid by three quarters', () => bookInPart(3000), 0, 1000, 1000],
+  ['to be paid at the door', () => book(), 2000, 0, 0],
+])('tells where the money for the missing half is, of an order %s', async (_, place, asked, onAccount, paid) => {
+  const id = await place();
+  await short(id, 1);
+  for (const step of [async () => {}, sync]) {
+    await step();
+    const ticket = await ticketOf(id);
+    expect(ticket && outstandingCentsOf(ticket.money)).toBe(asked);
+    expect(ticket?.charges).toMatchObject({ unsuppliedOnAccountCents: onAccount, unsuppliedPaidCents: paid });
+    expect(await readBalance()).toBe(asked + onAccount);
+  }
+});
+
 describe('a short pick', () => {
   const online = { storeId, marketplace: false, online: true };
 
@@ -172,8 +211,31 @@ describe('a short pick', () => {
     expect(await readRows("SELECT 1 FROM sync_queue WHERE entity_type = 'fulfillment_adjustments'")).toEqual([]);
   });
 
+  it('made offline gives way to an earlier one, and takes its credit back', async () => {
+    const saleId = await book();
+    await sync();
+    await decideElsewhere(saleId, 2);
+    await short(saleId, 1, { online: false });
+    expect(await readBalance()).toBe(2000);
+    await sync();
+    await sync();
+    expect(await readBalance()).toBe(4000);
+    expect(await ticketOf(saleId)).toMatchObject({
+      codDelivery: { owedCents: 4000 },
+      lines: [{ fulfilledSelectedQuantity: 2 }],
+    });
+    await expectServerToAgree(server());
+  });
+
+  it('puts no stock back for a sale that was carried away from the till', async () => {
+    const saleId = await sell(cocoaFor(4000, 'cash'));
+    await commitShortPick({ ...online, saleId, lines: await supply(saleId, 1), online: false });
+    await sync();
+    expect(await readCocoaStock()).toBe(22);
+  });
+
   it('is refused to a cashier whose batch it is not', async () => {
-    const saleId = await book('cash');
+    const saleId = await book();
     await sync();
     server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'cashier' }));
     const lines = await supply(saleId, 1);
@@ -181,6 +243,7 @@ describe('a short pick', () => {
     await commitShortPick({ ...online, saleId, lines, online: false });
     await sync();
     expect(server().store.get('sales', saleId)?.short_supply_goods_cents).toBeUndefined();
+    expect(server().store.get('customers', TINY.customerId)?.credit_balance_cents).toBe(4000);
   });
 });
 
@@ -214,6 +277,16 @@ describe('a packing page', () => {
     expect(await packOrders({ ...packing, orders })).toEqual({ packed: 1, cancelled: 0 });
     expect(await readCocoaStock()).toBe(23);
     await expectServerToAgree(server());
+  });
+
+  it('records no short pick that promises more than there is', async () => {
+    const [order] = (await picked(1)).orders;
+    const { store } = server();
+    store.change({}, (write) => {
+      for (const row of store.all('inventory_balances')) write.put('inventory_balances', { ...row, quantity_base: 0 });
+    });
+    await sync();
+    await expect(order && shortPickOrder(order, await supply(order.id, 1), true)).rejects.toThrow('need 1, have 0');
   });
 
   it('packs nothing when the stock serves each order but not all', async () => {

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { COD_NO_CHEQUE_MESSAGE } from '@/lib/sales/cod';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../../server/testing';
 import { cocoaFor, expectServerToAgree, readBalance, readSale, sell, withOpenTill } from '../testing';
@@ -23,7 +24,9 @@ const chequeDetails = { cheque_number: '7', bank_code: 'gcb', cheque_date: '2026
 it('collects at the door what was booked, less store credit and what wasn’t delivered, and only once', async () => {
   await sell(cocoaFor(100, 'cash', 2100, { changeToCredit: true, newCredit: 2000 }));
   const id = await sell(cocoaFor(10_000, 'cod'));
+  await runSyncCycle('manual');
   const fallShort = async (cents: number) => {
+    server().store.change({}, (write) => write.put('sales', { id, short_supply_goods_cents: cents }));
     await (await getLocalDb()).runAsync('UPDATE sales SET short_supply_goods_cents = ? WHERE id = ?', [cents, id]);
     return reconcileCodShortSupplyCredit(id);
   };

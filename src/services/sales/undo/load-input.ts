@@ -138,7 +138,6 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const customer = await db.getFirstAsync('SELECT is_default FROM customers WHERE id = ?', [customerId]);
   const isWalkIn = !customerId?.trim() || isWalkInCustomer(customer);
   const debts = customerId && !isWalkIn ? (await listCustomerDebtLines(storeId, customerId, { db })).lines : [];
-  const shortSupplyCents = detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents;
   const earlier = await readEarlierUndos(db, id);
   const ledgers = await readSaleLedgers(db, [id]);
   const isOnAccount = ledgers.get(id)?.rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row)) ?? false;
@@ -148,6 +147,15 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
       ? wholeCents(paymentFollowUpDueCents(detail, ledgers) - earlier.offDebtCents)
       : sumCents(debts, (line) => (line.saleId === id ? line.remainingCents : 0));
   const creditCents = Math.max(detail.creditAppliedCents, ledgers.get(id)?.creditSettledCents ?? 0);
+  // Only what was never asked for. Goods that were paid or charged stay so after a short pick, and are undone with the rest.
+  const shortSupplyCents = Math.min(
+    detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents,
+    isCodPaymentMethodName(paymentMethod)
+      ? totalCents
+      : isOnAccount
+        ? 0
+        : wholeCents(totalCents - amountPaidCents - creditCents),
+  );
   const paidCents = totalCents - shortSupplyCents - debtCents - earlier.offDebtCents - creditCents;
 
   const couponCents = wholeCents(metadata.couponCents ?? metadata.coupon_cents ?? metadata.coupon_discount_cents);

@@ -134,7 +134,11 @@ function Marks({ order }: { order: InboxOrder }) {
   return (
     <View style={workStyles.row}>
       <FulfillmentStatusMark compact status={order.fulfillmentStatus} style={styles.middle} />
-      <StatusBadge label={order.buyerPaid ? 'Paid' : 'Unpaid'} tone={order.buyerPaid ? 'success' : 'warning'} />
+      <StatusBadge
+        label={order.buyerPaid ? 'Paid' : 'Unpaid'}
+        tone={order.buyerPaid ? 'success' : 'warning'}
+        icon={order.buyerPaid ? 'checkmark-circle' : 'cash-outline'}
+      />
       {isSampleOrderId(order.id) ? <StatusBadge label="DEMO" /> : null}
     </View>
   );

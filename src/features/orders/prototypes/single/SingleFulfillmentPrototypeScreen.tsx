@@ -14,9 +14,14 @@ import { adjustedQuantity, adjustItem, type PrototypeOrder, toggleInHand } from 
 import { usePrototypeOrders } from './use-prototype-orders';
 
 function chipOf({ fulfillmentStatus, exceptionType }: PrototypeOrder) {
-  if (fulfillmentStatus === 'delivered') return { label: 'Complete', tone: 'success' } as const;
-  if (!exceptionType) return { label: 'Ready to Finish', tone: 'neutral' } as const;
-  return { label: exceptionType === 'short_stock' ? 'Short Stock' : 'Payment Alert', tone: 'warning' } as const;
+  if (fulfillmentStatus === 'delivered')
+    return { label: 'Complete', tone: 'success', icon: 'checkmark-circle' } as const;
+  if (!exceptionType) return { label: 'Ready to Finish', tone: 'neutral', icon: 'time-outline' } as const;
+  return {
+    label: exceptionType === 'short_stock' ? 'Short Stock' : 'Payment Alert',
+    tone: 'warning',
+    icon: 'warning',
+  } as const;
 }
 
 /** A trial of finishing an order with one action. A live order is really delivered by it. */
