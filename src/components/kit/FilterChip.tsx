@@ -4,7 +4,7 @@ import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { OPACITY, touchSlop } from '@/theme/interaction';
-import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { type BadgeTone, KIT_RADIUS, resolveBadgeColors } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
@@ -20,6 +20,8 @@ export interface FilterChipProps {
   style?: StyleProp<ViewStyle>;
   icon?: ReactNode;
   iconName?: IconName;
+  /** For a choice that warns once it is made. */
+  tone?: BadgeTone;
 }
 
 export function FilterChip({
@@ -31,9 +33,11 @@ export function FilterChip({
   style,
   icon,
   iconName,
+  tone,
 }: FilterChipProps) {
   const colors = useThemeColor();
-  const foreground = selected ? colors.primaryOnSurface : colors.neutral;
+  const toned = selected && tone ? resolveBadgeColors(tone, colors) : null;
+  const foreground = toned?.foreground ?? (selected ? colors.primaryOnSurface : colors.neutral);
   return (
     <Pressable
       role="button"
@@ -48,6 +52,7 @@ export function FilterChip({
           backgroundColor: selected ? colors.primary : colors.surface,
           borderColor: selected ? colors.primary : colors.surfaceBorder,
         },
+        toned && { backgroundColor: toned.background, borderColor: toned.foreground },
         pressed && styles.pressed,
         disabled && styles.disabled,
         style,

@@ -15,6 +15,8 @@ export interface ReportStatCard {
   /** Six hexadecimal digits: a selected card is tinted with it. */
   iconColor: string;
   value: string;
+  valueColor?: string;
+  labelLines?: number;
   meta?: string;
   /** It filters the list now. */
   selected?: boolean;
@@ -39,7 +41,7 @@ export function renderStatCard(stat: ReportStatCard, style?: StyleProp<ViewStyle
 
 function StatCard({ stat, style, compact = false }: StatCardProps) {
   const styles = useReportScreenStyles();
-  const { label, icon, iconColor, value, meta, selected = false, onPress } = stat;
+  const { label, icon, iconColor, value, valueColor, labelLines = 1, meta, selected = false, onPress } = stat;
   const enlarged = useTextEnlargement();
   const accent = selected ? { color: iconColor } : null;
   const look: StyleProp<ViewStyle> = [
@@ -54,7 +56,7 @@ function StatCard({ stat, style, compact = false }: StatCardProps) {
     <>
       <View style={[styles.statHeader, compact && styles.statHeaderCompact]}>
         <Text
-          numberOfLines={1}
+          numberOfLines={labelLines}
           style={[styles.statLabel, compact && styles.statLabelCompact, accent, selected && own.selectedLabel]}
         >
           {label}
@@ -65,7 +67,12 @@ function StatCard({ stat, style, compact = false }: StatCardProps) {
         <FittedFigure
           text={value}
           smallest={compact ? SMALLEST.compact : SMALLEST.normal}
-          style={[styles.statValue, compact && styles.statValueCompact, accent]}
+          style={[
+            styles.statValue,
+            compact && styles.statValueCompact,
+            valueColor ? { color: valueColor } : null,
+            accent,
+          ]}
         />
         {meta && !compact ? (
           <Text numberOfLines={2} style={styles.statMeta}>

@@ -11,4 +11,5 @@ export {
 export { ReportScreenLayout, type ReportScreenLayoutProps } from './ReportScreenLayout';
 export { makeReportScreenStyles, useReportScreenStyles } from './report-styles';
 export { SearchField } from './SearchField';
+export { type MetricItem, SlimMetricsRibbon } from './SlimMetricsRibbon';
 export { type ReportStatCard, renderStatCard } from './StatCard';

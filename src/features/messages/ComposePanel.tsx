@@ -12,9 +12,9 @@ import { sentText } from './message-texts';
 import { Recipients } from './Recipients';
 
 const PRIORITIES = [
-  { value: 'normal', label: 'Normal', icon: undefined },
-  { value: 'high', label: 'High', icon: 'arrow-up' },
-  { value: 'urgent', label: 'Urgent', icon: 'alert-circle' },
+  { value: 'normal', label: 'Normal', icon: undefined, tone: undefined },
+  { value: 'high', label: 'High', icon: 'arrow-up', tone: 'warning' },
+  { value: 'urgent', label: 'Urgent', icon: 'alert-circle', tone: 'danger' },
 ] as const;
 
 interface ComposePanelProps {
@@ -77,11 +77,12 @@ export function ComposePanel({ storeId, onClose, onSent }: ComposePanelProps) {
         <Recipients members={members} isLoading={staff.status === 'loading'} selected={selected} onChange={setChosen} />
         <RowText weight="semiBold">Priority</RowText>
         <View style={styles.priorities}>
-          {PRIORITIES.map(({ value, label, icon }) => (
+          {PRIORITIES.map(({ value, label, icon, tone }) => (
             <FilterChip
               key={value}
               label={label}
               iconName={icon}
+              tone={tone}
               selected={value === priority}
               onPress={() => setPriority(value)}
             />

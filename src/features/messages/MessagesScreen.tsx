@@ -1,16 +1,18 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { Loaded, useIsInFront } from '@/components/data';
+import { Loaded, useIsInFront, useServerData } from '@/components/data';
 import { EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
-import { ReportScreenLayout } from '@/components/report';
+import { ReportScreenLayout, SlimMetricsRibbon } from '@/components/report';
 import { MasterDetailShell, useMasterDetailSplit } from '@/components/split/MasterDetailShell';
 import { PATTERN_B_MASTER_WIDTH, PATTERN_B_SPLIT_MIN } from '@/components/split/split-share';
 import type { StaffMessage } from '@/lib/messages/staff-message';
+import { messageService } from '@/services/messages/message-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
+import { useThemeColor } from '@/theme/theme-store';
 import { ComposePanel } from './ComposePanel';
 import { MessageDetailBody } from './MessageDetailBody';
 import {
@@ -19,6 +21,7 @@ import {
   MESSAGES_EMPTY_DETAIL_COPY,
   MESSAGES_EMPTY_DETAIL_TITLE,
   MESSAGES_FILTER_CHIPS,
+  MESSAGES_KPI_CHIPS,
   MESSAGES_SUBTITLE,
   MESSAGES_TITLE,
   type MessagesFilter,
@@ -29,25 +32,40 @@ import { countUnread, useInbox } from './use-inbox';
 /** The outlet's announcements. Whoever leads its team also writes them, and sees under "Activity" who has read them. */
 export function MessagesScreen() {
   const storeId = useAuthStore(openStoreIdOf);
-  return storeId ? <Messages storeId={storeId} /> : null;
+  return storeId ? <Messages key={storeId} storeId={storeId} /> : null;
 }
 
 function Messages({ storeId }: { storeId: string }) {
+  const colors = useThemeColor();
   const isSplit = useMasterDetailSplit(PATTERN_B_SPLIT_MIN);
   const isInFront = useIsInFront();
   const maySend = usePermission(storeId).can('staff', 'read');
   const { inbox, isBusy, markRead, acknowledge, dismiss } = useInbox(storeId);
+  const sent = useServerData(maySend ? storeId : null, () => messageService.getSentMessages(storeId));
   const [filter, setFilter] = useState<MessagesFilter>('all');
   const [openId, setOpenId] = useState<string | null>(null);
   const [isComposing, setIsComposing] = useState(false);
-  const [sentCount, setSentCount] = useState(0);
 
-  const unread = countUnread(inbox.data ?? []);
+  const isOffered = ({ key }: { key: string }) => maySend || key !== 'activity';
+  const counts = {
+    messages: inbox.data?.length,
+    unread: inbox.data && countUnread(inbox.data),
+    activity: sent.data?.length,
+  };
+  const figures = MESSAGES_KPI_CHIPS.filter(isOffered).map((chip) => ({
+    ...chip,
+    value: String(counts[chip.key] ?? '–'),
+    iconColor: colors.primary,
+    valueColor: chip.key === 'unread' && counts.unread ? colors.warningStrong : undefined,
+  }));
   const open = inbox.data?.find(({ id }) => id === openId);
   const close = () => setOpenId(null);
   const choose = (key: MessagesFilter) => {
     setFilter(key);
-    if (key === 'activity') close();
+    if (key !== 'activity') return;
+    close();
+    // Nothing announces that somebody has read one.
+    sent.retry();
   };
   const detail = open && (
     <MessageDetailBody
@@ -78,22 +96,20 @@ function Messages({ storeId }: { storeId: string }) {
           : []
       }
       headerExtension={
-        <View style={styles.chips}>
-          {MESSAGES_FILTER_CHIPS.filter(({ key }) => maySend || key !== 'activity').map(({ key, label }) => (
-            <FilterChip
-              key={key}
-              label={key === 'unread' && unread > 0 ? `${label} (${unread})` : label}
-              selected={key === filter}
-              onPress={() => choose(key)}
-            />
-          ))}
+        <View style={styles.head}>
+          <SlimMetricsRibbon items={figures} />
+          <View style={styles.chips}>
+            {MESSAGES_FILTER_CHIPS.filter(isOffered).map(({ key, label }) => (
+              <FilterChip key={key} label={label} selected={key === filter} onPress={() => choose(key)} />
+            ))}
+          </View>
         </View>
       }
       scrollable={false}
       bodyStyle={styles.body}
     >
       {filter === 'activity' ? (
-        <SentMessages key={sentCount} storeId={storeId} />
+        <SentMessages storeId={storeId} sent={sent} />
       ) : (
         <Loaded from={inbox} what="your messages">
           {(messages) => (
@@ -142,7 +158,7 @@ function Messages({ storeId }: { storeId: string }) {
           onClose={() => setIsComposing(false)}
           onSent={() => {
             setIsComposing(false);
-            setSentCount(sentCount + 1);
+            sent.retry();
           }}
         />
       ) : null}
@@ -185,6 +201,7 @@ function Inbox({ messages, emptyTitle, selectedId, onOpen }: InboxProps) {
 }
 
 const styles = StyleSheet.create({
+  head: { gap: 8 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   body: { paddingHorizontal: 0 },
   empty: { flex: 1, justifyContent: 'center' },

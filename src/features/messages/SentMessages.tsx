@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
-import { Loaded, useServerData } from '@/components/data';
+import { Loaded, type ServerData, useServerData } from '@/components/data';
 import { Button, EmptyState, Sheet, StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { RowText } from '@/components/kit/LongList';
@@ -18,9 +18,8 @@ function sentSubtitle({ created_at, read_count = 0, recipient_count }: SentStaff
 }
 
 /** What the signed-in person has sent, and how far it got. */
-export function SentMessages({ storeId }: { storeId: string }) {
+export function SentMessages({ storeId, sent }: { storeId: string; sent: ServerData<SentStaffMessage[]> }) {
   const paddingBottom = useTabBarSafePadding(16);
-  const sent = useServerData(storeId, () => messageService.getSentMessages(storeId));
   const [open, setOpen] = useState<SentStaffMessage | null>(null);
 
   async function remove({ id }: SentStaffMessage): Promise<void> {

@@ -13,6 +13,12 @@ export const MESSAGES_FILTER_CHIPS = [
   { key: 'activity', label: 'Activity' },
 ] as const;
 
+export const MESSAGES_KPI_CHIPS = [
+  { key: 'messages', label: 'Inbox', icon: 'mail-open-outline' },
+  { key: 'unread', label: 'Unread', icon: 'mail-unread-outline' },
+  { key: 'activity', label: 'Activity', icon: 'paper-plane-outline' },
+] as const;
+
 export type MessagesFilter = (typeof MESSAGES_FILTER_CHIPS)[number]['key'];
 
 export const inboxSubtitle = (message: StaffMessage): string =>

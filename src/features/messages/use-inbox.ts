@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useServerData } from '@/components/data';
 import { showError } from '@/components/overlays/alerts';
+import { isNotFound } from '@/lib/api/api-error';
 import type { StaffMessage } from '@/lib/messages/staff-message';
 import { messageOr } from '@/lib/values/error-message';
 import { messageService } from '@/services/messages/message-service';
@@ -27,6 +28,11 @@ export function useInbox(storeId: string) {
     [],
   );
 
+  /** Its sender has taken it back. Left in the list, it could be neither acknowledged nor dismissed. */
+  function dropIfDeleted(error: unknown): void {
+    if (isNotFound(error)) inbox.retry();
+  }
+
   /** Whether the server has taken it. */
   async function act(what: string, call: () => Promise<void>): Promise<boolean> {
     setIsBusy(true);
@@ -34,6 +40,7 @@ export function useInbox(storeId: string) {
       () => true,
       (error) => {
         showError(`Could not ${what} the message`, messageOr(error, 'Try again.'));
+        dropIfDeleted(error);
         return false;
       },
     );
@@ -48,9 +55,10 @@ export function useInbox(storeId: string) {
     /** Without a word when it fails: the message then stays new. */
     markRead({ id, read_at }: StaffMessage): void {
       if (read_at) return;
-      messageService
-        .markAsRead(id, storeId)
-        .then(inbox.retry, (error) => console.warn('[Messages] Not marked as read:', error));
+      messageService.markAsRead(id, storeId).then(inbox.retry, (error) => {
+        console.warn('[Messages] Not marked as read:', error);
+        dropIfDeleted(error);
+      });
     },
     acknowledge: (id: string) => act('acknowledge', () => messageService.acknowledgeMessage(id, storeId)),
     dismiss: (id: string) => act('dismiss', () => messageService.dismissMessage(id, storeId)),

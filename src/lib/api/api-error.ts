@@ -32,3 +32,5 @@ export class ApiError extends Error {
     super(message);
   }
 }
+
+export const isNotFound = (error: unknown): boolean => error instanceof ApiError && error.statusCode === 404;

@@ -19,11 +19,12 @@ function isAtTill({ storeId, userId }: Reader): boolean {
 export async function checkUnreadMessages(reader: Reader): Promise<StaffMessage | null> {
   if (useAuthStore.getState().authMode !== 'online' || !getCachedNetworkStatus().isOnline) return null;
   const count = await messageService.getUnreadCount(reader.storeId);
+  // This runs after every sale: the messages themselves are fetched only when there are more of them. The count is
+  // kept only after that, so that an urgent one is still news at the next try if the connection breaks in between.
+  const hasNews = isAtTill(reader) && count > useMessageStore.getState().unreadCount;
+  const unread = hasNews ? await messageService.getInbox(reader.storeId, { includeRead: false }) : [];
   if (!isAtTill(reader)) return null;
   const { unreadCount, setUnreadCount } = useMessageStore.getState();
   if (count !== unreadCount) setUnreadCount(count);
-  // This runs after every sale: the messages themselves are fetched only when there are more of them.
-  if (count <= unreadCount) return null;
-  const unread = await messageService.getInbox(reader.storeId, { includeRead: false });
   return unread.find(({ priority }) => priority === 'urgent') ?? null;
 }

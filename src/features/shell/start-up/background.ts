@@ -4,6 +4,7 @@ import { buildQuitConfirmReasons } from '@/lib/session/quit-confirm';
 import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
 import { installElectronLifecycle, isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
 import { getRuntimeTarget } from '@/platform/runtime';
+import { announceDeviceName } from '@/services/access/devices/announce-name';
 import { ensureStoragePersistence } from '@/services/device/device-storage/persistence';
 import {
   ensureDiagnosticFlushListeners,
@@ -39,6 +40,7 @@ export function startBackgroundServices(): () => void {
     syncWhenOnline(),
     followReturnOfServer(),
     catchUpWhenBack(),
+    announceDeviceName(),
     startPushNotifications(),
     checkMemberStatusOnce(),
     followDesktopShell(),

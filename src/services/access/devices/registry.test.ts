@@ -1,7 +1,10 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { saveDeviceLabel } from '@/lib/access/device-utils';
+import { merchantDeviceTitle } from '@/lib/devices/device-texts';
 import { withSignedInCashier } from '@/services/session/testing';
 import { registerDevice } from '../../../../server/books/devices';
 import { TINY } from '../../../../server/testing';
+import { announceDeviceName } from './announce-name';
 import { deviceService } from './index';
 
 const { storeId, cashier } = TINY;
@@ -14,6 +17,14 @@ const promote = () =>
 beforeEach(async () => {
   registerDevice(server().store, storeId, PHONE, cashier.id, { is_auto: true });
   await deviceService.listDevices(storeId);
+});
+
+test('the owner finds a device under the name that it was given before the sign-in', async () => {
+  await saveDeviceLabel('Bakery counter');
+  onTestFinished(announceDeviceName());
+  await vi.waitFor(async () =>
+    expect((await deviceService.listDevices(storeId)).map(merchantDeviceTitle)).toContain('Bakery counter'),
+  );
 });
 
 test('a cashier governs no device', async () => {

@@ -6,7 +6,7 @@ import {
   getOrCreateDeviceId,
   saveDeviceLabel,
 } from '@/lib/access/device-utils';
-import { ApiError } from '@/lib/api/api-error';
+import { isNotFound } from '@/lib/api/api-error';
 import { type DeviceRecord, normalizeDeviceRecord } from '@/lib/devices/device-record';
 import { isRecord } from '@/lib/values/guards';
 import { apiClient } from '@/services/api';
@@ -14,8 +14,6 @@ import { authorization } from '@/services/api/authorization';
 import { setLocalDeviceAllowlist } from '../auth/device-allowlist';
 import { removeCachedDevice, saveLocalSnapshot, updateCachedDeviceName, updateCachedDeviceStatus } from './cache';
 import { devicePath, devicesPath } from './paths';
-
-export const isNotFound = (error: unknown): boolean => error instanceof ApiError && error.statusCode === 404;
 
 const fieldsOf = (answer: unknown): Record<string, unknown> => (isRecord(answer) ? answer : {});
 

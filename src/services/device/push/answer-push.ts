@@ -13,7 +13,6 @@ import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
 import { showNotice } from '@/stores/notices';
 import { useNotificationStore } from '@/stores/notification-store';
-import { useSessionLockStore } from '@/stores/session-lock-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { PUSH_SYNC_THROTTLE_MS } from './in-background';
@@ -29,9 +28,8 @@ export async function answerSyncPush(push: SyncPushData, source?: PushSource): P
   if (!user || !storeId) return;
   const mark = await record(push, source, storeId);
   if (isForAnotherOutlet(push.store_id, storeId)) {
-    // A push that merely arrives never interrupts a sale, and a locked till goes nowhere.
+    // A push that merely arrives never interrupts a sale.
     if (source !== 'tap') return;
-    await unlocked();
     if (!(await offerOutletSwitch(push))) return mark('dismissed');
     if (await switchOutlet(push.store_id, push.store_name)) await answerSyncPush(push, 'tap');
   } else if (push.reason === 'suspended' || push.reason === 'removed') {
@@ -69,17 +67,6 @@ async function sync(): Promise<boolean> {
   if (!hasPendingPull) markPendingPull('push_received');
   const result = await triggerThrottledSync(PUSH_SYNC_THROTTLE_MS, 'background');
   return result?.pullRan === true && result.pullSuccess === true;
-}
-
-function unlocked(): Promise<void> {
-  return new Promise((resolve) => {
-    if (!useSessionLockStore.getState().isLocked) return resolve();
-    const stop = useSessionLockStore.subscribe(({ isLocked }) => {
-      if (isLocked) return;
-      stop();
-      resolve();
-    });
-  });
 }
 
 /** Whether that outlet is open afterwards: its device check may have said no. */

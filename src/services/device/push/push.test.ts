@@ -10,6 +10,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { useNotificationStore } from '@/stores/notification-store';
+import { useSessionLockStore } from '@/stores/session-lock-store';
 import { TINY } from '../../../../server/testing';
 import { answerSyncPush } from './answer-push';
 import { answerInBackground } from './in-background';
@@ -92,7 +93,7 @@ test('a push that says "suspended" signs nobody out before the server says so to
   expect(useAuthStore.getState().isAuthenticated).toBe(false);
 });
 
-test('a push of another outlet interrupts nothing; its tap offers the way there', async () => {
+test('a push of another outlet interrupts nothing; its tap offers the way there once the till is unlocked', async () => {
   const replace = vi.fn();
   const stops = [provideNavigation(replace), startPushNotifications()];
   stop = () => stops.map((end) => end());
@@ -100,7 +101,12 @@ test('a push of another outlet interrupts nothing; its tap offers the way there'
   await answerSyncPush(ELSEWHERE, 'receive');
   expect(notices()).toEqual([]);
 
+  useSessionLockStore.setState({ isLocked: true });
+  const subscribed = vi.spyOn(useSessionLockStore, 'subscribe');
   happens('tapped', ELSEWHERE);
+  await vi.waitFor(() => expect(subscribed).toHaveBeenCalled());
+  expect(notices()).toEqual([]);
+  useSessionLockStore.setState({ isLocked: false });
   await vi.waitFor(() => expect(notices()).toMatchObject([{ message: expect.stringContaining('"Corner Shop"') }]));
   for (const notice of notices()) answerNotice(notice, notice.buttons[1]);
   await vi.waitFor(() => expect(replace).toHaveBeenCalledWith(expect.stringMatching(/targetStoreId=other%2Foutlet$/)));

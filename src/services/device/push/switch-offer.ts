@@ -1,8 +1,10 @@
 import type { SyncPushData } from '@/lib/messages/sync-push';
 import { showNotice } from '@/stores/notices';
+import { useSessionLockStore } from '@/stores/session-lock-store';
 
-/** Whether the person wants to go to the outlet that a push is about. */
-export function offerOutletSwitch({ store_name: name = 'another store' }: SyncPushData): Promise<boolean> {
+/** Whether the person wants to go to the outlet that a push is about. A locked till goes nowhere. */
+export async function offerOutletSwitch({ store_name: name = 'another store' }: SyncPushData): Promise<boolean> {
+  await unlocked();
   return new Promise((answer) => {
     showNotice({
       title: 'Different Store',
@@ -12,6 +14,17 @@ export function offerOutletSwitch({ store_name: name = 'another store' }: SyncPu
         { text: 'Switch Store', onPress: () => answer(true) },
       ],
       onDismiss: () => answer(false),
+    });
+  });
+}
+
+function unlocked(): Promise<void> {
+  return new Promise((resolve) => {
+    if (!useSessionLockStore.getState().isLocked) return resolve();
+    const stop = useSessionLockStore.subscribe(({ isLocked }) => {
+      if (isLocked) return;
+      stop();
+      resolve();
     });
   });
 }
