@@ -116,7 +116,7 @@ function announce(io: Server, services: Services, entries: readonly FeedEntry[])
   }
   for (const [storeId, changes] of byOutlet) {
     const room = io.to(roomOf(storeId));
-    const known = changes.filter((entry) => EVENTS[entry.table] || isUnlisting(entry));
+    const known = changes.filter(hasEvent);
     if (known.length < changes.length || known.length > MOST_EVENTS) room.emit('sync:start');
     if (known.length > MOST_EVENTS) continue;
     for (const entry of known) room.emit(...eventOf(services, storeId, entry));
@@ -129,6 +129,12 @@ function announceMessages(io: Server, entries: readonly FeedEntry[]): void {
     if (table === 'staff_messages') io.to(roomOf(String(row.store_id))).emit('sync:start');
   }
 }
+
+/** Only these events can say that a row is gone. Any other would have a device write the row once more. */
+const TELL_OF_DELETION = ['products', 'sales'];
+
+const hasEvent = (entry: FeedEntry): boolean =>
+  entry.row.deleted_at ? TELL_OF_DELETION.includes(entry.table) : entry.table in EVENTS || isUnlisting(entry);
 
 const isUnlisting = ({ table, row, previous }: FeedEntry): boolean =>
   table === 'store_products' && !row.is_active && Boolean(previous?.row.is_active);

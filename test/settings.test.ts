@@ -1,5 +1,4 @@
 import { describe, expect, it } from 'vitest';
-import { withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { stockBadge } from '@/services/device/badges';
 import { demoDataService } from '@/services/device/sample-data';
@@ -11,13 +10,12 @@ import {
   saveRenderWeekday,
 } from '@/services/settings/store-settings';
 import { getInventoryStats } from '@/services/stock/inventory-list';
-import { compareWithServer } from '@/services/sync/anomalies/compare';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
-import { fetchAnomalyServerCounts } from '@/services/sync/server-counts';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../server/testing';
+import { expectNoDrift } from './drift';
 import { goOffline, goOnline } from './offline';
 import { openTill } from './tills';
 
@@ -36,10 +34,7 @@ function ownersTill(name: string) {
 async function expectInStepWithServer(): Promise<void> {
   await sync();
   expect(await readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status != 'synced'")).toEqual([]);
-  const counts = await fetchAnomalyServerCounts();
-  if (!counts) throw new Error('The server gave no counts');
-  const { drift, isWhole } = await withLocalDb((db) => compareWithServer(db, storeId, counts));
-  expect([isWhole, Object.values(drift).filter(Boolean)]).toEqual([true, []]);
+  await expectNoDrift(storeId);
 }
 
 describe('the outlet’s settings', () => {

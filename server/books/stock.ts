@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { notYours } from '../data/row-checks';
 import type { Json } from '../data/rows';
 import type { Store, Writer } from '../data/store';
@@ -76,6 +77,18 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   write.put('inventory_balances', { ...place, location_id: locationId, quantity_base: after });
   if (locationId === floor) write.put('inventory', { ...place, quantity: after });
   return answer(movement, locationId, before, after, at);
+}
+
+/** Every till puts a deleted product's stock to 0 at all places. The books follow, or each till would find drift. */
+export function clearStockOf(write: Writer, store: Store, productId: string, by: string): void {
+  const rowsOf = (table: string) => store.all(table).filter((row) => row.product_id === productId && !row.deleted_at);
+  for (const { store_id, location_id, quantity_base } of rowsOf('inventory_balances')) {
+    if (!quantity_base) continue;
+    const place = { storeId: String(store_id), productId, locationId: String(location_id) };
+    const why = { type: 'correction', reason: 'Product deleted', by };
+    moveStock(write, store, { id: randomUUID(), ...place, change: -Number(quantity_base), ...why });
+  }
+  for (const row of rowsOf('inventory')) write.put('inventory', { ...row, deleted_at: store.now().toISOString() });
 }
 
 function answer(movement: StockMovement, locationId: string, before: number, after: number, at: string) {

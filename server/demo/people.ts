@@ -21,6 +21,7 @@ export const CASHIER = person('Kofi Boateng', 2, '246801');
 export const SALES_REP = person('Esi Quaye', 3, '975310');
 export const MANAGER = person('Yaw Asante', 4, '314159');
 export const STOREKEEPER = person('Kwame Tetteh', 6, '161803');
+export const CORNER_CASHIER = person('Kojo Lamptey', 9, '299792');
 export const INVITED = person('Abla Kudjoe', 10, '602214');
 
 /** Who works where, in which job. */
@@ -32,7 +33,7 @@ const TEAMS: readonly [outlet: 'wholesale' | 'corner', role: string, who: Person
   ['wholesale', 'storekeeper', STOREKEEPER],
   ['wholesale', 'team_member', person('Akua Mensah', 7, '577215')],
   ['corner', 'manager', person('Efua Addo', 8, '662607')],
-  ['corner', 'cashier', person('Kojo Lamptey', 9, '299792')],
+  ['corner', 'cashier', CORNER_CASHIER],
 ];
 
 export function addUser(write: Writer, random: Random, { name, phone, passcode }: Person, role: string): UserRow {

@@ -3,6 +3,7 @@ import { outletsAllowing } from '../../auth/access';
 import { showFirstImage } from '../../books/images';
 import { productsAtOutlet, productWithCode, receiveOpeningStock } from '../../books/products';
 import { removeSampleStock } from '../../books/samples';
+import { clearStockOf } from '../../books/stock';
 import { isFigure, type Row } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
@@ -68,7 +69,8 @@ function refuseAboveCap(product: Row, before: Row | undefined, storeId: string, 
   });
 }
 
-function retire({ entityId, queuedAt }: Operation, { store, write }: Books) {
+function retire({ entityId, queuedAt, author }: Operation, { store, write }: Books) {
+  clearStockOf(write, store, entityId, author.id);
   const row = write.put('products', { id: entityId, is_active: false, deleted_at: queuedAt });
   for (const listing of store.all('store_products')) {
     if (listing.product_id === entityId && listing.is_active)

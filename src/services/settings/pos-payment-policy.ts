@@ -15,6 +15,7 @@ import {
   parseStorePaymentOverride,
 } from '@/lib/sales/payment-policy';
 import type { TenderId } from '@/lib/sales/tenders';
+import { stableStringify } from '@/lib/sync/catalog-digests';
 import { isRecord } from '@/lib/values/guards';
 import { readRecord } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
@@ -120,7 +121,11 @@ export async function adoptChangedPaymentMethods(storeId: string, changed: unkno
     const choice: unknown = typeof changed === 'string' ? JSON.parse(changed) : changed;
     const { methods, ledger_enabled } = parseStorePaymentOverride(choice);
     const namesLedger = isRecord(choice) && Array.isArray(choice.ledger_enabled);
-    await persistStorePosPaymentOverride(storeId, methods, namesLedger ? ledger_enabled : undefined);
+    // The pull may have been first. Its copy stays as the server wrote it: in another shape it would count as drift.
+    const { override } = await withLocalDb((db) => readOverride(db, storeId));
+    if (stableStringify(override) !== stableStringify(choice)) {
+      await persistStorePosPaymentOverride(storeId, methods, namesLedger ? ledger_enabled : undefined);
+    }
   } catch (error) {
     console.warn('[pos-payment-policy] The changed payment methods were not stored', error);
   }

@@ -12,7 +12,9 @@ const when = (time: string | null) => (time ? formatReportDateTime(time) : 'Not 
 /** How recent this device's data is, and where it was found to differ from the server's. */
 export function DownloadsCard({ pull }: Pick<OwnerSyncStatusSnapshot, 'pull'>) {
   const { isAnomalyActive, anomalyDetails, resolutionState } = useSyncAnomalyStore();
-  const areas = formatMismatchAreasForDisplay(anomalyDetails).join(', ');
+  // Failing uploads and a check that couldn't be made are no difference.
+  const differences = { ...anomalyDetails, pendingErrorsCount: 0, verificationStale: null, localQueryFailed: false };
+  const areas = formatMismatchAreasForDisplay(differences).join(', ');
   const next = resolutionState === 'in_progress' ? 'Repair in progress…' : 'It is checked again after the next sync.';
   return (
     <SectionCard title="Downloads">

@@ -115,6 +115,12 @@ it('leaves alone what this device hasn’t sent yet', async () => {
   expect(await readCocoa()).toMatchObject({ name: 'Theirs', version: 9 });
 });
 
+it('is not told of a deleted stock figure as if it stood', async () => {
+  const gone = { store_id: storeId, product_id: cocoaId, location_id: floorId, deleted_at: LATER };
+  const told = await overhear(async () => server().store.change({}, (write) => write.put('inventory_balances', gone)));
+  expect(told.map(([event]) => event)).toEqual(['sync:start', 'settings:update']);
+});
+
 describe('a product', () => {
   it.each([
     ['of the version here', { version: 1, changes: { name: 'New' } }, { name: products[0].name, version: 1 }],
