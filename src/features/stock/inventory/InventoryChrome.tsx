@@ -3,6 +3,7 @@ import type { IconName } from '@/components/base/Icon';
 import { Banner, Button, FilterChip } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
 import { HorizontalCarouselScrollView, type ReportStatCard } from '@/components/report';
+import { formatGroupedQuantity } from '@/lib/quantities/base';
 import { formatStockStatusLabel, type InventoryStockFilter } from '@/lib/stock/grid/row';
 import { inventoryScopeKey, inventoryScopesEqual, locationOptionValue } from '@/lib/stock/grid/scope';
 import type { Palette } from '@/theme/palettes';
@@ -30,7 +31,7 @@ export function inventoryStatCards(grid: InventoryGrid, colors: Palette, money: 
   const count = (key: InventoryStockFilter, icon: IconName, iconColor: string, figure?: number): ReportStatCard => ({
     ...{ key, icon, iconColor },
     label: key === 'all' ? 'Products' : formatStockStatusLabel(key),
-    value: figure?.toLocaleString('en-US') ?? '…',
+    value: figure === undefined ? '…' : formatGroupedQuantity(figure),
     selected: key !== 'all' && filters.stockFilter === key,
     onPress: () => grid.filter({ stockFilter: filters.stockFilter === key ? 'all' : key }),
   });

@@ -76,7 +76,7 @@ function Movements({ address }: { address: MovementsAddress }) {
       exportMenu={{ items: [{ key: 'csv', label: 'Download CSV', icon: 'download-outline', onPress: downloadCsv }] }}
       searchQuery={search}
       onSearchChange={setSearch}
-      searchPlaceholder="Search product, place or person"
+      searchPlaceholder="Product, place, person"
       searchAccessory={<Button variant="secondary" title="Filters" onPress={() => setIsFiltering(true)} />}
       headerExtension={
         <View style={styles.filters}>

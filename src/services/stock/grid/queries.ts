@@ -113,7 +113,7 @@ export async function queryInventoryGridRowById(
   return row ?? null;
 }
 
-/** Of the active products, whatever is searched or filtered. */
+/** Of the active products, whatever is searched or filtered. Each value is rounded, as in the rows and the reports. */
 export async function queryInventoryGridStats(plan: InventoryQtyPlan, storeId: string): Promise<InventoryGridStats> {
   const where = {
     clause: `p.is_active = 1 AND ${OUTLET_INVENTORY_PRODUCT_SQL}`,
@@ -125,7 +125,7 @@ export async function queryInventoryGridStats(plan: InventoryQtyPlan, storeId: s
     db.getFirstAsync<InventoryGridStats>(
       `SELECT COUNT(*) AS totalProducts, ${counted('in_stock')} AS inStock, ${counted('low_stock')} AS lowStock,
          ${counted('out_of_stock')} AS outOfStock,
-         ROUND(TOTAL(COALESCE(p.cost_cents, ${PRICE}) * (${plan.qtySql}))) AS totalValueCents
+         TOTAL(ROUND(COALESCE(p.cost_cents, ${PRICE}) * (${plan.qtySql}))) AS totalValueCents
        ${source.clause}`,
       [storeId, ...source.bindParams],
     ),
