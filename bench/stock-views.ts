@@ -16,7 +16,7 @@ import { untilChanged } from './until-changed';
 
 const MOST_OPENING_MS = 1000;
 const MOST_LETTER_MS = 100;
-const SCREENS = { 'products tab': '/products', 'inventory table': '/inventory', 'stock list': '/stockloom' };
+const SCREENS = { 'products tab': 'Products', 'inventory table': 'Inventory table', 'stock list': 'Stock' };
 const ROWS = '[data-testid="long-list"] [role="button"]';
 /** The last of each is timed. It changes the rows in view, down to a search that looks at every product and finds one. */
 const SEARCHES = ['v', 'w', 'e', 'l', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
@@ -41,8 +41,8 @@ try {
   server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
   await enterOutlet(page, TINY.cashier, undefined, 300_000);
   server.faults.always(/^\/(warehouse|merchants|stores\/[^/]+\/stock)/, { kind: 'slow', ms: 60_000 });
-  for (const [name, path] of Object.entries(SCREENS)) {
-    judge(`${name}, first rows, ms`, await open(path), MOST_OPENING_MS);
+  for (const [name, entry] of Object.entries(SCREENS)) {
+    judge(`${name}, first rows, ms`, await open(entry), MOST_OPENING_MS);
     const letters = await typeLetters();
     judge(`${name}, a letter (9 of 10), ms`, letters.at(-2) ?? Number.NaN, MOST_LETTER_MS);
   }
@@ -53,19 +53,16 @@ try {
 }
 process.exit();
 
-/** For the first time after a start, from another screen of the workspace. */
-async function open(path: string): Promise<number> {
+/** For the first time after a start, through the menu: an address put into the history would start the application anew. */
+async function open(entry: string): Promise<number> {
   await page.goto(`${server.url}/help`);
   await locked(page).waitFor();
   await page.keyboard.type(TINY.cashier.passcode, { delay: 50 });
   await locked(page).waitFor({ state: 'hidden', timeout: 30_000 });
   await page.waitForTimeout(3000);
-  return untilChanged(page, ROWS, () =>
-    page.evaluate((address) => {
-      history.pushState({}, '', address);
-      dispatchEvent(new PopStateEvent('popstate'));
-    }, path),
-  );
+  await page.getByRole('navigation').getByRole('button', { name: 'Inventory', exact: true }).click();
+  const item = page.getByRole('dialog', { name: 'Inventory' }).getByRole('button', { name: entry, exact: true });
+  return untilChanged(page, ROWS, () => item.click());
 }
 
 /** Shortest first. */

@@ -62,13 +62,19 @@ export function RootLayout() {
   );
 }
 
+/** The router mounts this layout anew for an entry of the browser's history that it doesn't know. That is no start. */
+let hasPageStarted = false;
+
 /**
  * The cover comes back for a sign-out alone. The session is also unsettled while somebody signs in or the device is
  * checked, but those screens show their own progress, and a way out that the cover would hide.
  */
 function useStartCover(isReady: boolean): boolean {
   const isSigningOut = useAuthStore((state) => state.isSigningOut);
-  const [hasStarted, setHasStarted] = useState(false);
+  const [hasStarted, setHasStarted] = useState(() => hasPageStarted);
   if (isReady && !hasStarted) setHasStarted(true);
+  useEffect(() => {
+    if (hasStarted) hasPageStarted = true;
+  }, [hasStarted]);
   return !isReady && (!hasStarted || isSigningOut);
 }
