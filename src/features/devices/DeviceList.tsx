@@ -31,6 +31,7 @@ export function DeviceList({ storeId }: { storeId: string }) {
           <DeviceRow
             device={item}
             isCurrent={item.deviceId === ownId}
+            isCached={!listed.data}
             isExpanded={item.id === expandedId}
             isBusy={item.deviceId === busyId}
             // The kept list doesn't know whose uploads are paused.

@@ -26,6 +26,7 @@ const SHOWN_ID_LENGTH = 8;
 interface DeviceRowProps {
   device: DeviceRecord;
   isCurrent: boolean;
+  isCached: boolean;
   isExpanded: boolean;
   isBusy: boolean;
   isDisabled: boolean;
@@ -35,7 +36,7 @@ interface DeviceRowProps {
 }
 
 export function DeviceRow(props: DeviceRowProps) {
-  const { device, isCurrent, isExpanded, onToggle } = props;
+  const { device, isCurrent, isCached, isExpanded, onToggle } = props;
   const colors = useThemeColor();
   const title = merchantDeviceTitle(device);
   const isBlocked = device.status === 'blocked';
@@ -64,7 +65,7 @@ export function DeviceRow(props: DeviceRowProps) {
             {!isBlocked && device.pushQuarantinedAt ? <StatusBadge label="Paused" tone="warning" /> : null}
           </View>
           <RowText tone="neutral" numberOfLines={2}>
-            {merchantDeviceSubtitle(device, { isCurrent })}
+            {merchantDeviceSubtitle(device, { isCurrent, isCached })}
           </RowText>
           {isStationCode(device.label) ? <RowText tone="neutral">{device.label.trim()}</RowText> : null}
         </View>

@@ -67,14 +67,21 @@ export function merchantDeviceTitle(device: DeviceRecord): string {
 const jobOf = ({ lastUsedBy }: DeviceRecord): string =>
   (lastUsedBy?.jobLabel || jobLabel(lastUsedBy?.role ?? '')).trim();
 
+interface SubtitleOptions {
+  nowMs?: number;
+  isCurrent?: boolean;
+  /** From the list kept on the device, which doesn't know who used it. */
+  isCached?: boolean;
+}
+
 export function merchantDeviceSubtitle(
   device: DeviceRecord,
-  { nowMs = Date.now(), isCurrent = false }: { nowMs?: number; isCurrent?: boolean } = {},
+  { nowMs = Date.now(), isCurrent = false, isCached = false }: SubtitleOptions = {},
 ): string {
   const job = jobOf(device);
   return [
     platformListLabel(device.platform),
-    device.lastUsedBy?.name?.trim() || 'No account yet',
+    ...(isCached ? [] : [device.lastUsedBy?.name?.trim() || 'No account yet']),
     isCurrent ? 'This device' : presenceText(device.lastSeenAt, nowMs),
     ...(job && job.length <= LONGEST_JOB ? [job] : []),
   ].join(SEPARATOR);
