@@ -31,6 +31,8 @@ export async function unlock(page: Page, { passcode }: Person): Promise<void> {
   await expect(locked(page)).toBeVisible();
   await page.keyboard.type(passcode);
   await expect(locked(page)).toBeHidden();
+  // Presses go through the start's cover, so no other step would notice one that stays.
+  await expect(page.getByLabel('Loading Vesk POS')).toHaveCount(0);
 }
 
 /** Signs in and goes on until the outlet's workspace stands, choosing the outlet where that is asked. */

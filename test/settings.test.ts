@@ -1,7 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { withDbTransaction } from '@/db/db-queue';
+import { updateProduct } from '@/services/catalog/product-service/update';
 import { stockBadge } from '@/services/device/badges';
 import { demoDataService } from '@/services/device/sample-data';
+import { writeLocally } from '@/services/local-write';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import {
   loadStoreSettings,
@@ -10,6 +13,7 @@ import {
   saveRenderWeekday,
 } from '@/services/settings/store-settings';
 import { getInventoryStats } from '@/services/stock/inventory-list';
+import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
@@ -129,6 +133,48 @@ describe('sample data', () => {
     },
   );
 
+  it('leaves a renamed sample and its sales on every till, also when neither was sent yet', async () => {
+    await (await ownersTill('first'))(() => storeService.seedSampleData(storeId));
+    const [front, back] = [await ownersTill('front'), await ownersTill('back')];
+    const id = sampleLine().product_id;
+    const sale = await front(async () => {
+      goOffline();
+      await updateProduct({ id, name: 'Shea butter' });
+      const sold = await sellSample();
+      goOnline(server().url);
+      installSyncEngine(runSyncCycle);
+      await demoDataService.clearDemoData(storeId).finally(() => installSyncEngine(null));
+      return sold;
+    });
+    for (const till of [front, back]) {
+      await till(async () => {
+        await expectInStepWithServer();
+        expect(await idsIn('sales')).toEqual([sale]);
+        expect(await readRow('products', `id = '${id}'`)).toMatchObject({ is_demo: 0, deleted_at: null });
+      });
+    }
+  });
+
+  it('takes no real sale along whose product a device calls a sample', async () => {
+    const { id } = TINY.products[0];
+    await (await ownersTill('front'))(async () => {
+      const sale = await sell(cocoaFor(1000, 'cash'));
+      const payload = {
+        id,
+        store_id: storeId,
+        is_demo: true,
+        description: 'Old',
+        changed_fields: ['is_demo', 'description'],
+      };
+      await writeLocally({ reason: 'forged', tables: [] }, ({ enqueue }) =>
+        enqueue({ entityType: 'products', entityId: id, operation: 'update', payload }),
+      );
+      await sync();
+      await demoDataService.clearDemoData(storeId);
+      expect(server().store.get('transactions', sale)?.deleted_at).toBeFalsy();
+    });
+  });
+
   it('stays when the server says that the person may not clear it', async () => {
     becomeCashier();
     await demoDataService.seedDemoData(storeId);
@@ -138,6 +184,16 @@ describe('sample data', () => {
       hasBeenCleared: false,
     });
   });
+});
+
+it('stops a personal account at 20 products until it has a photo ID', async () => {
+  server().store.change({}, (write) => write.put('users', { id: TINY.cashier.id, account_kind: 'personal' }));
+  useAuthStore.setState(({ user }) => ({ user: user && { ...user, account_kind: 'personal' } }));
+  const add = (n: number) => createProduct({ storeId, catalogId: 'catalog', name: `Beads ${n}`, priceCents: 100 });
+  for (let n = TINY.products.length; n < 20; n++) await add(n);
+  await expect(add(20)).rejects.toThrow('Personal accounts can list up to 20 products without a photo ID.');
+  server().store.change({}, (write) => write.put('identity_documents', { id: TINY.cashier.id }));
+  await add(20);
 });
 
 it('keeps the stock badge right from the products that sales name', async () => {

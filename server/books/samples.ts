@@ -9,6 +9,10 @@ function remove(write: Writer, store: Store, table: string, rows: readonly (Row 
 const rowsOf = (store: Store, table: string, storeId: string, column: string, id: unknown) =>
   store.ofOutlet(table, storeId).filter((row) => row[column] === id);
 
+/** Under a new name a sample is the merchant's own product. */
+export const endOfSample = (product: Row | undefined, changes: Row): Row =>
+  product?.is_demo && changes.name && changes.name !== product.name ? { is_demo: false } : {};
+
 /** A try of the till: nothing but samples, and nothing on anybody's account. No other sale is ever removed. */
 export function isSampleSale(store: Store, storeId: string, saleId: unknown): boolean {
   const lines = rowsOf(store, 'transaction_items', storeId, 'transaction_id', saleId);

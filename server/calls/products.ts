@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow } from '../auth/access';
 import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../books/products';
+import { endOfSample } from '../books/samples';
 import type { Json, Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { badRequest, conflict, notFound } from '../http/errors';
@@ -67,7 +68,7 @@ export function productCalls(routes: Router, services: Services): void {
         ...('cost_cents' in changes && { buy_cost_cents: changes.cost_cents }),
       };
       if (base && Object.keys(ofBase).length > 0) write.put('product_uom_stacks', { id: base.id, ...ofBase });
-      return write.put('products', { ...changes, id: product.id });
+      return write.put('products', { ...changes, ...endOfSample(product, changes), id: product.id });
     });
   });
 

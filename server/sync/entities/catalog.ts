@@ -2,8 +2,8 @@ import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { showFirstImage } from '../../books/images';
 import { productsAtOutlet, productWithCode, receiveOpeningStock } from '../../books/products';
-import { removeSampleStock } from '../../books/samples';
 import { clearStockOf } from '../../books/stock';
+import { endOfSample, removeSampleStock } from '../../books/samples';
 import { isFigure, type Row } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
@@ -23,7 +23,8 @@ const products: Entity = {
     if (!before && operation.kind === 'update')
       throw new Refused('PRODUCT_PATCH_REJECTED', 'There is no such product.');
 
-    const columns = columnsOf(payload, NOT_OF_THE_PRODUCT);
+    // Only the server makes samples: a real product marked as one could be cleared away with its sales.
+    const columns = columnsOf(payload, [...NOT_OF_THE_PRODUCT, 'is_demo']);
     const changed = payload.changed_fields;
     if (before && Array.isArray(changed)) {
       for (const key of Object.keys(columns)) if (key !== 'id' && !changed.includes(key)) delete columns[key];
@@ -34,6 +35,7 @@ const products: Entity = {
     const row = books.write.put('products', {
       ...(!before && { catalog_id: outlet.catalog_id ?? null, store_id: outlet.id }),
       ...columns,
+      ...endOfSample(before, columns),
       id: entityId,
       merchant_id: outlet.merchant_id,
     });

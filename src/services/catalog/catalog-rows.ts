@@ -31,8 +31,9 @@ const PRODUCTS = mapRows('products', {
   jsonColumns: ['spec_values', 'metadata'],
   boolColumns: ['is_active', 'classification_manual_override', 'tax_exempt', 'is_demo'],
   preserveIfNull: ['merchant_id', 'catalog_id'],
-  // A sample stays one, also under a copy that doesn't say so.
-  skipOnUpdate: ['created_at', 'stock_quantity', 'is_demo'],
+  skipOnUpdate: ['created_at', 'stock_quantity'],
+  // Until it is renamed a sample stays one, also under a copy that doesn't say so.
+  onUpdate: { is_demo: 'CASE WHEN excluded.name IS products.name THEN products.is_demo ELSE excluded.is_demo END' },
 });
 
 export async function applyProductRows(

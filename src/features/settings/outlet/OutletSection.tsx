@@ -4,6 +4,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { FilterChip, Sheet } from '@/components/kit';
 import { Toggle } from '@/components/kit/Toggle';
+import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showAlert } from '@/components/overlays/alerts';
 import { loadStoreSettings, saveCashierEndShift, saveRenderWeekday } from '@/services/settings/store-settings';
 import { SettingsRow, SettingsSection } from '../SettingsRow';
@@ -14,6 +15,8 @@ const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Frida
 /** What holds for every till of the outlet. */
 export function OutletSection({ storeId }: { storeId: string }) {
   const mayChange = usePermission().can('settings', 'update');
+  // It is the sales rep's home that goes by the render day.
+  const hasFieldHome = useScreenExists()('/(tabs)/agents');
   const { data: settings } = useLocalData(`store-settings:${storeId}`, ['store_settings'], () =>
     loadStoreSettings(storeId),
   );
@@ -21,7 +24,7 @@ export function OutletSection({ storeId }: { storeId: string }) {
   return (
     <SettingsSection title="This outlet">
       <EndShiftRow storeId={storeId} stored={settings.cash_up_enabled_for_cashiers} />
-      <RenderDayRow storeId={storeId} stored={settings.van_render_weekday} />
+      {hasFieldHome ? <RenderDayRow storeId={storeId} stored={settings.van_render_weekday} /> : null}
       <RefreshIntervalRow storeId={storeId} stored={settings.bootstrap_interval_minutes} />
     </SettingsSection>
   );

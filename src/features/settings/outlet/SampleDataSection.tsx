@@ -71,7 +71,7 @@ function ClearSheet({ storeId, onClose }: { storeId: string; onClose(): void }) 
       <View style={styles.body}>
         <Hint>
           This will permanently remove all demo products, categories, and the sample customer created during onboarding.
-          Sales of nothing but demo products go with them.
+          Sales of nothing but demo products go with them. A product that you renamed is yours, and stays.
         </Hint>
         <Banner tone="warning">
           A real "Walk-in Customer" will be created for cash transactions. This action cannot be undone.

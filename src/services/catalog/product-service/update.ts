@@ -76,6 +76,8 @@ async function writeFields(
   const time = (date: Date | string | null | undefined) => (date === undefined ? undefined : discountTime(date));
   await setProductColumns(db, before.id, {
     name: input.name,
+    // A sample under a new name is the merchant's own product, and stays when the samples are cleared.
+    is_demo: before.is_demo && input.name && input.name !== before.name ? 0 : undefined,
     description: input.description,
     sku: await code('sku'),
     barcode: await code('barcode'),

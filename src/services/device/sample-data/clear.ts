@@ -2,7 +2,7 @@ import { ApiError } from '@/lib/api/api-error';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { apiClient } from '@/services/api';
 import { getOrCreateDefaultCustomer } from '@/services/customers/walk-in';
-import { type LocalWrite, writeLocally } from '@/services/local-write';
+import { type LocalWrite, triggerForegroundSync, writeLocally } from '@/services/local-write';
 import { readSampleIds, readSampleSaleIds } from './sample-rows';
 
 /** Tables, each with the column that names what goes. */
@@ -31,6 +31,8 @@ export const ensureDefaultCustomer = getOrCreateDefaultCustomer;
 
 export async function clearDemoData(storeId: string) {
   await assertCanMutateOffline();
+  // The server judges by what it knows: a sample renamed here, or sold with real goods, must have reached it.
+  await triggerForegroundSync('manual').catch((error) => console.warn('[DemoDataService] Upload failed', error));
   const isWiped = await wipeAtServer(storeId);
   const change = { reason: 'sample-data-cleared', tables: ['store_settings'], label: `demo:clear:${storeId}` };
   const result = await writeLocally(change, async (write) => {
