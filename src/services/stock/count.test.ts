@@ -1,10 +1,11 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import type { FloorAdjustmentEntry } from '@/lib/stock/floor-adjustment';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { balanceAt, moveStock } from '../../../server/books/stock';
 import { TINY } from '../../../server/testing';
+import { expectNoDrift } from '../../../test/drift';
 import { goOffline, goOnline } from '../../../test/offline';
 import { postCount } from './count';
 import { adjustFloorStock } from './floor-adjustment';
@@ -19,6 +20,7 @@ const [{ id: cocoa }, { id: sugar }] = TINY.products;
 const [WAREHOUSE, DEPOT] = ['30000000-0000-4000-8000-000000000002', '30000000-0000-4000-8000-000000000003'];
 const asOwner = { storeId, actorUserId: owner.id, actorName: 'Ama', can: () => true };
 const till = withNewTill();
+afterEach(() => expectNoDrift(TINY.storeId));
 
 const moveOnServer = (productId: string, locationId: string, change: number) =>
   till.server.store.change({}, (write) =>

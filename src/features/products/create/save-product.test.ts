@@ -10,6 +10,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { catalogTiersOf, unitsOf } from '../../../../server/books/products';
 import { balanceAt } from '../../../../server/books/stock';
 import { TINY } from '../../../../server/testing';
+import { expectNoDrift } from '../../../../test/drift';
 import { goOffline, goOnline } from '../../../../test/offline';
 import { findConnectionProblem, saveOpeningStock } from './opening-stock';
 import { EMPTY_PRODUCT_FORM, type ProductForm, validateAboutProductFields } from './product-form';
@@ -26,6 +27,7 @@ const rows = async (sql: string) => (await getLocalDb()).getAllAsync(sql);
 async function sync(): Promise<void> {
   await runSyncCycle('manual');
   expect(await rows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
+  await expectNoDrift(storeId);
 }
 
 async function addKeg(productId: string, context: Parameters<typeof saveUnitsDraft>[2] = null) {

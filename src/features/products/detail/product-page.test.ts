@@ -23,6 +23,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { imagesOf } from '../../../../server/books/images';
 import { productsAtOutlet } from '../../../../server/books/products';
 import { TINY } from '../../../../server/testing';
+import { expectNoDrift } from '../../../../test/drift';
 import { handleUpdatePrice } from './price/save-price';
 
 const { storeId, merchantId, catalogId, pieceId, owner } = TINY;
@@ -66,6 +67,7 @@ const names = async (request: Partial<StoreProductsRequest>) =>
 async function sync(): Promise<void> {
   await runSyncCycle('manual');
   expect(await unsent()).toEqual([]);
+  await expectNoDrift(storeId);
 }
 
 async function pageOf(context: typeof atOutlet | typeof inCatalog = atOutlet) {

@@ -8,7 +8,7 @@ import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { type ResolutionState, useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { getColor } from '@/theme/palettes';
-import { useResolvedTopSafeInset } from '@/theme/safe-area';
+import { useTopBarPadding } from '@/theme/safe-area';
 import { FONT_SIZE } from '@/theme/type-scale';
 
 const PROGRESS: Partial<Record<ResolutionState, string>> = {
@@ -22,7 +22,7 @@ const INK = getColor('surface');
 
 /** Says which data on this till differs from the server's, while the till mends it. */
 export function SyncAnomalyBanner({ isTopmost }: { isTopmost: boolean }) {
-  const top = useResolvedTopSafeInset(8);
+  const top = useTopBarPadding(0);
   const anomaly = useSyncAnomalyStore();
   const { anomalyDetails, hideResolutionSheet } = anomaly;
 
@@ -47,7 +47,7 @@ export function SyncAnomalyBanner({ isTopmost }: { isTopmost: boolean }) {
     <View
       role="status"
       accessibilityLabel={withProgress(message)}
-      style={[styles.banner, { paddingTop: (isTopmost ? top : 0) + 8, backgroundColor: fill }]}
+      style={[styles.banner, { paddingTop: isTopmost ? top : 0, backgroundColor: fill }]}
     >
       <View style={styles.message}>
         <Icon name="sync" size={20} color={INK} />
@@ -79,8 +79,25 @@ function Action({ text, label, onPress }: { text?: string; label: string; onPres
 }
 
 const styles = StyleSheet.create({
-  banner: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', paddingLeft: 16, paddingRight: 4 },
-  message: { flexGrow: 1, flexShrink: 1, flexBasis: 300, flexDirection: 'row', alignItems: 'center', gap: 8 },
+  banner: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    paddingLeft: 16,
+    paddingRight: 4,
+    // The register's header below has the same colour.
+    borderBottomWidth: 1,
+    borderBottomColor: `${INK}66`,
+  },
+  message: {
+    flexGrow: 1,
+    flexShrink: 1,
+    flexBasis: 300,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingVertical: 8,
+  },
   text: { flexShrink: 1, fontSize: FONT_SIZE.sm, fontWeight: '700', lineHeight: 20, color: INK },
   link: { textDecorationLine: 'underline' },
   actions: { flexDirection: 'row', marginLeft: 'auto' },

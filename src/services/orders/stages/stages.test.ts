@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { collectCodPayment } from '@/services/orders/payment';
@@ -12,6 +12,7 @@ import { advanceOrder } from '../../../../server/books/orders';
 import { moveSaleStock } from '../../../../server/books/sales';
 import { cancelSale } from '../../../../server/books/undo';
 import { TINY } from '../../../../server/testing';
+import { expectNoDrift } from '../../../../test/drift';
 import {
   createFulfillmentBatch,
   getFulfillmentBatch,
@@ -36,6 +37,7 @@ import { patchMarketplaceStatus } from './change-stage';
 const { storeId, cashier, products } = TINY;
 const actor = { storeId, actorId: cashier.id };
 const server = withOpenTill();
+afterEach(() => expectNoDrift(TINY.storeId));
 
 const DAY = new Date(2027, 0, 5, 12);
 const book = (method = 'cash') =>

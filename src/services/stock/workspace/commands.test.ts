@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import { TRANSFER_WHOLE_UNIT_MESSAGE } from '@/lib/quantities/entry';
 import { receivedAtFromDate } from '@/lib/stock/receive';
 import { qtyAt } from '@/lib/stock/workspace';
@@ -6,7 +6,8 @@ import { cocoaFor, sell } from '@/services/sales/testing';
 import { balanceAt } from '../../../../server/books/stock';
 import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
-import { goOffline } from '../../../../test/offline';
+import { expectNoDrift } from '../../../../test/drift';
+import { goOffline, goOnline } from '../../../../test/offline';
 import { getLocationAvailability } from '../warehouses';
 import {
   loadSnapshot,
@@ -24,6 +25,10 @@ vi.setConfig({ testTimeout: 30_000 });
 const { storeId, floorId, boxId, pieceId } = TINY;
 const productId = TINY.products[0].id;
 const server = withWarehouse();
+afterEach(() => {
+  goOnline(server().url);
+  return expectNoDrift(TINY.storeId);
+});
 const manager = actingWith();
 
 const held = () => [floorId, WAREHOUSE_ID].map((placeId) => balanceAt(server().store, storeId, productId, placeId));
