@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { locked, signIn, signOut } from './sign-in';
+import { locked, signIn, signOut, unlock } from './sign-in';
 
 /** A till that has been online once goes on without its server, and takes it up again when it is back. */
 
@@ -50,6 +50,22 @@ test('without a network the passcode signs in, and the third wrong one locks for
   await page.getByRole('button', { name: 'OK' }).click();
   await page.keyboard.type(cashier.passcode);
   await expect(dialog(page, 'Too Many Attempts')).toBeVisible();
+});
+
+test('the browser’s Back signs nobody out who works offline, not even to a page from before a reload', async ({
+  page,
+}) => {
+  await page.getByRole('link', { name: 'Customers' }).click();
+  await expect(page).toHaveURL(/customers/);
+  await page.reload();
+  await unlock(page, cashier);
+  await page.context().setOffline(true);
+  await signOut(page);
+  await signIn(page, cashier);
+  await expect(page).toHaveURL(/\/store$/);
+  await page.goBack();
+  await page.getByRole('button', { name: `Add ${TINY.products[0].name}` }).click();
+  await expect(page).toHaveURL(/\/store$/);
 });
 
 test('with a token that ran out and a network that swallows everything, the till opens in seconds', async ({

@@ -108,6 +108,9 @@ async function createStore(page: Page): Promise<void> {
   await expect(field(page, 'Registered legal name')).toHaveValue('Esi Mensah Enterprise');
   await upload(page, 'Upload Business registration', 'docs/register.png');
   await expect(page.getByText('pending · register.png')).toBeVisible();
+  await button(page, 'Preview document').click();
+  await expect(page.getByRole('img', { name: 'register.png' }).first()).toBeAttached();
+  await button(page, 'Close').last().click();
   await step(page, 'Business Verification');
   await button(page, 'Continue').click();
 

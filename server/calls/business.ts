@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { atMerchant, ownRow } from '../auth/access';
 import type { Row } from '../data/rows';
-import { notFound } from '../http/errors';
+import { conflict, notFound } from '../http/errors';
 import { oneOf, optionalText, requiredText } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
@@ -49,10 +49,10 @@ export function businessCalls(routes: Router, services: Services): void {
     if (!store.all('uploads').some((row) => row.path === path && row.merchant_id === merchant.id)) {
       throw notFound('There is no such upload.');
     }
+    const replaced = documentsOf(merchant).filter((row) => row.doc_type === type);
+    replaced.forEach(refuseApproved);
     return store.change(origin, (write) => {
-      for (const { id } of documentsOf(merchant).filter((row) => row.doc_type === type)) {
-        write.put('merchant_documents', { id, deleted_at: now().toISOString() });
-      }
+      for (const { id } of replaced) write.put('merchant_documents', { id, deleted_at: now().toISOString() });
       write.put('merchants', { ...merchant, kyc_status: 'pending' });
       const document = write.put('merchant_documents', {
         id: randomUUID(),
@@ -73,7 +73,8 @@ export function businessCalls(routes: Router, services: Services): void {
 
   routes.delete('/merchants/:merchantId/documents/:documentId', (call) => {
     const { merchant, origin } = managing(call);
-    const { id } = documentOf(call);
+    const { id, status } = documentOf(call);
+    refuseApproved({ status });
     return store.change(origin, (write) => {
       write.put('merchant_documents', { id, deleted_at: now().toISOString() });
       const kyc_status = documentsOf(merchant).length > 0 ? merchant.kyc_status : 'not_started';
@@ -81,4 +82,8 @@ export function businessCalls(routes: Router, services: Services): void {
       return { kyc_status };
     });
   });
+}
+
+function refuseApproved({ status }: Row): void {
+  if (status === 'approved') throw conflict('This document has been approved, and stays.');
 }

@@ -36,7 +36,9 @@ export function signUpCalls(routes: Router, services: Services): void {
     requireProof('sign-up', phone, optionalText(body, 'otp_verification_token'));
     const known = userByPhone(phone);
     // The same registration again, whose answer was lost: only its sender knows the generated password.
-    if (known?.is_active && hasGeneratedPassword(services, known.id, String(body.password)))
+    // Once the account has a passcode, that is the way in.
+    const isUnfinished = known?.is_active && !store.get('user_passcodes', known.id);
+    if (isUnfinished && hasGeneratedPassword(services, known.id, String(body.password)))
       return openSession(services, known);
     if (known) throw conflict('This phone number is already registered. Please sign in instead.');
     const password = newPassword(body, 'password');
@@ -63,12 +65,11 @@ export function signUpCalls(routes: Router, services: Services): void {
     const { user } = signedIn(services, call);
     const { body } = call;
     const passcode = optionalText(body, 'passcode') && sixDigits(body, 'passcode');
-    // Only the first one is chosen here. The same again is a repeat; another needs the one before.
-    if (passcode && store.get('user_passcodes', user.id)) {
-      checkPasscode(services, user, optionalText(body, 'currentPasscode') ?? passcode);
-    }
+    // Only the first one is chosen here. The same again is a repeat, and leaves a change that is due as it is.
+    const hasPasscode = store.get('user_passcodes', user.id) !== undefined;
+    if (passcode && hasPasscode) checkPasscode(services, user, passcode);
     const changed = store.change({ userId: user.id }, (write) => {
-      if (passcode) setPasscode(write, services, user.id, passcode, user.id);
+      if (passcode && !hasPasscode) setPasscode(write, services, user.id, passcode, user.id);
       return write.put('users', {
         id: user.id,
         first_name: optionalText(body, 'firstName') ?? user.first_name,

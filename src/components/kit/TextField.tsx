@@ -16,6 +16,7 @@ import { focusHalo, OPACITY, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useTypeScale } from '@/theme/use-type-scale';
 
 const CLEAR_GLYPH = 18;
 
@@ -49,6 +50,8 @@ export function TextField({
   const colors = useThemeColor();
   const [focused, setFocused] = useState(false);
   const errorId = useId();
+  // Large text counts for what is typed too, as far as a phone number still fits beside its dial code.
+  const fontSize = Math.min(Math.max(useTypeScale().md, FONT_SIZE.md), FONT_SIZE.lg);
   const border = error ? colors.danger : focused ? colors.primary : colors.surfaceBorder;
   return (
     <View style={containerStyle}>
@@ -78,7 +81,7 @@ export function TextField({
             setFocused(false);
             onBlur?.(event);
           }}
-          style={[styles.input, { color: colors.neutralStrong }, inputStyle]}
+          style={[styles.input, { color: colors.neutralStrong, fontSize }, inputStyle]}
         />
         {trailing}
         {clearable && value && editable ? (
@@ -119,7 +122,6 @@ const styles = StyleSheet.create({
     flex: 1,
     minWidth: 0,
     paddingVertical: 12,
-    fontSize: FONT_SIZE.md,
     fontFamily: FONT_WEIGHT.regular,
     outlineWidth: 0,
   },

@@ -108,9 +108,9 @@ export function SignupChoiceCard(props: SignupChoiceCardProps) {
 }
 
 const styles = StyleSheet.create({
-  track: { flexDirection: 'row', gap: 4, padding: 4, borderWidth: 1, borderRadius: KIT_RADIUS.card },
+  track: { flexDirection: 'row', flexWrap: 'wrap', gap: 4, padding: 4, borderWidth: 1, borderRadius: KIT_RADIUS.card },
   segment: {
-    flex: 1,
+    flexGrow: 1,
     alignItems: 'center',
     justifyContent: 'center',
     minHeight: TOUCH_TARGET,

@@ -129,7 +129,12 @@ export function BusinessVerificationPanel({
         onConfirm={confirmRemoveDocument}
         onCancel={() => setToRemove(null)}
       />
-      <Sheet visible={preview !== null} onClose={verification.closePreview} title={preview?.title}>
+      <Sheet
+        visible={preview !== null}
+        onClose={verification.closePreview}
+        title={preview?.title}
+        footer={<Button fullWidth variant="secondary" title="Close" onPress={verification.closePreview} />}
+      >
         {preview ? (
           <Image
             source={{ uri: preview.url }}

@@ -44,9 +44,7 @@ export async function login(phone: string, passcode: string, storeId?: string, s
   try {
     const answer = await authService.login({ phone, passcode, storeId }, signal);
     const { user } = answer;
-    // A demo or a sign-up that was given up must not lend its passcode to this person's next store.
-    useOnboardingStore.getState().reset();
-    await forgetAwaitingPasscode();
+    await forgetSignUp();
     await seedOfflineSignIn(answer, phone, passcode);
     await seedMemberships(user.id);
     const outlet = await outletAfterLogin(answer, storeId);
@@ -69,6 +67,12 @@ export async function login(phone: string, passcode: string, storeId?: string, s
   }
 }
 
+/** A demo or a sign-up that was given up must not lend its passcode to this person's next store. */
+async function forgetSignUp(): Promise<void> {
+  useOnboardingStore.getState().reset();
+  await forgetAwaitingPasscode();
+}
+
 /** By name and passcode. Gives the outlet, which is open only once it has been entered and the device checked for it. */
 export async function loginAtSharedTill(memberId: string, passcode: string) {
   const answer = await authService.storeLogin(memberId, passcode);
@@ -78,6 +82,7 @@ export async function loginAtSharedTill(memberId: string, passcode: string) {
     await clearServerSession();
     throw new Error('The server did not say which store this is. Please try again.');
   }
+  await forgetSignUp();
   await seedOfflineSignIn(answer, user.phone, passcode);
   await seedMemberships(user.id);
   const mustRotate = Boolean(answer.passcode?.requires_rotation);
@@ -145,6 +150,7 @@ export async function loginWithOfflinePasscode(request: OfflinePasscodeRequest):
   try {
     const verified = await verifyOfflinePasscode(request);
     const { user, store, passcode } = verified;
+    await forgetSignUp();
     const previousUserId = await secureStorage.getUserId();
     if (!shouldPreserveOfflineServerSession({ previousUserId, nextUserId: user.id })) await clearServerSession();
     if (previousUserId && previousUserId !== user.id) await clearSessionStateForUserSwitch(previousUserId, user.id);

@@ -50,7 +50,9 @@ export function BrandingCard({ kind, imageUri, isUploading, disabled, onPick }: 
           ) : isLogo ? (
             <Icon name="storefront-outline" size={36} color={colors.primary} />
           ) : (
-            <SignupText centred>Crop preview — 16:9 banner</SignupText>
+            <SignupText centred style={styles.hint}>
+              Crop preview — 16:9 banner
+            </SignupText>
           )}
           {isUploading ? (
             <ActivityIndicator
@@ -79,6 +81,7 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: KIT_RADIUS.inset,
   },
+  hint: { paddingHorizontal: 16 },
   logo: { width: 88, height: 88 },
   banner: { width: '100%', aspectRatio: 16 / 9 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },

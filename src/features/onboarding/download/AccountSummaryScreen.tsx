@@ -9,7 +9,7 @@ import {
 import { formatPhoneForDisplay, parseE164 } from '@/lib/countries/phone';
 import { useAuthStore } from '@/stores/auth-store';
 import { useOnboardingStore } from '@/stores/onboarding-store';
-import { openStep } from '../frame/navigation';
+import { leaveOnboarding } from '../frame/navigation';
 import { SignupStepContainer } from '../frame/SignupStepContainer';
 import { StoreCodeCard } from '../store/StoreCodeCard';
 
@@ -21,16 +21,11 @@ export function AccountSummaryScreen() {
   const email = user?.email ?? data.email;
   const storeName = store?.name ?? data.storeName;
 
-  const finish = () => {
-    openStep('merchant-home');
-    // The passcode has no business in memory any more.
-    useOnboardingStore.getState().reset();
-  };
   return (
     <SignupStepContainer
       stepId="account-summary"
       pinsFooter
-      footer={<SignupPrimaryButton label="Go to my stores" onPress={finish} />}
+      footer={<SignupPrimaryButton label="Go to my stores" onPress={leaveOnboarding} />}
     >
       <SignupStack>
         {storeName ? (

@@ -6,7 +6,7 @@ import { type DownloadStepKey, type DownloadStepStatus, downloadNewStore } from 
 import { ownerWizardService } from '@/services/settings/owner-wizard';
 import { useAuthStore } from '@/stores/auth-store';
 import { onboardingData, updateOnboardingData, useOnboardingStore } from '@/stores/onboarding-store';
-import { openStep } from '../frame/navigation';
+import { leaveOnboarding, openStep } from '../frame/navigation';
 
 const TIME_TO_READ_MS = 800;
 
@@ -41,7 +41,7 @@ export function useFirstDownload() {
   }
 
   const start = () => void run(download);
-  // Only for the outlet that was just made: an address must not put a sample into a store that is trading.
+  // Only for the outlet that was just made: an address alone starts nothing.
   const startIfNew = useEffectEvent(() => {
     const { createdStoreId } = onboardingData();
     if (createdStoreId && createdStoreId === useAuthStore.getState().selectedStore?.id) start();
@@ -74,6 +74,10 @@ async function noteDownloaded(storeId: string): Promise<void> {
 
 function goOn(): void {
   const showsSummary = !isOwnStoreFlow() && onboardingData().username;
-  if (!showsSummary) void closeOpenOutlet();
-  openStep(showsSummary ? 'account-summary' : 'merchant-home');
+  if (showsSummary) {
+    openStep('account-summary');
+    return;
+  }
+  void closeOpenOutlet();
+  leaveOnboarding();
 }

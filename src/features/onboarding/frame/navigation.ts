@@ -14,3 +14,9 @@ export function finishStep(): void {
   useOnboardingStore.getState().goToNext();
   openStep(useOnboardingStore.getState().currentStep);
 }
+
+/** The answers go, the passcode among them. */
+export function leaveOnboarding(): void {
+  openStep('merchant-home');
+  useOnboardingStore.getState().reset();
+}

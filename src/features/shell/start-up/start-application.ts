@@ -38,14 +38,26 @@ export function startApplication(): () => void {
   openDatabase().catch(() => {
     // Whoever needs the database next opens it again, and says what is wrong.
   });
-  finishInterruptedInstall()
-    .then(() => useAuthStore.getState().checkAuth())
-    .catch((error) => console.error('[RootLayout] Auth check failed:', error));
+  takeUpLastSession();
 
   stops.push(startBackground());
   return () => {
     for (const stop of stops) stop();
   };
+}
+
+let isSessionTakenUp = false;
+
+/**
+ * Once for a page. The router builds the whole application anew when Back leads to an entry from before a reload, and a
+ * second look would end every session that has no live token: that of whoever works offline.
+ */
+function takeUpLastSession(): void {
+  if (isSessionTakenUp) return;
+  isSessionTakenUp = true;
+  finishInterruptedInstall()
+    .then(() => useAuthStore.getState().checkAuth())
+    .catch((error) => console.error('[RootLayout] Auth check failed:', error));
 }
 
 async function openDatabase(): Promise<void> {

@@ -120,7 +120,11 @@ function OwnerOutlets() {
         <OutletTile key={outlet.id} outlet={outlet} isOpen={outlet.id === openId} onPress={() => void enter(outlet)} />
       ))}
       {outlets && outlets.length > 0 ? (
-        <Button variant="ghost" title="Create another store" onPress={() => router.push('/merchant/outlets/create')} />
+        <Button
+          variant="outline"
+          title="Create another store"
+          onPress={() => router.push('/merchant/outlets/create')}
+        />
       ) : null}
       {outlets || hasFailed ? <OwnerLinks hasBusiness={runsOne === true} /> : null}
     </FormScreenLayout>

@@ -104,6 +104,8 @@ export async function completeAccount(storeIntent: StoreIntent, accountKind: Acc
     await authService.completeOnboarding({ firstName, passcode, countryCode, accountKind });
     // A reload locks the page from now on, and the lock asks only this device.
     if (user && passcode) await seedOfflinePasscodeAfterLogin({ user, passcode }).then(forgetAwaitingPasscode);
+    // By the time of a store it may have been changed, and the store's steps would bring it back.
+    if (storeIntent !== 'create-now') updateOnboardingData({ passcode: undefined });
   }
   updateOnboardingData({ storeIntent, accountKind });
   if (user) setUser({ ...user, account_kind: accountKind, first_name: firstName || user.first_name });

@@ -1,3 +1,4 @@
+import { secureStorage } from '@/lib/access/secure-storage';
 import { keyValueStore } from '@/platform/key-value';
 
 // Between its registration and its passcode an account has nothing that could open a lock.
@@ -13,5 +14,7 @@ export const forgetAwaitingPasscode = (): Promise<void> => keyValueStore.removeI
 
 export async function isAwaitingPasscode(userId: string | null): Promise<boolean> {
   const [awaiting, since] = (await keyValueStore.getItem(KEY).catch(() => null))?.split(' ') ?? [];
-  return awaiting === userId && Date.now() - Number(since) < PATIENCE_MS;
+  if (awaiting !== userId || !(Math.abs(Date.now() - Number(since)) < PATIENCE_MS)) return false;
+  // An invitation can bring the account into somebody's outlet before it has a passcode.
+  return (await secureStorage.getStoreIdsForUser(awaiting)).length === 0;
 }

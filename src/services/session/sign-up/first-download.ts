@@ -1,6 +1,7 @@
 import { delay } from '@/lib/dates/time';
 import { cacheBootstrapMedia } from '@/services/documents/media-cache';
 import { type BootstrapPayload, storeService } from '@/services/sync/store';
+import { onboardingData } from '@/stores/onboarding-store';
 
 export const FIRST_DOWNLOAD_STEPS = [
   { key: 'prepare', title: 'Prepare device', description: 'Checking store access and device readiness.' },
@@ -44,7 +45,11 @@ export async function downloadNewStore(storeId: string, watcher: DownloadWatcher
   return `All set! Your store is ready to use offline. ${media.finalMessage}`.trim();
 }
 
+const isOnDevice = async (storeId: string) => Boolean(await storeService.getBootstrapMetadata(storeId));
+
 async function seedSample(storeId: string, { onProgress, onWarning }: DownloadWatcher): Promise<void> {
+  // This step has an address, by which a store that is trading can get here.
+  if (onboardingData().createdStoreId !== storeId && (await isOnDevice(storeId))) return;
   onProgress('Creating sample product…');
   await storeService
     .seedSampleData(storeId)
@@ -64,7 +69,9 @@ async function importSnapshot(
   snapshot: BootstrapPayload,
   { onProgress }: DownloadWatcher,
 ): Promise<void> {
-  await storeService.downloadAndBootstrapStore(storeId, { force: true, preparedPayload: snapshot });
+  // An outlet that is here already first sends what waits, which a snapshot from before would lack.
+  const preparedPayload = (await isOnDevice(storeId)) ? undefined : snapshot;
+  await storeService.downloadAndBootstrapStore(storeId, { force: true, preparedPayload });
   const { products, customers, transactions } = snapshot;
   onProgress(
     `Imported ${products.length} products, ${customers.length} customers, ${transactions.length} transactions.`,

@@ -1,18 +1,24 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { parseE164 } from '@/lib/countries/phone';
 import { photoFiles } from '@/platform/photo-files';
 import { authService } from '@/services/access/auth';
 import { apiClient } from '@/services/api';
-import { registerBusinessDocument } from '@/services/catalog/business-api-service';
+import { deleteBusinessDocument, registerBusinessDocument } from '@/services/catalog/business-api-service';
 import { uploadKycDocument, uploadUserIdentityDocument } from '@/services/documents/kyc';
 import { categoryOnboardingService } from '@/services/settings/category-onboarding';
 import { judgeOutlet } from '@/services/sync/anomalies/verdict';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { fetchAnomalyServerCounts } from '@/services/sync/server-counts';
+import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { onboardingData, updateOnboardingData, useOnboardingStore } from '@/stores/onboarding-store';
+import { useSessionLockStore } from '@/stores/session-lock-store';
 import { TINY } from '../../../../server/testing';
 import '..';
+import * as runtime from '@/platform/runtime';
+import { rememberOpenStore } from '@/services/access/auth/open-store';
+import { enforceLoginAfterUncleanShutdown, forgetUncleanShutdownCheckForTests } from '../shutdown-marks';
+import { loginAtSharedTill } from '../sign-in';
 import { withSignedInCashier } from '../testing';
 import {
   completeAccount,
@@ -94,10 +100,46 @@ it.each([
   expect((await authService.requestLogin({ phone: PHONE, passcode: PASSCODE })).store?.id).toBe(openOutlet().id);
 });
 
-it('lets no second registration into an account, even with the number proved', async () => {
-  await signUp();
+it('lets no second registration into an account: not with another password, and with none once it has a passcode', async () => {
+  await provePhone();
+  await registerAccount('Esi');
+  const { password } = onboardingData();
   updateOnboardingData({ password: undefined });
   await expect(registerAccount('Kojo')).rejects.toMatchObject({ statusCode: 409 });
+  await completeAccount('create-now', 'business');
+  updateOnboardingData({ password });
+  await expect(registerAccount('Esi')).rejects.toMatchObject({ statusCode: 409 });
+});
+
+it.each<[string, boolean, () => Promise<unknown>]>([
+  ['nothing more', false, async () => {}],
+  ['the passcode', true, () => completeAccount('defer', 'personal')],
+  ['entering an outlet', true, () => rememberOpenStore(TINY.storeId)],
+  ['somebody else’s sign-in', true, () => authService.login(TINY.owner)],
+  ['an hour', true, async () => vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)],
+])('after a registration and %s a reload locks: %s', async (_, locks, happen) => {
+  onTestFinished(() => void vi.restoreAllMocks());
+  await provePhone();
+  await registerAccount('Esi');
+  await happen();
+  vi.spyOn(runtime, 'getRuntimeTarget').mockReturnValue('web-browser');
+  useSessionLockStore.getState().unlock();
+  forgetUncleanShutdownCheckForTests();
+  await enforceLoginAfterUncleanShutdown();
+  expect(useSessionLockStore.getState().isLocked).toBe(locks);
+});
+
+it('hands no passcode of a sign-up to whoever signs in at the till next', async () => {
+  await loginAtSharedTill(TINY.cashier.memberId, TINY.cashier.passcode);
+  expect(onboardingData().passcode).toBeUndefined();
+});
+
+it('doesn’t count the same passcode again as the change that is due', async () => {
+  await signUp();
+  const user_id = String(useAuthStore.getState().user?.id);
+  server().store.change({}, (write) => write.put('user_passcodes', { user_id, requires_rotation: true }));
+  await completeAccount('create-now', 'business');
+  expect(server().store.get('user_passcodes', user_id)?.requires_rotation).toBe(true);
 });
 
 it('leaves the answers alone for a taken number, and forgets a proof that is refused', async () => {
@@ -140,6 +182,17 @@ it('downloads an outlet that has its sample and doesn’t differ from the server
   expect(counts && (await judgeOutlet(id, counts, {}))).toEqual({ kind: 'healthy' });
 });
 
+it('puts no sample into a store that is trading', async () => {
+  await useAuthStore.getState().login(TINY.owner.phone, TINY.owner.passcode);
+  await storeService.downloadAndBootstrapStore(TINY.storeId, { force: true });
+  await downloadNewStore(TINY.storeId, UNWATCHED);
+  expect(
+    server()
+      .store.all('products')
+      .filter(({ is_demo }) => is_demo),
+  ).toEqual([]);
+});
+
 it('fails a download that is answered without the outlet', async () => {
   await signUp();
   await openNewStore(DETAILS);
@@ -158,7 +211,11 @@ it('takes papers up to the cap, and only for the organisation that the grant is 
   const register = ({ path }: { path: string }) =>
     registerBusinessDocument(merchantId, { doc_type: 'photo_id', file_key: path });
 
-  expect((await register(await send(merchantId, 1024.4))).document.status).toBe('pending');
+  const { id, status } = (await register(await send(merchantId, 1024.4))).document;
+  expect(status).toBe('pending');
+  server().store.change({}, (write) => write.put('merchant_documents', { id, status: 'approved' }));
+  await expect(deleteBusinessDocument(merchantId, id)).rejects.toMatchObject({ statusCode: 409 });
+  await expect(register(await send(merchantId, 1))).rejects.toMatchObject({ statusCode: 409 });
   await expect(send(merchantId, 1025)).rejects.toMatchObject({ code: 'FILE_TOO_LARGE' });
   await expect(send(TINY.merchantId, 1)).rejects.toMatchObject({ code: 'KYC_AUTH_FAILED', statusCode: 403 });
   await expect(register(await uploadUserIdentityDocument(pdf(1), { fileName: 'id.pdf' }))).rejects.toMatchObject({
