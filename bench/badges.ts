@@ -2,33 +2,20 @@
  * What the frame's badges ask of the database for one sale, with all of them counting in two places.
  * Run: npx tsx bench/badges.ts
  */
+
 import { delay } from '@/lib/dates/time';
 import * as badges from '@/services/device/badges';
-import { paymentService } from '@/services/sales/tenders';
 import { syncEvents } from '@/stores/sync-events';
 import { addPastSales, LONG_HISTORY, openLargeOutlet } from './local-outlet';
+import { sell } from './one-sale';
 import { bestMs, judge, print } from './report';
-import { snapshotId, OUTLET_ID as storeId } from './snapshot-data';
+import { OUTLET_ID as storeId } from './snapshot-data';
 
 console.log = console.info = () => {};
 const { db, queriesOf } = await openLargeOutlet();
 await addPastSales(db, 0, LONG_HISTORY);
 
 const SETTLED_MS = 2000;
-
-async function sell(): Promise<void> {
-  const cartItems = [
-    { product_id: snapshotId('00000001', 7), product_name: 'Rice', quantity: 2, unit_price_cents: 1250 },
-  ];
-  const metadata = { store_id: storeId, total_cents: 2500, cartItems };
-  const { success, message } = await paymentService.processPayment({
-    method: 'cash',
-    amount: 2500,
-    currency: 'GHS',
-    metadata,
-  });
-  if (!success) throw new Error(message);
-}
 
 const queriesOfSale = () =>
   queriesOf(async () => {

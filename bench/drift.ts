@@ -2,14 +2,15 @@
  * What the comparison with the server costs after a cycle, and what a live event costs as the history grows.
  * Run: npx tsx bench/drift.ts
  */
+
 import { newId } from '@/lib/ids';
-import { paymentService } from '@/services/sales/tenders';
 import { compareWithServer } from '@/services/sync/anomalies/compare';
 import { onCreditUpdate } from '@/services/sync/realtime/direct-writes/customers';
 import { onSaleUpdate, onTransactionCreated } from '@/services/sync/realtime/direct-writes/sales';
 import { onInventoryUpdate } from '@/services/sync/realtime/direct-writes/stock';
 import { detectServerCatalogDrift, readCatalogValues } from '@/services/sync/server-refresh/catalog-drift';
 import { addPastSales, LONG_HISTORY, openLargeOutlet } from './local-outlet';
+import { RICE, sell } from './one-sale';
 import { bestMs, judge, print } from './report';
 import { OUTLET_ID, snapshotId } from './snapshot-data';
 
@@ -19,8 +20,6 @@ const SHORT_HISTORY = 1000;
 
 console.log = console.info = () => {};
 const { db, queriesOf } = await openLargeOutlet();
-const productId = snapshotId('00000001', 7);
-const line = { product_id: productId, product_name: 'Rice', quantity: 2, unit_price_cents: 1250 };
 
 const start = performance.now();
 const { localSellableCount, localDigest } = await detectServerCatalogDrift(db, OUTLET_ID);
@@ -33,14 +32,7 @@ const counts = {
 };
 
 await measureCheck('an idle cycle');
-const metadata = { store_id: OUTLET_ID, total_cents: 2500, cartItems: [line] };
-const { transactionId } = await paymentService.processPayment({
-  amount: 2500,
-  currency: 'GHS',
-  method: 'cash',
-  metadata,
-});
-if (!transactionId) throw new Error('The sale was refused.');
+await sell();
 await db.execAsync("UPDATE sync_queue SET sync_status = 'synced'");
 await measureCheck('a cycle with a sale');
 
@@ -64,9 +56,9 @@ async function hearOfSale(): Promise<void> {
   const id = newId();
   const customer_id = snapshotId('00000004', 10);
   const sale = { id, store_id: OUTLET_ID, customer_id, total_cents: 2500, version: 1 };
-  await onTransactionCreated({ id, changes: { ...sale, items: [{ ...line, id }] } });
-  await onSaleUpdate({ id, changes: { ...sale, items: [{ ...line, id }] } });
+  await onTransactionCreated({ id, changes: { ...sale, items: [{ ...RICE, id }] } });
+  await onSaleUpdate({ id, changes: { ...sale, items: [{ ...RICE, id }] } });
   await onCreditUpdate({ changes: { id, store_id: OUTLET_ID, customer_id, type: 'debit', amount_cents: 2500 } });
-  await onInventoryUpdate({ id: productId, changes: { stock_quantity: 5 } });
+  await onInventoryUpdate({ id: RICE.product_id, changes: { stock_quantity: 5 } });
   if (!(await db.getFirstAsync('SELECT 1 FROM sale_items WHERE id = ?', [id]))) throw new Error('Nothing was written.');
 }

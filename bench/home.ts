@@ -2,13 +2,14 @@
  * What Home costs as the history grows, and what a year of it costs a sale.
  * Run: npx tsx bench/home.ts
  */
+
 import { breathe } from '@/lib/async/breathe';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadMoneyIn } from '@/services/reports/money-in';
-import { paymentService } from '@/services/sales/tenders';
 import { addPastSales, LONG_HISTORY, openLargeOutlet } from './local-outlet';
+import { sell } from './one-sale';
 import { bestMs, judge, print } from './report';
-import { OUTLET_ID, snapshotId } from './snapshot-data';
+import { OUTLET_ID } from './snapshot-data';
 
 console.log = console.info = () => {};
 const { db } = await openLargeOutlet();
@@ -20,20 +21,6 @@ const YEAR = { preset: 'custom', customStart: daysAgo(364), customEnd: daysAgo(0
 function openHome(period: { preset: string }) {
   const query = { storeId: OUTLET_ID, scope: 'shop', ...period };
   return Promise.all([loadDashboardStats(query, breathe), loadMoneyIn(query, breathe)]);
-}
-
-async function sell(): Promise<void> {
-  const cartItems = [
-    { product_id: snapshotId('00000001', 7), product_name: 'Rice', quantity: 2, unit_price_cents: 1250 },
-  ];
-  const metadata = { store_id: OUTLET_ID, total_cents: 2500, cartItems };
-  const { success, message } = await paymentService.processPayment({
-    method: 'cash',
-    amount: 2500,
-    currency: 'GHS',
-    metadata,
-  });
-  if (!success) throw new Error(message);
 }
 
 /** From the tap, which comes 20 ms after the sale before it, until the sale is recorded. */

@@ -2,16 +2,12 @@
  * What a cashier waits for at the register of the large outlet, in Chromium: as it is, and with a fourth of its speed.
  * Run: npx tsx bench/register.ts [sales]
  */
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { chromium } from 'playwright-core';
+
 import { button, paymentSheet, receipt } from '../e2e/selling';
 import { enterOutlet } from '../e2e/sign-in';
-import { buildWeb, WEB_FOLDER } from '../scripts/build-web';
-import { findChromium } from '../scripts/chromium';
 import { largeProduct } from '../server/fixtures/large';
-import { startTestServer, TINY } from '../server/testing';
+import { TINY } from '../server/testing';
+import { openLargeTill } from './large-till';
 import { judge, print } from './report';
 import { untilChanged } from './until-changed';
 
@@ -29,26 +25,12 @@ const TILES = '[aria-label^="Add "]';
 const TOTAL = '[data-testid="cart-total"]';
 const RECEIPT = '[role="dialog"][aria-label="Receipt"]';
 
-buildWeb();
-const server = await startTestServer({ merchant: 'large', webFolder: WEB_FOLDER });
-// A private window keeps its files in memory, and is far slower with them than any till.
-const profile = mkdtempSync(join(tmpdir(), 'bench-'));
-const browser = await chromium.launchPersistentContext(profile, {
-  executablePath: findChromium() ?? undefined,
-  viewport: { width: 1440, height: 900 },
-  serviceWorkers: 'block',
-});
-const page = await browser.newPage();
-page.setDefaultTimeout(300_000);
+const { server, browser, page, close } = await openLargeTill();
 const engine = await browser.newCDPSession(page);
-// Leaving with sales that are not sent yet brings a question.
-page.on('dialog', (question) => question.accept());
 let catalogueLoads = 0;
 page.on('console', (line) => {
   if (line.text().includes('Products loaded successfully')) catalogueLoads += 1;
 });
-// The compiler of this file names its functions with a helper, which the page has to have too.
-await page.addInitScript('globalThis.__name = (named) => named');
 
 try {
   await page.goto(server.url);
@@ -62,9 +44,7 @@ try {
   await measureLongDay();
   await measurePull();
 } finally {
-  await browser.close();
-  await server.stop();
-  rmSync(profile, { recursive: true, force: true });
+  await close();
 }
 
 /** What 95 of 100 stay under. */

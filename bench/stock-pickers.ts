@@ -2,15 +2,12 @@
  * What a storekeeper waits for while typing a transfer in the large outlet, in Chromium, with a server that doesn't answer.
  * Run: npx tsx bench/stock-pickers.ts
  */
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { chromium, type Locator } from 'playwright-core';
+
+import type { Locator } from 'playwright-core';
 import { button } from '../e2e/selling';
 import { enterOutlet, unlock } from '../e2e/sign-in';
-import { buildWeb, WEB_FOLDER } from '../scripts/build-web';
-import { findChromium } from '../scripts/chromium';
-import { startTestServer, TINY } from '../server/testing';
+import { TINY } from '../server/testing';
+import { openLargeTill } from './large-till';
 import { judge } from './report';
 import { untilChanged } from './until-changed';
 
@@ -21,18 +18,7 @@ const OPTIONS = '[role="dialog"] [role="button"]';
 const SEARCHES = ['v', 't', 'k', 's', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
 const QUANTITIES = ['1', '2', '3', '4', '5', '16', '27', '38', '49', '123'];
 
-buildWeb();
-const server = await startTestServer({ merchant: 'large', webFolder: WEB_FOLDER });
-const profile = mkdtempSync(join(tmpdir(), 'bench-'));
-const browser = await chromium.launchPersistentContext(profile, {
-  executablePath: findChromium() ?? undefined,
-  viewport: { width: 1440, height: 900 },
-  serviceWorkers: 'block',
-});
-const page = await browser.newPage();
-page.setDefaultTimeout(300_000);
-// The compiler of this file names its functions with a helper, which the page has to have too.
-await page.addInitScript('globalThis.__name = (named) => named');
+const { server, page, close } = await openLargeTill();
 
 try {
   await page.goto(server.url);
@@ -50,9 +36,7 @@ try {
     MOST_KEY_MS,
   );
 } finally {
-  await browser.close();
-  await server.stop();
-  rmSync(profile, { recursive: true, force: true });
+  await close();
 }
 process.exit();
 

@@ -3,14 +3,10 @@
  * Chromium, with a server that answers nothing.
  * Run: npx tsx bench/stock-views.ts
  */
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { chromium } from 'playwright-core';
+
 import { enterOutlet, locked } from '../e2e/sign-in';
-import { buildWeb, WEB_FOLDER } from '../scripts/build-web';
-import { findChromium } from '../scripts/chromium';
-import { startTestServer, TINY } from '../server/testing';
+import { TINY } from '../server/testing';
+import { openLargeTill } from './large-till';
 import { judge } from './report';
 import { untilChanged } from './until-changed';
 
@@ -21,20 +17,7 @@ const ROWS = '[data-testid="long-list"] [role="button"]';
 /** The last of each is timed. It changes the rows in view, down to a search that looks at every product and finds one. */
 const SEARCHES = ['v', 'w', 'e', 'l', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
 
-buildWeb();
-const server = await startTestServer({ merchant: 'large', webFolder: WEB_FOLDER });
-const profile = mkdtempSync(join(tmpdir(), 'bench-'));
-const browser = await chromium.launchPersistentContext(profile, {
-  executablePath: findChromium() ?? undefined,
-  viewport: { width: 1440, height: 900 },
-  serviceWorkers: 'block',
-});
-const page = await browser.newPage();
-page.setDefaultTimeout(300_000);
-// Leaving during a sync brings a question.
-page.on('dialog', (question) => question.accept());
-// The compiler of this file names its functions with a helper, which the page has to have too.
-await page.addInitScript('globalThis.__name = (named) => named');
+const { server, page, close } = await openLargeTill();
 
 try {
   await page.goto(server.url);
@@ -47,9 +30,7 @@ try {
     judge(`${name}, a letter (9 of 10), ms`, letters.at(-2) ?? Number.NaN, MOST_LETTER_MS);
   }
 } finally {
-  await browser.close();
-  await server.stop();
-  rmSync(profile, { recursive: true, force: true });
+  await close();
 }
 process.exit();
 
