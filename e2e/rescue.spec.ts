@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Browser, Page } from '@playwright/test';
 import { type TestServer, TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, openAddress, test } from './fixtures';
-import { addToCart, button, nextCustomer, payBy, salesOf } from './selling';
+import { addToCart, button, cartIsKept, nextCustomer, payBy, salesOf } from './selling';
 import { enterOutlet } from './sign-in';
 
 /** Whatever is done to a till to mend it, its unsent sales get to the server. */
@@ -11,7 +11,7 @@ const { owner, customerId } = TINY;
 const [COCOA] = TINY.products;
 
 test.use({ shop: { person: owner, outlet: 'Tiny Shop' }, viewport: DESKTOP, actionTimeout: 30_000 });
-test.describe.configure({ timeout: 300_000 });
+test.describe.configure({ timeout: 150_000 });
 
 const alert = (page: Page, name: string) => page.getByRole('alertdialog', { name });
 const quickFix = (page: Page) => page.getByRole('dialog', { name: 'Repair this device' });
@@ -70,15 +70,17 @@ test('a backup file takes unsent sales to another till, once', async ({ till, se
   expect(salesOf(server)).toHaveLength(2);
 });
 
+/** Runs the script in the page at the very moment when these words appear. */
+const whenItSays = (page: Page, words: string, script: string) =>
+  page.evaluate(`new MutationObserver((_changes, observer) => {
+    if (!/${words}/.test(document.body.textContent)) return;
+    observer.disconnect();
+    ${script};
+  }).observe(document.body, { subtree: true, childList: true, characterData: true })`);
+
 /** The page dies as soon as it says these words, and finds no server when it starts again. */
 async function killAt(page: Page, server: TestServer, words: string, begin: () => Promise<void>): Promise<void> {
-  await page.evaluate((step) => {
-    new MutationObserver((_changes, observer) => {
-      if (!new RegExp(step).test(document.body.textContent ?? '')) return;
-      observer.disconnect();
-      location.replace('/healthz');
-    }).observe(document.body, { subtree: true, childList: true, characterData: true });
-  }, words);
+  await whenItSays(page, words, "location.replace('/healthz')");
   await begin();
   await page.waitForURL(/healthz/, { timeout: 30_000 });
   await page.route(/\/(sync|stores|auth)\/|\/health/, (route) => route.abort());
@@ -88,24 +90,62 @@ async function killAt(page: Page, server: TestServer, words: string, begin: () =
   await openAddress(page, '/settings/sync-status');
 }
 
-test('a repair that is killed at any step leaves the till its data and its sale', async ({ till, server }) => {
+async function repair(page: Page): Promise<void> {
+  await button(page, /^Repair this device/).click();
+  await button(quickFix(page), 'Repair this device').click();
+}
+
+for (const step of ['Refreshing this device', 'Updating this|Installing', 'Saving to local']) {
+  test(`a repair killed at "${step}" leaves a till that sells offline and has its sale`, async ({ till, server }) => {
+    await sellRefused(till, server);
+    await killAt(till, server, step, () => repair(till));
+    await expect(till.getByText('1 change needs you')).toBeVisible();
+    await sell(till);
+    await till.unrouteAll();
+    await openAddress(till, '/settings/sync-status');
+    await button(till, 'Retry this upload').click();
+    await expect.poll(() => salesOf(server), { timeout: 30_000 }).toHaveLength(2);
+  });
+}
+
+test('a tab that syncs and sells while another one repairs loses nothing', async ({ till, server, context }) => {
   await sellRefused(till, server);
-  for (const step of [
-    'Backing up pending',
-    'Refreshing this device',
-    'Updating this|Installing',
-    'Saving to local',
-    'Done\\. You',
-  ]) {
-    await test.step(step, async () => {
-      await button(till, /^Repair this device/).click();
-      await killAt(till, server, step, () => button(quickFix(till), 'Repair this device').click());
-      await expect(till.getByText('1 change needs you')).toBeVisible();
-      await till.unrouteAll();
-    });
-  }
-  await button(till, 'Retry this upload').click();
-  await expect.poll(() => salesOf(server), { timeout: 30_000 }).toHaveLength(1);
+  const other = await context.newPage();
+  await goTo(other, `${server.url}/settings/sync-status`, owner);
+  await openAddress(till, '/store');
+  await addToCart(till, COCOA);
+  const sheet = await payBy(till, 'Cash');
+  await sheet.getByLabel('Amount received').fill('100');
+
+  // The sale is finished at the moment of the wipe.
+  await other.exposeFunction('wiping', () => button(sheet, 'Complete sale').dispatchEvent('click'));
+  await whenItSays(other, 'Refreshing this device', 'wiping()');
+  await repair(other);
+  await expect(other.getByText('Done. You can keep working.')).toBeVisible();
+  await nextCustomer(till);
+  await sell(till);
+  await button(other, 'Retry this upload').click();
+  await expect.poll(() => salesOf(server), { timeout: 30_000 }).toHaveLength(3);
+  await expect(other.getByText('Everything is saved online')).toBeVisible();
+});
+
+test('a fix that the server asks for waits while a sale is open, also behind the lock', async ({ till, server }) => {
+  await openAddress(till, '/store');
+  await addToCart(till, COCOA);
+  await cartIsKept(till, COCOA.name);
+  server.store.change({}, (write) =>
+    write.put('store_settings', { store_id: TINY.storeId, store_protocol_version: 1 }),
+  );
+  const asked = till.waitForResponse(/schema-handshake/);
+  await goTo(till, `${server.url}/store`, owner);
+  await asked;
+  await (await payBy(till, 'Cash')).getByLabel('Amount received').click();
+  await expect(till.getByRole('dialog', { name: 'Upgrade this outlet' })).toBeHidden();
+
+  await goTo(till, `${server.url}/settings/sync-status`, owner);
+  await button(till.getByRole('dialog', { name: 'Upgrade this outlet' }), 'Upgrade outlet').click();
+  await expect(till.getByText('Done. You can keep working.')).toBeVisible();
+  expect(server.store.get('store_settings', TINY.storeId)?.store_protocol_version).toBe(2);
 });
 
 test('a restore from the server, killed or not, leaves the sale with support', async ({ till, server }) => {

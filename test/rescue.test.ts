@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { clearLocalDatabaseStorage, getLocalDb, reinitializeLocalDbAfterWipe } from '@/db';
+import { clearLocalDatabaseStorage, getLocalDb, reinitializeLocalDbAfterWipe, setSqliteDriverForTests } from '@/db';
+import { createMemoryDriver } from '@/db/driver/node';
+import { getOrCreateDeviceId } from '@/lib/access/device-utils';
+import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
 import { newId } from '@/lib/ids';
 import { textFile } from '@/platform/files';
 import { keyValueStore } from '@/platform/key-value';
@@ -37,6 +40,8 @@ const unsent = () => count("sync_queue WHERE sync_status <> 'synced'");
 const restore = () => restorePendingUploadsBackupIfNeeded(storeId);
 const backupFile = () => textFile('documents', 'pending-uploads-backup.json');
 const stopAll = () => run("UPDATE sync_queue SET sync_status = 'failed', retry_policy_reason = 'needs_review'");
+const makeRole = (role: string) =>
+  server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role }));
 
 async function sell(method: 'cash' | 'on_account' = 'cash'): Promise<void> {
   const cartItems = [{ product_id: cocoa.id, product_name: cocoa.name, quantity: 1, unit_price_cents: 500 }];
@@ -94,6 +99,36 @@ describe('a backup of a database that is gone', () => {
     await backUp();
     await restore();
     expect(await salesAtServer()).toBe(2);
+  });
+
+  it('reaches an owner although a colleague has left a newer one from the next database', async () => {
+    await sell();
+    await backUp();
+    const left = server().store.all('upload_backups')[0];
+    server().store.change({}, (write) => {
+      write.put('upload_backups', { ...left, id: 'of a colleague', saved_by: newId() });
+      write.put('upload_backups', { id: left?.id, pack: null });
+    });
+    await loseDatabase({ andFiles: true });
+    await download();
+    await sell();
+    await backUp();
+    makeRole('owner');
+    await run("DELETE FROM app_state WHERE key LIKE 'rescue:cloud_seen:%'");
+    await restore();
+    expect(await salesAtServer()).toBe(2);
+  });
+
+  it('comes back when a reinstalled device takes its old id only after its first sync', async () => {
+    await sell();
+    await backUp();
+    const oldId = await getOrCreateDeviceId();
+    await loseDatabase({ andFiles: true });
+    await secureStorage.setItem(STORAGE_KEYS.DEVICE_ID, 'new_web_device');
+    expect(await restore()).toMatchObject({ skipped: true });
+    await secureStorage.setItem(STORAGE_KEYS.DEVICE_ID, oldId);
+    await backUp();
+    expect(await restore()).toMatchObject({ restored: true, source: 'cloud' });
   });
 
   it('is still there when the next database is lost as well', async () => {
@@ -220,8 +255,6 @@ describe('the repair', () => {
 
 describe('the restore from the server', () => {
   const archived = () => JSON.stringify(server().store.all('reset_archives').at(-1)?.pack);
-  const makeRole = (role: string) =>
-    server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role }));
   beforeEach(async () => {
     makeRole('manager');
     await sell();
@@ -260,6 +293,22 @@ describe('the restore from the server', () => {
     await expect(restoreDeviceFromServer(storeId)).rejects.toThrow(words);
     expect([await isOldFile(), isSyncPaused()]).toEqual([true, false]);
     expect(await backupFile().read()).not.toBeNull();
+  });
+
+  it('mends a device whose database does not open at all', async () => {
+    let isBroken = true;
+    const fresh = createMemoryDriver();
+    await setSqliteDriverForTests({
+      ...fresh,
+      open: (...file) => (isBroken ? Promise.reject(new Error('file is not a database')) : fresh.open(...file)),
+      deleteFile: async () => {
+        isBroken = false;
+      },
+    });
+    await expect(restoreDeviceFromServer(storeId)).rejects.toThrow(DeviceDataUnreadableError);
+    const outcome = await restoreDeviceFromServer(storeId, undefined, { allowUnreadableData: true });
+    expect(outcome).toMatchObject({ incompleteBackup: true, archives: [{ unsentChanges: 1 }] });
+    expect(await count('products')).toBe(3);
   });
 
   it('goes on with the last backup of an unreadable outbox only when it is told to', async () => {

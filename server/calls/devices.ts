@@ -191,9 +191,13 @@ export function deviceCalls(routes: Router, services: Services): void {
       .filter((row) => row.saved_by === user.id || member.role === 'owner')
       .sort((a, b) => String(b.updated_at).localeCompare(String(a.updated_at)));
   };
-  routes.get('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => ({
-    pack: backupsOf(call)[0]?.pack,
-  }));
+  // An owner is shown all that they can overwrite or delete: of each database that the device has had, the newest.
+  routes.get('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
+    const packs = backupsOf(call).map((row) => row.pack);
+    const databases = packs.map((pack) => asInput(pack).databaseId);
+    const [pack, ...earlier] = packs.filter((_, index) => databases.indexOf(databases[index]) === index);
+    return { pack, ...(earlier.length > 0 && { earlier_packs: earlier }) };
+  });
   routes.put('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
     const { store: outlet, user } = at(call);
     keepBackup('upload_backups', `${outlet.id}:${call.params.deviceId}:${user.id}`, call);

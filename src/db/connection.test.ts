@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { STORAGE_KEYS } from '@/constants/printing';
 import { keyValueStore } from '@/platform/key-value';
 import { createMemoryDriver, type MemoryDriver } from './driver/node';
 import type { LocalDb, SqliteDriver } from './driver/types';
@@ -144,7 +145,8 @@ describe('a connection that is given up', () => {
 describe('a wipe', () => {
   it('takes the data and the sync state beside it, and nothing else', async () => {
     const gone = ['sync:health_state', 'pos:last', 'oplog-cursor-s1', 'pos-cart-storage'];
-    const kept = ['app-settings-storage', 'pos-parked-tills-v1'];
+    const printing = Object.values(STORAGE_KEYS);
+    const kept = ['app-settings-storage', 'pos-parked-tills-v1', 'pos:effective_permissions:s1:u1', ...printing];
     for (const key of [...gone, ...kept]) await keyValueStore.setItem(key, '1');
     await setMark(await getLocalDb(), 'mine', 'yes');
 
@@ -156,7 +158,7 @@ describe('a wipe', () => {
     await reinitializeLocalDbAfterWipe();
     expect(await mark('mine')).toBeNull();
     const keys = await keyValueStore.getAllKeys();
-    expect(keys.filter((key) => !key.endsWith('app_logs.txt')).sort()).toEqual(kept);
+    expect(keys.filter((key) => !key.endsWith('app_logs.txt')).sort()).toEqual(kept.sort());
   });
 });
 

@@ -161,8 +161,15 @@ async function closeQuietly(old: Connection | null): Promise<void> {
 
 export const clearWebDatabaseStorage = clearLocalDatabaseStorage;
 
+/**
+ * No download brings these back: the printers with the receipts that wait for them, and each person's rights, without
+ * which a till that starts offline would go by what their job usually may do.
+ */
+const OUTLIVES_WIPE = /^pos:(?:print|default-printer|effective_permissions:)/;
+
 async function removeSyncKeys(): Promise<void> {
-  const goesWithTheData = (key: string) => /^(?:sync:|pos:|pos-cart-storage)/.test(key) || key.includes('cursor');
+  const goesWithTheData = (key: string) =>
+    (/^(?:sync:|pos:|pos-cart-storage)/.test(key) || key.includes('cursor')) && !OUTLIVES_WIPE.test(key);
   try {
     const keys = await keyValueStore.getAllKeys();
     await keyValueStore.multiRemove(keys.filter(goesWithTheData));

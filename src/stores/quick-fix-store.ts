@@ -32,6 +32,8 @@ export interface QuickFixState {
   openedAuto: boolean;
 
   open(kind: QuickFixKind, options?: QuickFixOpenOptions): void;
+  /** A fix that opened by itself may reach the screen much later, after an unlock: a sale may be open by then. */
+  holdBackIfMidSale(): void;
   clearPendingAutoKind(): void;
   dismiss(): void;
   /** The trouble is over. With `keepUserOpened`, an assistant that somebody opened stays on the screen. */
@@ -86,6 +88,11 @@ export const useQuickFixStore = create<QuickFixState>()((set, get) => ({
     const isHeldBack = (heldOffUntil.get(kind) ?? 0) > Date.now() || isMidSale();
     if (isHeldBack && !hardBlock) set({ pendingAutoKind: kind });
     else set({ visible: true, kind, pendingAutoKind: null, openedAuto: true });
+  },
+
+  holdBackIfMidSale() {
+    const { visible, openedAuto, kind } = get();
+    if (visible && openedAuto && isMidSale()) set({ visible: false, openedAuto: false, pendingAutoKind: kind });
   },
 
   clearPendingAutoKind() {

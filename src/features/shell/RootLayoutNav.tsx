@@ -79,7 +79,7 @@ export function RootLayoutNav() {
       <ReportableErrorDialog />
       <PrinterSetupPromptHost />
       <WebCameraCaptureHost />
-      {mustUpdate ? null : <QuickFixHost />}
+      {mustUpdate ? null : <QuickFixHost isSigningIn={isSigningIn && pathname !== '/merchant-home'} />}
       <OnlineReconnectPrompt />
       <OutletLaunchOverlay />
       <ElectronUpdateChip />

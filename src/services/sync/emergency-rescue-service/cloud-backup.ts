@@ -44,20 +44,23 @@ export async function uploadOutletPacksToCloud(
   return isWhole;
 }
 
-/** Null when the server has none for this person, or one that no release could read. Fails when it doesn't say. */
-export async function downloadPendingUploadsBackupFromCloud(storeId: string): Promise<RescuePack | null> {
+/** The newest first, without those that no release could read. Fails when the server doesn't say what it has. */
+export async function downloadPendingUploadsBackupsFromCloud(storeId: string): Promise<RescuePack[]> {
   let answer: unknown;
   const outcome = await callCloud('Cloud download', async () => {
     answer = await apiClient.get(backupPath(storeId, await getOrCreateDeviceId()), undefined, QUIETLY).catch(ifAbsent);
   });
   if (outcome !== 'ok') throw new Error('The backup at the server could not be fetched.');
-  if (!isRecord(answer) || !answer.pack) return null;
-  try {
-    return readRescuePack(answer.pack);
-  } catch (error) {
-    console.warn('[PendingUploadsBackup] Cloud download failed', error);
-    return null;
-  }
+  if (!isRecord(answer) || !answer.pack) return [];
+  const earlier: unknown[] = Array.isArray(answer.earlier_packs) ? answer.earlier_packs : [];
+  return [answer.pack, ...earlier].flatMap((pack) => {
+    try {
+      return [readRescuePack(pack)];
+    } catch (error) {
+      console.warn('[PendingUploadsBackup] Cloud download failed', error);
+      return [];
+    }
+  });
 }
 
 function ifAbsent(error: unknown): null {

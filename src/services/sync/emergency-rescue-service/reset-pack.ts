@@ -1,5 +1,5 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { downloadPendingUploadsBackupFromCloud, readCloudBackupOwners } from './cloud-backup';
+import { downloadPendingUploadsBackupsFromCloud, readCloudBackupOwners } from './cloud-backup';
 import { buildRescuePack, isPackOfOutlet, type RescuePack, withPackProofs } from './rescue-pack';
 import { readSilentPendingUploadsBackup } from './silent-backup';
 import { isBackupRetired } from './unrestored';
@@ -10,7 +10,7 @@ export async function getUnreadableDeviceResetPack(storeId: string, deviceId: st
   const last =
     local && isPackOfOutlet(local, storeId)
       ? local
-      : await downloadPendingUploadsBackupFromCloud(storeId).catch(() => null);
+      : (await downloadPendingUploadsBackupsFromCloud(storeId).catch(() => []))[0];
   const others = (await readCloudBackupOwners()).filter((owner) => owner !== normalizeId(storeId));
   const isUsable = last && !(await isBackupRetired(last));
   return {

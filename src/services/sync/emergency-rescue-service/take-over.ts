@@ -1,11 +1,12 @@
 import { withLocalDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
+import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { newId } from '@/lib/ids';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { withWebLock } from '@/platform/web-lock';
-import { downloadPendingUploadsBackupFromCloud } from './cloud-backup';
+import { downloadPendingUploadsBackupsFromCloud } from './cloud-backup';
 import { isPackOfOutlet } from './rescue-pack';
 import { readSilentPendingUploadsBackup } from './silent-backup';
 import { keepUntilRestored, listUnrestoredBackups } from './unrestored';
@@ -15,9 +16,9 @@ import { keepUntilRestored, listUnrestoredBackups } from './unrestored';
 
 const DATABASE_ID_KEY = 'rescue:database_id';
 
-/** The server keeps a backup for each person apart. */
+/** The server keeps a backup for each person and device apart, and a reinstalled device may take its old id back later. */
 const cloudSeenKey = async (storeId: string) =>
-  `rescue:cloud_seen:${normalizeId(storeId)}:${await secureStorage.getUserId()}`;
+  `rescue:cloud_seen:${normalizeId(storeId)}:${await secureStorage.getUserId()}:${await getOrCreateDeviceId()}`;
 
 /** That database's backup for the outlet was found inside the application, and the server's can't be newer. */
 const inheritedKey = (databaseId: string | undefined, storeId: string) =>
@@ -56,9 +57,10 @@ export async function takeOverCloudBackup(storeId: string): Promise<void> {
   if (await hasSeenCloudBackup(storeId)) return;
   const seenKey = await cloudSeenKey(storeId);
   const databaseId = await takeOverLocalBackup();
-  const pack = await downloadPendingUploadsBackupFromCloud(storeId);
-  const isNews = pack && pack.databaseId !== databaseId && !(await readMark(inheritedKey(pack.databaseId, storeId)));
-  if (isNews) await keepUntilRestored({ pack, source: 'cloud' });
+  for (const pack of (await downloadPendingUploadsBackupsFromCloud(storeId)).reverse()) {
+    const isNews = pack.databaseId !== databaseId && !(await readMark(inheritedKey(pack.databaseId, storeId)));
+    if (isNews) await keepUntilRestored({ pack, source: 'cloud' });
+  }
   await writeMark(seenKey);
 }
 
