@@ -17,9 +17,10 @@ export function TicketGoods({ serving }: { serving: Serving }) {
   const inFull = ticket.lines.filter(
     ({ id, selectedQuantity: ordered }) => !isShort(supply[id]?.quantity ?? ordered, ordered),
   );
+  const toFetch = ticket.lines.filter((line) => line.fulfilledSelectedQuantity !== 0);
   const count = isSupplying
     ? `${inFull.length} of ${ticket.lines.length} in full`
-    : `${ticks.length} of ${ticket.lines.length} in hand`;
+    : `${toFetch.filter(({ id }) => ticks.includes(id)).length} of ${toFetch.length} in hand`;
   return (
     <View style={styles.section}>
       <View style={styles.apart}>
@@ -43,8 +44,8 @@ export function TicketGoods({ serving }: { serving: Serving }) {
             <TickRow
               key={line.id}
               name={line.name}
-              isTicked={isPacked ? line.fulfilledSelectedQuantity !== 0 : ticks.includes(line.id)}
-              onToggle={isPacked ? undefined : () => serving.toggleLine(line.id)}
+              isTicked={toFetch.includes(line) && (isPacked || ticks.includes(line.id))}
+              onToggle={isPacked || !toFetch.includes(line) ? undefined : () => serving.toggleLine(line.id)}
               trailing={<OrderText>{money(line.lineTotalCents)}</OrderText>}
             >
               <OrderText as="note">{serveLineOrderedMeta(line, money)}</OrderText>

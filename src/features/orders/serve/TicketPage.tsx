@@ -8,7 +8,7 @@ import { formatStoreDate } from '@/lib/dates/store-instant';
 import { deliveryAddressSummary, parseOrderDeliveryAddress } from '@/lib/orders/delivery-address';
 import { TicketFooter } from './TicketFooter';
 import { TicketGoods } from './TicketGoods';
-import { TicketPayment } from './TicketPayment';
+import { TicketPayment, UnsuppliedMoney } from './TicketPayment';
 import type { ServeQueue } from './use-serve-queue';
 import type { Serving } from './use-serving';
 import { formatProcessAge, serveHeadlineCents, serveMoneyLabel } from './wording';
@@ -23,6 +23,7 @@ export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQ
   return (
     <WorkPage footer={hasFooter && <TicketFooter serving={serving} other={other} onSelect={queue.select} />}>
       <TicketHead serving={serving} />
+      <UnsuppliedMoney serving={serving} />
       {isPaying ? <TicketPayment serving={serving} /> : null}
       <TicketGoods serving={serving} />
       {serving.isSupplying ? null : (

@@ -30,12 +30,11 @@ export function TicketPayment({ serving }: { serving: Serving }) {
       ) : (
         <Collecting serving={serving} />
       )}
-      <Unsupplied serving={serving} />
     </View>
   );
 }
 
-function Unsupplied({ serving: { ticket, money } }: { serving: Serving }) {
+export function UnsuppliedMoney({ serving: { ticket, money } }: { serving: Serving }) {
   const { unsuppliedPaidCents: paid, unsuppliedOnAccountCents: onAccount } = ticket.charges;
   const facts = [
     paid > 0 &&
