@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Browser, Page } from '@playwright/test';
+import type { Browser, Locator, Page } from '@playwright/test';
 import { type TestServer, TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, openAddress, test } from './fixtures';
 import { addToCart, button, cartIsKept, nextCustomer, payBy, salesOf } from './selling';
@@ -16,8 +16,18 @@ test.describe.configure({ timeout: 150_000 });
 const alert = (page: Page, name: string) => page.getByRole('alertdialog', { name });
 const quickFix = (page: Page) => page.getByRole('dialog', { name: 'Repair this device' });
 
+/** Right after a start or a receipt the application is still on its own way somewhere, and may win. */
+const open = (page: Page, path: string, sign: Locator) =>
+  expect(async () => {
+    await openAddress(page, path);
+    await expect(sign).toBeVisible({ timeout: 4000 });
+  }).toPass({ timeout: 40_000 });
+
+const openStatus = (page: Page) => open(page, '/settings/sync-status', button(page, 'Restore backup'));
+const openTill = (page: Page) => open(page, '/store', button(page, `Add ${COCOA.name}`));
+
 async function sell(page: Page): Promise<void> {
-  await openAddress(page, '/store');
+  await openTill(page);
   await addToCart(page, COCOA);
   const sheet = await payBy(page, 'Cash');
   await sheet.getByLabel('Amount received').fill('100');
@@ -29,7 +39,7 @@ async function sell(page: Page): Promise<void> {
 async function sellRefused(page: Page, server: TestServer): Promise<void> {
   server.refusals.next('transactions', { code: 'PERMISSION_DENIED', error: 'Not today.' });
   await sell(page);
-  await openAddress(page, '/settings/sync-status');
+  await openStatus(page);
   await expect(page.getByText('1 change needs you')).toBeVisible();
 }
 
@@ -53,7 +63,7 @@ test('a backup file takes unsent sales to another till, once', async ({ till, se
   await till.route('**/sync/push', (route) => route.abort());
   await sell(till);
   await sell(till);
-  await openAddress(till, '/settings/sync-status');
+  await openStatus(till);
   await button(till, 'Backup pending uploads').click();
   const download = till.waitForEvent('download');
   await button(till, 'Backup').click();
@@ -62,7 +72,7 @@ test('a backup file takes unsent sales to another till, once', async ({ till, se
   await till.close();
 
   const other = await newTill(browser, server);
-  await openAddress(other, '/settings/sync-status');
+  await openStatus(other);
   await restoreFile(other, file.subarray(0, -50), 'Restore failed', 'not valid JSON');
   await restoreFile(other, file, 'Backup restored', 'Inserted 2 upload(s).');
   await restoreFile(other, file, 'Backup restored', 'Inserted 0 upload(s), skipped 2 already present.');
@@ -85,9 +95,8 @@ async function killAt(page: Page, server: TestServer, words: string, begin: () =
   await page.waitForURL(/healthz/, { timeout: 30_000 });
   await page.route(/\/(sync|stores|auth)\/|\/health/, (route) => route.abort());
   await goTo(page, server.url, owner);
-  await page.getByRole('link', { name: 'Till', exact: true }).click();
-  await expect(button(page, `Add ${COCOA.name}`)).toBeVisible();
-  await openAddress(page, '/settings/sync-status');
+  await openTill(page);
+  await openStatus(page);
 }
 
 async function repair(page: Page): Promise<void> {
@@ -102,7 +111,7 @@ for (const step of ['Refreshing this device', 'Updating this|Installing', 'Savin
     await expect(till.getByText('1 change needs you')).toBeVisible();
     await sell(till);
     await till.unrouteAll();
-    await openAddress(till, '/settings/sync-status');
+    await openStatus(till);
     await button(till, 'Retry this upload').click();
     await expect.poll(() => salesOf(server), { timeout: 30_000 }).toHaveLength(2);
   });
@@ -112,7 +121,7 @@ test('a tab that syncs and sells while another one repairs loses nothing', async
   await sellRefused(till, server);
   const other = await context.newPage();
   await goTo(other, `${server.url}/settings/sync-status`, owner);
-  await openAddress(till, '/store');
+  await openTill(till);
   await addToCart(till, COCOA);
   const sheet = await payBy(till, 'Cash');
   await sheet.getByLabel('Amount received').fill('100');
@@ -130,7 +139,7 @@ test('a tab that syncs and sells while another one repairs loses nothing', async
 });
 
 test('a fix that the server asks for waits while a sale is open, also behind the lock', async ({ till, server }) => {
-  await openAddress(till, '/store');
+  await openTill(till);
   await addToCart(till, COCOA);
   await cartIsKept(till, COCOA.name);
   server.store.change({}, (write) =>
@@ -151,8 +160,9 @@ test('a fix that the server asks for waits while a sale is open, also behind the
 test('a restore from the server, killed or not, leaves the sale with support', async ({ till, server }) => {
   await sellRefused(till, server);
   const restore = async () => {
-    await openAddress(till, '/settings/restore-device');
-    await till.getByRole('checkbox', { name: /^I understand/ }).click();
+    const consent = till.getByRole('checkbox', { name: /^I understand/ });
+    await open(till, '/settings/restore-device', consent);
+    await consent.click();
     await button(till, 'Restore from server').click();
   };
   await killAt(till, server, 'Installing', restore);

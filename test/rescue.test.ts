@@ -222,7 +222,7 @@ describe('the repair', () => {
 
   it.each<[string, string, () => unknown]>([
     ['a sale can still be sent', 'have not uploaded', () => sell()],
-    ['the outbox is unreadable', 'have not uploaded', () => run('ALTER TABLE sync_queue RENAME TO broken')],
+    ['the outbox is unreadable', 'Restore from server', () => run('ALTER TABLE sync_queue RENAME TO broken')],
     ['there is no network', 'left unchanged', goOffline],
     ['the download is refused', '', () => server().faults.always(/bootstrap/, { kind: 'status', status: 403 })],
     [

@@ -47,6 +47,7 @@ it('raises other reasons without opening anything', () => {
 });
 
 it('never interrupts a sale', () => {
+  openQuickFixAssistant('repair_device', { auto: true });
   provideTill({
     storeId: () => null,
     setStoreId: () => {},
@@ -57,9 +58,12 @@ it('never interrupts a sale', () => {
     repointCustomer: () => {},
     flush: async () => {},
   });
+  fix().holdBackIfMidSale();
+  expect(fix()).toMatchObject({ visible: false, pendingAutoKind: 'repair_device' });
   openQuickFixAssistant('update_app', { auto: true });
   expect(fix()).toMatchObject({ visible: false, pendingAutoKind: 'update_app' });
   openQuickFixAssistant('update_app');
+  fix().holdBackIfMidSale();
   expect(fix()).toMatchObject({ visible: true, pendingAutoKind: null });
 });
 

@@ -16,7 +16,7 @@ import * as texts from './texts';
 /** Gives the device a new database with the open outlet and all that was unsent. Rejects with words for the person. */
 export async function repairDevice(report: Report): Promise<FixEnd> {
   report('starting', 'Starting fix…');
-  if (await mayHaveRowsToPush()) throw new Error(texts.SALES_TO_UPLOAD);
+  await assertNothingToPush();
   const storeId = await secureStorage.getCurrentStoreId();
   if (!storeId) throw new Error(texts.NO_OUTLET);
 
@@ -36,13 +36,12 @@ export async function repairDevice(report: Report): Promise<FixEnd> {
 }
 
 /** Nothing is wiped while sync can still deliver. */
-async function mayHaveRowsToPush(): Promise<boolean> {
-  try {
-    return (await syncService.getPending(1)).length > 0;
-  } catch (error) {
-    console.warn('[webRecoveryService] Could not inspect pushable queue before wipe', error);
-    return true;
-  }
+async function assertNothingToPush(): Promise<void> {
+  const rows = await syncService.getPending(1).catch((cause) => {
+    console.warn('[webRecoveryService] Could not inspect pushable queue before wipe', cause);
+    throw new Error(texts.OUTBOX_UNREADABLE, { cause });
+  });
+  if (rows.length > 0) throw new Error(texts.SALES_TO_UPLOAD);
 }
 
 function assertWipeWouldHelp(handshake: SchemaHandshakeResult): void {

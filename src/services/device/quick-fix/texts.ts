@@ -5,6 +5,8 @@ export const BACKUP_FAILED =
   'We could not back up pending uploads yet, so this device was left unchanged. Free up space or try again — then tap Repair this device.';
 export const SALES_TO_UPLOAD =
   'This device still has sales that have not uploaded yet. Wait for Sync to finish, then try again.';
+/** No wait mends a broken database, and only the restore gets past one. */
+export const OUTBOX_UNREADABLE = `${SALES_TO_UPLOAD} If this message stays, an owner or manager can use Restore from server in Settings.`;
 export const NOT_DOWNLOADED =
   'This device did not finish downloading outlet data. Try again when you have a connection.';
 export const SERVER_OUT_OF_REACH =
