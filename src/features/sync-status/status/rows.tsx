@@ -42,6 +42,9 @@ export function OutboundRow({ item, canManageQueue, isBusy, onAction }: Outbound
   const { syncStatus, retryPolicyReason, lastError, pushAttempts } = item;
   const isHeld = isHeldForOtherOutlet(item);
   const badge = isHeld ? 'HELD' : retryPolicyReason === 'needs_review' ? 'NEEDS REVIEW' : syncStatus;
+  const error = !isHeld && lastError ? plainLanguagePushError(lastError, retryPolicyReason) : null;
+  // The detail ends with why the change has stopped, which is often that same error.
+  const detail = error && item.detail?.endsWith(error) ? item.detail.slice(0, -error.length).trim() : item.detail;
   const offered = [
     canRetryBlockedOutbound(item) && ('retry' as const),
     canDropBlockedCustomerDelete(item) && ('drop' as const),
@@ -55,11 +58,11 @@ export function OutboundRow({ item, canManageQueue, isBusy, onAction }: Outbound
         </Label>
         <StatusBadge label={badge} tone={isHeld ? 'primary' : TONES[syncStatus]} />
       </View>
-      {item.detail ? <Hint numberOfLines={6}>{item.detail}</Hint> : null}
+      {detail ? <Hint numberOfLines={6}>{detail}</Hint> : null}
       <Hint>Queued {formatReportDateTime(item.createdAt)}</Hint>
       {!isHeld && pushAttempts > 0 ? <Hint>Upload attempts: {pushAttempts}</Hint> : null}
       {isHeld && !item.detail?.includes(HELD_FOR_OTHER_OUTLET_COPY) ? <Hint>{HELD_FOR_OTHER_OUTLET_COPY}</Hint> : null}
-      <ErrorLine text={!isHeld && lastError ? plainLanguagePushError(lastError, retryPolicyReason) : null} />
+      <ErrorLine text={error} />
       {offered.length > 0 ? (
         <View style={styles.line}>
           {offered.map((action) => {
