@@ -52,14 +52,17 @@ export function TextField({
   const errorId = useId();
   // Large text counts for what is typed too, as far as a phone number still fits beside its dial code.
   const fontSize = Math.min(Math.max(useTypeScale().md, FONT_SIZE.md), FONT_SIZE.lg);
-  const border = error ? colors.danger : focused ? colors.primary : colors.surfaceBorder;
+  // In the dark palette a field of the card's own colour can't be seen on a card.
+  const [fill, edge] =
+    colors.mode === 'dark' ? [colors.surfaceMuted, colors.surfaceBorderStrong] : [colors.surface, colors.surfaceBorder];
+  const border = error ? colors.danger : focused ? colors.primary : edge;
   return (
     <View style={containerStyle}>
       {label ? <Text style={[styles.label, { color: colors.neutralStrong }]}>{label}</Text> : null}
       <View
         style={[
           styles.box,
-          { backgroundColor: colors.surface, borderColor: border },
+          { backgroundColor: fill, borderColor: border },
           focused && focusHalo(colors),
           !editable && styles.readOnly,
         ]}

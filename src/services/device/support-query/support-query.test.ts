@@ -36,6 +36,10 @@ it.each([
   ['SELECT * FROM products LIMIT 101', 'Support queries are capped at LIMIT 100.'],
   ['SELECT * FROM products, Users JOIN sales', notAllowed('users, sales')],
   ["SELECT (SELECT passcode_hash FROM/**/'user_passcodes')", notAllowed('user_passcodes')],
+  [
+    "SELECT id FROM sync_queue ORDER BY '{}' -> (SELECT passcode_hash FROM user_passcodes)",
+    notAllowed('user_passcodes'),
+  ],
   ['SELECT 1 FROM users AS products', notAllowed('users')],
   ['SELECT sql FROM sqlite_master', notAllowed('sqlite_master')],
   ["SELECT * FROM pragma_table_info('users') products", notAllowed('virtual table')],
