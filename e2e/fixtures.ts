@@ -48,6 +48,8 @@ export const test = base.extend<Fixtures & { signedIn: string }>({
       origins: device.origins.map((kept) => ({ ...kept, origin: server.url })),
     });
     await goTo(page, server.url, shop.person);
+    // A landing that is still on its way would take the person off the first address that a test opens.
+    await expect(page).toHaveURL(/\/(store|home)$/);
     await use(page);
   },
 });

@@ -97,7 +97,8 @@ test('takes a new release whole, and a page keeps its own until it is loaded ane
   expect(await releaseOf(page)).toBe(first);
 
   await offer.click();
-  await expect.poll(() => releaseOf(page)).not.toBe(first);
+  // The page may be asked just as it goes.
+  await expect.poll(() => releaseOf(page).catch(() => first)).not.toBe(first);
   await expect(page.getByLabel('Mobile number')).toBeVisible();
   await expect.poll(() => caches(page)).toEqual([IMAGES, `vesk-release-${await releaseOf(page)}`]);
 });

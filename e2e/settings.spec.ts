@@ -122,8 +122,6 @@ for (const person of [MANAGER, CASHIER, SALES_REP, STOREKEEPER]) {
     test('opens the pages behind Settings, and comes back from each', async ({ till }) => {
       const errors: Error[] = [];
       till.on('pageerror', (error) => errors.push(error));
-      // A landing that is still on its way would take the person off the address.
-      await expect(till).toHaveURL(/\/(store|home)$/);
       await openAddress(till, '/settings');
       for (const [title, address] of PAGES) {
         await row(till, title).last().click();

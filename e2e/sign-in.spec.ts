@@ -127,12 +127,13 @@ test('the wall of another outlet leaves the open one open', async ({ page }) => 
   await expect(page.getByRole('button', { name: 'Tiny Shop, Cashier' })).toContainText('Open now');
 });
 
-test('an owner is told what the outlet lacks, and sells meanwhile', async ({ page }) => {
+test('an owner is asked for what the outlet lacks, and gets in', async ({ page }) => {
   leaveOutletWithoutPhone();
   await start(page, owner);
   await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
-  await expect(page.getByRole('listitem')).toHaveText(['The store’s phone number']);
-  await page.getByRole('button', { name: 'Continue to the store' }).click();
+  await expect(page.getByRole('heading', { name: 'Store phone' })).toBeVisible();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByRole('button', { name: 'Open my store' }).click();
   await expect(page).toHaveURL(/\/home$/);
   await expect(page.getByRole('link', { name: 'Till' })).toBeVisible();
 });

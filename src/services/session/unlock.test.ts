@@ -1,7 +1,9 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { withDbTransaction } from '@/db/db-queue';
 import { createDbBusyError } from '@/db/db-turn';
 import { acquireExclusiveWriter } from '@/db/exclusive-writer';
 import { beginWrite, endWrite } from '@/db/turn-queue';
+import { delay } from '@/lib/dates/time';
 import { OfflinePasscodeError, seedOfflinePasscodeAfterLogin } from '@/services/access/offline-passcode';
 import { isSyncPaused } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
@@ -40,6 +42,20 @@ it('breaks a hung exclusive access, but waits for a sale that is being saved', a
   endWrite();
   expect(sync.resume).toHaveBeenCalledTimes(2);
   expect(isSyncPaused()).toBe(false);
+});
+
+it('is not kept out by short writes that follow one another', async () => {
+  let isWriting = true;
+  const writes = (async () => {
+    while (isWriting) await Promise.all([1, 2].map(() => withDbTransaction(() => delay(1))));
+  })();
+  const sync = { pause() {}, resume() {} };
+  for (let tries = 0; tries < 5; tries += 1) {
+    await delay(2);
+    expect(await runUnlockAgainstLocalDb(async () => 'open', sync)).toBe('open');
+  }
+  isWriting = false;
+  await writes;
 });
 
 it.each([

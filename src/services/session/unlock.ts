@@ -1,10 +1,4 @@
-import {
-  createDbBusyError,
-  isLocalWriteInFlight,
-  isSqliteBusyError,
-  waitForDbTurnSlot,
-  waitForLocalWriteIdle,
-} from '@/db/db-turn';
+import { createDbBusyError, isSqliteBusyError, waitForDbTurnSlot, waitForLocalWriteIdle } from '@/db/db-turn';
 import { exclusiveHeldMs, forceReleaseExclusiveWriter, isExclusiveDbAccessActive } from '@/db/exclusive-writer';
 import type { SyncControl } from '@/db/unbrick-local-sqlite';
 import { authService } from '@/services/access/auth';
@@ -78,8 +72,8 @@ export async function runUnlockAgainstLocalDb<T>(
   try {
     await waitForDbTurnSlot('ui', waitMs);
     if (isExclusiveDbAccessActive()) forceReleaseExclusiveWriter(`session-unlock-hung:${exclusiveHeldMs()}ms`);
-    const isIdle = await waitForLocalWriteIdle(writeWaitMs);
-    if (!isIdle || isLocalWriteInFlight()) throw createDbBusyError('database is locked');
+    // One quiet moment is enough: after a start, small writes follow one another for a while, and none of them hangs.
+    if (!(await waitForLocalWriteIdle(writeWaitMs))) throw createDbBusyError('database is locked');
     return await work();
   } finally {
     sync.resume();
