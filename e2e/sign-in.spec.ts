@@ -133,7 +133,7 @@ test('an owner is asked for what the outlet lacks, and gets in', async ({ page }
   await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
   await expect(page.getByRole('heading', { name: 'Store phone' })).toBeVisible();
   await page.getByRole('button', { name: 'Continue' }).click();
-  await page.getByRole('button', { name: 'Open my store' }).click();
+  await page.getByRole('button', { name: 'Skip for now' }).click();
   await expect(page).toHaveURL(/\/home$/);
   await expect(page.getByRole('link', { name: 'Till' })).toBeVisible();
 });

@@ -11,6 +11,7 @@ test('the owner takes an item back with their PIN, and the server books it', asy
   const outletId = server.store.all('stores').find(({ name }) => String(name).startsWith('Adom Wholesale'))?.id;
   const sale = server.store
     .ofOutlet('sales', String(outletId))
+    .filter((row) => row.fulfillment_status === 'not_required')
     .findLast(
       (row) => row.payment_method === 'cash' && row.buyer_payment_status === 'paid' && Number(row.total_cents) > 0,
     );
