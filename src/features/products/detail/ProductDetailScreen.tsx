@@ -13,6 +13,7 @@ import { PrintPriceLabelModal } from '@/components/receipts/PrintPriceLabelModal
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import { type ProductContext, routeText } from '@/lib/catalog/product-context';
 import { mapDetailPermissions, productWorkspaceSections } from '@/lib/catalog/product-permissions';
+import { afterModalHistory } from '@/platform/modal-dismiss';
 import { canDeleteProducts, NO_DELETE_RIGHT } from '@/services/catalog/product-service/retire';
 import { overviewCacheKey } from '@/services/catalog/workspace/overview-cache';
 import { loadProductPage, PRODUCT_PAGE_TABLES } from '@/services/catalog/workspace/product-page';
@@ -51,6 +52,9 @@ export function ProductDetailRoute() {
   if (!productId || !context) return null;
   return <ProductDetailScreen key={overviewCacheKey(context, productId)} {...{ productId, context, tab }} />;
 }
+
+/** The step back of a dialog that has just closed would take the tab back too. */
+const showTab = (tab: string) => afterModalHistory(() => router.setParams({ tab }));
 
 export function ProductDetailScreen({
   productId,
@@ -133,7 +137,7 @@ function ProductWorkspace({ workspace, tab, sheet }: { workspace: Workspace; tab
       bodyStyle={[styles.page, styles.body]}
     >
       <ProductSummary {...workspace} />
-      <WorkspaceTabBar tabs={tabs} active={active} onChange={(key) => router.setParams({ tab: key })} />
+      <WorkspaceTabBar tabs={tabs} active={active} onChange={showTab} />
       <Tab {...workspace} />
 
       {sheet === 'details' ? <DetailsSheet {...workspace} /> : null}
