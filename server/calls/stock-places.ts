@@ -1,5 +1,6 @@
 import { atNamedOutlet, ownRow } from '../auth/access';
 import { may } from '../auth/roles';
+import { scopeTagOf, servesOutlet } from '../books/serving';
 import { balanceAt, floorOf } from '../books/stock';
 import type { Store } from '../data/store';
 import { asInput } from '../http/input';
@@ -14,7 +15,7 @@ const SEES_EVERY_WAREHOUSE = [
   'settings:update',
 ];
 
-/** Where an outlet's stock lies and where it comes from. Every warehouse and supplier of a merchant serves all its outlets. */
+/** Where an outlet's stock lies and where it comes from. */
 export function stockPlaceCalls(routes: Router, services: Services): void {
   const { store } = services;
   const inUse = (table: string, merchantId: string) =>
@@ -28,14 +29,18 @@ export function stockPlaceCalls(routes: Router, services: Services): void {
     const seesAll = SEES_EVERY_WAREHOUSE.some((right) => may(member, right));
     const assigned = inUse('location_assignments', outlet.merchant_id).filter((row) => row.user_id === user.id);
     return inUse('inventory_locations', outlet.merchant_id)
-      .filter((place) => place.location_type === 'warehouse')
+      .filter(
+        (place) => place.location_type === 'warehouse' && servesOutlet(store, 'warehouse', String(place.id), outlet.id),
+      )
       .filter((place) => seesAll || assigned.some((row) => row.location_id === place.id))
-      .map((place) => ({ ...place, scope_tag: 'All outlets' }));
+      .map((place) => ({ ...place, scope_tag: scopeTagOf(store, String(place.id)) }));
   });
 
   routes.get('/warehouse/suppliers', (call) => {
     const { store: outlet } = atNamedOutlet(services, call, ['warehouse:read', 'warehouse:update']);
-    return inUse('suppliers', outlet.merchant_id);
+    return inUse('suppliers', outlet.merchant_id).filter((row) =>
+      servesOutlet(store, 'supplier', String(row.id), outlet.id),
+    );
   });
 
   routes.get('/warehouse/locations/:place/availability/:productId', (call) => {

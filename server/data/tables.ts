@@ -89,6 +89,7 @@ const TABLES = {
   van_moves: rule('server'),
   refused_returns: rule('server'),
   reset_archives: rule('server'),
+  served_outlets: rule('server'),
   sessions: rule('server'),
   store_invitations: rule('server'),
   suppliers: rule('server'),
