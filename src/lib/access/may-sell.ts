@@ -1,0 +1,21 @@
+import { isBareTeamMemberRole } from './job-roles';
+
+export interface SellingMember {
+  role?: unknown;
+  /** Of a storekeeper: whether they may sell from the warehouse at which they are placed. */
+  can_sell?: unknown;
+  sells_from_location_id?: unknown;
+}
+
+export const SELLING_RIGHT = 'sales:create';
+
+/**
+ * Whether somebody may take money for goods at an outlet. The server grants by this rule, and the till asks it before
+ * money is taken. `holdsRight` tells whether their job or a pack of theirs has the right to sell.
+ */
+export function maySell(member: SellingMember, holdsRight: boolean): boolean {
+  const role = typeof member.role === 'string' ? member.role : null;
+  if (isBareTeamMemberRole(role)) return false;
+  if (holdsRight) return true;
+  return role === 'storekeeper' && Boolean(member.can_sell) && Boolean(member.sells_from_location_id);
+}
