@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest';
+import { getSuggestedDeliveryChargeCents, parseDeliveryPricingPolicy } from './delivery-policy';
+import { onlineMarketplaceCheckoutMethods, onlineMarketplaceCheckoutMethodsOrDefault } from './online-methods';
+import { buildPayoutProfileBody, canEditPayoutNumber, shouldSavePayoutProfile } from './payout-number';
+import { moneyToCents } from './typed-money';
+
+const onFile = { accountName: 'Ama', network: 'mtn-gh', masked: '024****001' };
+const untouched = { accountNumber: ' ', accountName: ' Ama ', network: 'mtn-gh' };
+
+it.each([
+  [false, untouched, onFile],
+  [true, { ...untouched, accountNumber: '0240000001' }, { ...onFile, masked: null }],
+  [true, { ...untouched, network: 'vodafone-gh' }, onFile],
+  [false, { ...untouched, accountName: 'Kofi' }, { ...onFile, masked: null }],
+])('saves a payout number: %s', (saves, edit, baseline) => {
+  expect(shouldSavePayoutProfile(edit, baseline)).toBe(saves);
+});
+
+it('never sends an empty payout number, and lets only the owner or an administrator change it', () => {
+  expect(buildPayoutProfileBody(untouched, '')).toEqual({
+    provider: 'mobile_money',
+    account_name: 'Ama',
+    country_code: 'GH',
+    mobile_network: 'mtn-gh',
+  });
+  expect([{ role: ' Owner ' }, { orgRole: 'admin' }, { role: 'manager' }, {}].map(canEditPayoutNumber)).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ]);
+});
+
+it.each([
+  ['{broken', 5000, 0],
+  [{ mode: 'express', flat_fee_cents: 900 }, 5000, 0],
+  ['{"mode":"flat_rate","flat_fee_cents":12.6,"free_delivery_threshold_cents":1}', 5000, 13],
+  [{ mode: 'free_over_threshold', flat_fee_cents: 900, free_delivery_threshold_cents: 10_000 }, 10_000, 0],
+  [{ mode: 'free_over_threshold', flat_fee_cents: 900, free_delivery_threshold_cents: 10_000 }, 9_999, 900],
+  [{ mode: 'free_over_threshold', flat_fee_cents: 900, free_delivery_threshold_cents: '' }, 9_999, 900],
+])('with the policy %j charges for an order of %i cents %i', (stored, amount, charge) => {
+  expect(getSuggestedDeliveryChargeCents(parseDeliveryPricingPolicy(stored), amount)).toBe(charge);
+});
+
+it('takes no cash online', () => {
+  expect(onlineMarketplaceCheckoutMethods(['cash', 'card'])).toEqual(['card']);
+  expect(onlineMarketplaceCheckoutMethodsOrDefault(['cash'])).toEqual(['mobile_money', 'card']);
+});
+
+it.each([
+  ['9.50', 950],
+  ['1,250.50', 125_050],
+  ['', 0],
+  ['-3', 0],
+  ['ten', 0],
+])('reads "%s" as %i cents', (text, cents) => {
+  expect(moneyToCents(text)).toBe(cents);
+});
