@@ -26,6 +26,17 @@ const OUTLET_TABLES = [
   'cash_ups',
   'partner_outlets',
   'outlet_price_books',
+  'institutions',
+  'departments',
+  'customer_service_covers',
+  'agent_duty_sessions',
+  'agent_visits',
+  'agent_visit_activities',
+  'agent_routes',
+  'agent_targets',
+  'outlet_product_sales_targets',
+  'van_settlements',
+  'van_settlement_lines',
 ] as const;
 
 const OPEN_SETTINGS = ['store_id', 'currency_code', 'timezone', 'stock_authority', 'store_protocol_version'];
@@ -106,6 +117,7 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
   const ofProducts = (table: string) => store.all(table).filter((row) => productIds.has(row.product_id) && live(row));
   const transactions = ofOutlet('transactions');
   const customers = ofOutlet('customers');
+  const routes = new Set(ofOutlet('agent_routes').map((row) => row.id));
   const cursor = cursorText(store.head);
 
   return {
@@ -128,6 +140,7 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
     inventory_locations: ofMerchant('inventory_locations'),
     location_assignments: ofMerchant('location_assignments'),
     customer_profiles: ofMerchant('customer_profiles'),
+    agent_route_stops: store.all('agent_route_stops').filter((row) => routes.has(row.route_id) && live(row)),
     ...Object.fromEntries(OUTLET_TABLES.map((table) => [table, ofOutlet(table)])),
     transactions,
     transaction_items: ofOutlet('transaction_items'),

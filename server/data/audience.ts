@@ -12,6 +12,10 @@ export function outletsOf(tables: RowTables, table: string, row: Row): string[] 
     const product = tables.get('products', String(row.product_id));
     return product ? outletsOfMerchant(tables, product) : [];
   }
+  if (audience === 'route') {
+    const route = tables.get('agent_routes', String(row.route_id));
+    return typeof route?.store_id === 'string' ? [route.store_id] : [];
+  }
   if (audience === 'member') {
     const jobs = tables.all('store_members').filter((member) => member.user_id === row.id);
     return jobs.map((member) => member.store_id);

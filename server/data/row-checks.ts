@@ -24,6 +24,8 @@ const REFERENCES = new Map([
   ['credit_transaction_id', 'credit_transactions'],
   ['partner_id', 'partners'],
   ['price_book_id', 'price_books'],
+  ['route_id', 'agent_routes'],
+  ['visit_id', 'agent_visits'],
 ]);
 
 const FIGURE = /_cents$|^quantity(_base|_change|_before|_after)?$|_quantity$|^conversion_factor$/;
@@ -34,6 +36,8 @@ export function merchantOf(tables: Pick<RowTables, 'get'>, table: string, row: R
   if (table === 'merchants') return String(row.id);
   const { audience } = tableRule(table);
   if (audience === 'member' || audience === 'everyone') return undefined;
+  const route = audience === 'route' ? tables.get('agent_routes', String(row.route_id)) : undefined;
+  if (route) return merchantOf(tables, 'agent_routes', route);
   const product = audience === 'product' ? tables.get('products', String(row.product_id)) : undefined;
   if (product) return merchantOf(tables, 'products', product);
   if (typeof row.merchant_id === 'string') return row.merchant_id;

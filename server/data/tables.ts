@@ -4,10 +4,11 @@ import { badRequest } from '../http/errors';
  * Who a row of a table concerns, and what names it.
  *
  * `store`: the outlet in `store_id`. `merchant`: every outlet of the row's merchant. `product`: the outlets of the
- * merchant whose product it belongs to. `member`: the outlets a user works in. `everyone`: all outlets.
+ * merchant whose product it belongs to. `route`: the outlet of its route, which is written first. `member`: the outlets
+ * a user works in. `everyone`: all outlets.
  * `snapshot`: devices get it with the snapshot or by a call of its own, not from the feed. `server`: nobody.
  */
-export type Audience = 'store' | 'merchant' | 'product' | 'member' | 'everyone' | 'snapshot' | 'server';
+export type Audience = 'store' | 'merchant' | 'product' | 'route' | 'member' | 'everyone' | 'snapshot' | 'server';
 
 interface TableRule {
   key: readonly string[];
@@ -64,6 +65,8 @@ const TABLES = {
   fulfillment_batch_items: rule('store', 'batch_id', 'sale_id'),
   cash_ups: rule('store'),
   fiscal_events: rule('store'),
+
+  agent_route_stops: rule('route'),
 
   catalogs: rule('server'),
   customer_delete_recommendations: rule('server'),

@@ -11,6 +11,7 @@ import type { Call } from '../http/router';
 import type { Services } from '../services';
 import { CATALOG } from './entities/catalog';
 import { CUSTOMERS } from './entities/customers';
+import { FIELD } from './entities/field';
 import { LEDGER } from './entities/ledger';
 import { MONEY } from './entities/money';
 import { OTHERS } from './entities/others';
@@ -23,7 +24,9 @@ import { type Entity, type Operation, type Outcome, Refused } from './operation'
 import { denied } from './rights';
 
 const ENTITIES = new Map<string, Entity>(
-  [SALES, SALE_RECORDS, SHORT_SUPPLY, UNDO, LEDGER, MONEY, CUSTOMERS, STOCK, CATALOG, OTHERS].flatMap(Object.entries),
+  [SALES, SALE_RECORDS, SHORT_SUPPLY, UNDO, LEDGER, MONEY, CUSTOMERS, STOCK, CATALOG, FIELD, OTHERS].flatMap(
+    Object.entries,
+  ),
 );
 
 /** Somebody whose access ended may still hand in what was done before, for this long. */

@@ -33,6 +33,7 @@ import {
   snapshotPreservedProductImages,
 } from './catalog';
 import { readOpenCustomerCreditIds, replaceCreditTransactions, replaceCustomers } from './customers';
+import { replaceFieldTables } from './field-sales';
 import { type OutletOwner, replaceMembers } from './members';
 import { ensureStoreSettings, type OutletRecord, upsertMerchant, upsertStore } from './outlet';
 import { replaceSales, replaceTransactions } from './sales';
@@ -78,6 +79,7 @@ export async function importBootstrapPayload(
       await importCatalog(snapshot);
       await importStock(snapshot);
       await importPeopleAndSales(snapshot);
+      await replaceFieldTables(db, outlet.id, payload, snapshot.now);
       await importSyncTables(snapshot);
       await placePullBehindSnapshot(db, outlet.id, { cursor: payload.oplog_watermark, time: payload.generatedAt });
     }, `importBootstrapPayload:${outlet.id}`);
@@ -202,11 +204,14 @@ async function importPeopleAndSales({ db, outlet, payload, now, has }: Import): 
   if ((await readOpenCustomerCreditIds(db)).creditIds.size > 0) await markCreditReloadOwed(db, id);
 }
 
-/** Orders and cash-ups changed here stay as they are until the server has the change. */
+type HoldableList = 'orders' | 'order_items' | 'cash_ups' | 'van_settlement_lines';
+
+/** Orders, cash-ups and the lines of van counts changed here stay as they are until the server has the change. */
 async function withoutUnsentRows(db: LocalDb, payload: BootstrapPayload): Promise<PullSnapshot> {
   const sales = await readUnsentRows(db, 'orders', 'transactions', 'sales');
   const cashUps = await readUnsentRows(db, 'cash_ups');
-  const takeFree = async (table: 'orders' | 'order_items' | 'cash_ups', ids: ReadonlySet<string>, parent = 'id') => {
+  const vanCounts = await readUnsentRows(db, 'van_settlements');
+  const takeFree = async (table: HoldableList, ids: ReadonlySet<string>, parent = 'id') => {
     const isHeld = (row: ServerRow) => ids.has(filledText(row[parent]) ?? '');
     await keepHeldRows(db, table, payload[table]?.filter(isHeld) ?? []);
     return payload[table]?.filter((row) => !isHeld(row));
@@ -216,6 +221,7 @@ async function withoutUnsentRows(db: LocalDb, payload: BootstrapPayload): Promis
     orders: await takeFree('orders', sales.ids),
     order_items: await takeFree('order_items', sales.ids, 'order_id'),
     cash_ups: await takeFree('cash_ups', cashUps.ids),
+    van_settlement_lines: await takeFree('van_settlement_lines', vanCounts.ids, 'settlement_id'),
   };
 }
 

@@ -1,4 +1,5 @@
 import type { ServerRow } from '@/lib/values/server-row';
+import { FIELD_TABLES } from '@/services/sync/sync-apply/field-sales';
 
 /** A membership of the outlet with its user, and the passcode record that signs the member in while offline. */
 export type BootstrapMember = ServerRow & {
@@ -55,6 +56,7 @@ export const OPTIONAL_BOOTSTRAP_LISTS = [
   'cash_ups',
   'van_settlements',
   'van_settlement_lines',
+  ...FIELD_TABLES,
   'institutions',
   'institution_outlet_terms',
   'departments',

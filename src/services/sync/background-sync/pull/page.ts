@@ -54,9 +54,9 @@ export async function openPage(
   };
 }
 
-/** The row itself, and the sale or order that it is a line of. */
+/** The row itself, and the sale, order or van count that it is a line of. */
 function rowsBehind({ id, storeId, row }: RowChange): RowRef[] {
-  const parentId = filledText(row.sale_id) ?? filledText(row.order_id);
+  const parentId = filledText(row.sale_id) ?? filledText(row.order_id) ?? filledText(row.settlement_id);
   const own = { id, storeId };
   return parentId ? [own, { id: parentId, storeId }] : [own];
 }

@@ -80,5 +80,4 @@ export const CUSTOMER_TABLES: Readonly<Record<string, TableRule>> = {
   customer_profiles: writtenBy('customer_profiles', applyCustomerProfileRow),
   customer_profile_contacts: writtenBy('customer_profile_contacts', applyCustomerProfileRow),
   customers,
-  customer_service_covers: storedAsSent('customer_service_covers', { fixed: { synced: 1 } }),
 };
