@@ -36,3 +36,15 @@ export function customerFacingMerchantName(merchant: {
   if (legalName && legalName !== name) return legalName;
   return usableMerchantName(merchant.firstStoreName) ?? usableMerchantName(merchant.storeName);
 }
+
+const KYC_STATUS_LABELS: Readonly<Record<string, string>> = {
+  approved: 'Verified',
+  pending: 'Under review',
+  rejected: 'Rejected',
+};
+
+export const kycStatusLabel = (status: string | null | undefined): string =>
+  KYC_STATUS_LABELS[status ?? ''] ?? 'Not started';
+
+export const entityTypeLabel = (entityType: string | null | undefined): string =>
+  entityType === 'business' ? 'Business' : 'Individual';

@@ -1,0 +1,52 @@
+import { withTimeoutOr } from '@/db/with-timeout';
+import {
+  pickDefaultMerchantId,
+  type StoreMembershipSummary,
+  toStoreMembershipSummaries,
+} from '@/lib/landing/post-login';
+import { isOnline } from '@/lib/network';
+import { authService } from '@/services/access/auth';
+import { persistActiveMerchantId, readPersistedActiveMerchantId } from '@/services/access/merchants/active-merchant';
+import { storeService } from '@/services/sync/store';
+import type { AuthMode } from '@/stores/session-state';
+
+const CACHE_READ_MS = 2500;
+
+/** The outlets that the person belongs to: the server's list, or what this device has when that can't be had. */
+export async function loadMembershipStores({
+  authMode,
+  dependencies: {
+    isOnline: canAskServer = isOnline,
+    loadRemote = authService.getUserStores,
+    loadCached = storeService.listCachedStores,
+  } = {},
+}: {
+  authMode?: AuthMode | null;
+  dependencies?: {
+    isOnline?: () => Promise<boolean>;
+    loadRemote?: () => Promise<readonly unknown[]>;
+    loadCached?: () => Promise<readonly unknown[]>;
+  };
+} = {}): Promise<StoreMembershipSummary[]> {
+  const readCached = async () => toStoreMembershipSummaries(await withTimeoutOr(loadCached(), CACHE_READ_MS, []));
+  if (authMode === 'offline' || !(await canAskServer())) return readCached();
+  try {
+    return toStoreMembershipSummaries(await loadRemote());
+  } catch (error) {
+    const cached = await readCached().catch(() => []);
+    if (cached.length === 0) throw error;
+    return cached;
+  }
+}
+
+/** Without an open outlet: the organisation last seen here if the person belongs to it, else their first. */
+export async function resolveActiveMerchantId(authMode?: AuthMode | null): Promise<string | null> {
+  try {
+    const persisted = await readPersistedActiveMerchantId();
+    const merchantId = pickDefaultMerchantId(await loadMembershipStores({ authMode }), persisted);
+    if (merchantId) await persistActiveMerchantId(merchantId);
+    return merchantId;
+  } catch {
+    return null;
+  }
+}
