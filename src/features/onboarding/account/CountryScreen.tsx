@@ -12,6 +12,8 @@ import {
   SignupText,
   useStepWork,
 } from '@/components/signup';
+import { ChoiceGrid } from '@/components/signup/ChoiceGrid';
+import { Fetched } from '@/components/signup/Fetched';
 import { LocationPermissionDeniedError } from '@/platform/location';
 import type { SettingsCountry } from '@/services/settings/countries';
 import {
@@ -23,8 +25,6 @@ import {
 import { onboardingData, updateOnboardingData } from '@/stores/onboarding-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { countryAnswers, findCountry, useCountries } from '../countries';
-import { ChoiceGrid } from '../frame/ChoiceGrid';
-import { Fetched } from '../frame/Fetched';
 import { FIRST_STORE_SETUP_HREF, finishStep, replaceOnboardingRoute } from '../frame/navigation';
 import { SignupStepContainer } from '../frame/SignupStepContainer';
 

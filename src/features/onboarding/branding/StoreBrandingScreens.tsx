@@ -1,11 +1,11 @@
 import { usePermission } from '@/components/access/use-permission';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { StoreBrandingPicker } from '@/components/outlets/setup/StoreBrandingPicker';
 import { SignupText } from '@/components/signup';
 import { useAuthStore } from '@/stores/auth-store';
 import { finishStep } from '../frame/navigation';
 import { SignupFrame } from '../frame/SignupFrame';
 import { SignupStepContainer } from '../frame/SignupStepContainer';
-import { StoreBrandingPicker } from './StoreBrandingPicker';
 
 export function StoreBrandingScreen() {
   return (

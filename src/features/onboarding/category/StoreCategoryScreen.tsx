@@ -1,5 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { StoreCategoryPicker } from '@/components/outlets/setup/StoreCategoryPicker';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { getStep } from '@/lib/onboarding/steps';
 import type { StoreCategory } from '@/lib/onboarding/store-type-scope';
@@ -9,7 +10,6 @@ import { useOnboardingStore } from '@/stores/onboarding-store';
 import { FIRST_STORE_SETUP_HREF, openStep, replaceOnboardingRoute } from '../frame/navigation';
 import { SignupFrame } from '../frame/SignupFrame';
 import { SignupStepContainer } from '../frame/SignupStepContainer';
-import { StoreCategoryPicker } from './StoreCategoryPicker';
 
 const STEP = 'store-category';
 

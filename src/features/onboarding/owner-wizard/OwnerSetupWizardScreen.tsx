@@ -1,6 +1,7 @@
 import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { useLocalData } from '@/components/data';
+import { StoreCategoryPicker } from '@/components/outlets/setup/StoreCategoryPicker';
 import { showErrorToast } from '@/components/overlays/toast';
 import { SignupLinkButton, SignupPrimaryButton } from '@/components/signup';
 import type { AuthUser } from '@/lib/access/auth-user';
@@ -10,7 +11,6 @@ import { outletOpenFailure } from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import type { SelectedStore } from '@/stores/session-state';
-import { StoreCategoryPicker } from '../category/StoreCategoryPicker';
 import { SignupFrame } from '../frame/SignupFrame';
 import { Verification } from '../verification/Verification';
 import { planWizard, WIZARD_STEPS } from './wizard-plan';

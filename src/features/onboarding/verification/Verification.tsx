@@ -1,8 +1,8 @@
 import { useServerData } from '@/components/data';
 import { SignupPrimaryButton, SignupStack } from '@/components/signup';
+import { Fetched } from '@/components/signup/Fetched';
 import { BusinessVerificationPanel } from '@/components/verification/BusinessVerificationPanel';
 import { extractMerchantProfileState, getBusinessDetail } from '@/services/catalog/business-api-service';
-import { Fetched } from '../frame/Fetched';
 
 /** The papers as a step, which never stands in the way. */
 export function Verification({ merchantId, onContinue }: { merchantId: string; onContinue: () => void }) {

@@ -3,6 +3,8 @@ import { type ReactElement, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
+import { ProductOverviewPanel } from '@/components/catalog/overview/ProductOverviewPanel';
+import { useExpandedProduct } from '@/components/catalog/use-expanded-product';
 import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
@@ -12,11 +14,9 @@ import type { StoreProductRow } from '@/lib/catalog/store-product-row';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { ProductOverviewPanel } from '../overview/ProductOverviewPanel';
 import { Body, Hint, layout, Strong } from '../parts';
 import { ProductCardLine, ProductTableHead, ProductTableLine } from './ProductLines';
 import { productRowVersion, shouldUseProductsListCards } from './row-texts';
-import { useExpandedProduct } from './use-expanded-product';
 
 interface StoreProductsTableProps {
   rows: readonly StoreProductRow[];

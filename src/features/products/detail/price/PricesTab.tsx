@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { View } from 'react-native';
+import { PricingOverview } from '@/components/catalog/overview/PricingOverview';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
@@ -8,7 +9,6 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { catalogPriceRoute, productPriceBookHref, workspaceTabHref } from '@/lib/catalog/product-routes';
 import { formatStoreDate } from '@/lib/dates/store-instant';
-import { PricingOverview } from '../../overview/PricingOverview';
 import { ProductTabSection } from '../../ProductTabSection';
 import { Hint, layout } from '../../parts';
 import { Columns, Fact } from '../tabs/layout';

@@ -1,5 +1,5 @@
+import { ProductOverviewPanel } from '@/components/catalog/overview/ProductOverviewPanel';
 import { useResponsive } from '@/theme/responsive';
-import { ProductOverviewPanel } from '../../overview/ProductOverviewPanel';
 import { ProductTabSection } from '../../ProductTabSection';
 import { overviewVersionOf, type Workspace } from '../workspace';
 import { Columns, Fact } from './layout';

@@ -3,10 +3,10 @@ import { ScrollView, StyleSheet } from 'react-native';
 import { useServerData } from '@/components/data';
 import { TextField } from '@/components/kit';
 import { SignupChoiceCard, SignupStack, SignupText } from '@/components/signup';
+import { Fetched } from '@/components/signup/Fetched';
 import { filterMarkets } from '@/lib/onboarding/store-type-scope';
 import { fetchEnabledOpenMarkets } from '@/services/settings/platform-choices';
 import { FOCUS_ROOM } from '@/theme/interaction';
-import { Fetched } from '../frame/Fetched';
 
 interface OpenMarketPickerProps {
   value: string | null;

@@ -2,11 +2,11 @@ import { useState } from 'react';
 import type { IconName } from '@/components/base/Icon';
 import { useServerData } from '@/components/data';
 import { SignupChoiceCard, SignupError, SignupPrimaryButton, SignupStack, useStepWork } from '@/components/signup';
+import { ChoiceGrid } from '@/components/signup/ChoiceGrid';
+import { Fetched } from '@/components/signup/Fetched';
 import { isStoreTypeScopeComplete, type StoreCategory } from '@/lib/onboarding/store-type-scope';
 import { fetchPlatformChannels } from '@/services/settings/platform-choices';
 import { saveStoreCategory } from '@/services/settings/store-profile';
-import { ChoiceGrid } from '../frame/ChoiceGrid';
-import { Fetched } from '../frame/Fetched';
 import { StoreTypeScopeFields } from './StoreTypeScopeFields';
 
 /** By the words of a channel's name: its id is the server's own affair. */
