@@ -6,6 +6,7 @@ import { tableRule } from './tables';
 export function outletsOf(tables: RowTables, table: string, row: Row): string[] {
   const { audience } = tableRule(table);
   if (audience === 'store') return typeof row.store_id === 'string' ? [row.store_id] : [];
+  if (audience === 'outlet') return [String(row.id)];
   if (audience === 'everyone') return tables.all('stores').map((store) => store.id);
   if (audience === 'merchant') return outletsOfMerchant(tables, row);
   if (audience === 'product') {

@@ -3,12 +3,13 @@ import { badRequest } from '../http/errors';
 /**
  * Who a row of a table concerns, and what names it.
  *
- * `store`: the outlet in `store_id`. `merchant`: every outlet of the row's merchant. `product`: the outlets of the
+ * `outlet`: the row is the outlet. `store`: the outlet in `store_id`. `merchant`: every outlet of the row's merchant. `product`: the outlets of the
  * merchant whose product it belongs to. `route`: the outlet of its route, which is written first. `member`: the outlets
  * a user works in. `everyone`: all outlets.
  * `snapshot`: devices get it with the snapshot or by a call of its own, not from the feed. `server`: nobody.
  */
-export type Audience = 'store' | 'merchant' | 'product' | 'route' | 'member' | 'everyone' | 'snapshot' | 'server';
+export type Audience =
+  'outlet' | 'store' | 'merchant' | 'product' | 'route' | 'member' | 'everyone' | 'snapshot' | 'server';
 
 interface TableRule {
   key: readonly string[];
@@ -19,7 +20,7 @@ const rule = (audience: Audience, ...key: string[]): TableRule => ({ key: key.le
 
 const TABLES = {
   merchants: rule('snapshot'),
-  stores: rule('snapshot'),
+  stores: rule('outlet'),
   store_settings: rule('store', 'store_id'),
   users: rule('member'),
   user_passcodes: rule('snapshot', 'user_id'),

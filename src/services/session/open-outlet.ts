@@ -6,6 +6,7 @@ import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { readMemberStanding } from '@/services/access/membership';
 import { getBootstrapMetadata } from '@/services/sync/store/stamps';
 import { useAuthStore } from '@/stores/auth-store';
+import { localDataEvents } from '@/stores/local-data-events';
 import {
   NO_OUTLET,
   type OpenOutlet,
@@ -23,6 +24,22 @@ export function setCurrentStore(storeId: string | null): void {
 export function setSelectedStore(store: SelectedStore | null): void {
   useAuthStore.setState((state) => storeChosen(state, store));
   if (store?.id) persistInBackground(store.id, '[AuthStore] Failed to persist selected store');
+}
+
+/** Receipts print the outlet's name, address and tax from the session: what others change there has to reach it. */
+export function followOpenOutlet(): () => void {
+  return localDataEvents.subscribe(({ tables }) => {
+    if (tables.includes('stores')) void refreshOpenOutlet();
+  });
+}
+
+async function refreshOpenOutlet(): Promise<void> {
+  const openId = useAuthStore.getState().selectedStore?.id;
+  const row = openId ? await readLocalStore(openId) : null;
+  const { selectedStore } = useAuthStore.getState();
+  if (!row || selectedStore?.id !== row.id) return;
+  const changed = { ...selectedStore, ...row };
+  if (JSON.stringify(changed) !== JSON.stringify(selectedStore)) useAuthStore.setState({ selectedStore: changed });
 }
 
 /** Nobody works in an outlet any more, nor at the next start. */

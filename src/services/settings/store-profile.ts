@@ -20,7 +20,7 @@ const COLUMNS = [
 
 export type StoreProfileChange = Partial<Record<(typeof COLUMNS)[number], string | null>>;
 
-/** An outlet's own record isn't on the change feed: the server takes the change first, then this device does. */
+/** An outlet's own record has no outbox: the server takes the change first, then this device does. */
 export async function saveStoreProfile(storeId: string, change: StoreProfileChange): Promise<void> {
   if (!(await secureStorage.getAuthToken())) throw new ApiError('Authentication required');
   const answer = await apiClient.put<{ store?: { updated_at?: string } } | undefined>(

@@ -15,6 +15,7 @@ import { startPushNotifications } from '@/services/device/push';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { startTill } from '@/services/sales/till/start';
 import { followReturnOfServer } from '@/services/session/back-online';
+import { followOpenOutlet } from '@/services/session/open-outlet';
 import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
 import { startSyncEngine } from '@/services/sync/background-sync/start';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';
@@ -39,6 +40,7 @@ export function startBackgroundServices(): () => void {
     startRealtime(),
     syncWhenOnline(),
     followReturnOfServer(),
+    followOpenOutlet(),
     catchUpWhenBack(),
     announceDeviceName(),
     startPushNotifications(),
