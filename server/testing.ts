@@ -3,7 +3,7 @@ import { seedLarge } from './fixtures/large';
 import { seedTiny } from './fixtures/tiny';
 import { type RunningServer, startServer } from './start-server';
 
-export { TINY } from './fixtures/tiny';
+export { openSecondOutlet, TINY } from './fixtures/tiny';
 
 const MERCHANTS = { tiny: seedTiny, demo: seedDemo, large: seedLarge };
 

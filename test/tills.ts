@@ -8,8 +8,6 @@ import { storeService } from '@/services/sync/store';
 import { type TestServer, TINY } from '../server/testing';
 import { goOnline } from './offline';
 
-const { storeId } = TINY;
-
 export type Till = <Result>(work: () => Promise<Result>) => Promise<Result>;
 
 /** A device with a database, an identity and a session of its own. Tills take turns: each works inside its call. */
@@ -17,6 +15,7 @@ export async function openTill(
   server: TestServer,
   name: string,
   { phone, passcode }: { phone: string; passcode: string } = TINY.cashier,
+  storeId: string = TINY.storeId,
 ): Promise<Till> {
   const files = createMemoryDriver();
   const stored = new Map<string, string>();

@@ -7,6 +7,7 @@ import { badRequest, forbidden, HttpError, notFound } from '../http/errors';
 import { asInput } from '../http/input';
 import type { Call } from '../http/router';
 import type { Services } from '../services';
+import { isHiredAdmin } from './organisation-members';
 import { awaitsJob, isOrgAdmin, may } from './roles';
 
 export interface SignedIn {
@@ -68,19 +69,53 @@ export function atNamedOutlet(services: Services, call: Call, right?: Right): At
 }
 
 /** For calls below `/merchants/:merchantId`: the same, at an outlet of that merchant where the caller has the right. */
-export function atMerchant(services: Services, call: Call, right: string): AtOutlet {
-  const { user, storeId } = signedIn(services, call);
-  const outlets = outletsAllowing(services.store, user.id, String(call.params.merchantId), right);
-  const outlet = outlets.find(({ id }) => id === storeId) ?? outlets[0];
-  if (!outlet) throw forbidden('Your role does not allow this.', { permission: right });
-  return atOutlet(services, call, outlet.id, right);
+export function atMerchant(services: Services, call: Call, right: Right): AtOutlet {
+  const who = signedIn(services, call);
+  const outlets = outletsAllowing(services.store, who.user.id, String(call.params.merchantId), right);
+  const outlet = outlets.find(({ id }) => id === who.storeId) ?? outlets[0];
+  if (!outlet) throw forbidden('Your role does not allow this.', { permission: [right].flat()[0] });
+  return asAdministrator(services, call, outlet.id) ?? atOutlet(services, call, outlet.id, right);
 }
 
-export function outletsAllowing(store: Store, userId: string, merchantId: string, right: string): StoreRow[] {
+/** For calls below `/merchants/:merchantId/outlets/:outletId`. */
+export function atOutletOfMerchant(services: Services, call: Call, right: Right): AtOutlet {
+  const id = String(call.params.outletId);
+  const at = asAdministrator(services, call, id) ?? atOutlet(services, call, id, right);
+  if (at.store.merchant_id !== call.params.merchantId) throw notFound('There is no such outlet.');
+  return at;
+}
+
+/** Who administers the organisation needs no job at the outlet that they configure. */
+function asAdministrator(services: Services, call: Call, storeId: string): AtOutlet | undefined {
+  const who = signedIn(services, call);
+  const outlet = services.store.get('stores', storeId);
+  if (!outlet || !isHiredAdmin(services.store, outlet.merchant_id, who.user.id)) return undefined;
+  if (services.store.ofOutlet('store_members', storeId).some((row) => row.user_id === who.user.id)) return undefined;
+  services.store.confineTo(outlet.merchant_id);
+  const member: MemberRow = {
+    id: `administrator:${who.user.id}`,
+    store_id: storeId,
+    user_id: who.user.id,
+    role: 'team_member',
+    org_role: 'admin',
+    status: 'active',
+    is_active: true,
+  };
+  return { ...who, store: outlet, member };
+}
+
+export function outletsAllowing(store: Store, userId: string, merchantId: string, right: Right): StoreRow[] {
+  if (isHiredAdmin(store, merchantId, userId)) {
+    return store.all('stores').filter((outlet) => outlet.merchant_id === merchantId && !outlet.deleted_at);
+  }
   return store
     .all('store_members')
     .filter(
-      (member) => member.user_id === userId && member.status === 'active' && member.is_active && may(member, right),
+      (member) =>
+        member.user_id === userId &&
+        member.status === 'active' &&
+        member.is_active &&
+        [right].flat().some((permission) => may(member, permission)),
     )
     .flatMap((member) => store.get('stores', member.store_id) ?? [])
     .filter((outlet) => outlet.merchant_id === merchantId);
@@ -94,7 +129,7 @@ export function roleInMerchant(store: Store, userId: string, merchantId: string)
     .filter((member) => store.get('stores', member.store_id)?.merchant_id === merchantId);
   const isOwner = store.get('merchants', merchantId)?.owner_user_id === userId;
   if (isOwner || jobs.some(({ role }) => role === 'owner')) return 'owner';
-  return jobs.some(isOrgAdmin) ? 'admin' : null;
+  return jobs.some(isOrgAdmin) || isHiredAdmin(store, merchantId, userId) ? 'admin' : null;
 }
 
 /** The outlet that the device has open. */

@@ -1,5 +1,6 @@
 import type { MemberRow, PasscodeRow } from '../data/rows';
 import type { Store } from '../data/store';
+import { hiredBy } from './organisation-members';
 
 // A passcode opens every outlet of its owner, and anybody can put a phone number on their team. So a merchant gets and
 // sets it only for an account that it made, or once that person has signed in to it.
@@ -9,7 +10,9 @@ export function isStrangerTo(store: Store, storeId: string, userId: string): boo
   const merchantOf = (id: string) => store.get('stores', id)?.merchant_id;
   const isKnown = (row: MemberRow) =>
     row.user_id === userId && !row.passcode_withheld && merchantOf(row.store_id) === merchantOf(storeId);
-  return !store.all('store_members').some(isKnown);
+  if (store.all('store_members').some(isKnown)) return false;
+  const hired = hiredBy(store, merchantOf(storeId), userId);
+  return !hired?.is_own_account;
 }
 
 export function passcodeFor(store: Store, member: MemberRow): PasscodeRow | null {

@@ -7,8 +7,8 @@ const orderOf = (image: Row) => Number(image.display_order ?? 0);
 
 export const imagesOf = (store: Store, productId: unknown): Row[] =>
   store
-    .all('product_images')
-    .filter((image) => image.product_id === productId && !image.deleted_at)
+    .ofProduct('product_images', String(productId))
+    .filter((image) => !image.deleted_at)
     .sort((a, b) => orderOf(a) - orderOf(b));
 
 /** Behind the product's other pictures, or before them. */

@@ -7,8 +7,8 @@ import { balanceAt, floorOf, moveStock } from './stock';
 export function unitsOf(store: Store, productId: unknown): Row[] {
   const by = (column: string, a: Row, b: Row) => Number(a[column] ?? 0) - Number(b[column] ?? 0);
   return store
-    .all('product_uom_stacks')
-    .filter((unit) => unit.product_id === productId && !unit.deleted_at)
+    .ofProduct('product_uom_stacks', String(productId))
+    .filter((unit) => !unit.deleted_at)
     .sort((a, b) => by('display_order', a, b) || by('conversion_factor', a, b));
 }
 
@@ -34,8 +34,8 @@ export function productWithCode(
 /** The live volume prices that hold for every outlet and buyer. */
 export function catalogTiersOf(store: Store, productId: unknown): Row[] {
   return store
-    .all('product_price_tiers')
-    .filter((tier) => tier.product_id === productId && !tier.deleted_at && !tier.store_id && !tier.price_book_id);
+    .ofProduct('product_price_tiers', String(productId))
+    .filter((tier) => !tier.deleted_at && !tier.store_id && !tier.price_book_id);
 }
 
 /** Products as the outlet sells them: with its price, its floor stock, and active only where it lists them. */

@@ -9,13 +9,12 @@ import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
 
 const SWITCHES = ['pos_enabled', 'marketplace_enabled', 'is_fractional'] as const;
-const MOST_LISTED = 500;
 
 const isOn = (flag: unknown) => Boolean(flag ?? true);
 const override = (flag: unknown) => (flag === undefined || flag === null ? null : Boolean(flag));
 
-/** A merchant's catalogs, seen from above its outlets. */
-export function catalogCalls(routes: Router, services: Services): void {
+/** A merchant's products, seen from above its outlets. */
+export function merchantProductCalls(routes: Router, services: Services): void {
   const { store, now } = services;
   const live = (table: string, column: string, value: unknown) =>
     store.all(table).filter((row) => row[column] === value && !row.deleted_at);
@@ -31,44 +30,6 @@ export function catalogCalls(routes: Router, services: Services): void {
     const catalog = ownRow(store, at.store, 'catalogs', call.params.catalogId, 'catalog');
     return { ...at, products: live('products', 'catalog_id', catalog.id) };
   }
-
-  routes.get('/merchants/:merchantId/catalogs', (call) =>
-    live('catalogs', 'merchant_id', atMerchant(services, call, 'products:read').store.merchant_id).map(
-      (catalog, index) => ({
-        id: catalog.id,
-        name: catalog.name,
-        code: catalog.code ?? null,
-        is_default: index === 0,
-        is_active: isOn(catalog.is_active),
-        assigned_stores: live('stores', 'catalog_id', catalog.id).map(({ id, name }) => ({ id, name })),
-      }),
-    ),
-  );
-
-  routes.get('/merchants/:merchantId/catalogs/:catalogId/detail/products', (call) => {
-    const { products, store: outlet } = inCatalog(call, 'products:read');
-    const { query } = call;
-    const outlets = live('stores', 'merchant_id', outlet.merchant_id);
-    const filters: Record<string, (product: Row, value: string) => boolean> = {
-      search: ({ name, sku, barcode }, text) =>
-        [name, sku, barcode].join('\n').toLowerCase().includes(text.toLowerCase()),
-      category_id: (product, id) => product.shelf_label_id === id,
-      sold_at_store_id: (product, id) => isListed(id, product),
-      not_sold: (product) => !outlets.some(({ id }) => isListed(id, product)),
-      placeholder_price: (product) => !product.price_cents,
-    };
-    const asked = Object.entries(filters).filter(([key]) => query.get(key));
-    const found = products
-      .filter((product) => asked.every(([key, holds]) => holds(product, query.get(key) ?? '')))
-      .sort((a, b) => String(a.name).localeCompare(String(b.name)));
-    const offset = Math.max(0, Number(query.get('offset')) || 0);
-    const limit = Math.min(MOST_LISTED, Math.max(1, Number(query.get('limit')) || 50));
-    const page = found.slice(offset, offset + limit);
-    return {
-      products: page.map(({ id, name, sku, price_cents }) => ({ id, name, sku, price_cents })),
-      total: found.length,
-    };
-  });
 
   function unitAt(storeId: string, stack: Row) {
     const found = store.get('store_product_sell_options', `${storeId}:${stack.product_id}:${stack.uom_id}`);

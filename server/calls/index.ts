@@ -13,7 +13,7 @@ import { bookingCalls } from './bookings';
 import { bootstrapCalls } from './bootstrap';
 import { businessCalls } from './business';
 import { cashUpCalls } from './cash-ups';
-import { catalogCalls } from './catalogs';
+import { merchantProductCalls } from './catalogs';
 import { couponCalls } from './coupons';
 import { customerBookCalls } from './customer-books';
 import { customerPageCalls } from './customer-page';
@@ -27,6 +27,7 @@ import { isolationCalls } from './isolation';
 import { ledgerParityCalls } from './ledger-parity';
 import { messageCalls } from './messages';
 import { orderCalls } from './orders';
+import { organisationCalls } from './organisation';
 import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
 import { pictureCalls } from './pictures';
@@ -78,7 +79,8 @@ const CALLS = [
   stockPlaceCalls,
   stockDocumentCalls,
   pictureCalls,
-  catalogCalls,
+  merchantProductCalls,
+  organisationCalls,
   businessCalls,
   uploadGrantCalls,
   platformCalls,

@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { asMember, atNamedOutlet, roleInMerchant, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
+import { hiredBy } from '../auth/organisation-members';
 import { isStrangerTo } from '../auth/passcode-sharing';
 import { outletCard } from '../auth/sessions';
+import { addCatalog, defaultCatalogOf } from '../books/catalogs';
 import { freeStoreCode, joinTeam, openOutlet } from '../books/outlets';
 import { clearSamples } from '../books/samples';
 import { moveStock } from '../books/stock';
@@ -161,7 +163,8 @@ export function outletCalls(routes: Router, services: Services): void {
     const { user } = signedIn(services, call);
     const merchants = store.all('merchants').flatMap((merchant) => {
       const isOwner = merchant.owner_user_id === user.id;
-      const role = roleInMerchant(store, user.id, merchant.id);
+      // Somebody who was hired and has no shop yet waits in the organisation.
+      const role = roleInMerchant(store, user.id, merchant.id) ?? hiredBy(store, merchant.id, user.id)?.role_key;
       return role ? [{ ...merchant, is_owner: isOwner, member_role_key: role }] : [];
     });
     return { merchants };
@@ -202,8 +205,7 @@ export function outletCalls(routes: Router, services: Services): void {
         status: 'active',
       });
     const catalog =
-      store.all('catalogs').find((row) => row.merchant_id === merchant.id) ??
-      write.put('catalogs', { id: randomUUID(), merchant_id: merchant.id, name: 'Main catalogue' });
+      defaultCatalogOf(store, merchant.id) ?? addCatalog(write, { merchantId: merchant.id, name: 'Main catalogue' });
     return { merchantId: merchant.id, catalogId: String(catalog.id) };
   }
 }

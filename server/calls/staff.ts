@@ -91,7 +91,7 @@ export function staffCalls(routes: Router, services: Services): void {
     const earlier = known && store.ofOutlet('store_members', storeId).find((row) => row.user_id === known.id);
     if (earlier) refuseEarlierMember(earlier);
     const added = store.change({ userId: by.id }, (write) => {
-      const user = known ?? write.put('users', newUser(phone, optionalText(body, 'username'), name));
+      const user = known ?? write.put('users', newUser(now(), phone, optionalText(body, 'username'), name));
       // The account of somebody who works elsewhere keeps its own passcode.
       if (!known) setPasscode(write, services, user.id, passcode, by.id);
       const isStranger = known && isStrangerTo(store, storeId, user.id);
@@ -208,26 +208,26 @@ export function staffCalls(routes: Router, services: Services): void {
     const { id, first_name: firstName, last_name: lastName, username } = found;
     return { found: true, user: { id, firstName, lastName, username, phone: found.phone } };
   });
+}
 
-  function newUser(phone: string | undefined, username: string | undefined, name: Row): UserRow {
-    const id = randomUUID();
-    const first = String(name.first_name ?? 'member')
-      .toLowerCase()
-      .replace(/[^a-z]/g, '');
-    return {
-      id,
-      username: username ?? `${first}${phone?.slice(-3) ?? id.slice(0, 4)}`,
-      phone: phone ?? null,
-      email: null,
-      first_name: null,
-      last_name: null,
-      role: 'staff',
-      country_code: 'GH',
-      is_active: true,
-      created_at: now().toISOString(),
-      ...name,
-    };
-  }
+export function newUser(now: Date, phone: string | undefined, username: string | undefined, name: Row): UserRow {
+  const id = randomUUID();
+  const first = String(name.first_name ?? 'member')
+    .toLowerCase()
+    .replace(/[^a-z]/g, '');
+  return {
+    id,
+    username: username ?? `${first}${phone?.slice(-3) ?? id.slice(0, 4)}`,
+    phone: phone ?? null,
+    email: null,
+    first_name: null,
+    last_name: null,
+    role: 'staff',
+    country_code: 'GH',
+    is_active: true,
+    created_at: now.toISOString(),
+    ...name,
+  };
 }
 
 /** Nobody could let them back in. */

@@ -1,5 +1,4 @@
-import { randomUUID } from 'node:crypto';
-import { atMerchant, atNamedOutlet, ownRow } from '../auth/access';
+import { atNamedOutlet, ownRow } from '../auth/access';
 import { balanceAt, floorOf, moveStock } from '../books/stock';
 import type { StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -11,9 +10,8 @@ import { movementId } from './movement-id';
 
 /** Sales, transfers and consignments move stock with documents of their own. */
 const ADJUSTMENT_TYPES = ['received', 'restock', 'manual', 'correction', 'recount', 'damage', 'loss', 'return'];
-const SUPPLIER_TEXTS = ['contact_email', 'contact_name', 'contact_phone', 'address', 'description'];
 
-/** Stock that is adjusted on the server itself, and the merchant's suppliers. */
+/** Stock that is adjusted on the server itself. */
 export function warehouseCalls(routes: Router, services: Services): void {
   const { store } = services;
 
@@ -58,19 +56,6 @@ export function warehouseCalls(routes: Router, services: Services): void {
     };
     const location_balance = store.change({}, (write) => moveStock(write, store, { ...movement, ...people }));
     return { adjustment: store.get('inventory_adjustments', id), location_balance };
-  });
-
-  routes.post('/merchants/:merchantId/suppliers', (call) => {
-    const { store: outlet } = atMerchant(services, call, 'warehouse:update');
-    const texts = Object.fromEntries(SUPPLIER_TEXTS.map((key) => [key, optionalText(call.body, key) ?? null]));
-    const supplier = {
-      ...texts,
-      id: randomUUID(),
-      merchant_id: outlet.merchant_id,
-      name: requiredText(call.body, 'name'),
-      is_active: true,
-    };
-    return store.change({}, (write) => write.put('suppliers', supplier));
   });
 }
 

@@ -94,6 +94,10 @@ export class Store {
     return this.tables.ofOutlet(table, storeId);
   }
 
+  ofProduct<T extends string>(table: T, productId: string): RowOf<T>[] {
+    return this.tables.ofProduct(table, productId);
+  }
+
   /**
    * The one road by which anything is written. All rows of `work` are stored, or none when it throws; afterwards they
    * are on the feed and in the file, and whoever listens hears of them.

@@ -89,6 +89,8 @@ const TABLES = {
   partner_coupons: rule('server'),
   provider_payments: rule('server'),
   merchant_documents: rule('server'),
+  merchant_members: rule('server'),
+  product_resets: rule('server'),
   uploads: rule('server'),
   van_moves: rule('server'),
   refused_returns: rule('server'),

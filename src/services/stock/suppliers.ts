@@ -1,6 +1,7 @@
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
+import { createMerchantSupplier } from '@/services/catalog/business-api-service/suppliers';
 
 export interface OutletSupplier {
   id: string;
@@ -28,10 +29,8 @@ export async function createSupplier(input: NewSupplier): Promise<Omit<OutletSup
   const { merchant_id, vendor_name, contact_email, contact_name, contact_phone, address, description, store_url } =
     input;
   if (!merchant_id) throw new Error('merchant_id is required to create a supplier');
-  const saved = await apiClient.post<{ id: string; name: string; contact_email?: string | null }>(
-    `/merchants/${encodeURIComponent(merchant_id)}/suppliers`,
-    { name: vendor_name, contact_email, address, description, contact_name, contact_phone },
-  );
+  const supplier = { name: vendor_name, contact_email, address, description, contact_name, contact_phone };
+  const saved = await createMerchantSupplier(merchant_id, supplier);
   return { id: saved.id, vendor_name: saved.name, contact_email: saved.contact_email ?? undefined, store_url };
 }
 

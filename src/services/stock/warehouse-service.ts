@@ -16,7 +16,7 @@ import {
   shipTransfer,
 } from './stock-documents';
 import { createSupplier, getSuppliers } from './suppliers';
-import { getLocationAvailability, getWarehouses } from './warehouses';
+import { createWarehouse, getLocationAvailability, getWarehouses, updateWarehouse } from './warehouses';
 
 /** What the product and warehouse screens do with units, volume prices, warehouse stock and suppliers. */
 export const warehouseService = {
@@ -32,6 +32,8 @@ export const warehouseService = {
   createSupplier,
   getSuppliers,
   getWarehouses,
+  createWarehouse,
+  updateWarehouse,
   getLocationAvailability,
   createConsignment,
   receiveConsignment,

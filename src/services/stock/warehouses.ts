@@ -27,3 +27,20 @@ export interface LocationAvailability {
 /** `place` is "floor" or a place's id. */
 export const getLocationAvailability = (place: string, productId: string): Promise<LocationAvailability> =>
   apiClient.get(`/warehouse/locations/${encodeURIComponent(place)}/availability/${encodeURIComponent(productId)}`);
+
+export interface WarehouseFields {
+  merchant_id: string;
+  name: string;
+  code?: string;
+  address_line1?: string;
+  latitude?: number;
+  longitude?: number;
+}
+
+const warehousesPath = (merchantId: string) => `/merchants/${encodeURIComponent(merchantId)}/warehouses`;
+
+export const createWarehouse = ({ merchant_id, ...warehouse }: WarehouseFields): Promise<Warehouse> =>
+  apiClient.post(warehousesPath(merchant_id), warehouse);
+
+export const updateWarehouse = (id: string, { merchant_id, ...changes }: WarehouseFields): Promise<Warehouse> =>
+  apiClient.patch(`${warehousesPath(merchant_id)}/${encodeURIComponent(id)}`, changes);

@@ -4,4 +4,8 @@ export { listMyMerchants } from '@/services/access/merchants/my-merchants';
 export * from './business-profile';
 export * from './catalog-detail';
 export * from './catalogs';
+export * from './outlet-assets';
 export * from './product-units';
+export * from './suppliers';
+export * from './team';
+export * from './warehouses';

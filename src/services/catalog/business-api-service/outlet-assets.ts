@@ -1,0 +1,46 @@
+import { apiClient } from '@/services/api';
+import { merchantPath } from './paths';
+
+export interface OutletAssets {
+  catalog_id: string | null;
+  /** "auto_all" also sells what comes into the catalog later. */
+  catalog_listing_mode: 'auto_all' | 'manual';
+  warehouse_ids: string[];
+  supplier_ids: string[];
+  price_book_ids: string[];
+}
+
+const assetsPath = (merchantId: string, outletId: string) => merchantPath(merchantId, 'outlets', outletId, 'assets');
+
+export const getOutletAssets = (merchantId: string, outletId: string): Promise<OutletAssets> =>
+  apiClient.get(assetsPath(merchantId, outletId));
+
+/** Each list that is given is whole; what is left out stays as it is. */
+export const putOutletAssets = (
+  merchantId: string,
+  outletId: string,
+  assets: {
+    catalog_id?: string;
+    warehouse_ids?: readonly string[];
+    supplier_ids?: readonly string[];
+    price_book_ids?: readonly string[];
+  },
+): Promise<OutletAssets> => apiClient.put(assetsPath(merchantId, outletId), assets);
+
+/** Numbers of products, stock lines and open orders. */
+export interface CatalogAssignPreview {
+  products_leaving?: number;
+  products_joining?: number;
+  stranded_floor_stock?: number;
+  stranded_van_stock?: number;
+  booked_orders_with_old_lines?: number;
+}
+
+export const previewOutletCatalogAssign = (
+  merchantId: string,
+  outletId: string,
+  catalogId: string,
+): Promise<CatalogAssignPreview> =>
+  apiClient.get(
+    `${merchantPath(merchantId, 'outlets', outletId, 'catalog-preview')}?${new URLSearchParams({ catalog_id: catalogId })}`,
+  );
