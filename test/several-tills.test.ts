@@ -3,10 +3,14 @@ import { newId } from '@/lib/ids';
 import type { UndoCondition } from '@/lib/sales/undo/sale';
 import { undoStep1 } from '@/lib/sales/undo/steps';
 import { updateCustomer } from '@/services/customers/update';
+import { collectCodPayment } from '@/services/orders/payment';
+import { commitShortPick } from '@/services/orders/short-pick';
+import { markOrderDelivered } from '@/services/orders/stages';
 import { listCustomerDebtLines } from '@/services/receivables';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../server/testing';
@@ -121,5 +125,89 @@ describe('two tills that take a customer’s money offline while a third changes
         expect(await readSale(saleId)).toMatchObject({ amount_paid_cents: 5000 });
       });
     }
+  });
+});
+
+describe('two tills that decide about one order without hearing of each other', { timeout: 60_000 }, () => {
+  const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+  const book = async (method: string) => {
+    const saleId = await sell(cocoaFor(2000, method, 2000, LATER));
+    await sync();
+    return saleId;
+  };
+
+  /** Each till acts offline, then they sync in turn. All must show the server's balance, and the same stock. */
+  async function inTurn(...acts: (() => Promise<unknown>)[]) {
+    const tills: Till[] = [];
+    for (const [index, act] of acts.entries()) {
+      const at = await openTill(server(), `till${index}`);
+      await at(() => {
+        goOffline();
+        return act();
+      });
+      tills.push(at);
+    }
+    for (const at of [...tills, ...tills, ...tills]) await at(sync);
+    const read = async () => ({
+      balance: await readBalance(),
+      cocoa: await readCocoaStock(),
+      unsent: await readUnsent(),
+    });
+    const shown: Awaited<ReturnType<typeof read>>[] = [];
+    for (const at of tills) shown.push(await at(read));
+    expect(shown[1]).toEqual(shown[0]);
+    expect(shown[0]?.balance).toBe(server().store.get('customers', customerId)?.credit_balance_cents);
+    return shown[0];
+  }
+
+  const cancelFor = (refundMethod: string) => async (saleId: string) => {
+    const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: MANAGER });
+    if (!sale) throw new Error('no sale');
+    await postUndoSale(storeId, {
+      undoId: newId(),
+      sale: { ...sale, connectivity: 'online' },
+      answers: { option: 'cancel_whole_order', picks: [], refundMethod, reasonCode: 'wrong_item' },
+      approval: { userId: cashier.id, role: 'manager', label: 'Manager' },
+    });
+  };
+  const MANAGER = { role: 'manager', userId: cashier.id, name: 'Ama' };
+
+  it.each([
+    { first: 'cash', second: 'store_credit', balance: 0 },
+    { first: 'store_credit', second: 'cash', balance: -2000 },
+  ])('leave the customer what the first cancel gave: $first', async ({ first, second, balance }) => {
+    const id = await book('cash');
+    const shown = await inTurn(
+      () => cancelFor(first)(id),
+      () => cancelFor(second)(id),
+    );
+    expect(shown).toEqual({ balance, cocoa: 24, unsent: [] });
+  });
+
+  it('owe for all that was delivered, though a short pick arrives afterwards', async () => {
+    const id = await book('cod');
+    const actor = { storeId, actorId: cashier.id };
+    const shown = await inTurn(
+      async () => {
+        await collectCodPayment({ ...actor, saleId: id, isPos: true, tender: 'cash' });
+        await markOrderDelivered({ ...actor, saleId: id, isPos: true });
+      },
+      async () => {
+        const itemId = String((await readRow('sale_items', `sale_id = '${id}'`))?.id);
+        const lines = [{ itemId, fulfilledSelectedQuantity: 1 }];
+        await commitShortPick({ storeId, saleId: id, lines, marketplace: false, online: false });
+      },
+    );
+    expect(shown).toEqual({ balance: 0, cocoa: 22, unsent: [] });
+  });
+
+  it('have the goods back once when both void it', async () => {
+    const id = await sell(cocoaFor(2000, 'cash'));
+    await sync();
+    const shown = await inTurn(
+      () => voidTransaction(id),
+      () => voidTransaction(id),
+    );
+    expect(shown).toEqual({ balance: 0, cocoa: 24, unsent: [] });
   });
 });

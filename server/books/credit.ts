@@ -2,6 +2,9 @@ import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { asInput } from '../http/input';
 
+/** What each cancelled order leaves on its customer's account, under the id of that ledger row. */
+export const CANCEL_RESTS = 'cancel_rests';
+
 /** What a ledger row does to the customer's balance: a cheque counts once it is cleared. */
 export function balanceEffect(row: Row | undefined): number {
   if (!row || row.deleted_at) return 0;

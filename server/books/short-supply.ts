@@ -89,12 +89,19 @@ export function resendSupply(write: Writer, store: Store, sale: Row): void {
   write.put('sales', { id: sale.id });
 }
 
+/** More has left than the decision gives: a colleague packed the whole order before hearing of it. */
+export const wentOutInFull = (store: Store, sale: Row, quote: ShortPickQuote): boolean =>
+  unsuppliedGoods(store, sale, quote).length > 0;
+
 /** The marketplace takes an order's stock when it is placed. What doesn't go out has never left. */
-function putBackUnsupplied(write: Writer, store: Store, sale: Row, quote: ShortPickQuote): void {
+const putBackUnsupplied = (write: Writer, store: Store, sale: Row, quote: ShortPickQuote): void =>
+  moveSaleStock(write, store, sale, unsuppliedGoods(store, sale, quote), 'void');
+
+function unsuppliedGoods(store: Store, sale: Row, quote: ShortPickQuote): Input[] {
   const taken = store
     .ofOutlet('inventory_adjustments', String(sale.store_id))
     .filter((row) => row.reference_id === sale.id && row.reference_type === 'sale');
-  const movements = [...new Set(taken.map((row) => row.product_id))].flatMap((product_id) => {
+  return [...new Set(taken.map((row) => row.product_id))].flatMap((product_id) => {
     const ofProduct = taken.filter((row) => row.product_id === product_id);
     const left = ofProduct.reduce((sum, row) => sum - Number(row.quantity_change), 0);
     const supplied = quote.lines
@@ -104,7 +111,6 @@ function putBackUnsupplied(write: Writer, store: Store, sale: Row, quote: ShortP
     const movement = { adjustment_id: randomUUID(), product_id, location_id: ofProduct[0]?.location_id };
     return quantity_change > 0 ? [{ ...movement, quantity_change }] : [];
   });
-  moveSaleStock(write, store, sale, movements, 'void');
 }
 
 function callOff(write: Writer, store: Store, sale: Row): void {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { buildLocalBatchCode } from '../../src/lib/orders/batches';
 import { isAtOrPast } from '../../src/lib/orders/fulfillment-stages';
 import { type AtOutlet, atNamedOutlet, findOwnRow, ownRow, requireRight } from '../auth/access';
+import { may } from '../auth/roles';
 import {
   advanceBatch,
   BATCHES,
@@ -33,10 +34,11 @@ export function batchCalls(routes: Router, services: Services): void {
     const id = requiredText(call.body, 'assigned_to');
     if (id !== user.id && member.role === 'agent')
       throw new HttpError(403, { error: 'You can only assign orders to yourself.' });
-    const isHere = store
+    const assignee = store
       .ofOutlet('store_members', outlet.id)
-      .some((row) => row.user_id === id && row.status === 'active');
-    if (!isHere) throw badRequest('That person does not work at this outlet.');
+      .find((row) => row.user_id === id && row.status === 'active');
+    if (!assignee) throw badRequest('That person does not work at this outlet.');
+    if (!may(assignee, 'orders:read')) throw badRequest('That person cannot open orders.');
     return id;
   }
 

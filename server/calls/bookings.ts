@@ -1,4 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { spreadCents } from '../../src/lib/sales/undo/goods';
+import { readTaxComponents } from '../../src/lib/tax/components';
+import { readRecord } from '../../src/lib/values/server-row';
 import { atNamedOutlet, findOwnRow, ownRow } from '../auth/access';
 import { appliedTo, ORDER_EDITED_NOTE, owedAtCheckout, settleSale } from '../books/allocations';
 import { postCredit } from '../books/credit';
@@ -86,8 +89,9 @@ export function bookingCalls(routes: Router, services: Services): void {
         write.put('transaction_items', { ...line, store_id: outlet.id, transaction_id: sale.id });
       }
       const moved = moveAccount(write, store, sale, total, user.id);
-      write.put('transactions', { id: sale.id, ...totals, total_amount_cents: total, tax_breakdown: null });
-      write.put('sales', { id: sale.id, ...totals, tax_breakdown: null });
+      const tax_breakdown = breakdownOf(sale, tax);
+      write.put('transactions', { id: sale.id, ...totals, total_amount_cents: total, tax_breakdown });
+      write.put('sales', { id: sale.id, ...totals, tax_breakdown });
       settleSale(write, store, String(sale.id));
       return { ...moved, totals, items };
     });
@@ -95,6 +99,19 @@ export function bookingCalls(routes: Router, services: Services): void {
 }
 
 const totalsOf = ({ subtotal_cents, tax_cents, total_cents }: Row) => ({ subtotal_cents, tax_cents, total_cents });
+
+/** The taxes of the order, each grown or shrunk with their sum. */
+function breakdownOf(sale: Row, taxCents: number): Row['tax_breakdown'] {
+  const breakdown = readRecord(sale.tax_breakdown);
+  const components = readTaxComponents(breakdown?.components);
+  if (components.length === 0) return null;
+  const rates = components.map(({ rate_percent }) => rate_percent);
+  const shares = spreadCents(taxCents, rates);
+  return {
+    pricing_mode: 'inclusive_flat',
+    components: components.map((one, at) => ({ ...one, cents: shares[at] ?? 0 })),
+  };
+}
 
 /** Of a product as its outlet sells it. */
 function optionsOf(store: Store, outlet: StoreRow, product: Row): Row[] {

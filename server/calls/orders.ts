@@ -121,7 +121,7 @@ export function orderCalls(routes: Router, services: Services): void {
     const due_credit = store.change({}, (write) => {
       const credit = takeOffAccount(write, sale, cod_collected_tender, user.id);
       markPaid(write, store, id);
-      write.put('sales', { id, source: { ...asInput(sale.source), cod_collected_tender } });
+      write.put('sales', { id, source: { ...asInput(sale.source), cod_collected_tender, cod_collected_by: user.id } });
       if (store.get('orders', id))
         write.put('orders', { id, revenue_recognized: true, payment_confirmed_at: store.now().toISOString() });
       return credit;

@@ -94,6 +94,7 @@ const TABLES = {
   uploads: rule('server'),
   van_moves: rule('server'),
   refused_returns: rule('server'),
+  cancel_rests: rule('server'),
   reset_archives: rule('server'),
   served_outlets: rule('server'),
   sessions: rule('server'),

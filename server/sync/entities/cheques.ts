@@ -30,6 +30,7 @@ export function chequeChanges(before: Row, sent: Row, operation: Operation, book
     const audit = pickColumns(asInput(sent.cheque_details), ['delete_audit']);
     return { deleted_at: operation.queuedAt, cheque_details: { ...stored, ...audit } };
   }
+  refuseCancelOfRefusedReturn(before, sent, operation, books);
   const moves = checkStep(before, sent, operation);
   const isEdited = editsOf(sent) > editsOf(before);
   if (!moves && (!isEdited || ['cleared', 'bounced'].includes(chequeStatus(before)))) return {};
@@ -40,6 +41,13 @@ export function chequeChanges(before: Row, sent: Row, operation: Operation, book
   const changes = { cheque_details: details, amount_cents: requiredCents(sent, 'amount_cents', { max: -1 }) };
   refuseTakenNumber({ ...before, ...changes }, operation, books);
   return changes;
+}
+
+/** The goods stay sold, so the cheque stays theirs. */
+function refuseCancelOfRefusedReturn(before: Row, sent: Row, { outlet }: Operation, { store }: Books): void {
+  const { cancelled_with: undoId } = asInput(sent.cheque_details);
+  if (typeof undoId !== 'string' || !store.get('refused_returns', `${outlet.id}:undo:${undoId}`)) return;
+  throw new Refused('CHEQUE_CANCEL_REJECTED', 'The return of these goods was not accepted.', { row: before });
 }
 
 /** True when the cheque moves on. A step from a state that it has left meanwhile is answered with the state it has. */

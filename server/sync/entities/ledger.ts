@@ -1,7 +1,7 @@
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { may } from '../../auth/roles';
 import { setSharesAside, settleSale } from '../../books/allocations';
-import { balanceEffect, chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
+import { balanceEffect, CANCEL_RESTS, chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
 import { CLOSED } from '../../books/sales';
 import { isShortSupplyCredit, shortSupplyCreditCents } from '../../books/short-supply';
 import { checkColumns } from '../../data/row-checks';
@@ -67,6 +67,8 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
   checkColumns(row);
   if (UNDONE_SALE_NOTES.some((note) => String(row.notes).startsWith(note))) requireVoidedSale(row, operation, books);
   if (type === 'cheque') checkNewCheque(row, operation, books);
+  const rest = books.store.get(CANCEL_RESTS, operation.entityId);
+  if (rest) return { ...row, amount_cents: rest.amount_cents };
   if (isShortSupplyCredit(row)) return { ...row, amount_cents: settledShortSupply(row, operation, books) };
   if (amount >= 0) checkDebt(row, books);
   else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);
@@ -83,6 +85,7 @@ function requireVoidedSale(row: Row, operation: Operation, books: Books): void {
 
 function changesOf(before: Row, sent: Row, operation: Operation, books: Books): Row {
   if (before.type === 'cheque') return chequeChanges(before, sent, operation, books);
+  if (books.store.get(CANCEL_RESTS, operation.entityId)) return {};
   if (operation.kind === 'delete' || sent.deleted_at) throw denied();
   if (sent.amount_cents === undefined || sent.amount_cents === before.amount_cents) return {};
   if (!isShortSupplyCredit(before)) throw denied();

@@ -31,6 +31,11 @@ const transactions: Entity = {
     if (!before && CLOSED.includes(String(header.payment_status)) && operation.kind === 'update') {
       throw new Refused('VOID_ORIGINAL_NOT_READY', 'The sale to void has not arrived yet.', { retriable: true });
     }
+    if (before && [before, header].every((row) => CLOSED.includes(String(row.payment_status).toLowerCase()))) {
+      // The till that voids it a second time has put the goods back as well, and must load its stock anew.
+      changeSale(before, header, operation, books);
+      return { idempotent_hit: true };
+    }
     if (before) changeSale(before, header, operation, books);
     else rememberRefusedReturn(header, id, operation, () => addSale({ ...header, id }, operation, books));
     return undefined;
@@ -129,7 +134,8 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     markPaid(write, store, id, optionalTime(header, 'updated_at'));
     const { cod_collected_tender } = asInput(asInput(header.metadata).source);
     const source = asInput(store.get('sales', id)?.source);
-    if (cod_collected_tender) write.put('sales', { id, source: { ...source, cod_collected_tender } });
+    if (cod_collected_tender)
+      write.put('sales', { id, source: { ...source, cod_collected_tender, cod_collected_by: operation.author.id } });
   } else if (to.endsWith('refunded') && mayUndo(operation, before)) {
     write.put('transactions', { id, payment_status: to });
   }

@@ -6,6 +6,7 @@ import {
   recordSupply,
   resendSupply,
   supplyLinesIn,
+  wentOutInFull,
 } from '../../books/short-supply';
 import { optionalText } from '../../http/input';
 import type { Entity } from '../operation';
@@ -27,6 +28,10 @@ const fulfillmentAdjustments: Entity = {
       return { idempotent_hit: true };
     }
     const quote = quoteSupply(store, sale, supplyLinesIn(payload));
+    if (standingOfOrder(store, id) === 'delivered' && wentOutInFull(store, sale, quote)) {
+      resendSupply(write, store, sale);
+      return { idempotent_hit: true };
+    }
     recordSupply(write, store, sale, quote, optionalText(payload, 'idempotency_key') ?? operation.id);
     return undefined;
   },

@@ -1,3 +1,7 @@
+import { cancelRestIdForSale } from '../../../src/lib/ids/stable-ids';
+import { cancelledAccount } from '../../../src/lib/sales/undo/cancelled-account';
+import { readUndoLegs } from '../../../src/lib/sales/undo/legs';
+import { CANCEL_RESTS } from '../../books/credit';
 import { CLOSED, returnedSaleOf } from '../../books/sales';
 import { cancelSale, returnedCentsOf, standingReturnsOf, unpackingOf } from '../../books/undo';
 import type { Row } from '../../data/rows';
@@ -79,6 +83,7 @@ const orderCancellations: Entity = {
       .filter((row) => row.reference_id === sale.id && row.reference_type === 'sale')
       .map((row) => ({ product_id: row.product_id, quantity: row.quantity_change }));
     checkRestock(movements, taken);
+    noteRest(sale, undo, operation, books);
     cancelSale(books.write, books.store, sale, {
       at: optionalTime(payload, 'cancelled_at') ?? operation.queuedAt,
       reason: optionalText(payload, 'cancel_reason') ?? null,
@@ -88,6 +93,20 @@ const orderCancellations: Entity = {
     return undefined;
   },
 };
+
+/** Two tills may call one order off and settle its money differently. The first one's holds on the customer's account. */
+function noteRest(sale: Row, undo: Input, { outlet }: Operation, { store, write }: Books): void {
+  const ledger = store
+    .ofOutlet('credit_transactions', outlet.id)
+    .filter((row) => row.transaction_id === sale.id && !row.deleted_at)
+    .map(({ type, amount_cents, notes }) => ({
+      type: String(type),
+      amount_cents: Number(amount_cents),
+      notes: String(notes),
+    }));
+  const { restCents } = cancelledAccount(ledger, readUndoLegs(undo) ?? []);
+  write.put(CANCEL_RESTS, { id: cancelRestIdForSale(String(sale.id)), store_id: outlet.id, amount_cents: restCents });
+}
 
 const isHandedOverAndPaid = (sale: Row): boolean =>
   ['not_required', 'delivered', 'fulfilled'].includes(String(sale.fulfillment_status)) &&

@@ -11,13 +11,19 @@ export interface Assignee {
   name: string;
 }
 
+/** Whoever holds one of these can't open an order. */
+const JOBS_WITHOUT_ORDERS = ['storekeeper', 'team_member'];
+
 async function loadAssignees(storeId: string): Promise<Assignee[]> {
   try {
     const members = await staffService
       .fetchMembersFromServer(storeId, { refreshLocal: true })
       .catch(() => staffService.listMembers(storeId));
     return members
-      .filter(({ status }) => status === 'active')
+      .filter(
+        ({ status, role, orgRole }) =>
+          status === 'active' && (orgRole === 'admin' || !JOBS_WITHOUT_ORDERS.includes(role)),
+      )
       .map(({ userId, displayName, username }) => ({ userId, name: displayName || username || 'staff member' }));
   } catch (error) {
     console.error('[OrdersScreen] Failed to load staff for assign', error);

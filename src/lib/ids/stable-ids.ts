@@ -22,6 +22,9 @@ export const codBookingDebitIdForSale = (saleId: string): string =>
 export const codCollectCreditIdForSale = (saleId: string, attempt = 0): string =>
   stableUuidFromSeed(`vesk:cod-collect-credit:${saleId}:${attempt}`);
 
+/** The ledger row that brings the account to where a cancelled order leaves it. */
+export const cancelRestIdForSale = (saleId: string): string => stableUuidFromSeed(`vesk:order-cancel:rest:${saleId}`);
+
 /** The ledger row that takes back what a cancelled order had charged. */
 export const creditReversalIdForSale = (saleId: string): string =>
   uuidFromDigest(sha1Hex(`vesk:order-cancel:credit-reversal:${saleId}`), 5);

@@ -144,6 +144,7 @@ export function applyChequeCancel(
   at: string,
   actor: ChequeActor | null | undefined,
   reason: string,
+  undoId?: string,
 ): ChequeDetails {
   if (!reason.trim()) throw new Error(CHEQUE_REASON_REQUIRED_MESSAGE);
   return {
@@ -151,6 +152,8 @@ export function applyChequeCancel(
     cancel_reason: reason.trim(),
     cancelled_by_user_id: actor?.userId ?? null,
     cancelled_by_name: actor?.displayName ?? null,
+    // Falls with the return that it belongs to.
+    ...(undoId && { cancelled_with: undoId }),
   };
 }
 

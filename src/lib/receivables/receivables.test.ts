@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { banksForStoreCountry } from './cheque-banks';
-import { applyChequeStatus, type ChequeStatus } from './cheque-details';
+import { applyChequeStatus, CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE, type ChequeStatus } from './cheque-details';
 import { canCancelReceivedCheque } from './cheque-rights';
 import { applyCustomerDueCover, earlierBalanceLines } from './debt-lines';
 import { recordPaymentConfirmSentence } from './payment-wording';
@@ -35,6 +35,7 @@ it('offers the banks of Ghana when none are listed, and none elsewhere', () => {
 
 it.each([
   ['reversed', CHEQUE_RESPLIT_NOTE, false, true],
+  ['reversed', CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE, false, true],
   ['reversed', null, false, false],
   ['reversed', null, true, true],
   ['reversed', 'Sale voided', true, false],

@@ -29,8 +29,8 @@ export function canReopenShare(
   reuseBouncedHolds: boolean,
 ): boolean {
   const note = share.server_note?.trim() ?? '';
-  const isLeftByBounce = note === '' || note === CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE;
-  return (
-    share.status?.toLowerCase() === 'reversed' && (HOLD_PHRASES.test(note) || (reuseBouncedHolds && isLeftByBounce))
-  );
+  if (share.status?.toLowerCase() !== 'reversed') return false;
+  // The server never took what a refused clearance had paid, so that is no history.
+  const isOnlySetAside = HOLD_PHRASES.test(note) || note === CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE;
+  return isOnlySetAside || (reuseBouncedHolds && note === '');
 }

@@ -51,3 +51,11 @@ export function businessDatesForPreset(period: Period & { timezone?: string | nu
   const [start = '', end = ''] = [period.customStart ?? '', period.customEnd ?? ''].sort();
   return YMD.test(start) && YMD.test(end) ? listBusinessDates(start, end) : [];
 }
+
+const DAYS_A_SLICE = 3;
+
+/** All tabs and the till share one connection, so a long period is read a few days at a time. */
+export const slicesOf = <Day>(days: readonly Day[]): Day[][] =>
+  Array.from({ length: Math.ceil(days.length / DAYS_A_SLICE) }, (_, slice) =>
+    days.slice(slice * DAYS_A_SLICE, (slice + 1) * DAYS_A_SLICE),
+  );

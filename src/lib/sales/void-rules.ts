@@ -61,6 +61,8 @@ export const voidReversalNote = (ledgerRowId: string): string => `${REVERSAL_NOT
 export const isVoidReversalNote = (note: unknown): boolean =>
   typeof note === 'string' && note.startsWith(REVERSAL_NOTE_PREFIX);
 
+export const voidStockIdSeed = (saleId: string, productId: string): string => `vesk:void-stock:${saleId}:${productId}`;
+
 export const voidLedgerIdSeed = (id: string): string => `vesk:void-ledger:${id}`;
 
 export interface VoidLedgerReversal {

@@ -10,9 +10,9 @@ import { loadRepBookingEditContext, saveRepBookingEdit } from './booking-edit';
 const { storeId, customerId, products } = TINY;
 withOpenTill();
 
-async function book(method: string) {
+async function book(method: string, more = {}) {
   const orderId = await sell(
-    cocoaFor(2000, method, 2000, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' }),
+    cocoaFor(2000, method, 2000, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later', ...more }),
   );
   await runSyncCycle('manual');
   return { orderId, context: await loadRepBookingEditContext(storeId, orderId) };
@@ -41,4 +41,31 @@ it('swaps a line for another product, and a pull brings the old one not back', a
   await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
   await runSyncCycle('manual');
   expect((await getSaleDetail(storeId, orderId))?.items).toMatchObject([{ productId: products[1].id }]);
+});
+
+it('keeps the taxes of the order, in what they are worth after the edit', async () => {
+  const taxes = (...cents: number[]) => ({
+    components: [15, 2.5, 2.5].map((rate_percent, at) => ({
+      code: `T${at}`,
+      name: 'T',
+      rate_percent,
+      cents: cents[at],
+    })),
+  });
+  const line = {
+    product_id: products[0].id,
+    product_name: 'Cocoa',
+    quantity: 2,
+    unit_price_cents: 1000,
+    tax_cents: 320,
+  };
+  const { orderId, context } = await book('cash', {
+    cartItems: [line],
+    tax_cents: 320,
+    tax_breakdown: taxes(240, 40, 40),
+  });
+  const items = context.items.map(({ id }) => ({ id, quantity: 1 }));
+  await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
+  await runSyncCycle('manual');
+  expect(await getSaleDetail(storeId, orderId)).toMatchObject({ taxCents: 160, taxBreakdown: taxes(120, 20, 20) });
 });

@@ -1,11 +1,11 @@
-import { businessDatesForPreset, type Period } from '@/lib/reports/business-range';
+import { businessDatesForPreset, type Period, slicesOf } from '@/lib/reports/business-range';
 import { computeDayClose, salesOfBusinessDates } from '@/lib/reports/day-close/totals';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import type { CommercialSaleRow } from './commercial-row';
 import { listCommercialSales } from './commercial-sales';
 import { loadMoneyIn } from './money-in';
-import { type Pace, slicesOf } from './pace';
+import type { Pace } from './pace';
 
 export type DayClose = Awaited<ReturnType<typeof loadDayClose>>;
 

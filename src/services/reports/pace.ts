@@ -6,14 +6,6 @@ import { listBusinessDates } from '@/lib/reports/business-range';
 /** Awaited between the slices of a long read. It may hold the read back, or end it by throwing. */
 export type Pace = () => Promise<void>;
 
-const DAYS_A_SLICE = 3;
-
-/** All tabs and the till share one connection, so a long period is read a few days at a time. */
-export const slicesOf = <Day>(days: readonly Day[]): Day[][] =>
-  Array.from({ length: Math.ceil(days.length / DAYS_A_SLICE) }, (_, slice) =>
-    days.slice(slice * DAYS_A_SLICE, (slice + 1) * DAYS_A_SLICE),
-  );
-
 /** From the first sale or ledger row of the outlet until today. */
 export async function listAllBusinessDates(storeId: string, timezone: string): Promise<string[]> {
   const firsts = await withLocalDb((db) =>

@@ -112,14 +112,17 @@ it('sends lost sales again with their own stock movements, and with what became 
   await expectServerToAgree(server());
 });
 
-it.each([true, false])('gives an order to somebody, which takes it up (sent before: %s)', async (wasSent) => {
-  const id = await sell(cocoaFor(9000, 'cod'));
-  if (wasSent) await expectServerToAgree(server());
-  await assignTransaction(id, rep.id);
-  await expectServerToAgree(server());
-  expect(await readSale(id)).toMatchObject({
-    cashier_id: rep.id,
-    fulfillment_status: 'processing',
-    buyer_payment_status: 'unpaid',
-  });
-});
+it.each([true, false])(
+  'gives an order to somebody, and leaves its money with its seller (sent before: %s)',
+  async (wasSent) => {
+    const id = await sell(cocoaFor(9000, 'cod'));
+    if (wasSent) await expectServerToAgree(server());
+    await assignTransaction(id, rep.id);
+    await expectServerToAgree(server());
+    expect(await readSale(id)).toMatchObject({
+      cashier_id: TINY.cashier.id,
+      fulfillment_status: 'processing',
+      buyer_payment_status: 'unpaid',
+    });
+  },
+);

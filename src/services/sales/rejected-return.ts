@@ -2,8 +2,7 @@ import type { LocalDb } from '@/db';
 import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import { REJECTED_RETURN_MARKER } from '@/db/sale-sql';
-import type { CreditTransactionRow, InventoryAdjustmentRow, TransactionRow } from '@/db/schema/rows';
-import { findFloorLocationId, markStockReloadOwed } from '@/db/stock';
+import type { CreditTransactionRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { returnDebtReductionIdForReturn, stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
@@ -13,6 +12,7 @@ import { recordCreditTransaction } from '@/services/receivables/ledger';
 import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-paid-state';
 import { localDataEvents } from '@/stores/local-data-events';
 import { updateLocalOriginalRefundStatus } from './refund-status';
+import { dropMovements } from './refused-stock';
 
 const COMPENSATION_NOTE_PREFIX = 'Compensate rejected return';
 
@@ -76,31 +76,15 @@ async function cancelReturn(db: LocalDb, { id, notes }: TransactionRow, reason: 
   await db.runAsync("UPDATE payments SET status = 'cancelled', updated_at = ? WHERE transaction_id = ?", [now, id]);
 }
 
-/** The movements travelled inside the return, so the server has none of them: they go, and nothing is sent. */
 async function takeBackStock(db: LocalDb, { id, store_id: storeId }: TransactionRow): Promise<void> {
   if (!storeId) return;
-  const ofReturn = 'FROM inventory_adjustments WHERE store_id = ? AND reference_id = ?';
-  const movements = await db.getAllAsync<InventoryAdjustmentRow>(`SELECT * ${ofReturn}`, [storeId, id]);
-  const floorId = await findFloorLocationId(db, storeId);
-  const now = nowIso();
-  for (const { product_id: productId, location_id, quantity_change: change } of movements) {
-    const placeId = location_id ?? floorId;
-    const values = [change ?? 0, now, productId];
-    await db.runAsync(
-      `UPDATE inventory_balances SET quantity_base = quantity_base - ?, updated_at = ?
-       WHERE product_id = ? AND store_id = ? AND location_id = ?`,
-      [...values, storeId, placeId],
-    );
-    if (placeId !== floorId) continue;
-    await db.runAsync(
-      'UPDATE inventory SET quantity = quantity - ?, updated_at = ? WHERE product_id = ? AND store_id = ?',
-      [...values, storeId],
-    );
-    await db.runAsync('UPDATE products SET stock_quantity = stock_quantity - ?, updated_at = ? WHERE id = ?', values);
-  }
-  await db.runAsync(`DELETE ${ofReturn}`, [storeId, id]);
-  // A figure that was pulled while the return stood still in the outbox lacks its goods already.
-  await markStockReloadOwed(db, storeId);
+  const sql = 'SELECT id FROM inventory_adjustments WHERE store_id = ? AND reference_id = ?';
+  const movements = await db.getAllAsync<{ id: string }>(sql, [storeId, id]);
+  await dropMovements(
+    db,
+    storeId,
+    movements.map((movement) => movement.id),
+  );
 }
 
 /** Ledger rows travel by themselves, and the server may have taken them: each is answered by its opposite. */

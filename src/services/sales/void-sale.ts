@@ -15,6 +15,7 @@ import {
   voidLedgerIdSeed,
   voidLedgerReversals,
   voidRestockBase,
+  voidStockIdSeed,
 } from '@/lib/sales/void-rules';
 import { groupBy } from '@/lib/values/group-by';
 import { readRecord } from '@/lib/values/server-row';
@@ -29,6 +30,7 @@ import { type InventoryAdjustment, writeStockMovements } from '@/services/stock/
 import { useAuthStore } from '@/stores/auth-store';
 import { readCaptureLines, readTakenStock } from './delivery-stock';
 import { queueSaleUpdate, readTillSale } from './recording/push-payload';
+import { readStatesBeforeVoid } from './rejected-void';
 import { readLedgerRowsOfSale, readReturnedLines } from './returns-history';
 
 type TillSale = TransactionRow & { store_id: string };
@@ -87,7 +89,7 @@ async function planRestock(db: ReadDb, sale: TillSale, voidedBy: string | null):
       const soldBase = addBaseQuantities(lines.map((line) => captureBaseQuantity(line)));
       const returnedBase = addBaseQuantities((returned.get(productId) ?? []).map(returnedBaseFromLine));
       return {
-        id: stableUuidFromSeed(`vesk:void-stock:${sale.id}:${productId}`),
+        id: stableUuidFromSeed(voidStockIdSeed(sale.id, productId)),
         storeId: sale.store_id,
         productId,
         locationId: taken.locationId,
@@ -104,6 +106,7 @@ async function planRestock(db: ReadDb, sale: TillSale, voidedBy: string | null):
 
 async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string | null): Promise<void> {
   const now = nowIso();
+  const before = await readStatesBeforeVoid(db, saleId);
   // An open order leaves the queue. A sale that was handed over never was in it, and "cancelled" would put it there.
   const order = await db.runAsync(
     `UPDATE sales SET fulfillment_status = 'cancelled' WHERE id = ? AND ${isInPipelineSql()}`,
@@ -112,6 +115,7 @@ async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string |
   const patch = {
     voided_at: now,
     voided_by: voidedBy,
+    before_void: before,
     ...(order.changes > 0 && { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' }),
   };
   await db.runManyAsync([

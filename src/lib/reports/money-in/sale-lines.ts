@@ -43,6 +43,7 @@ export function tenderEvent(sale: MoneyInSale, amountCents: number, calendar: Mo
     at: (fundedOn && sale.storeFundsReceivedAt) || sale.placedAt,
     businessDate,
     ...partiesOf(sale),
+    actorId: sale.collectedById ?? sale.cashierId,
   };
 }
 

@@ -47,6 +47,7 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     storeFundsReceivedAt: filledText(row.store_funds_received_at),
     cancellation: isReturn ? undefined : cancellationOf(row, source),
     cashierId: filledText(row.cashier_id),
+    collectedById: filledText(source.cod_collected_by),
     customerId: filledText(row.customer_id),
     customerName: filledText(row.customer_name),
     paymentMethod,

@@ -18,6 +18,8 @@ export interface MoneyInSale extends TenderedSale {
   /** Of an order that was called off at a till, which notes what became of its money. */
   cancellation?: { at: string; byUserId: string | null; cashBackCents: number };
   cashierId: string | null;
+  /** Who took the money at the door, where that was noted. */
+  collectedById: string | null;
   customerId: string | null;
   customerName: string | null;
   lifecycleStatus: string;

@@ -1,5 +1,4 @@
 import { chequeStatus } from '@/lib/receivables/credit-balance';
-import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { signedCents, wholeCents } from '../cents';
 import { isWalkInUndo, type UndoRefundMethod, type UndoSaleInput, type UndoTender } from './sale';
@@ -84,20 +83,4 @@ export function refundMethodChoice(sale: UndoSaleInput): RefundMethodChoice | nu
 export function chosenRefundMethod(sale: UndoSaleInput, asked?: string | null): UndoRefundMethod | null {
   if (asked === 'store_credit') return isWalkInUndo(sale) ? null : asked;
   return asked === 'cash' ? asked : (refundMethodChoice(sale)?.defaultMethod ?? null);
-}
-
-/** What one sale put into the drawer. */
-export function cashCountedInDrawer(sale: {
-  paymentMethod: unknown;
-  amountPaidCents: unknown;
-  source: unknown;
-}): number {
-  const source = readRecord(sale.source) ?? {};
-  const method = canonicalMethod(sale.paymentMethod);
-  if (method === 'cash') {
-    const tendered = wholeCents(source.cashTenderCents ?? readRecord(source.source)?.cashTenderCents);
-    return tendered || wholeCents(sale.amountPaidCents);
-  }
-  const split = wholeCents(source.splitCashReceivedCents ?? source.split_cash_received_cents);
-  return split || (method === 'cheque' ? wholeCents(source.amountReceived ?? source.amount_received) : 0);
 }

@@ -72,7 +72,7 @@ export function cancelReceivedCheque(
 export async function cancelCheque(
   write: LocalWrite,
   id: string,
-  input: ChequeActor & { reason: string },
+  input: ChequeActor & { reason: string; undoId?: string },
 ): Promise<CreditTransactionRow> {
   const reason = normalizeChequeCancelReason(input.reason);
   if (!reason) throw new Error(CHEQUE_REASON_REQUIRED_MESSAGE);
@@ -83,7 +83,10 @@ export async function cancelCheque(
     throw new Error('A deposited cheque cannot be cancelled. If the bank returns it, mark it bounced.');
   }
   const at = nowIso();
-  const saved = await saveCheque(write, row, { details: applyChequeCancel(details, at, input, reason), at });
+  const saved = await saveCheque(write, row, {
+    details: applyChequeCancel(details, at, input, reason, input.undoId),
+    at,
+  });
   await applyChequeAllocationStatus(write, row, 'cancelled');
   return saved;
 }

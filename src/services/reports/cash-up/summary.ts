@@ -12,9 +12,9 @@ import {
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { getCachedNetworkStatus } from '@/lib/network';
 import { apiClient } from '@/services/api';
+import { loadPendingKeys } from '@/services/sales/money-books';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { loadMoneyIn, MONEY_IN_TABLES } from '../money-in';
-import { loadPendingKeys } from '../money-in/books';
 
 export const CASH_UP_TABLES = ['cash_ups', ...MONEY_IN_TABLES];
 

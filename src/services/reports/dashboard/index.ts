@@ -3,13 +3,13 @@ import { customerDueViewerBookSql } from '@/db/owner-book-sql';
 import { customerDueListScopeForMembership } from '@/lib/customers/owner-book';
 import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
 import { CUSTOMER_HAS_DUE_PREDICATE } from '@/lib/receivables/customer-due';
-import { businessDatesForPreset } from '@/lib/reports/business-range';
+import { businessDatesForPreset, slicesOf } from '@/lib/reports/business-range';
 import { changeAgainst, dayBuckets, hourBuckets, previousDates, type TrendBucket } from '@/lib/reports/dashboard';
 import { sumCents } from '@/lib/sales/cents';
 import { getStoreMembershipRole } from '@/services/access/permissions/membership-role';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import type { MoneyInQuery } from '../money-in';
-import { listAllBusinessDates, type Pace, slicesOf } from '../pace';
+import { listAllBusinessDates, type Pace } from '../pace';
 import { type BookScope, readBucketTotals, readSoldProducts, type SoldProduct } from './commercial-book';
 
 export const DASHBOARD_TABLES = [

@@ -1,9 +1,9 @@
 import { businessDatesForPreset, type Period } from '@/lib/reports/business-range';
 import { moneyInSteps } from '@/lib/reports/money-in/build';
 import type { MoneyInResult, MoneyInScope } from '@/lib/reports/money-in/types';
+import { readMoneyBooks } from '@/services/sales/money-books';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { listAllBusinessDates, type Pace } from '../pace';
-import { readMoneyBooks } from './books';
 
 export const MONEY_IN_TABLES = [
   'sales',
@@ -25,7 +25,7 @@ export async function loadMoneyIn(query: MoneyInQuery, pace?: Pace): Promise<Mon
   const books = await readMoneyBooks(
     storeId,
     allDates ? await listAllBusinessDates(storeId, timezone) : businessDates,
-    pace,
+    { pace },
   );
   const steps = moneyInSteps({ ...books, timezone, businessDates, allDates, scope, actorId });
   for (;;) {

@@ -59,7 +59,11 @@ export async function collectCodAndMarkPaidLocally(write: LocalWrite, saleId: st
     : null;
   if (!isSaleMarkedPaid(row)) {
     const codTender = isCodPaymentMethodName(row.payment_method) ? tender : undefined;
-    await markSalePaymentReceivedLocally(write, saleId, { notes: collection.markNotes, codTender });
+    await markSalePaymentReceivedLocally(write, saleId, {
+      notes: collection.markNotes,
+      codTender,
+      collectedBy: recordedBy,
+    });
   }
   return { credit, outstandingCents: owedCents };
 }

@@ -12,20 +12,22 @@ interface PaidMark {
   notes?: string | null;
   /** With what a cash-on-delivery order was paid: cash-up counts its money there. */
   codTender?: CodCollectedTender;
+  /** Who has that money now. */
+  collectedBy?: string | null;
   paymentMethod?: string;
 }
 
 const withTender = (column: string, path: string) =>
   `CASE WHEN ?3 IS NULL THEN ${column}
-    ELSE json_set(CASE WHEN json_valid(${column}) THEN ${column} ELSE '{}' END, '${path}.cod_collected_tender', ?3) END`;
+    ELSE json_set(CASE WHEN json_valid(${column}) THEN ${column} ELSE '{}' END, '${path}.cod_collected_tender', ?3, '${path}.cod_collected_by', ?5) END`;
 
 /** Both records of the sale, on this device only. */
 export async function writePaidMark(db: LocalDb, saleId: string, mark: PaidMark): Promise<void> {
-  const params = [saleId, nowIso(), mark.codTender ?? null, mark.paymentMethod ?? null];
+  const params = [saleId, nowIso(), mark.codTender ?? null, mark.paymentMethod ?? null, mark.collectedBy ?? null];
   await db.runManyAsync([
     {
       sql: `UPDATE transactions SET payment_status = 'completed', updated_at = ?2, metadata = ${withTender('metadata', '$.source')},
-              payment_method = COALESCE(?4, payment_method), notes = COALESCE(?5, notes) WHERE id = ?1`,
+              payment_method = COALESCE(?4, payment_method), notes = COALESCE(?6, notes) WHERE id = ?1`,
       params: [...params, trimmedText(mark.notes)],
     },
     {

@@ -1,11 +1,8 @@
-import { creditReversalIdForSale, stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { cancelRestIdForSale, creditReversalIdForSale, stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
-import { isDebitRow } from '@/lib/receivables/sale-debt';
-import { sumCents, wholeCents } from '@/lib/sales/cents';
-import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
-import { legCents, OWN_DEBT_KINDS } from '@/lib/sales/undo/legs';
+import { cancelledAccount, cancelRestNote } from '@/lib/sales/undo/cancelled-account';
+import { legCents } from '@/lib/sales/undo/legs';
 import { undoReasonOf } from '@/lib/sales/undo/preview';
-import { CANCEL_REFUND_NOTE_PREFIX } from '@/lib/sales/void-rules';
 import type { LocalWrite } from '@/services/local-write';
 import { recordCreditTransaction, voidCustomerTransaction } from '@/services/receivables';
 import { readLedgerRowsOfSale } from '../returns-history';
@@ -76,24 +73,10 @@ export async function markCancelled(
   ]);
 }
 
-/**
- * All that the order charged is taken back in one row. A second brings the account to where the choice leaves it: money
- * that is handed out comes off it again, and money that the ledger never saw and the customer leaves goes onto it.
- */
+/** In two rows, of which the second has the amount of the cancel that reached the server first. */
 async function reverseCharge(write: LocalWrite, { sale, detail, choice }: Undoing, customerId: string, reason: string) {
-  const rows = await readLedgerRowsOfSale(write.db, sale.saleId);
-  const chargedCents = wholeCents(
-    sumCents(rows, ({ type, amount_cents }) => (type === 'debit' || type === 'adjustment' ? (amount_cents ?? 0) : 0)),
-  );
-  const isOnAccount = rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row));
-  const reliefCents = legCents(
-    choice.money.lines,
-    'older_debt',
-    'store_credit',
-    ...(isOnAccount ? OWN_DEBT_KINDS : []),
-  );
-  const restCents = chargedCents - reliefCents;
-  const order = `cancelled order #${formatShortOrderReference(sale.saleId)}`;
+  const ledger = await readLedgerRowsOfSale(write.db, sale.saleId);
+  const { chargedCents, restCents } = cancelledAccount(ledger, choice.money.lines);
   const entries = [
     {
       cents: -chargedCents,
@@ -103,10 +86,10 @@ async function reverseCharge(write: LocalWrite, { sale, detail, choice }: Undoin
     },
     {
       cents: restCents,
-      id: stableUuidFromSeed(`vesk:order-cancel:rest:${sale.saleId}`),
+      id: cancelRestIdForSale(sale.saleId),
       // A refund is no charge of the order.
       transactionId: restCents > 0 ? null : sale.saleId,
-      notes: restCents > 0 ? `${CANCEL_REFUND_NOTE_PREFIX} ${order}` : `Store credit from ${order}`,
+      notes: cancelRestNote(restCents, formatShortOrderReference(sale.saleId)),
     },
   ];
   for (const { cents, ...row } of entries) {

@@ -1,49 +1,41 @@
 import type { ReadDb } from '@/db';
-import { returnsTableSql, standingReturnSql } from '@/db/sale-sql';
-import type { SaleRow, TransactionRow } from '@/db/schema/rows';
-import { sumCents, wholeCents } from '@/lib/sales/cents';
-import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
-import { canonicalMethod, cashCountedInDrawer } from '@/lib/sales/undo/tenders';
+import { rowMillis } from '@/lib/dates/business-hour';
+import { addCalendarDay } from '@/lib/dates/calendar-date';
+import { businessDateInTimezone, resolveStoreTimezone } from '@/lib/dates/store-timezone';
+import { listBusinessDates } from '@/lib/reports/business-range';
+import { buildMoneyIn } from '@/lib/reports/money-in/build';
+import { drawerCashOf } from '@/lib/reports/money-in/lines';
+import type { MoneyInEvent } from '@/lib/reports/money-in/types';
+import { wholeCents } from '@/lib/sales/cents';
+import { readMoneyBooks } from '../money-books';
 
-const PAGE = 200;
+/** Most refunds are covered by the last days. What nobody has counted for three months isn't in a drawer any more. */
+const DAYS_BACK = [2, 14, 92];
 
-/**
- * The cash in the drawer since the last cash-up, counted only up to `enoughCents`: an outlet that never cashes up would
- * otherwise have every sale it ever made read for one refund.
- */
+/** The cash in the drawer, as the day close and the cash-up expect it, since each seller's last count; up to `enoughCents`. */
 export async function readDrawerCashCents(db: ReadDb, storeId: string, enoughCents: number): Promise<number> {
-  const cashUp = await db.getFirstAsync<{ at: string | null }>(
-    'SELECT MAX(period_end) AS at FROM cash_ups WHERE store_id = ? AND confirmed_at IS NOT NULL',
+  const counts = await db.getAllAsync<{ seller: string; ended: string }>(
+    'SELECT seller_user_id AS seller, MAX(period_end) AS ended FROM cash_ups WHERE store_id = ? AND deleted_at IS NULL GROUP BY 1',
     [storeId],
   );
-  const period = [storeId, cashUp?.at ?? '1970-01-01'];
-  const returns = await db.getAllAsync<TransactionRow>(
-    `SELECT total_cents, payment_method, metadata FROM ${returnsTableSql('back')}
-     WHERE ${standingReturnSql('back')} AND store_id = ? AND created_at > ?`,
-    period,
+  const countedUntil = new Map(counts.map(({ seller, ended }) => [seller, rowMillis(ended)]));
+  const uncounted = (lines: readonly MoneyInEvent[]) =>
+    lines.filter(({ actorId, at }) => !(rowMillis(at) <= (countedUntil.get(actorId ?? '') ?? Number.NaN)));
+
+  const settings = await db.getFirstAsync<{ timezone: string | null }>(
+    'SELECT timezone FROM store_settings WHERE store_id = ?',
+    [storeId],
   );
-  let cents = -sumCents(returns, cashOfReturn);
-  for (let offset = 0, page = PAGE; cents < enoughCents; offset += page, page *= 2) {
-    const sales = await db.getAllAsync<SaleRow>(
-      `SELECT payment_method, amount_paid_cents, source FROM sales
-       WHERE store_id = ? AND created_at > ? AND deleted_at IS NULL AND total_cents > 0
-         AND LOWER(store_funds_status) = 'received' AND lifecycle_status IS NOT 'voided'
-       ORDER BY created_at DESC LIMIT ? OFFSET ?`,
-      [...period, page, offset],
-    );
-    cents += sumCents(sales, cashOfSale);
-    if (sales.length < page) break;
+  const timezone = resolveStoreTimezone(settings?.timezone);
+  const today = businessDateInTimezone(new Date(), timezone);
+  let cents = 0;
+  for (const days of DAYS_BACK) {
+    const businessDates = listBusinessDates(addCalendarDay(today, 1 - days), today);
+    const books = await readMoneyBooks(storeId, businessDates, { db });
+    const money = buildMoneyIn({ ...books, timezone, businessDates, allDates: false, scope: 'shop' });
+    const lines = { events: uncounted(money.events), refunds: uncounted(money.refunds) };
+    cents = drawerCashOf(lines).expectedCents;
+    if (cents >= enoughCents) break;
   }
   return wholeCents(Math.min(cents, enoughCents));
 }
-
-function cashOfReturn({ metadata, payment_method, total_cents }: TransactionRow): number {
-  const legs = readUndoLegs(metadata);
-  if (legs) return cashPaidOutCents(legs);
-  return canonicalMethod(payment_method) === 'cash' ? Math.abs(total_cents ?? 0) : 0;
-}
-
-/** A cancelled order says itself what was handed back. */
-const cashOfSale = ({ payment_method, amount_paid_cents, source }: SaleRow): number =>
-  cashCountedInDrawer({ paymentMethod: payment_method, amountPaidCents: amount_paid_cents, source }) -
-  cashPaidOutCents(readUndoLegs(source) ?? []);

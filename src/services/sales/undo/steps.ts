@@ -70,11 +70,11 @@ export function restock(
   return writeStockMovements(write, movements);
 }
 
-export async function cancelHeldCheques(write: LocalWrite, { sale, choice }: Undoing): Promise<void> {
+export async function cancelHeldCheques(write: LocalWrite, { undoId, sale, choice }: Undoing): Promise<void> {
   for (const { chequeId } of choice.money.lines) {
     const reason = `Sale #${formatShortOrderReference(sale.saleId)} undone`;
-    if (chequeId)
-      await cancelCheque(write, chequeId, { userId: sale.actor.userId, displayName: sale.actor.name, reason });
+    const by = { userId: sale.actor.userId, displayName: sale.actor.name };
+    if (chequeId) await cancelCheque(write, chequeId, { ...by, reason, undoId });
   }
 }
 

@@ -110,6 +110,25 @@ describe('a return', () => {
     await expectServerToAgree(server());
   });
 
+  it('that the server refuses gives the cheque of its sale back', async () => {
+    const saleId = await sell(cocoaFor(3000, 'cheque', 3000, { chequeDetails: CHEQUE }));
+    await runSyncCycle('manual');
+    const sale = await open(saleId);
+    await postUndoSale(storeId, {
+      undoId: newId(),
+      sale,
+      answers: { ...tins(sale, 0), option: 'return_everything' },
+      approval: { ...MANAGER, role: 'owner' },
+    });
+    for (let cycle = 0; cycle < 3; cycle++) await runSyncCycle('manual');
+    expect((await open(saleId)).chequeStatus).toBe('pending');
+    expect(await readBalance()).toBe(3000);
+    const cheques = server()
+      .store.ofOutlet('credit_transactions', storeId)
+      .filter(({ type }) => type === 'cheque');
+    expect(cheques).toMatchObject([{ cheque_details: { status: 'pending' } }]);
+  });
+
   it('that the server refuses is taken back, with what it paid of an older sale', async () => {
     await sell(cocoaFor(600, 'on_account'));
     const saleId = await sell(cocoaFor(2000, 'cash'));

@@ -3,6 +3,7 @@ import { nowIso } from '@/lib/dates/time';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { codShortSupplyCreditIdForSale } from '@/lib/ids/stable-ids';
 import { chequeBalanceDelta, type LedgerAmount } from '@/lib/receivables/credit-balance';
+import { isCancelRestNote } from '@/lib/sales/undo/cancelled-account';
 import { COD_SHORT_SUPPLY_SALE_MISSING_REVIEW_MESSAGE } from '@/lib/sync/push-rejection';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
@@ -29,12 +30,13 @@ interface LocalCredit extends LedgerAmount {
   amount_cents: number | null;
 }
 
-/** Takes over the amount that the server settled on, and moves the customer's balance with it. */
+/** For short supply and for cancelled orders: takes over the amount that the server settled on, and moves the customer's balance with it. */
 export async function adoptServerCodShortSupplyRow(serverRow: unknown): Promise<'skipped' | 'unchanged' | 'adopted'> {
   if (!isRecord(serverRow) || serverRow.deleted_at) return 'skipped';
   const id = normalizeId(serverRow.id);
   const saleId = String(serverRow.transaction_id ?? '').trim();
-  if (!id || !saleId || id !== codShortSupplyCreditIdForSale(saleId)) return 'skipped';
+  const isShortSupply = saleId !== '' && id === codShortSupplyCreditIdForSale(saleId);
+  if (!id || !(isShortSupply || isCancelRestNote(serverRow.notes))) return 'skipped';
   const amount = Math.round(Number(serverRow.amount_cents ?? Number.NaN));
   if (!Number.isFinite(amount) || (await hasPending('credit_transactions', id))) return 'skipped';
 

@@ -1,6 +1,7 @@
 import { DROPPED_ROW_CATALOG_TYPES } from '@/db/outbox-sql';
 import { isServerFaultPushError } from '@/db/server-fault';
 import { isTerminalReturnRejection } from '@/lib/sales/return-codes';
+import { isVoidStatus } from '@/lib/sales/void-rules';
 import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/allocation-review';
 import { DEFAULT_CUSTOMER_CODE, isCustomerRemovalPayload } from '@/lib/sync/customer-merge';
 import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox-row';
@@ -24,6 +25,7 @@ import {
   reconcileUseCreditAllocationAfterPushReject,
 } from '@/services/receivables/refused-allocations';
 import { compensateRejectedReturn } from '@/services/sales/rejected-return';
+import { compensateRejectedVoid } from '@/services/sales/rejected-void';
 import {
   CATALOG_PERMISSION_DENIED_MESSAGE,
   deferCodShortSupplySaleMissing,
@@ -172,6 +174,19 @@ function isNewReturn({ operation, payload }: OutboxEntry): boolean {
   return isRecord(sale) && (Number(sale.total_cents) < 0 || readRecord(sale.metadata)?.type === 'return');
 }
 
+/** A void has put goods and money back here already. Where the server keeps the sale, so does this till. */
+const settleVoid: Settle = async (row, result, error) => {
+  if (row.entity_type !== 'transactions' || row.operation !== 'update' || !isTerminalReturnRejection(result.code))
+    return null;
+  const sale = readRecord(parseQueuePayload(row.payload)?.transaction);
+  if (!isVoidStatus(sale?.payment_status)) return null;
+  await compensateRejectedVoid(queueRecordId(row.entity_type, row.entity_id), {
+    inTransaction: (db) => syncService.markAllSynced(db, [{ row }]),
+  });
+  showNotice({ title: 'Void not accepted', message: `${error} The sale stands.` });
+  return 'closed';
+};
+
 const settleCustomer: Settle = async (row, result) => {
   const isWalkInRemoval =
     result.code === DEFAULT_CUSTOMER_CODE &&
@@ -201,6 +216,7 @@ const SETTLEMENTS: readonly Settle[] = [
   settleUnready,
   settleInvalidId,
   settleReturn,
+  settleVoid,
   settleCustomer,
   settleLedgerRefusal,
   settleCreditLimit,

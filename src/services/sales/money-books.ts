@@ -1,6 +1,6 @@
-import { type SqlValue, withLocalDb } from '@/db';
+import { type ReadDb, type SqlValue, withLocalDb } from '@/db';
 import { fundedAtSql, jsonKeySql } from '@/db/sale-sql';
-import { paddedUtcWindow } from '@/lib/reports/business-range';
+import { paddedUtcWindow, slicesOf } from '@/lib/reports/business-range';
 import { MONEY_LEDGER_TYPES } from '@/lib/reports/money-in/methods';
 import {
   mapAllocation,
@@ -11,13 +11,15 @@ import {
   pendingKeyOf,
 } from '@/lib/reports/money-in/stored-rows';
 import type { MoneyInBooks, MoneyInLedgerRow, MoneyInSale } from '@/lib/reports/money-in/types';
-import { type Pace, slicesOf } from '../pace';
 
-const read = (sql: string, params: readonly SqlValue[]) =>
-  withLocalDb((db) => db.getAllAsync<Record<string, unknown>>(sql, params));
+// The rows that money in is worked out from: for reports, and for the drawer that a refund is paid from.
+
+type Read = (sql: string, params: readonly SqlValue[]) => Promise<Record<string, unknown>[]>;
+
+const readOutside: Read = (sql, params) => withLocalDb((db) => db.getAllAsync(sql, params));
 
 /** Without the outbox everything counts as sent: the figures themselves don't hang on it. */
-export async function loadPendingKeys(): Promise<PendingKeys> {
+export async function loadPendingKeys(read: Read = readOutside): Promise<PendingKeys> {
   const rows = await read(
     `SELECT entity_type, entity_id FROM sync_queue
      WHERE entity_type IN ('sales', 'transactions', 'order_cancellations', 'credit_transactions')
@@ -56,7 +58,7 @@ const WHEN = {
 const CANCELLED = `cancelled_at BETWEEN ?2 AND ?3 AND +placed_at < ?2
   AND NOT COALESCE(+store_funds_received_at BETWEEN ?2 AND ?3, FALSE)`;
 
-async function readSales([ofSale, ofLegacy]: string[], params: string[], pending: PendingKeys) {
+async function readSales(read: Read, [ofSale, ofLegacy]: string[], params: string[], pending: PendingKeys) {
   const sales = await read(`${SALES} AND ${ofSale}`, params);
   const legacy = await read(`${LEGACY_SALES} AND ${ofLegacy}`, params);
   return [...sales.map((row) => mapSale(row, pending)), ...legacy.map((row) => mapLegacy(row, pending))];
@@ -65,7 +67,12 @@ async function readSales([ofSale, ofLegacy]: string[], params: string[], pending
 const LEDGER = `SELECT s.*, ${CUSTOMER_NAME} FROM credit_transactions s WHERE store_id = ?1 AND deleted_at IS NULL`;
 
 /** Up to now, whatever the period: a later payment may be the very money that a sale of the period calls received. */
-async function readLedger(storeId: string, since: string, pending: PendingKeys): Promise<MoneyInLedgerRow[]> {
+async function readLedger(
+  read: Read,
+  storeId: string,
+  since: string,
+  pending: PendingKeys,
+): Promise<MoneyInLedgerRow[]> {
   const rows = await read(
     `${LEDGER} AND type IN (SELECT value FROM json_each(?3)) AND created_at >= ?2
      UNION ALL ${LEDGER} AND type IN ('cheque', 'check') AND created_at < ?2
@@ -76,31 +83,36 @@ async function readLedger(storeId: string, since: string, pending: PendingKeys):
   return rows.map((row) => mapLedgerRow(row, pending));
 }
 
-async function readShares(table: string, ledger: readonly MoneyInLedgerRow[]) {
+async function readShares(read: Read, table: string, ledger: readonly MoneyInLedgerRow[]) {
   const sql = `SELECT * FROM ${table} WHERE credit_transaction_id IN (SELECT value FROM json_each(?)) ORDER BY created_at, rowid`;
   return (await read(sql, [JSON.stringify(ledger.map((row) => row.id))])).map(mapAllocation);
 }
 
 /** All that the money of these days can hang on, and somewhat more: the model keeps what is theirs. */
-export async function readMoneyBooks(storeId: string, dates: readonly string[], pace?: Pace): Promise<MoneyInBooks> {
-  const pending = await loadPendingKeys();
+export async function readMoneyBooks(
+  storeId: string,
+  dates: readonly string[],
+  { pace, db }: { pace?: () => Promise<void>; db?: ReadDb } = {},
+): Promise<MoneyInBooks> {
+  const read: Read = db ? (sql, params) => db.getAllAsync(sql, params) : readOutside;
+  const pending = await loadPendingKeys(read);
   const today = new Date().toISOString().slice(0, 10);
   const { startIso, endIso } = paddedUtcWindow(dates[0] ?? today, dates.at(-1) ?? today);
-  const fundedLater = await readSales(WHEN.funded, [storeId, startIso, endIso], pending);
+  const fundedLater = await readSales(read, WHEN.funded, [storeId, startIso, endIso], pending);
   const cancelledLater = await read(`${SALES} AND ${CANCELLED}`, [storeId, startIso, endIso]);
 
   const sales: MoneyInSale[] = [...fundedLater, ...cancelledLater.map((row) => mapSale(row, pending))];
   const starts = slicesOf(dates).map(([first = today]) => paddedUtcWindow(first, first).startIso);
   for (const [slice, start] of starts.entries()) {
     await pace?.();
-    for (const sale of await readSales(WHEN.placed, [storeId, start, starts[slice + 1] ?? endIso], pending)) {
+    for (const sale of await readSales(read, WHEN.placed, [storeId, start, starts[slice + 1] ?? endIso], pending)) {
       sales.push(sale);
     }
   }
 
   const since = fundedLater.reduce((first, { placedAt }) => (placedAt < first ? placedAt : first), startIso);
-  const ledger = await readLedger(storeId, since, pending);
-  const allocations = await readShares('payment_allocations', ledger);
-  const balanceAllocations = await readShares('payment_balance_allocations', ledger);
+  const ledger = await readLedger(read, storeId, since, pending);
+  const allocations = await readShares(read, 'payment_allocations', ledger);
+  const balanceAllocations = await readShares(read, 'payment_balance_allocations', ledger);
   return { sales, ledger, allocations, balanceAllocations };
 }

@@ -1,0 +1,138 @@
+import type { LocalDb, ReadDb } from '@/db';
+import { markCreditReloadOwed } from '@/db/credit-reload-owed';
+import { withDbTransaction } from '@/db/db-queue';
+import type { CreditTransactionRow, SaleRow, TransactionRow } from '@/db/schema/rows';
+import { nowIso } from '@/lib/dates/time';
+import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { isVoidStatus, voidLedgerIdSeed, voidStockIdSeed } from '@/lib/sales/void-rules';
+import { readRecord } from '@/lib/values/server-row';
+import { joinAsWrite, type LocalWrite } from '@/services/local-write';
+import { moveBalance, recordCreditTransaction } from '@/services/receivables/ledger';
+import { setAllocationsStatusForCreditTransaction } from '@/services/receivables/shares/write';
+import { localDataEvents } from '@/stores/local-data-events';
+import { dropMovements } from './refused-stock';
+import { readLedgerRowsOfSale } from './returns-history';
+
+const TABLES = [
+  'transactions',
+  'sales',
+  'inventory',
+  'inventory_balances',
+  'inventory_adjustments',
+  'products',
+  'customers',
+  'credit_transactions',
+  'payment_allocations',
+];
+
+type States = Pick<SaleRow, 'lifecycle_status' | 'buyer_payment_status' | 'fulfillment_status' | 'cancelled_at'> & {
+  payment_status: string | null;
+};
+
+/** How a sale stands before it is voided, kept in its own record for the case that the server refuses the void. */
+export const readStatesBeforeVoid = (db: ReadDb, saleId: string): Promise<States | null> =>
+  db.getFirstAsync<States>(
+    `SELECT t.payment_status, s.lifecycle_status, s.buyer_payment_status, s.fulfillment_status, s.cancelled_at
+     FROM transactions t LEFT JOIN sales s ON s.id = t.id WHERE t.id = ?`,
+    [saleId],
+  );
+
+/**
+ * The server refused a void for good: the sale stands again on this till, with its goods gone and its money owed or paid
+ * as before. Doing it twice changes nothing.
+ */
+export async function compensateRejectedVoid(
+  saleId: string,
+  { inTransaction }: { inTransaction?: (db: LocalDb) => Promise<unknown> } = {},
+): Promise<void> {
+  const isTakenBack = await withDbTransaction(async (db, tx) => {
+    await inTransaction?.(db);
+    const sale = await db.getFirstAsync<TransactionRow>('SELECT * FROM transactions WHERE id = ?', [saleId]);
+    if (!sale?.store_id || !isVoidStatus(sale.payment_status)) return false;
+    await restoreStates(db, sale);
+    await takeGoodsOutAgain(db, sale.store_id, saleId);
+    await restoreAccount(joinAsWrite(db, tx), sale.store_id, saleId);
+    if (sale.customer_id) await markCreditReloadOwed(db, sale.store_id);
+    return true;
+  }, `compensateRejectedVoid:${saleId}`);
+  if (isTakenBack) localDataEvents.emit({ source: 'background-sync', reason: 'void-rejected', tables: TABLES });
+}
+
+async function restoreStates(db: LocalDb, { id, metadata }: TransactionRow): Promise<void> {
+  const before = readRecord(readRecord(metadata)?.before_void) ?? {};
+  const text = (key: keyof States) => (typeof before[key] === 'string' ? before[key] : null);
+  const stage = text('fulfillment_status');
+  // A key that is patched with null goes.
+  const patch = { voided_at: null, voided_by: null, before_void: null };
+  const stages = stage ? { fulfillmentStatus: stage, fulfillment_status: stage } : {};
+  const now = nowIso();
+  await db.runManyAsync([
+    {
+      sql: 'UPDATE transactions SET payment_status = ?, metadata = json_patch(metadata, ?), updated_at = ? WHERE id = ?',
+      params: [text('payment_status') ?? 'completed', JSON.stringify({ ...patch, ...stages }), now, id],
+    },
+    {
+      sql: `UPDATE sales SET lifecycle_status = ?, buyer_payment_status = ?, fulfillment_status = COALESCE(?, fulfillment_status),
+              cancelled_at = ?, updated_at = ? WHERE id = ?`,
+      params: [
+        text('lifecycle_status') ?? 'completed',
+        text('buyer_payment_status') ?? 'paid',
+        stage,
+        text('cancelled_at'),
+        now,
+        id,
+      ],
+    },
+  ]);
+}
+
+async function takeGoodsOutAgain(db: LocalDb, storeId: string, saleId: string): Promise<void> {
+  const movements = await db.getAllAsync<{ id: string; product_id: string }>(
+    "SELECT id, product_id FROM inventory_adjustments WHERE reference_id = ? AND reference_type = 'void'",
+    [saleId],
+  );
+  const own = movements.filter(({ id, product_id }) => id === stableUuidFromSeed(voidStockIdSeed(saleId, product_id)));
+  await dropMovements(
+    db,
+    storeId,
+    own.map(({ id }) => id),
+  );
+}
+
+/** The server takes no reversal of a sale that isn't void, so what is still unsent goes. A row that it has is answered by its opposite. */
+async function restoreAccount(write: LocalWrite, storeId: string, saleId: string): Promise<void> {
+  const { db } = write;
+  const rows = await readLedgerRowsOfSale(db, saleId);
+  for (const original of rows) {
+    const reversal = rows.find(({ id }) => id === stableUuidFromSeed(voidLedgerIdSeed(original.id)));
+    if (!reversal?.customer_id) continue;
+    await takeReversalBack(write, storeId, reversal);
+    if ((reversal.amount_cents ?? 0) > 0) {
+      await setAllocationsStatusForCreditTransaction(write, original.id, 'applied', storeId, {
+        onlyFromStatus: 'reversed',
+      });
+    }
+  }
+}
+
+async function takeReversalBack(write: LocalWrite, storeId: string, reversal: CreditTransactionRow): Promise<void> {
+  const { db } = write;
+  const { id, customer_id: customerId, amount_cents: cents, transaction_id: transactionId } = reversal;
+  if (!customerId || !cents) return;
+  const unsent = await db.runAsync(
+    "DELETE FROM sync_queue WHERE entity_type = 'credit_transactions' AND entity_id = ? AND sync_status <> 'synced'",
+    [id],
+  );
+  if (unsent.changes > 0) {
+    await db.runAsync('DELETE FROM credit_transactions WHERE id = ?', [id]);
+    await moveBalance(db, customerId, -cents, nowIso());
+    return;
+  }
+  await recordCreditTransaction(write, customerId, storeId, -cents, 'adjustment', {
+    id: stableUuidFromSeed(`vesk:rejected-void:${id}`),
+    transactionId,
+    notes: 'The void of this sale was not accepted',
+    recordedBy: reversal.recorded_by,
+    skipCustomerSync: true,
+  });
+}
