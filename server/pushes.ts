@@ -19,6 +19,15 @@ export function recordPushes(store: Store): readonly SentPush[] {
       const about = { type: 'sync', store_id: outlet?.id, store_name: outlet?.name };
       for (const token of tokensOf(store, entry.row)) sent.push({ token, data: { ...about, ...data } });
     }
+    for (const { row, previous } of entries.filter(({ table }) => table === 'inventory_locations')) {
+      const people = [row.assigned_user_id, previous?.row.assigned_user_id];
+      if (row.location_type !== 'agent_bag' || people[0] === people[1]) continue;
+      // The van is there when the phone is next looked at.
+      const data = { type: 'sync', store_id: row.store_id, scope: 'vans', silent: true };
+      for (const user_id of people.filter(Boolean)) {
+        for (const token of tokensOf(store, { store_id: row.store_id, user_id })) sent.push({ token, data });
+      }
+    }
     sent.splice(0, sent.length - MOST_KEPT);
   });
   return sent;
@@ -51,6 +60,9 @@ function accessPush(member: Row, before: Row | undefined): Row | null {
     if (status === 'suspended') return push('suspended', { suspensionReason: member.suspension_reason });
     return push(status === 'revoked' ? 'removed' : 'unsuspended');
   }
-  const hasNewJob = before ? before.role !== role : member.version !== 1 && Boolean(member.role_updated_at);
-  return hasNewJob ? push('role_changed', { newRole: role }) : null;
+  const hasNewRights = before
+    ? before.role_version !== member.role_version
+    : member.version !== 1 && Boolean(member.role_updated_at);
+  if (!hasNewRights) return null;
+  return push('role_changed', before?.role === role ? {} : { newRole: role });
 }

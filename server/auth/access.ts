@@ -54,7 +54,7 @@ export type Right = string | readonly string[];
  * else 403 with the reason that the application acts on. From here on the call can write no other merchant's rows.
  */
 export function atOutlet(services: Services, call: Call, storeId: string, right?: Right): AtOutlet {
-  const at = asMember(services, call, storeId);
+  const at = asTeam(services, call, storeId);
   refuseBlockedDevice(services.store, call, at);
   if (awaitsJob(at.member)) throw forbidden('You have no job at this outlet yet.', { code: 'NO_JOB' });
   if (right) requireRight(at.member, right);
@@ -74,16 +74,19 @@ export function atMerchant(services: Services, call: Call, right: Right): AtOutl
   const outlets = outletsAllowing(services.store, who.user.id, String(call.params.merchantId), right);
   const outlet = outlets.find(({ id }) => id === who.storeId) ?? outlets[0];
   if (!outlet) throw forbidden('Your role does not allow this.', { permission: [right].flat()[0] });
-  return asAdministrator(services, call, outlet.id) ?? atOutlet(services, call, outlet.id, right);
+  return atOutlet(services, call, outlet.id, right);
 }
 
 /** For calls below `/merchants/:merchantId/outlets/:outletId`. */
 export function atOutletOfMerchant(services: Services, call: Call, right: Right): AtOutlet {
-  const id = String(call.params.outletId);
-  const at = asAdministrator(services, call, id) ?? atOutlet(services, call, id, right);
+  const at = atOutlet(services, call, String(call.params.outletId), right);
   if (at.store.merchant_id !== call.params.merchantId) throw notFound('There is no such outlet.');
   return at;
 }
+
+/** On the team, or an administrator of the organisation. */
+export const asTeam = (services: Services, call: Call, storeId: string): AtOutlet =>
+  asAdministrator(services, call, storeId) ?? asMember(services, call, storeId);
 
 /** Who administers the organisation needs no job at the outlet that they configure. */
 function asAdministrator(services: Services, call: Call, storeId: string): AtOutlet | undefined {
@@ -105,20 +108,31 @@ function asAdministrator(services: Services, call: Call, storeId: string): AtOut
 }
 
 export function outletsAllowing(store: Store, userId: string, merchantId: string, right: Right): StoreRow[] {
-  if (isHiredAdmin(store, merchantId, userId)) {
-    return store.all('stores').filter((outlet) => outlet.merchant_id === merchantId && !outlet.deleted_at);
-  }
-  return store
-    .all('store_members')
-    .filter(
-      (member) =>
-        member.user_id === userId &&
-        member.status === 'active' &&
-        member.is_active &&
-        [right].flat().some((permission) => may(member, permission)),
-    )
+  const seats = membershipsOf(store, userId);
+  const isAllowed = (member: MemberRow) =>
+    isAtWork(member) && [right].flat().some((permission) => may(member, permission));
+  const teams = seats
+    .filter(isAllowed)
     .flatMap((member) => store.get('stores', member.store_id) ?? [])
     .filter((outlet) => outlet.merchant_id === merchantId);
+  if (!isHiredAdmin(store, merchantId, userId)) return teams;
+  const others = store
+    .all('stores')
+    .filter((outlet) => outlet.merchant_id === merchantId && !outlet.deleted_at)
+    .filter((outlet) => !seats.some((member) => member.store_id === outlet.id));
+  return [...teams, ...others];
+}
+
+const membershipsOf = (store: Store, userId: string): MemberRow[] =>
+  store.all('store_members').filter((member) => member.user_id === userId);
+
+const isAtWork = (member: MemberRow): boolean => member.status === 'active' && member.is_active;
+
+/** For calls that are about no outlet: the right at any outlet, or as an organisation's administrator. */
+export function requireRightAnywhere(store: Store, userId: string, right: string): void {
+  const isAdmin = () => store.all('merchants').some(({ id }) => isHiredAdmin(store, id, userId));
+  if (membershipsOf(store, userId).some((member) => isAtWork(member) && may(member, right)) || isAdmin()) return;
+  throw forbidden('Your role does not allow this.', { permission: right });
 }
 
 /** What somebody is above the single outlets. Null for those who only work at one. */

@@ -1,5 +1,5 @@
-import type { Row } from '../data/rows';
-import type { Store } from '../data/store';
+import type { MemberRow, Row } from '../data/rows';
+import type { Store, Writer } from '../data/store';
 
 // People whom the organisation has hired itself. They may work at several of its outlets, or at none yet.
 
@@ -10,3 +10,32 @@ export const hiredBy = (store: Store, merchantId: string | undefined, userId: st
 
 export const isHiredAdmin = (store: Store, merchantId: string, userId: string): boolean =>
   hiredBy(store, merchantId, userId)?.role_key === 'admin';
+
+/** For somebody who comes onto an outlet's team: an administrator stays one there, whatever the job. */
+export const orgRoleAt = (store: Store, storeId: string, userId: string): 'admin' | null =>
+  isHiredAdmin(store, String(store.get('stores', storeId)?.merchant_id), userId) ? 'admin' : null;
+
+interface Person {
+  merchantId: string;
+  userId: string;
+  by: string;
+}
+
+/** Makes somebody an administrator of the organisation, or takes it back, at every outlet where they work. */
+export function setAdmin(write: Writer, store: Store, { merchantId, userId, by }: Person, isAdmin: boolean): void {
+  write.put('merchant_members', {
+    id: `${merchantId}:${userId}`,
+    merchant_id: merchantId,
+    user_id: userId,
+    invited_by: by,
+    is_active: true,
+    ...hiredBy(store, merchantId, userId),
+    role_key: isAdmin ? 'admin' : 'team_member',
+  });
+  const isThere = (member: MemberRow) =>
+    member.user_id === userId && store.get('stores', member.store_id)?.merchant_id === merchantId;
+  for (const member of store.all('store_members').filter(isThere)) {
+    const role_version = Number(member.role_version ?? 0) + 1;
+    write.put('store_members', { id: member.id, org_role: isAdmin ? 'admin' : null, role_version });
+  }
+}

@@ -1,3 +1,4 @@
+import { maySell, SELLING_RIGHT } from '../../src/lib/access/may-sell';
 import type { MemberRow, Row } from '../data/rows';
 
 /** What each job may do, as `resource:action`. Owners and organisation administrators may do everything. */
@@ -74,10 +75,18 @@ export const awaitsJob = (member: Row) => member.role === 'team_member' && !memb
 
 export function permissionsOf(member: MemberRow): string[] {
   if (hasFullAccess(member)) return ['*'];
-  return Object.entries(JOBS[member.role] ?? {}).flatMap(([resource, actions]) =>
-    actions.split(' ').flatMap((action) => (action ? [`${resource}:${action}`] : [])),
-  );
+  const packRights = Array.isArray(member.pack_rights) ? member.pack_rights.map(String) : [];
+  const rights = new Set([...rightsOfJob(member.role), ...packRights]);
+  // Whoever may sell can do all that a sale takes, and nobody else can record one.
+  if (!maySell(member, rights.has(SELLING_RIGHT))) rights.delete(SELLING_RIGHT);
+  else if (!rights.has(SELLING_RIGHT)) for (const right of rightsOfJob('cashier')) rights.add(right);
+  return [...rights];
 }
+
+const rightsOfJob = (role: string): string[] =>
+  Object.entries(JOBS[role] ?? {}).flatMap(([resource, actions]) =>
+    actions.split(' ').map((action) => `${resource}:${action}`),
+  );
 
 /** The answer to "what may I do here", as devices keep it. */
 export function grantOf(member: MemberRow) {

@@ -76,13 +76,14 @@ interface NewMember {
   userId: string;
   role: string;
   invitedBy?: string;
+  orgRole?: 'admin' | null;
   /** The merchant has no claim to their passcode yet. */
   isStranger?: boolean;
 }
 
 export function joinTeam(
   write: Writer,
-  { storeId, userId, role, invitedBy, isStranger }: NewMember,
+  { storeId, userId, role, invitedBy, orgRole, isStranger }: NewMember,
   newId: () => string = randomUUID,
 ): MemberRow {
   return write.put('store_members', {
@@ -95,7 +96,7 @@ export function joinTeam(
     is_active: true,
     permissions: {},
     packs: [],
-    org_role: null,
+    org_role: orgRole ?? null,
     invited_by: invitedBy ?? null,
     passcode_withheld: isStranger ?? false,
   });

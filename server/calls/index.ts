@@ -35,6 +35,7 @@ import { platformCalls } from './platform';
 import { productCalls } from './products';
 import { ownRelease, releaseCalls } from './releases';
 import { reportCatalogCalls } from './report-catalog';
+import { rolePackCalls } from './role-packs';
 import { saleControlCalls } from './sale-controls';
 import { serviceCalls } from './service';
 import { shortSupplyCalls } from './short-supply';
@@ -63,6 +64,7 @@ const CALLS = [
   batchCalls,
   shortSupplyCalls,
   staffCalls,
+  rolePackCalls,
   identityCalls,
   invitationCalls,
   deviceCalls,

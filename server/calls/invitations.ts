@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { atOutlet, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
+import { orgRoleAt } from '../auth/organisation-members';
 import { isStrangerTo } from '../auth/passcode-sharing';
 import { may } from '../auth/roles';
 import { joinTeam } from '../books/outlets';
@@ -91,7 +92,8 @@ export function invitationCalls(routes: Router, services: Services): void {
       const by = String(invitation.inviter_user_id);
       const isStranger = isStrangerTo(store, storeId, user.id);
       const role = String(invitation.role);
-      const joined = joinTeam(write, { storeId, userId: user.id, role, invitedBy: by, isStranger });
+      const orgRole = orgRoleAt(store, storeId, user.id);
+      const joined = joinTeam(write, { storeId, userId: user.id, role, invitedBy: by, orgRole, isStranger });
       if (invitation.field_stock) assignVan(write, store, joined, invitation.field_stock);
       return joined;
     });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { asMember, atNamedOutlet, roleInMerchant, signedIn } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
-import { hiredBy } from '../auth/organisation-members';
+import { hiredBy, orgRoleAt } from '../auth/organisation-members';
 import { isStrangerTo } from '../auth/passcode-sharing';
 import { outletCard } from '../auth/sessions';
 import { addCatalog, defaultCatalogOf } from '../books/catalogs';
@@ -114,7 +114,8 @@ export function outletCalls(routes: Router, services: Services): void {
     const membership = store.change({ userId: user.id }, (write) => {
       if (!store.get('user_passcodes', user.id)) setPasscode(write, services, user.id, passcode, user.id);
       const isStranger = isStrangerTo(store, outlet.id, user.id);
-      return joinTeam(write, { storeId: outlet.id, userId: user.id, role: 'team_member', isStranger });
+      const orgRole = orgRoleAt(store, outlet.id, user.id);
+      return joinTeam(write, { storeId: outlet.id, userId: user.id, role: 'team_member', orgRole, isStranger });
     });
     return { store: { ...outletCard(outlet), store_code: outlet.store_code }, membership };
   });

@@ -1,19 +1,34 @@
 import { randomUUID } from 'node:crypto';
-import { type AtOutlet, asMember, atNamedOutlet, atOutlet, signedIn } from '../auth/access';
+import { staffMemberCanSuspendAccess, staffMemberCanUnsuspendAccess } from '../../src/lib/access/suspend-rules';
+import {
+  type AtOutlet,
+  asMember,
+  asTeam,
+  atNamedOutlet,
+  atOutlet,
+  requireRightAnywhere,
+  signedIn,
+} from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
+import { orgRoleAt } from '../auth/organisation-members';
 import { isStrangerTo, passcodeFor } from '../auth/passcode-sharing';
 import { samePhone } from '../auth/phone';
-import { grantOf, isOrgAdmin, JOB_KEYS } from '../auth/roles';
+import { grantOf, isOrgAdmin, JOB_KEYS, may } from '../auth/roles';
 import { endOtherSessions } from '../auth/sessions';
 import { joinTeam } from '../books/outlets';
+import { nextRights, packColumns, packIdsOf, packsOf, rightsOfPack } from '../books/role-packs';
+import { servesOutlet } from '../books/serving';
 import { assignVan, refuseLoadedVan, vanOf } from '../books/vans';
 import type { MemberRow, MemberStatus, Row, UserRow } from '../data/rows';
 import type { Writer } from '../data/store';
 import { badRequest, forbidden, notFound } from '../http/errors';
-import { type Input, optionalText, requiredText, sixDigits } from '../http/input';
+import { type Input, optionalText, pickColumns, requiredText, sixDigits, textList } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
 import { refuseEarlierMember } from './outlets';
+
+/** Managers lack it: taking somebody off the team is for the owner and the organisation's administrators. */
+const REMOVE = 'staff:delete';
 
 /** An outlet's team: who works there, in which job, and with which passcode. */
 export function staffCalls(routes: Router, services: Services): void {
@@ -27,12 +42,29 @@ export function staffCalls(routes: Router, services: Services): void {
   /** The outlet of the call and the member it is about, once the caller may do this to them. */
   function onMember(call: Call, permission: string): AtOutlet & { target: MemberRow } {
     const at = allowed(call, permission);
-    const target = store.get('store_members', String(call.params.memberId));
-    if (!target || target.store_id !== at.store.id) throw notFound('There is no such team member.');
+    const target = memberOf(call, at);
     const isSelf = target.user_id === at.user.id;
     if (target.role === 'owner' && !isSelf) throw forbidden('Nobody can change the owner.', { permission });
-    if (target.role === 'manager' && !isSelf && !isHead(at.member)) {
-      throw forbidden('Only the owner can change a manager.', { permission });
+    if ((target.role === 'manager' || isOrgAdmin(target)) && !isSelf && !isHead(at.member)) {
+      throw forbidden('Only the owner can change a manager or an administrator.', { permission });
+    }
+    return { ...at, target };
+  }
+
+  function memberOf(call: Call, at: AtOutlet): MemberRow {
+    const target = store.get('store_members', String(call.params.memberId));
+    if (!target || target.store_id !== at.store.id) throw notFound('There is no such team member.');
+    return target;
+  }
+
+  /** Suspending goes by jobs: a supervisor may suspend a cashier, whom they can't change otherwise. */
+  function onSuspendable(call: Call, mayAct: typeof staffMemberCanUnsuspendAccess) {
+    const at = atNamedOutlet(services, call);
+    const target = memberOf(call, at);
+    const actor = { canRemoveStaff: may(at.member, REMOVE), gateRole: at.member.role, actorUserId: at.user.id };
+    const { user_id: userId, role, status } = target;
+    if (!mayAct(actor, { userId, role, status, orgRole: isOrgAdmin(target) ? 'admin' : null })) {
+      throw forbidden('Your role does not allow this.', { permission: 'staff:update' });
     }
     return { ...at, target };
   }
@@ -49,7 +81,7 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/staff/me/permissions', (call) =>
-    grantOf(asMember(services, call, String(call.params.storeId)).member),
+    grantOf(asTeam(services, call, String(call.params.storeId)).member),
   );
 
   routes.get('/stores/:storeId/staff/me/status', (call) => {
@@ -95,7 +127,8 @@ export function staffCalls(routes: Router, services: Services): void {
       // The account of somebody who works elsewhere keeps its own passcode.
       if (!known) setPasscode(write, services, user.id, passcode, by.id);
       const isStranger = known && isStrangerTo(store, storeId, user.id);
-      return joinTeam(write, { storeId, userId: user.id, role, invitedBy: by.id, isStranger });
+      const orgRole = orgRoleAt(store, storeId, user.id);
+      return joinTeam(write, { storeId, userId: user.id, role, invitedBy: by.id, orgRole, isStranger });
     });
     return { added, isKnown: known !== undefined };
   }
@@ -110,20 +143,22 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.delete('/stores/:storeId/staff/:memberId', (call) => {
-    const { target, user } = onMember(call, 'staff:update');
+    const { target, user } = onMember(call, REMOVE);
     refuseLoadedVan(store, target);
     return { member: setStatus(target, 'revoked', user) };
   });
 
   routes.post('/stores/:storeId/staff/:memberId/suspend', (call) => {
-    const { target, user } = onMember(call, 'staff:update');
+    const { target, user } = onSuspendable(call, (actor, member) =>
+      staffMemberCanSuspendAccess(actor, member, member.userId === actor.actorUserId),
+    );
     return {
       member: setStatus(target, 'suspended', user, { suspension_reason: optionalText(call.body, 'reason') ?? null }),
     };
   });
 
   routes.post('/stores/:storeId/staff/:memberId/unsuspend', (call) => {
-    const { target, user } = onMember(call, 'staff:update');
+    const { target, user } = onSuspendable(call, staffMemberCanUnsuspendAccess);
     return { member: setStatus(target, 'active', user) };
   });
 
@@ -153,9 +188,26 @@ export function staffCalls(routes: Router, services: Services): void {
     const { body } = call;
     const role = jobFrom(body, member);
     if (target.role === 'agent' && role !== 'agent') refuseLoadedVan(store, target);
-    const changed = store.change({ userId: user.id }, (write) => changeJob(write, target, role, body));
+    const packs = packsFrom(body, target, member);
+    const changed = store.change({ userId: user.id }, (write) => changeJob(write, target, role, { ...body, ...packs }));
     return { member: { ...changed, roleVersion: changed.role_version, roleUpdatedAt: changed.role_updated_at } };
   });
+
+  /** Nobody gives away through a pack what they may not do themselves, nor changes their own packs. */
+  function packsFrom(body: Input, target: MemberRow, by: MemberRow): Row {
+    if (body.pack_ids === undefined) return {};
+    const ids = [...new Set(textList(body, 'pack_ids'))];
+    const held = packIdsOf(target);
+    const merchantId = String(store.get('stores', target.store_id)?.merchant_id);
+    const packs = packsOf(store, merchantId).filter((pack) => ids.includes(String(pack.id)));
+    if (packs.length < ids.length) throw badRequest('There is no such role pack.', { errors: { pack_ids: 'unknown' } });
+    const isChanged = ids.length !== held.length || ids.some((id) => !held.includes(id));
+    if (isChanged && target.user_id === by.user_id) throw forbidden('Somebody else has to change your role packs.');
+    const lacking = packs.filter((pack) => !held.includes(String(pack.id))).flatMap(rightsOfPack);
+    const missing = lacking.find((right) => !may(by, right));
+    if (missing) throw forbidden('You can only give what you may do yourself.', { permission: missing });
+    return packColumns(packs);
+  }
 
   function changeJob(write: Writer, target: MemberRow, role: string, body: Input): MemberRow {
     refuseOwner(target);
@@ -167,11 +219,26 @@ export function staffCalls(routes: Router, services: Services): void {
     return write.put('store_members', {
       id: target.id,
       role,
-      role_version: Number(target.role_version ?? 0) + 1,
-      role_updated_at: now().toISOString(),
-      ...('sells_from_location_id' in body && { sells_from_location_id: body.sells_from_location_id }),
+      ...nextRights(store, target),
+      ...pickColumns(body, ['packs', 'pack_rights']),
+      sells_from_location_id: placeFor(role, target, body),
       ...(typeof body.can_sell === 'boolean' && { can_sell: body.can_sell }),
     });
+  }
+
+  /** A place that the job can't choose is left: a manager at a warehouse who becomes a cashier sells from the floor. */
+  function placeFor(role: string, target: MemberRow, body: Input): string | null {
+    const wanted = 'sells_from_location_id' in body ? body.sells_from_location_id : target.sells_from_location_id;
+    const place = typeof wanted === 'string' ? store.get('inventory_locations', wanted) : undefined;
+    if (!place || place.deleted_at) return null;
+    const { store_id: storeId } = target;
+    const isOpen = {
+      warehouse:
+        ['manager', 'storekeeper'].includes(role) && servesOutlet(store, 'warehouse', String(place.id), storeId),
+      floor: role === 'manager' && place.store_id === storeId,
+      agent_bag: role === 'agent' && place.store_id === storeId,
+    }[String(place.location_type)];
+    return isOpen ? String(place.id) : null;
   }
 
   routes.patch('/stores/:storeId/staff/:memberId/passcode', (call) => {
@@ -201,7 +268,7 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/users/search-by-phone', (call) => {
-    signedIn(services, call);
+    requireRightAnywhere(store, signedIn(services, call).user.id, 'staff:create');
     const phone = requiredText(call.body, 'phone');
     const found = store.all('users').find((row) => samePhone(row.phone, phone));
     if (!found) return { found: false, user: null };

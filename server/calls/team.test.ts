@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { setAdmin } from '../auth/organisation-members';
+import type { Row } from '../data/rows';
 import { signIn, signUp, TestClient } from '../test-client';
 import { startTestServer, type TestServer, TINY } from '../testing';
 
@@ -119,4 +121,90 @@ it('holds a sales rep to the van until it is empty', async () => {
   expect(await owner.push(move(-4))).toMatchObject({ success: false, error: 'Insufficient stock at location' });
   await owner.push(move(-3));
   await expect(owner.delete(rep)).resolves.toBeDefined();
+});
+
+describe('who may do what to whom', () => {
+  const staff = `/stores/${TINY.storeId}/staff`;
+  const memberOf = (person: { memberId: string }) => `${staff}/${person.memberId}`;
+  const setMember = (person: { memberId: string }, columns: Row) =>
+    server.store.change({}, (write) => write.put('store_members', { id: person.memberId, ...columns }));
+  const FORBIDDEN = { status: 403 };
+
+  it('lets a supervisor suspend a cashier, and no manager touch an administrator', async () => {
+    setMember(TINY.rep, { role: 'supervisor' });
+    const supervisor = await signIn(server, TINY.rep);
+    await expect(supervisor.patch(`${memberOf(TINY.cashier)}/role`, { role: 'agent' })).rejects.toMatchObject(
+      FORBIDDEN,
+    );
+    await supervisor.post(`${memberOf(TINY.cashier)}/suspend`, { reason: 'Late' });
+    await supervisor.post(`${memberOf(TINY.cashier)}/unsuspend`);
+    setMember(TINY.cashier, { role: 'storekeeper' });
+    await expect(supervisor.post(`${memberOf(TINY.cashier)}/suspend`)).rejects.toMatchObject(FORBIDDEN);
+
+    setMember(TINY.rep, { role: 'manager' });
+    setMember(TINY.cashier, { role: 'cashier', org_role: 'admin' });
+    for (const attempt of [
+      () => supervisor.post(`${memberOf(TINY.cashier)}/suspend`),
+      () => supervisor.delete(memberOf(TINY.cashier)),
+      () => supervisor.patch(`${memberOf(TINY.cashier)}/passcode`, { passcode: '111112' }),
+    ]) {
+      await expect(attempt()).rejects.toMatchObject(FORBIDDEN);
+    }
+  });
+
+  it('tells a name by its number only to those who may hire', async () => {
+    const cashier = await signIn(server, TINY.cashier);
+    const search = () => cashier.post('/users/search-by-phone', { phone: TINY.owner.phone });
+    await expect(search()).rejects.toMatchObject(FORBIDDEN);
+    server.store.change({}, (write) => {
+      setAdmin(write, server.store, { merchantId: TINY.merchantId, userId: TINY.cashier.id, by: TINY.owner.id }, true);
+    });
+    expect(await search()).toMatchObject({ found: true });
+  });
+
+  it('gives a member what a pack allows, never more than the giver has, and takes it back with the pack', async () => {
+    const owner = await signIn(server, TINY.owner);
+    setMember(TINY.rep, { role: 'manager' });
+    const manager = await signIn(server, TINY.rep);
+    const cashier = await signIn(server, TINY.cashier);
+    const packs = `/merchants/${TINY.merchantId}/role-packs`;
+    const rightsOf = async () => (await cashier.get(`${staff}/me/permissions`)).permissions;
+    const { pack } = await manager.post(packs, { name: 'Counter lead', role_ids: ['returns', 'discounts'] });
+    expect(pack.items.map((item: Row) => item.role_key)).toEqual(['discounts', 'returns']);
+    await expect(cashier.get(packs)).rejects.toMatchObject(FORBIDDEN);
+
+    const toCashier = (more: object) => ({ role: 'cashier', pack_ids: [pack.id], ...more });
+    await manager.patch(`${memberOf(TINY.cashier)}/role`, toCashier({}));
+    expect(await rightsOf()).toEqual(expect.arrayContaining(['sales:create', 'sales:void']));
+    await owner.put(`${packs}/${pack.id}/items`, { role_ids: ['discounts'] });
+    expect(await rightsOf()).not.toContain('sales:void');
+    const own = { role: 'manager', pack_ids: [pack.id] };
+    setMember(TINY.rep, { role: 'manager' });
+    await expect(manager.patch(`${memberOf(TINY.rep)}/role`, own)).rejects.toMatchObject(FORBIDDEN);
+
+    setMember(TINY.rep, { role: 'supervisor', pack_rights: ['staff:update', 'roles:manage'] });
+    await expect(manager.post(packs, { name: 'Buyers', role_ids: ['products'] })).rejects.toMatchObject(FORBIDDEN);
+    const { pack: buyers } = await owner.post(packs, { name: 'Buyers', role_ids: ['products'] });
+    const withBuyers = toCashier({ pack_ids: [pack.id, buyers.id] });
+    await expect(manager.patch(`${memberOf(TINY.cashier)}/role`, withBuyers)).rejects.toMatchObject(FORBIDDEN);
+
+    await owner.delete(`${packs}/${pack.id}`);
+    expect(await rightsOf()).not.toContain('sales:discount');
+  });
+
+  it('lets a storekeeper sell from a warehouse of their own, and a later cashier from the floor', async () => {
+    const owner = await signIn(server, TINY.owner);
+    const keeper = await signIn(server, TINY.cashier);
+    const rights = async () => (await keeper.get(`${staff}/me/permissions`)).permissions;
+    const change = (body: object) => owner.patch(`${memberOf(TINY.cashier)}/role`, body);
+    const place = { id: 'depot', merchant_id: TINY.merchantId, name: 'Depot', location_type: 'warehouse' };
+    server.store.change({}, (write) => write.put('inventory_locations', place));
+    await change({ role: 'storekeeper', can_sell: true });
+    expect(await rights()).not.toContain('sales:create');
+    await change({ role: 'storekeeper', can_sell: true, sells_from_location_id: 'depot' });
+    expect(await rights()).toContain('sales:create');
+    await change({ role: 'cashier', can_sell: false });
+    expect(await rights()).toContain('sales:create');
+    expect(server.store.get('store_members', TINY.cashier.memberId)?.sells_from_location_id).toBeNull();
+  });
 });

@@ -90,6 +90,7 @@ const TABLES = {
   provider_payments: rule('server'),
   merchant_documents: rule('server'),
   merchant_members: rule('server'),
+  merchant_role_packs: rule('server'),
   product_resets: rule('server'),
   uploads: rule('server'),
   van_moves: rule('server'),

@@ -5,6 +5,7 @@ import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
 import { installElectronLifecycle, isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
 import { getRuntimeTarget } from '@/platform/runtime';
 import { announceDeviceName } from '@/services/access/devices/announce-name';
+import { renewRightsWithMembership } from '@/services/access/permissions';
 import { ensureStoragePersistence } from '@/services/device/device-storage/persistence';
 import {
   ensureDiagnosticFlushListeners,
@@ -41,6 +42,7 @@ export function startBackgroundServices(): () => void {
     syncWhenOnline(),
     followReturnOfServer(),
     followOpenOutlet(),
+    renewRightsWithMembership(),
     catchUpWhenBack(),
     announceDeviceName(),
     startPushNotifications(),

@@ -16,3 +16,4 @@ export {
   lookupStoreMembershipRole,
   type MemberRoleLookup,
 } from './membership-role';
+export { renewRightsWithMembership } from './own-membership';
