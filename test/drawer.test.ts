@@ -3,6 +3,7 @@ import { getLocalDb } from '@/db';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
+import type { UndoOptionId } from '@/lib/sales/undo/sale';
 import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
@@ -66,7 +67,7 @@ async function payByWallet(sale_id: string, amount_cents: number) {
   await sync();
 }
 
-async function undo(option: 'cancel_whole_order' | 'return_everything', saleId: string, refundMethod: string | null) {
+async function undo(option: UndoOptionId, saleId: string, refundMethod: string | null) {
   const actor = { role: 'manager', userId: cashier.id, name: null };
   const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
   if (!sale) throw new Error('There is nothing to undo.');
@@ -82,6 +83,18 @@ async function undo(option: 'cancel_whole_order' | 'return_everything', saleId: 
 }
 
 const cancel = (saleId: string, refundMethod: string | null) => undo('cancel_whole_order', saleId, refundMethod);
+/** Of an order that got one of its two tins. */
+async function refundMissing(saleId: string) {
+  await undo('refund_unsupplied', saleId, 'cash');
+  return saleId;
+}
+
+async function deliverHalf() {
+  const saleId = await supplyHalf(await order('cash'));
+  await deliver(saleId);
+  return saleId;
+}
+
 const takeBack = (saleId: string, refundMethod: string) => undo('return_everything', saleId, refundMethod);
 
 /** In whole cedis: net sales, money in, and the drawer. */
@@ -109,6 +122,9 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['a collected order turns out short', async () => supplyHalf(await collect(await order('cod'))), [0, 0, 0], [100, 100, 100]],
   ['a paid order turns out short', async () => deliver(await supplyHalf(await order('cash'))), [0, 0, 0], [100, 100, 100]],
   ['a short paid order is cancelled', async () => cancel(await supplyHalf(await order('cash')), 'cash'), [0, 0, 0], [0, 100, 0]],
+  ['what a paid order lacks is refunded', async () => deliver(await refundMissing(await supplyHalf(await yesterday(() => order('cash'))))), [100, 100, 100], [-50, 0, -50]],
+  ['all of a short order comes back', async () => takeBack(await refundMissing(await yesterday(deliverHalf)), 'cash'), [100, 100, 100], [-100, 0, -100]],
+  ['it is cancelled after that refund', async () => cancel(await refundMissing(await supplyHalf(await yesterday(() => order('cash')))), 'cash'), [0, 100, 100], [0, 0, -100]],
   ['a short order paid in part is cancelled', async () => cancel(await supplyHalf(await payInPart(LATER)), 'cash'), [0, 0, 0], [0, 60, 0]],
   ['a short collected order is cancelled', async () => cancel(await collect(await supplyHalf(await order('cod'))), 'cash'), [0, 0, 0], [0, 50, 0]],
 ];

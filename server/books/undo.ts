@@ -83,6 +83,12 @@ export function cancelSale(
     cancel_reason: reason,
     source: { ...asInput(sale.source), ...record },
   });
-  countPurchase(write, store, sale, -1);
+  const refunds = standingReturnsOf(store, sale);
+  countPurchase(write, store, { ...sale, total_cents: Number(sale.total_cents) - returnedCentsOf(refunds) }, -1);
+  for (const refund of refunds) {
+    const source = { ...asInput(store.get('sales', String(refund.id))?.source), cancelledWithSale: true };
+    write.put('transactions', { id: refund.id, payment_status: 'cancelled' });
+    write.put('sales', { id: refund.id, lifecycle_status: 'cancelled', source });
+  }
   moveSaleStock(write, store, sale, movements, 'void');
 }

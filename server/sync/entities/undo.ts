@@ -71,7 +71,7 @@ const orderCancellations: Entity = {
     if (!sale) throw waitFor('transactions', entityId);
     requireUndo(operation, sale);
     if (CLOSED.includes(String(sale.lifecycle_status))) return { idempotent_hit: true };
-    if (Number(sale.total_cents) < 0 || standingReturnsOf(books.store, sale).length > 0 || isHandedOverAndPaid(sale)) {
+    if (Number(sale.total_cents) < 0 || hasGoodsBack(books.store, sale) || isHandedOverAndPaid(sale)) {
       throw new Refused('INELIGIBLE_SALE', 'The goods are with the customer. This is a return, not a cancel.');
     }
     const undo = asInput(payload.undo);
@@ -107,6 +107,10 @@ function noteRest(sale: Row, undo: Input, { outlet }: Operation, { store, write 
   const { restCents } = cancelledAccount(ledger, readUndoLegs(undo) ?? []);
   write.put(CANCEL_RESTS, { id: cancelRestIdForSale(String(sale.id)), store_id: outlet.id, amount_cents: restCents });
 }
+
+/** A refund for what was never supplied stands in no cancel's way. */
+const hasGoodsBack = (store: Books['store'], sale: Row): boolean =>
+  standingReturnsOf(store, sale).some(({ metadata }) => asInput(metadata).optionId !== 'refund_unsupplied');
 
 const isHandedOverAndPaid = (sale: Row): boolean =>
   ['not_required', 'delivered', 'fulfilled'].includes(String(sale.fulfillment_status)) &&

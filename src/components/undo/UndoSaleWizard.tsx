@@ -118,7 +118,7 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
           sale={sale}
           view={view}
           answers={lines}
-          takesEverything={option === 'return_everything'}
+          takesEverything={option !== 'return_some'}
           currency={currency}
           onChange={(id, change) => setLines((all) => ({ ...all, [id]: { ...UNANSWERED, ...all[id], ...change } }))}
         />

@@ -11,6 +11,7 @@ import {
   storeFundsStatusToState,
 } from './sale-money';
 import { parseTransactionMetadata, resolveSaleChannel, type SaleChannel } from './transaction-metadata';
+import { unsuppliedLineId } from './undo/sale';
 import { saleCanBeVoided } from './void-rules';
 
 // One sale as lists and receipts show it, put together from the up to three rows that it has.
@@ -252,6 +253,8 @@ export function mapItemRow(row: SaleItemRow) {
 export type SaleItemLine = ReturnType<typeof mapItemRow> & {
   /** In the unit that was sold. */
   returnedQuantity: number;
+  /** Of what was not supplied, how much has been refunded. */
+  refundedUnsuppliedQuantity: number;
 };
 
 export interface SaleDetail extends SalesRecord {
@@ -266,6 +269,7 @@ export function saleLinesOf(rows: readonly SaleItemRow[], returned: ReadonlyMap<
     const [key, named] = [`product:${line.productId}`, returned.get(line.id) ?? 0];
     const share = Math.max(0, Math.min(unnamed.get(key) ?? 0, line.quantity - named));
     unnamed.set(key, (unnamed.get(key) ?? 0) - share);
-    return { ...line, returnedQuantity: named + share };
+    const refundedUnsuppliedQuantity = returned.get(unsuppliedLineId(line.id)) ?? 0;
+    return { ...line, returnedQuantity: named + share, refundedUnsuppliedQuantity };
   });
 }

@@ -5,6 +5,7 @@ import { addBaseQuantities } from '@/lib/quantities/base';
 import { returnDebtReductionsCents } from '@/lib/receivables/sale-debt';
 import { sumCents } from '@/lib/sales/cents';
 import { legCents, readUndoLegs } from '@/lib/sales/undo/legs';
+import { unsuppliedLineId } from '@/lib/sales/undo/sale';
 import { filledText, readRecord } from '@/lib/values/server-row';
 
 // What has come back of a sale so far. With `db` a read is part of the caller's transaction.
@@ -57,8 +58,13 @@ export async function getLocalReturnedQuantities(
 ): Promise<Map<string, number>> {
   const quantities = new Map<string, number>();
   for (const line of await reading(db, (handle) => readReturnedLines(handle, saleId, excludeReturnId))) {
-    const key =
-      filledText(readRecord(line.metadata)?.originalItemId) ?? (line.product_id && `product:${line.product_id}`);
+    const { originalItemId, notSupplied } = readRecord(line.metadata) ?? {};
+    const itemId = filledText(originalItemId);
+    const key = itemId
+      ? notSupplied
+        ? unsuppliedLineId(itemId)
+        : itemId
+      : line.product_id && `product:${line.product_id}`;
     if (key && line.quantity) quantities.set(key, addBaseQuantities([quantities.get(key), Math.abs(line.quantity)]));
   }
   return quantities;

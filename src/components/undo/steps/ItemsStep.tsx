@@ -67,7 +67,8 @@ export function ItemsStep({ sale, view, answers, takesEverything, currency, onCh
               )}
             </View>
             {item.overRemaining && <InlineMessage tone="danger" text={view.qtyError} />}
-            {quantity > 0 && (
+            {item.notSupplied && <Hint>Was not supplied. No stock moves.</Hint>}
+            {quantity > 0 && !item.notSupplied && (
               <Destination
                 sale={sale}
                 item={item}

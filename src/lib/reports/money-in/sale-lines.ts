@@ -53,7 +53,8 @@ function paidBackBy(sale: MoneyInSale) {
     const { at, byUserId, cashBackCents } = cancellation;
     return { amountCents: cashBackCents, tender: 'cash', at, actorId: byUserId ?? cashierId };
   }
-  if (!sale.isReturn || isVoided(sale)) return null;
+  // The refund of an order that was cancelled later was paid all the same.
+  if (!sale.isReturn || (isVoided(sale) && sale.source.cancelledWithSale !== true)) return null;
   const legs = readUndoLegs(sale.source);
   const asWhole = isOnAccountMethod(sale.paymentMethod) ? 0 : returnAmountCents(sale);
   const amountCents = legs ? cashPaidOutCents(legs) : asWhole;

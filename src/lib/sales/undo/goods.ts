@@ -80,6 +80,8 @@ export interface UndoStockRow {
   sellable: boolean;
   place: UndoPlaceRef | null;
   valueCents: number;
+  /** Moves no stock. */
+  notSupplied: boolean;
 }
 
 /** Lines of which nothing comes back have no row. */
@@ -88,17 +90,19 @@ export function stockRowsOf(sale: UndoSaleInput, asked: readonly AskedLine[]): U
     const ask = asked.find(({ id }) => id === line.id);
     const quantity = Math.min(roundBaseQuantity(numberOr(ask?.quantity, 0)), remainingOf(line));
     if (!ask || quantity <= 0) return [];
-    const sellable = ask.condition === 'sellable';
+    const notSupplied = line.notSupplied === true;
+    const sellable = notSupplied || ask.condition === 'sellable';
     return [
       {
         lineId: line.id,
         quantity,
         capped: ask.quantity > remainingOf(line) + 1e-9,
-        condition: ask.condition,
+        condition: notSupplied ? 'sellable' : ask.condition,
         destination: sellable ? 'restock' : 'write_off',
         sellable,
-        place: sellable ? restockPlaceOf(sale) : null,
+        place: sellable && !notSupplied ? restockPlaceOf(sale) : null,
         valueCents: undoValueCents(line, quantity),
+        notSupplied,
       },
     ];
   });

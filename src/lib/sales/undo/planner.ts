@@ -31,6 +31,7 @@ type Verdict = Partial<Pick<UndoOption, 'reason' | 'needsPin' | 'pinReason' | 'n
 const LABELS: Record<UndoOptionId, string> = {
   return_some: 'Return some items',
   return_everything: 'Return everything',
+  refund_unsupplied: 'Refund what was not supplied',
   cancel_whole_order: 'Cancel the whole order',
   cancel_refused_at_door: 'Refused at the door',
 };
@@ -40,11 +41,11 @@ export function planUndo(sale: UndoSaleInput, request?: UndoRequest) {
   const isOver = sale.fullyReturned || isVoidStatus(sale.paymentStatus) || isVoidStatus(sale.fulfillmentStatus);
   const isNothingLeft = isOver || sale.lines.every((line) => remainingOf(line) === 0);
   const isCancel = request !== undefined && undoSkipsItemStep(request.option);
-  const everything = sale.lines.map((line): AskedLine => ({ ...line, condition: 'sellable' }));
+  const everything = goodsOf(sale).map((line): AskedLine => ({ ...line, condition: 'sellable' }));
   const stock = isNothingLeft ? [] : stockRowsOf(sale, isCancel ? everything : (request?.lines ?? []));
   const hasWriteOff = stock.some(({ sellable }) => !sellable);
   const valueCents = isCancel
-    ? Math.max(openDebtCents(sale), sale.totalCents - sale.shortSupplyCents)
+    ? Math.max(openDebtCents(sale), sale.totalCents - sale.shortSupplyCents - sale.undoneCents)
     : sumCents(stock, (row) => row.valueCents);
   return {
     goodsDecision: isNothingLeft ? 'nothing' : 'open',
@@ -54,6 +55,8 @@ export function planUndo(sale: UndoSaleInput, request?: UndoRequest) {
     money: allocateMoney(sale, isNothingLeft ? 0 : valueCents, request ?? {}),
   };
 }
+
+const goodsOf = ({ lines }: UndoSaleInput) => lines.filter((line) => !line.notSupplied);
 
 type Stage = 'placed' | 'preparing' | 'out' | 'handed';
 
@@ -71,6 +74,11 @@ function optionsOf(sale: UndoSaleInput, hasWriteOff: boolean): UndoOption[] {
     ['return_some', ofReturn],
     ['return_everything', ofReturn],
   ];
+  // Where nothing at all could be supplied, the order is cancelled.
+  const isShort = sale.lines.some((line) => line.notSupplied && remainingOf(line) > 0);
+  if (isShort && goodsOf(sale).some(({ quantity }) => quantity > 0)) {
+    verdicts.push(['refund_unsupplied', roleOf(sale) === 'cashier' ? { needsPin: 'manager' } : {}]);
+  }
   // What was carried away from the till never was an order.
   if (stage !== 'handed' || sale.fulfillmentMode === 'deliver_later' || isUnpaidOnDelivery(sale)) {
     verdicts.push(

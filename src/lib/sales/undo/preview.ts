@@ -51,6 +51,10 @@ export function undoConfirmAction(
     const label = optionId === 'cancel_refused_at_door' ? 'Cancel order (refused)' : 'Cancel order';
     return { label: refund ? `${label} & refund ${refund}` : label, tone: 'cancel' };
   }
+  if (optionId === 'refund_unsupplied') {
+    const label = refund ? `Refund ${refund}` : credit ? `Give ${credit} credit` : `Take ${offBill} off the bill`;
+    return { label, tone: refund ? 'refund' : 'keep_money' };
+  }
   if (refund) return { label: `Return & refund ${refund}`, tone: 'refund' };
   if (credit) return { label: `Return & give ${credit} credit`, tone: 'keep_money' };
   return { label: offBill ? `Return & take ${offBill} off the bill` : 'Return items', tone: 'keep_money' };
@@ -113,6 +117,7 @@ export type UndoPreview = ReturnType<typeof undoStep5>;
 
 function itemText(sale: UndoSaleInput, line: UndoChoice['lines'][number]): string {
   const goods = `${sale.lines.find(({ id }) => id === line.lineId)?.name ?? 'Item'} × ${line.quantity}`;
+  if (line.notSupplied) return `${goods} was not supplied`;
   if (!line.sellable) return `${goods}: ${line.condition === 'expired' ? 'Expired' : 'Damaged'} / write-off`;
   if (!sale.stockTaken) return goods;
   return `${goods} goes to ${sale.places.find(({ id }) => id === line.placeId)?.name ?? 'the place it was sold from'}`;

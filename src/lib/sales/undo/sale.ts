@@ -2,7 +2,8 @@ import { wordOf } from '@/lib/values/words';
 
 // A sale as the undo wizard sees it, and the words in which the wizard's steps speak of it.
 
-export type UndoOptionId = 'return_some' | 'return_everything' | 'cancel_whole_order' | 'cancel_refused_at_door';
+export type UndoOptionId =
+  'return_some' | 'return_everything' | 'refund_unsupplied' | 'cancel_whole_order' | 'cancel_refused_at_door';
 export type UndoCondition = 'sellable' | 'damaged' | 'expired';
 export type UndoRefundMethod = 'cash' | 'store_credit';
 export type UndoPinRole = 'owner' | 'manager';
@@ -22,7 +23,12 @@ export interface UndoSaleLine {
   uomLabel?: string | null;
   /** The paid line that this free one came with. */
   freeWithItemId?: string | null;
+  /** Paid or charged, and missing from the delivery: only its money can come back. */
+  notSupplied?: boolean;
 }
+
+/** What a sale's line came short of is a line of its own. */
+export const unsuppliedLineId = (itemId: string): string => `unsupplied:${itemId}`;
 
 export interface UndoTender {
   method: string;
@@ -78,7 +84,10 @@ export interface UndoSaleInput {
   debtCents: number | null;
   /** Money that was paid on it and has not been handed back. Store credit is none. */
   refundableCents: number;
+  /** Of what was not supplied, the part that nobody was asked to pay. */
   shortSupplyCents: number;
+  /** What earlier returns were worth. */
+  undoneCents: number;
   buyerPaid: boolean;
   soldAt: string;
   fullyReturned: boolean;

@@ -50,9 +50,15 @@ export function withFreePromoLines(lines: readonly UndoSaleLine[], picks: readon
   return [...paid, ...added];
 }
 
+/** What wasn't supplied is refunded by itself, or with all the rest. */
+function linesFor(option: UndoOptionId, lines: readonly UndoSaleLine[]): readonly UndoSaleLine[] {
+  if (option === 'return_everything') return lines;
+  return lines.filter((line) => Boolean(line.notSupplied) === (option === 'refund_unsupplied'));
+}
+
 function workingPicks({ lines }: UndoSaleInput, { option, picks }: UndoAnswers): UndoPick[] {
   if (option === 'return_some') return withFreePromoLines(lines, picks);
-  return lines.map((line) => {
+  return linesFor(option, lines).map((line) => {
     const pick = picks.find(({ lineId }) => lineId === (line.freeWithItemId ?? line.id));
     const staffPlaceId = pick?.staffPlaceId ?? null;
     return { lineId: line.id, quantity: remainingOf(line), condition: conditionOf(pick?.condition), staffPlaceId };
@@ -73,7 +79,7 @@ function planOf(sale: UndoSaleInput, answers: UndoAnswers) {
 export function undoStep2(sale: UndoSaleInput, answers: UndoAnswers) {
   const skipped = undoSkipsItemStep(answers.option);
   const { picks, stock, option } = planOf(sale, answers);
-  const items = (skipped ? [] : sale.lines).map((line) => {
+  const items = (skipped ? [] : linesFor(answers.option, sale.lines)).map((line) => {
     const pick = picks.find(({ lineId }) => lineId === line.id);
     const row = stock.find(({ lineId }) => lineId === line.id);
     const [quantity, condition] = [row?.quantity ?? 0, conditionOf(pick?.condition)];
@@ -90,7 +96,8 @@ export function undoStep2(sale: UndoSaleInput, answers: UndoAnswers) {
       condition,
       writeOff,
       dropdownEnabled: !writeOff,
-      goesBackTo: writeOff ? null : (placeRefOf(sale, pick?.staffPlaceId) ?? row?.place ?? null),
+      notSupplied: line.notSupplied === true,
+      goesBackTo: writeOff || line.notSupplied ? null : (placeRefOf(sale, pick?.staffPlaceId) ?? row?.place ?? null),
       freeWithItemId: line.freeWithItemId ?? null,
       lockedToPaidItem: Boolean(line.freeWithItemId),
     };

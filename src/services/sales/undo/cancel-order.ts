@@ -5,7 +5,7 @@ import { legCents } from '@/lib/sales/undo/legs';
 import { undoReasonOf } from '@/lib/sales/undo/preview';
 import type { LocalWrite } from '@/services/local-write';
 import { recordCreditTransaction, voidCustomerTransaction } from '@/services/receivables';
-import { readLedgerRowsOfSale } from '../returns-history';
+import { readLedgerRowsOfSale, readStandingReturns } from '../returns-history';
 import { cancelHeldCheques, restock, settleOlderDebts, type Undoing, undoRecordOf } from './steps';
 
 /** Calls an order off. Every id derives from the order, so that two tills which cancel it do so once. */
@@ -26,6 +26,7 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
     cancel_store_credit_cents: legCents(choice.money.lines, 'older_debt', 'store_credit'),
   };
   await markCancelled(write, id, { at, reason, record });
+  await closeRefunds(write, id, at);
   await write.enqueue({
     entityType: 'order_cancellations',
     entityId: id,
@@ -45,7 +46,25 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
   await cancelHeldCheques(write, undoing);
   await reverseCharge(write, undoing, customerId, reason);
   await settleOlderDebts(write, undoing);
-  await voidCustomerTransaction(write, customerId, storeId, detail.totalCents);
+  await voidCustomerTransaction(write, customerId, storeId, detail.totalCents - undoing.sale.undoneCents);
+}
+
+/** A refund for goods that weren't supplied is no return any more once there is no sale. Its cash stays paid. */
+async function closeRefunds({ db }: LocalWrite, saleId: string, at: string): Promise<void> {
+  const returns = await readStandingReturns(db, saleId);
+  await db.runManyAsync(
+    returns.flatMap(({ id }) => [
+      {
+        sql: "UPDATE transactions SET payment_status = 'cancelled', updated_at = ? WHERE id = ?",
+        params: [at, id],
+      },
+      {
+        sql: `UPDATE sales SET lifecycle_status = 'cancelled', source = json_set(source, '$.cancelledWithSale', json('true')),
+                updated_at = ? WHERE id = ?`,
+        params: [at, id],
+      },
+    ]),
+  );
 }
 
 export async function markCancelled(

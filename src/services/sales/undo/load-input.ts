@@ -3,6 +3,7 @@ import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { isOnline } from '@/lib/network';
 import { fulfillmentModeFromSource } from '@/lib/orders/fulfillment-mode';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
+import { roundBaseQuantity } from '@/lib/quantities/base';
 import { resolveCashChequeSplit } from '@/lib/receipts/payment-labels';
 import type { CustomerDebtLine } from '@/lib/receivables/debt-lines';
 import { isDebitRow } from '@/lib/receivables/sale-debt';
@@ -14,7 +15,13 @@ import type { SaleDetail } from '@/lib/sales/sale-record';
 import { isCustomerPaymentRecord } from '@/lib/sales/transaction-metadata';
 import { nextShareCents, spreadCents } from '@/lib/sales/undo/goods';
 import { legCents, OWN_DEBT_KINDS, readUndoLegs } from '@/lib/sales/undo/legs';
-import type { UndoActor, UndoOlderDebt, UndoSaleInput, UndoSaleLine } from '@/lib/sales/undo/sale';
+import {
+  type UndoActor,
+  type UndoOlderDebt,
+  type UndoSaleInput,
+  type UndoSaleLine,
+  unsuppliedLineId,
+} from '@/lib/sales/undo/sale';
 import { tendersForUndo } from '@/lib/sales/undo/tenders';
 import { readRecord } from '@/lib/values/server-row';
 import { trimmedText, wordOf } from '@/lib/values/words';
@@ -52,6 +59,7 @@ export async function readUndoSale(
   const detail = await readSaleDetail(db, storeId, saleId);
   if (!detail) return null;
   const isNoSale = detail.totalCents < 0 || detail.metadata.type === 'return' || isCustomerPaymentRecord(detail);
+  const money = await readMoney(db, detail);
   const sale: UndoSaleInput = {
     saleId,
     fulfillmentStatus: detail.fulfillmentStatus,
@@ -66,11 +74,11 @@ export async function readUndoSale(
     buyerPaid: detail.buyerPaid,
     soldAt: detail.createdAt,
     fullyReturned: detail.paymentStatus === 'refunded' && detail.items.every((item) => item.returnedQuantity === 0),
-    lines: isNoSale ? [] : linesOf(detail),
+    lines: isNoSale ? [] : linesOf(detail, money.shortSupplyCents === 0),
     actor,
     connectivity: 'online',
     balanceNote: null,
-    ...(await readMoney(db, detail)),
+    ...money,
     ...(await readPlaces(db, detail, actor)),
   };
   return { sale, detail };
@@ -84,28 +92,41 @@ function readString(record: Record<string, unknown> | null, keys: readonly strin
 
 const FREE_WITH_KEYS = ['freeWithItemId', 'free_with_item_id', 'promoParentItemId', 'promo_parent_item_id'];
 
-function linesOf({ items, totalCents }: SaleDetail): UndoSaleLine[] {
+function linesOf({ items, totalCents }: SaleDetail, wasUnsuppliedCharged: boolean): UndoSaleLine[] {
   const subtotals = items.map((item) => wholeCents(item.subtotalCents));
   const goodsCents = Math.min(
     totalCents,
     sumCents(subtotals, (cents) => cents),
   );
   const values = spreadCents(goodsCents, subtotals);
-  return items.map((item, index) => {
+  return items.flatMap((item, index) => {
     const quantity = item.fulfilledSelectedQuantity ?? item.selectedQuantity;
-    return {
+    const valueCents = nextShareCents(values[index] ?? 0, item.selectedQuantity, 0, quantity);
+    const line: UndoSaleLine = {
       id: item.id,
       name: item.productName,
       quantity,
       alreadyReturnedQuantity: item.returnedQuantity,
       unitPriceCents: item.unitPriceCents,
       subtotalCents: item.subtotalCents,
-      valueCents: nextShareCents(values[index] ?? 0, item.selectedQuantity, 0, quantity),
+      valueCents,
       isFractional: item.isFractional || !Number.isInteger(quantity),
       minSellQuantity: item.minSellQuantity,
       uomLabel: item.selectedUomAbbreviation ?? item.selectedUomName,
       freeWithItemId: readString(item.metadata, FREE_WITH_KEYS),
     };
+    const missing = roundBaseQuantity(item.selectedQuantity - quantity);
+    if (missing <= 0 || !wasUnsuppliedCharged) return [line];
+    const unsupplied = {
+      ...line,
+      id: unsuppliedLineId(item.id),
+      quantity: missing,
+      alreadyReturnedQuantity: item.refundedUnsuppliedQuantity,
+      valueCents: (values[index] ?? 0) - valueCents,
+      freeWithItemId: null,
+      notSupplied: true,
+    };
+    return [line, unsupplied];
   });
 }
 
@@ -172,6 +193,7 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
     isWalkIn,
     debtCents,
     shortSupplyCents,
+    undoneCents: earlier.valueCents,
     refundableCents: wholeCents(paidCents - earlier.refundedCents),
     olderDebts: debts.filter((line) => line.pickable && line.saleId !== id).map(olderDebtOf),
     couponCents,
@@ -183,11 +205,13 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
 }
 
 async function readEarlierUndos(db: ReadDb, saleId: string) {
-  const legs = (await readStandingReturns(db, saleId)).flatMap(
+  const returns = await readStandingReturns(db, saleId);
+  const legs = returns.flatMap(
     (back) =>
       readUndoLegs(back.metadata) ?? [{ kind: 'refund', method: null, amountCents: Math.abs(back.total_cents ?? 0) }],
   );
-  return { offDebtCents: legCents(legs, ...OWN_DEBT_KINDS), refundedCents: legCents(legs, 'refund') };
+  const valueCents = sumCents(returns, (back) => Math.abs(back.total_cents ?? 0));
+  return { valueCents, offDebtCents: legCents(legs, ...OWN_DEBT_KINDS), refundedCents: legCents(legs, 'refund') };
 }
 
 const olderDebtOf = ({ saleId, remainingCents, createdAt, kind, orderNumber }: CustomerDebtLine): UndoOlderDebt => ({

@@ -99,14 +99,16 @@ function taxOf(undoing: Undoing): number {
     taxCents,
     items.map((item) => wholeCents(hasLineTax ? item.taxCents : item.subtotalCents)),
   );
-  return sumCents(undoneLines(undoing), ({ item, quantity }) =>
-    nextShareCents(taxes[items.indexOf(item)] ?? 0, item.selectedQuantity, item.returnedQuantity, quantity),
-  );
+  return sumCents(undoneLines(undoing), ({ item, quantity, notSupplied }) => {
+    const supplied = item.fulfilledSelectedQuantity ?? item.selectedQuantity;
+    const before = notSupplied ? supplied + item.refundedUnsuppliedQuantity : item.returnedQuantity;
+    return nextShareCents(taxes[items.indexOf(item)] ?? 0, item.selectedQuantity, before, quantity);
+  });
 }
 
 function linesOf(undoing: Undoing) {
   const { reasonCode } = undoing.choice;
-  return undoneLines(undoing).map(({ item, quantity, condition, valueCents }) =>
+  return undoneLines(undoing).map(({ item, quantity, condition, valueCents, notSupplied }) =>
     serializeItem({
       ...item,
       id: newId(),
@@ -116,7 +118,15 @@ function linesOf(undoing: Undoing) {
       baseQuantity: -baseQuantityOf(item, quantity),
       subtotalCents: 0,
       taxCents: 0,
-      metadata: { sku: item.metadata?.sku, undo: true, originalItemId: item.id, condition, reasonCode, valueCents },
+      metadata: {
+        sku: item.metadata?.sku,
+        undo: true,
+        originalItemId: item.id,
+        condition,
+        reasonCode,
+        valueCents,
+        ...(notSupplied && { notSupplied }),
+      },
     }),
   );
 }

@@ -4,7 +4,7 @@ import { isEarlierBalanceLineId } from '@/lib/receivables/earlier-balance';
 import type { SaleDetail, SaleItemLine } from '@/lib/sales/sale-record';
 import { legCents } from '@/lib/sales/undo/legs';
 import { type UndoApproval, undoReasonOf } from '@/lib/sales/undo/preview';
-import type { UndoSaleInput } from '@/lib/sales/undo/sale';
+import { type UndoSaleInput, unsuppliedLineId } from '@/lib/sales/undo/sale';
 import { REFUND_WAYS, type UndoChoice } from '@/lib/sales/undo/steps';
 import type { LocalWrite } from '@/services/local-write';
 import { refreshPaidSales } from '@/services/receivables';
@@ -50,7 +50,9 @@ export const baseQuantityOf = (item: SaleItemLine, quantity: number): number =>
 
 export function undoneLines({ choice, detail }: Undoing) {
   return choice.lines.flatMap((line) =>
-    detail.items.filter(({ id }) => id === line.lineId).map((item) => ({ ...line, item })),
+    detail.items
+      .filter(({ id }) => line.lineId === (line.notSupplied ? unsuppliedLineId(id) : id))
+      .map((item) => ({ ...line, item })),
   );
 }
 
@@ -61,8 +63,8 @@ export function restock(
   document: (lineId: string) => Pick<InventoryAdjustment, 'id' | 'referenceType' | 'referenceId'>,
 ) {
   const { sale, detail, choice, at } = undoing;
-  const movements = undoneLines(undoing).flatMap(({ item, quantity, sellable, placeId }) => {
-    if (!sale.stockTaken || !sellable || !item.productId || item.productId === item.id) return [];
+  const movements = undoneLines(undoing).flatMap(({ item, quantity, sellable, placeId, notSupplied }) => {
+    if (!sale.stockTaken || !sellable || notSupplied || !item.productId || item.productId === item.id) return [];
     const goods = { productId: item.productId, locationId: placeId, delta: baseQuantityOf(item, quantity) };
     const cause = { adjustmentType: 'return', reason: undoReasonOf(choice), adjustedBy: sale.actor.userId };
     return [{ ...document(item.id), ...goods, ...cause, storeId: detail.storeId, timestamp: at }];
