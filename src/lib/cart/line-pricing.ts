@@ -25,9 +25,9 @@ const priced = (cents: number) => ({ price_cents: cents, selected_unit_price_cen
 const publicBaseOf = (line: CartLine): number =>
   line.public_base_unit_price_cents ?? line.public_unit_price_cents ?? line.price_cents;
 
-/** A line knows no discount dates any more: a tier that holds the quantity goes before its base price. */
+/** By the same order as the catalogue's: a line has one price, whichever of the two was asked last. */
 const ownPublicPrice = (line: CartLine, quantity: number): number =>
-  tierPriceCents(line.price_tiers, quantity) ?? publicBaseOf(line);
+  (line.is_discounted ? null : tierPriceCents(line.price_tiers, quantity)) ?? publicBaseOf(line);
 
 const tiersOfUnit = (tiers: readonly PriceTier[], uomId: string | null) =>
   tiers.filter((tier) => tier.uom_id === uomId);
@@ -43,6 +43,7 @@ export function newCartLine(
   const quantity = getMinSellQuantity(sellOption);
   const priceTiers = tiersOfUnit(product.price_tiers ?? [], uomId);
   const publicPrice = resolvePosUnitPriceCents({ product, sellOption, quantity, priceTiers }).unitPriceCents;
+  const base = resolvePosUnitPriceCents({ product, sellOption });
   const bookPrice = bookPriceForLine(pricing, product.id, uomId);
   const conversion_factor = sellOption?.conversion_factor ?? 1;
   return {
@@ -61,7 +62,8 @@ export function newCartLine(
     selected_uom_label: named?.display_name || named?.uom_name || null,
     price_source: bookPrice === null ? 'public' : 'price_book',
     public_unit_price_cents: publicPrice,
-    public_base_unit_price_cents: resolvePosUnitPriceCents({ product, sellOption }).unitPriceCents,
+    public_base_unit_price_cents: base.unitPriceCents,
+    is_discounted: base.isDiscount,
     price_tiers: priceTiers,
     base_uom_id: product.base_uom_id ?? null,
     sku: product.sku ?? null,
@@ -147,7 +149,7 @@ export function priceLineWithBook(
   publicPrice: number,
   pricing: PartnerPricing | null,
   publicBase = publicPrice,
-  tiers = line.price_tiers,
+  { tiers = line.price_tiers, isDiscounted = line.is_discounted ?? false } = {},
 ): CartLine {
   if (line.price_source === 'agreed') return line;
   const bookPrice = bookPriceForLine(pricing, line.product_id || line.id, line.selected_uom_id);
@@ -157,11 +159,13 @@ export function priceLineWithBook(
     price_source: bookPrice === null ? 'public' : 'price_book',
     public_unit_price_cents: publicPrice,
     public_base_unit_price_cents: publicBase,
+    is_discounted: isDiscounted,
     price_tiers: tiers,
   };
   // A tier that the line hasn't reached yet counts too: the next tap may reach it.
   const hasSameTiers = JSON.stringify(tiers) === JSON.stringify(line.price_tiers);
-  return hasSameTiers && PRICE_FIELDS.every((field) => next[field] === line[field]) ? line : next;
+  const isAsBefore = hasSameTiers && isDiscounted === (line.is_discounted ?? false);
+  return isAsBefore && PRICE_FIELDS.every((field) => next[field] === line[field]) ? line : next;
 }
 
 const PRICE_FIELDS = [
@@ -211,7 +215,11 @@ function priceFromCatalog(line: CartLine, product: CatalogProduct, pricing: Part
   );
   const publicPrice = resolvePosUnitPriceCents({ ...unit, quantity: line.quantity, priceTiers }).unitPriceCents;
   if (!Number.isFinite(publicPrice)) return line;
-  return priceLineWithBook(line, publicPrice, pricing, resolvePosUnitPriceCents(unit).unitPriceCents, priceTiers);
+  const base = resolvePosUnitPriceCents(unit);
+  return priceLineWithBook(line, publicPrice, pricing, base.unitPriceCents, {
+    tiers: priceTiers,
+    isDiscounted: base.isDiscount,
+  });
 }
 
 function marked(line: CartLine, isSold: boolean): CartLine {

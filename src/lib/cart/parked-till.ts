@@ -1,4 +1,5 @@
 import { nowIso } from '@/lib/dates/time';
+import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { isRecord } from '@/lib/values/guards';
 import type { ActiveVisit, CartCheckout, CartLine, PendingOrder } from './records';
 
@@ -13,7 +14,7 @@ export interface ParkedTillSession {
   userId: string;
   pausedAt: string;
   label: string;
-  cart: { items: CartLine[]; pendingOrder: PendingOrder | null; activeVisit: ActiveVisit | null };
+  cart: { items: CartLine[]; mark: string | null; pendingOrder: PendingOrder | null; activeVisit: ActiveVisit | null };
   checkout: CartCheckout;
 }
 
@@ -66,9 +67,13 @@ export const parseParkedTillSessions = (stored: unknown): ParkedTillSession[] =>
 /** Lines are taken as this application wrote them. */
 const isStoredLine = (line: unknown): line is CartLine => isRecord(line) && typeof line.id === 'string';
 
-export function parseSale({ items, pendingOrder, activeVisit }: Record<string, unknown>): ParkedTillSession['cart'] {
+export function parseSale(stored: Record<string, unknown>): ParkedTillSession['cart'] {
+  const { pendingOrder, activeVisit } = stored;
+  const items = Array.isArray(stored.items) ? stored.items.filter(isStoredLine) : [];
   return {
-    items: Array.isArray(items) ? items.filter(isStoredLine) : [],
+    items,
+    // A cart kept by an older release gets the same mark in every tab.
+    mark: text(stored.mark) ?? (items.length > 0 ? stableUuidFromSeed(JSON.stringify(items)) : null),
     pendingOrder: isRecord(pendingOrder) ? texts(pendingOrder, 'customerId', 'customerName') : null,
     activeVisit: isRecord(activeVisit) ? parseVisit(activeVisit) : null,
   };

@@ -29,6 +29,8 @@ export interface CartLine {
   public_unit_price_cents: number;
   /** The same before quantity tiers. */
   public_base_unit_price_cents: number;
+  /** The price before tiers is a running discount, which goes before any tier. */
+  is_discounted?: boolean;
   price_tiers: PriceTier[];
   base_uom_id: string | null;
   sku: string | null;
@@ -38,8 +40,6 @@ export interface CartLine {
   image_url: string | null;
   image_path: string | null;
   tax_exempt: boolean;
-  /** Stays with the line when it is parked or restored, and so tells its sale from a later one of the same goods. */
-  added_at_ms?: number;
   /** Such a line can't be paid for. */
   unavailable_reason?: string;
   /** From here on: absent on a line that was never agreed, null once the agreement has ended. */

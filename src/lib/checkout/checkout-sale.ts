@@ -39,8 +39,8 @@ export interface AppliedCoupon {
 export interface CheckoutSale {
   register: PaymentMetadata;
   items: TransactionItem[];
-  /** When its first line was rung up. */
-  begunAtMs?: number;
+  /** Names the cart that is paid: one cart is sold once. */
+  cartMark: string | null;
   /** What every tender charges: the cart's total less the coupon. */
   chargeCents: number;
   currency: string;

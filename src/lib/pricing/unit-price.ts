@@ -19,6 +19,8 @@ export interface UnitPriceResolution {
   /** The unit's own list price. */
   originalPriceCents: number;
   priceSource: 'price_book' | 'public';
+  /** A running discount gave the price, so that no quantity tier counts. */
+  isDiscount: boolean;
 }
 
 /** Its discount belongs to a partner's deal, and isn't for everybody. */
@@ -49,7 +51,7 @@ export function resolvePosUnitPriceCents(question: UnitPriceQuestion): UnitPrice
   const { product, sellOption, now, partnerBookUnitPriceCents: bookPrice, quantity = 1, priceTiers } = question;
   const originalPriceCents = sellOption?.sell_price_cents ?? product.price_cents;
   if (bookPrice != null && Number.isFinite(bookPrice) && bookPrice >= 0) {
-    return { unitPriceCents: Math.trunc(bookPrice), originalPriceCents, priceSource: 'price_book' };
+    return { unitPriceCents: Math.trunc(bookPrice), originalPriceCents, priceSource: 'price_book', isDiscount: false };
   }
   // The product's discount is the price of one base unit, never of a pack.
   const discounted = (sellOption?.conversion_factor ?? 1) === 1 ? [sellOption, product] : [sellOption];
@@ -58,7 +60,7 @@ export function resolvePosUnitPriceCents(question: UnitPriceQuestion): UnitPrice
     ? discounted.map((row) => activeDiscountCents(row, now)).find((price) => price !== null)
     : null;
   const unitPriceCents = discount ?? tierPriceCents(priceTiers, quantity) ?? originalPriceCents;
-  return { unitPriceCents, originalPriceCents, priceSource: 'public' };
+  return { unitPriceCents, originalPriceCents, priceSource: 'public', isDiscount: discount != null };
 }
 
 export const calculateDiscountPercent = (listCents: number, priceCents: number): number =>

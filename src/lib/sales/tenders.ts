@@ -20,6 +20,8 @@ export interface PaymentRequest {
   phone?: string;
   mobileMoneyConfig?: { provider: string };
   metadata?: CheckoutMetadata;
+  /** Of the cart that is paid. A second sale under it is refused. */
+  cartMark?: string | null;
 }
 
 export type PaymentStatus = 'completed' | 'pending' | 'failed' | 'network_error' | 'double_payment_flagged';

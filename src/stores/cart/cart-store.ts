@@ -10,6 +10,7 @@ import {
   repriceCartItems,
 } from '@/lib/cart/line-pricing';
 import { customerChangeBlockReason } from '@/lib/cart/mid-sale';
+import { quantitiesBeyond } from '@/lib/cart/paid-lines';
 import { sanitizeTillPartnerChoices } from '@/lib/cart/persona';
 import {
   type ActiveVisit,
@@ -27,6 +28,7 @@ import { resolveRegisterSellOption } from '@/lib/cart/sell-options';
 import { getQuantityStep } from '@/lib/cart/sell-quantity';
 import { cartIgnoresStockCap, normalizeCartQuantity } from '@/lib/cart/stock-caps';
 import type { CatalogProduct, SellOption } from '@/lib/catalog/product';
+import { newId } from '@/lib/ids';
 import { lineTotalCents } from '@/lib/money/line-total';
 import { addBaseQuantities } from '@/lib/quantities/base';
 import { sumCents } from '@/lib/sales/cents';
@@ -37,6 +39,12 @@ import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 
 export interface CartState {
   items: CartLine[];
+  /**
+   * Names this one sale from its first line on, also while it is parked, in every tab and over a restart: what pays it
+   * notes the mark, and a cart whose mark is noted is never sold again. It outlives the last line, since a charge that was
+   * begun for the cart may still be paid; only a cart that is cleared or sold gives it up.
+   */
+  mark: string | null;
   /** For the tiles: a product's quantities added up, whatever their units. */
   qtyByProductId: Readonly<Record<string, number>>;
   storeId: string | null;
@@ -46,6 +54,8 @@ export interface CartState {
   /** While true the customer stays, prices stay, and the sale can't be parked. */
   paymentProcessing: boolean;
   deferredRepriceCatalog: readonly CatalogProduct[] | null;
+  /** The price book that came during a payment. */
+  deferredPartnerPricing: { pricing: PartnerPricing | null } | null;
   priceUpdateNotice: PriceUpdateNotice | null;
   partnerPricing: PartnerPricing | null;
   salePartnerId: string | null;
@@ -65,8 +75,10 @@ export interface CartActions {
   /** Inside a visit its customer and prices stay for the next sale. */
   clearCart(): void;
   clearLiveSale(): void;
+  /** Goods that a charge has paid go; what was rung up since is a sale of its own. */
+  takeOutPaid(paid: readonly Pick<CartLine, 'product_id' | 'selected_uom_id' | 'quantity'>[]): void;
   replaceLiveTill(
-    sale: Pick<CartState, 'items' | 'pendingOrder' | 'activeVisit' | 'checkout'> &
+    sale: Pick<CartState, 'items' | 'mark' | 'pendingOrder' | 'activeVisit' | 'checkout'> &
       Partial<Pick<CartState, 'agreedPriceApproval' | 'partnerPricing'>>,
   ): void;
   /** Another customer ends every agreed price. */
@@ -100,7 +112,13 @@ export interface CartActions {
 export type CartStore = CartState & CartActions;
 
 /** A new list each time, by which the restore of a stored cart sees that the cart was cleared meanwhile. */
-const noLines = () => ({ items: [], deferredRepriceCatalog: null, agreedPriceApproval: null });
+const noLines = () => ({
+  items: [],
+  mark: null,
+  deferredRepriceCatalog: null,
+  deferredPartnerPricing: null,
+  agreedPriceApproval: null,
+});
 
 const NO_CUSTOMER = {
   pendingOrder: null,
@@ -138,12 +156,15 @@ const isSameBook = (a: PartnerPricing | null, b: PartnerPricing | null) => JSON.
 
 /** The sale that is being rung up on this device. */
 export const useCartStore = create<CartStore>()((setState, get) => {
-  const set = (change: Partial<CartState>) =>
-    setState(
-      change.items && change.items !== get().items
-        ? { ...change, qtyByProductId: buildQtyByProductId(change.items) }
-        : change,
-    );
+  const set = (change: Partial<CartState>) => {
+    if (!change.items || change.items === get().items) return setState(change);
+    const { mark = get().mark, items } = change;
+    setState({
+      ...change,
+      mark: mark ?? (items.length > 0 ? newId() : null),
+      qtyByProductId: buildQtyByProductId(items),
+    });
+  };
 
   const allowed = (line: CartLine, requested: number) =>
     normalizeCartQuantity(line, requested, get().items, ignoresStockCap(get().activeVisit));
@@ -181,8 +202,7 @@ export const useCartStore = create<CartStore>()((setState, get) => {
       const line = items.find(({ id }) => id === fresh.id);
       if (!line) {
         const quantity = allowed(fresh, amount);
-        if (quantity > 0)
-          set({ items: [...items, { ...applyQuantityToCartLine(fresh, quantity), added_at_ms: Date.now() }] });
+        if (quantity > 0) set({ items: [...items, applyQuantityToCartLine(fresh, quantity)] });
         return;
       }
       const quantity = allowed(line, line.quantity + (quantityToAdd == null ? getQuantityStep(line) : amount));
@@ -204,6 +224,17 @@ export const useCartStore = create<CartStore>()((setState, get) => {
 
     clearCart: () => set(get().activeVisit?.customerId ? noLines() : { ...noLines(), ...NO_CUSTOMER }),
     clearLiveSale: () => set({ ...noLines(), ...NO_CUSTOMER, activeVisit: null }),
+    takeOutPaid(paid) {
+      const { items, partnerPricing } = get();
+      const left = quantitiesBeyond(items, paid);
+      const rest = items.flatMap((line, index) => {
+        const quantity = left[index] ?? 0;
+        if (quantity === line.quantity) return line;
+        return quantity > 0 ? changeLineQuantity(line, quantity, partnerPricing) : [];
+      });
+      if (rest.length > 0) set({ items: rest, mark: newId() });
+      else get().clearCart();
+    },
     replaceLiveTill: (sale) => set({ ...sale, agreedPriceApproval: sale.agreedPriceApproval ?? null }),
 
     setCheckout(choices) {
@@ -229,15 +260,17 @@ export const useCartStore = create<CartStore>()((setState, get) => {
 
     setPaymentProcessing(paymentProcessing) {
       set({ paymentProcessing });
-      const held = get().deferredRepriceCatalog;
-      if (paymentProcessing || !held) return;
-      set({ deferredRepriceCatalog: null });
-      get().applyCatalogPrices(held);
+      if (paymentProcessing) return;
+      const { deferredPartnerPricing: book, deferredRepriceCatalog: catalog } = get();
+      if (!book && !catalog) return;
+      set({ deferredPartnerPricing: null, deferredRepriceCatalog: null });
+      if (book) get().setPartnerPricing(book.pricing);
+      if (catalog) get().applyCatalogPrices(catalog);
     },
 
     setStoreId(storeId) {
       if (storeId !== get().storeId)
-        set({ storeId, items: [], pendingOrder: null, activeVisit: null, checkout: EMPTY_CART_CHECKOUT });
+        set({ storeId, items: [], mark: null, pendingOrder: null, activeVisit: null, checkout: EMPTY_CART_CHECKOUT });
     },
 
     applyCatalogPrices(catalog) {
@@ -255,6 +288,7 @@ export const useCartStore = create<CartStore>()((setState, get) => {
       set({ partnerChoiceRequired: required, partnerChoices: sanitizeTillPartnerChoices(choices) }),
 
     setPartnerPricing(partnerPricing) {
+      if (get().paymentProcessing) return set({ deferredPartnerPricing: { pricing: partnerPricing } });
       if (!isSameBook(partnerPricing, get().partnerPricing))
         set({ partnerPricing, ...repriced([], partnerPricing, 'none') });
     },

@@ -12,6 +12,7 @@ const WRITE_DELAY_MS = 350;
 
 const STORED_FIELDS = [
   'items',
+  'mark',
   'storeId',
   'pendingOrder',
   'activeVisit',

@@ -2,6 +2,8 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useOfflineSalesLock } from '@/components/cart/use-offline-sales-lock';
 import { useIsInFront, useLocalData } from '@/components/data';
 import { showAlert } from '@/components/overlays/alerts';
+import { CART_PAID_DETAIL, CART_PAID_MESSAGE } from '@/lib/cart/paid-lines';
+import { paysByCharge } from '@/lib/checkout/charged-cart';
 import { isDefaultCustomer } from '@/lib/checkout/checkout-customer';
 import { type CheckoutStop, checkoutStop } from '@/lib/checkout/checkout-gate';
 import type { CompletedSale, PaymentMetadata } from '@/lib/checkout/checkout-sale';
@@ -19,6 +21,7 @@ import {
 import { loadStoreTaxConfig, STORE_TAX_TABLES } from '@/services/settings/store-tax';
 import { useAuthStore } from '@/stores/auth-store';
 import { useCartStore } from '@/stores/cart/cart-store';
+import { dropPaidCarts, subscribeToPaidElsewhere } from '@/stores/cart/paid-carts';
 import { flushCart } from '@/stores/cart/stored-cart';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { resetCheckoutCustomerMemory } from './customer-memory';
@@ -74,6 +77,11 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
 
   useEffect(() => void refreshPosPaymentPolicyFromApi(storeId, { maxAgeMs: POLICY_FRESH_MS }), [storeId]);
   const showPaymentModal = payOptions !== null;
+  const hearOfPaidCart = useEffectEvent(() => {
+    if (showPaymentModal) showAlert(CART_PAID_MESSAGE, CART_PAID_DETAIL);
+    setPayOptions(null);
+  });
+  useEffect(() => subscribeToPaidElsewhere(() => hearOfPaidCart()), []);
   useEffect(() => {
     if (!showPaymentModal) return;
     setTillPaymentCloser(() => setPayOptions(null));
@@ -119,6 +127,7 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
         'This customer is in more than one partnership. Pick one before payment.',
       );
     }
+    if (await dropPaidCarts().catch(() => false)) return showAlert(CART_PAID_MESSAGE, CART_PAID_DETAIL);
     if (!checkoutGate() || !storeId || !user) return;
     if (!passes(await recheckCartStock({ storeId, userId: user.id, isFieldWorkspace }))) return;
     const initialMethod = options.initialMethod ?? (tenders.includes('cash') ? 'cash' : undefined);
@@ -141,7 +150,9 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
   async function handlePaymentSuccess(sale: CompletedSale): Promise<void> {
     setCompletedTransaction(sale);
     resetCheckoutCustomerMemory();
-    useCartStore.getState().clearCart();
+    const cart = useCartStore.getState();
+    if (paysByCharge(sale)) cart.takeOutPaid(sale.items);
+    else cart.clearCart();
     // The cart alone: the whole till's flush first waits for a lock on the parked sales, and a reload can be quicker.
     await flushCart().catch((error) => console.warn('[registerSale] The emptied cart was not kept', error));
   }

@@ -24,7 +24,7 @@ export function WalletStep({ sheet, onTakeOver }: { sheet: PaymentSheet; onTakeO
       isNamedCustomer={customer !== null}
       visitId={sale.activeVisit?.visitId}
       items={sale.items}
-      begunAtMs={sale.begunAtMs}
+      cart={sale}
       details={walletSaleDetails(sale)}
       taxCents={totals.tax_cents}
       subtotalCents={totals.subtotal_cents}

@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { showAlert } from '@/components/overlays/alerts';
 import { showInfoToast } from '@/components/overlays/toast';
+import { CART_PAID_MESSAGE } from '@/lib/cart/paid-lines';
 import { createCheckoutAttemptGate } from '@/lib/checkout/attempt-gate';
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
+import { changedSinceCharge } from '@/lib/checkout/charged-cart';
 import { DELIVERY_CUSTOMER_MESSAGE } from '@/lib/checkout/checkout-customer';
 import { resolveCheckoutChargeCents } from '@/lib/checkout/checkout-money';
 import {
@@ -26,9 +28,11 @@ import {
   type Tender,
   type TenderOutcome,
   takeTender,
+  walletSaleOf,
 } from '@/services/sales/checkout';
 import { setTillPaymentProcessing } from '@/services/sales/till/till-session';
 import { useCartStore } from '@/stores/cart/cart-store';
+import { dropPaidCarts } from '@/stores/cart/paid-carts';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { defaultToFloor } from '../sale/fulfil-from';
 import { useTenderList } from './use-tender-list';
@@ -79,7 +83,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
   const live: CheckoutSale = {
     register: metadata,
     items: cartItems,
-    begunAtMs: useCartStore((cart) => cart.items[0]?.added_at_ms),
+    cartMark: useCartStore((cart) => cart.mark),
     chargeCents: resolveCheckoutChargeCents(props.amount, coupon?.discountCents),
     currency: props.currency,
     customer,
@@ -110,13 +114,20 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
     if (outcome.kind === 'sold') {
       gate.commit();
       setTillPaymentProcessing(false);
-      if (outcome.notice) showInfoToast(outcome.notice);
+      const changed = changedSinceCharge(useCartStore.getState().items, outcome.sale, sale.currency);
+      if (outcome.notice && !changed) showInfoToast(outcome.notice);
       const ended = props.onSuccess(outcome.sale);
       props.onClose();
+      if (changed) showAlert('Part of this cart is paid', changed);
       await ended;
       return forgetAttemptsOf(sale);
     }
     gate.release();
+    if (outcome.kind === 'cart-paid') {
+      props.onClose();
+      await dropPaidCarts();
+      return showAlert(CART_PAID_MESSAGE, outcome.message);
+    }
     if (outcome.kind === 'rest-by-cheque') {
       setCashPart({ cash: outcome.cash, sale });
       setEntry(resolvePaymentEntryStep('cheque'));
@@ -142,7 +153,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
   async function openWalletPrompt(): Promise<TenderOutcome> {
     const refusal = await checkBeforeWalletPrompt(sale, ask);
     if (refusal) return refusal;
-    setWalletSale(sale);
+    setWalletSale(await walletSaleOf(sale));
     setEntry(resolvePaymentEntryStep('mobile_money'));
     return { kind: 'stopped' };
   }

@@ -1,3 +1,6 @@
+import { withLocalDb } from '@/db';
+import { readPaidCarts } from '@/db/paid-carts';
+import { CART_PAID_DETAIL } from '@/lib/cart/paid-lines';
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { DELIVERY_CUSTOMER_MESSAGE } from '@/lib/checkout/checkout-customer';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
@@ -31,10 +34,17 @@ export type TenderOutcome =
   | { kind: 'refused'; message: string; alertTitle?: string }
   | { kind: 'needs-customer'; message: string }
   | { kind: 'rest-by-cheque'; cash: CashTenderResult }
+  /** The cart goes: it was sold before this press. */
+  | { kind: 'cart-paid'; message: string }
   | { kind: 'stopped' };
 
 export const STOPPED: TenderOutcome = { kind: 'stopped' };
 export const NEEDS_DELIVERY_CUSTOMER: TenderOutcome = { kind: 'needs-customer', message: DELIVERY_CUSTOMER_MESSAGE };
+
+export const CART_PAID: TenderOutcome = { kind: 'cart-paid', message: CART_PAID_DETAIL };
+
+export const isCartPaid = async ({ cartMark }: CheckoutSale): Promise<boolean> =>
+  cartMark !== null && (await withLocalDb((db) => readPaidCarts(db, [cartMark]))).size > 0;
 
 export const refused = (message: string, alertTitle?: string): TenderOutcome => ({
   kind: 'refused',
@@ -53,7 +63,7 @@ export const paidFor = (sale: CheckoutSale): PaidFor => ({
   storeId: sale.register.store_id,
   customerId: namedCustomerOf(sale)?.id,
   items: sale.items,
-  begunAtMs: sale.begunAtMs,
+  cart: sale,
   totalCents: sale.chargeCents,
 });
 
@@ -61,7 +71,7 @@ type Payment = Omit<PaymentRequest, 'currency'> & { method: TenderId };
 
 export function pay(sale: CheckoutSale, payment: Payment): Promise<PaymentResult> {
   const metadata = { ...saleMetadata(sale), cartItems: sale.items, ...payment.metadata };
-  return paymentService.processPayment({ ...payment, currency: sale.currency, metadata });
+  return paymentService.processPayment({ ...payment, currency: sale.currency, metadata, cartMark: sale.cartMark });
 }
 
 /** Pays with a tender that makes its sale on this device. */

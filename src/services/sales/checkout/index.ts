@@ -5,14 +5,22 @@ import type { ChequeEntry } from '@/lib/payments/collect-input';
 import { messageOr } from '@/lib/values/error-message';
 import { forgetAttempt } from '@/services/sales/online-payments/kept-attempts';
 import { paymentService } from '@/services/sales/tenders';
-import { type Ask, NEEDS_DELIVERY_CUSTOMER, paidFor, refused, type TenderOutcome } from './attempt';
+import {
+  type Ask,
+  CART_PAID,
+  isCartPaid,
+  NEEDS_DELIVERY_CUSTOMER,
+  paidFor,
+  refused,
+  type TenderOutcome,
+} from './attempt';
 import { takeCash } from './cash';
 import { bookCashOnDelivery, chargeAccount, takeCheque } from './on-account';
-import { settleEarlierCard, settleWithStoreCredit, takeCard, warnOfLivePrompt } from './online';
+import { settleEarlierCharges, settleWithStoreCredit, takeCard } from './online';
 
 export type { Ask, Question, TenderOutcome } from './attempt';
 export { previewPosCouponTotals } from './coupon';
-export { soldByWallet } from './online';
+export { soldByWallet, walletSaleOf } from './online';
 
 /** What the cashier confirmed. */
 export type Tender =
@@ -27,9 +35,9 @@ export type Tender =
 /** Takes one tender for a sale. Never fails. The caller sees to it that only one runs at a time. */
 export async function takeTender(sale: CheckoutSale, tender: Tender, ask: Ask): Promise<TenderOutcome> {
   try {
-    // A card goes on with its earlier charge, so it can't become a second one.
-    const stop = await checkSale(sale, tender.method === 'card' ? undefined : ask);
-    return stop ?? (await warnOfLivePrompt(sale, ask)) ?? (await take(sale, tender, ask));
+    const outcome = (await checkSale(sale, tender.method, ask)) ?? (await take(sale, tender, ask));
+    // Another tab may have been quicker by a moment; the sale's own transaction has then refused this one.
+    return outcome.kind === 'refused' && (await isCartPaid(sale)) ? CART_PAID : outcome;
   } catch (error) {
     console.error(`[checkout] ${tender.method} payment error:`, error);
     return failureOf(tender, error);
@@ -40,22 +48,23 @@ export async function takeTender(sale: CheckoutSale, tender: Tender, ask: Ask): 
 export async function checkBeforeWalletPrompt(sale: CheckoutSale, ask: Ask): Promise<TenderOutcome | null> {
   try {
     const refusal = await paymentService.refusalOfAnyTender();
-    return refusal ? refused(refusal) : await checkSale(sale, ask);
+    return refusal ? refused(refusal) : await checkSale(sale, 'mobile_money', ask);
   } catch (error) {
     return refused(messageOr(error, 'Payment failed'));
   }
 }
 
-/** Once the cart is emptied: a later sale of the same goods is another sale. */
+/** Once the sale is recorded: nobody will ask about them any more. */
 export async function forgetAttemptsOf(sale: CheckoutSale): Promise<void> {
   await forgetAttempt('card', paidFor(sale));
   await forgetAttempt('momo', paidFor(sale));
 }
 
-async function checkSale(sale: CheckoutSale, askIfUnknown?: Ask): Promise<TenderOutcome | null> {
+async function checkSale(sale: CheckoutSale, method: string, ask: Ask): Promise<TenderOutcome | null> {
+  if (await isCartPaid(sale)) return CART_PAID;
   if (customerFromOtherOutlet(sale.customer, sale.register.store_id)) return refused(CUSTOMER_OTHER_OUTLET_MESSAGE);
   if (sale.fulfillmentMode === 'deliver_later' && !namedCustomerOf(sale)) return NEEDS_DELIVERY_CUSTOMER;
-  return settleEarlierCard(sale, askIfUnknown);
+  return settleEarlierCharges(sale, { method, ask });
 }
 
 function take(sale: CheckoutSale, tender: Tender, ask: Ask): Promise<TenderOutcome> {

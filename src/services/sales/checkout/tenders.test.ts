@@ -42,6 +42,7 @@ async function saleTo(balanceCents: number, more: Partial<CheckoutSale> = {}, se
   await downloadAndBootstrapStore(storeId);
   return {
     register: { store_id: storeId, cashier_id: TINY.cashier.id, cashier_name: 'Kofi' },
+    cartMark: newId(),
     items: [toTransactionItem(LINE as CartLine, { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true }, null)],
     chargeCents: 9000,
     currency: 'GHS',
@@ -91,13 +92,54 @@ it.each([
   ]);
 });
 
+it('sells one cart once, though two tabs press at the same moment', async () => {
+  const sale = await saleTo(0);
+  const tabs = await Promise.all([1, 2].map(() => takeTender(sale, cash(sale, 9000), says(true))));
+  expect(tabs.map(({ kind }) => kind).sort()).toEqual(['cart-paid', 'sold']);
+  expect(await takeTender(sale, { method: 'on_account' }, says(true))).toMatchObject({ kind: 'cart-paid' });
+  expect(await takeTender(sale, CARD, says(true))).toMatchObject({ kind: 'cart-paid' });
+  expect([(await localSales()).length, charges().length]).toEqual([1, 0]);
+});
+
+it('lets a paid card stand as it was charged, whatever was changed since', async () => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const charged = await saleTo(0, { customer: null });
+  await takeTender(charged, CARD, says(false));
+  const [line = expect.unreachable()] = charged.items;
+  const since = { ...charged, items: [{ ...line, quantity: 5 }], chargeCents: 22_500 };
+  const ask = says(false);
+  expect(await takeTender(since, cash(since, 22_500), ask)).toEqual({ kind: 'stopped' });
+  expect(ask.mock.calls).toMatchObject([[{ title: 'The card can still be charged' }]]);
+
+  await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+  expect(await takeTender(since, cash(since, 22_500), says(true))).toMatchObject({
+    sale: { payment_method: 'card', total_amount_cents: 9000, items: [{ quantity: 2 }] },
+  });
+  expect(await localSales()).toEqual([]);
+  expect(await takeTender(since, cash(since, 22_500), says(true))).toMatchObject({ kind: 'cart-paid' });
+});
+
+it('says so when a card pays a cart that was paid in another tab', async () => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const sale = await saleTo(0);
+  const pressVerify = vi.fn<Ask>(async () => {
+    await takeTender(sale, cash(sale, 9000), says(true));
+    await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+    return true;
+  });
+  expect(await takeTender(sale, CARD, pressVerify)).toMatchObject({
+    kind: 'cart-paid',
+    message: expect.stringContaining('₵90.00 has come in for it a second time'),
+  });
+});
+
 it("doesn't take an abandoned sale's card as payment for the next sale of the same goods", async () => {
   vi.spyOn(links, 'open').mockResolvedValue();
-  const abandoned = await saleTo(0, { customer: null, begunAtMs: 1 });
+  const abandoned = await saleTo(0, { customer: null });
   await takeTender(abandoned, CARD, says(false));
   await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
 
-  const next = { ...abandoned, begunAtMs: 2 };
+  const next = { ...abandoned, cartMark: newId() };
   expect(await takeTender(next, cash(next, 9000), says(true))).toMatchObject({ sale: { payment_method: 'cash' } });
 });
 

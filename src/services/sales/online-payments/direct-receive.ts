@@ -1,3 +1,4 @@
+import type { CheckoutSale } from '@/lib/checkout/checkout-sale';
 import { DOUBLE_PAYMENT_FLAGGED_MESSAGE, isFlaggedAnswer, plainStatus } from '@/lib/payments/verify-outcome';
 import type { PaymentResult } from '@/lib/sales/tenders';
 import { messageOr } from '@/lib/values/error-message';
@@ -13,8 +14,8 @@ export interface DirectReceiveSale {
   customerId?: string | null;
   visitId?: string | null;
   items?: readonly object[];
-  /** Of a new sale. It never leaves the device: it tells this sale's attempt from that of an abandoned one. */
-  begunAtMs?: number;
+  /** Of a new sale: the cart that is charged. It never leaves the device. */
+  cart?: CheckoutSale;
   /** Further fields of a new sale, under the server's names. */
   details?: Answer;
   taxCents?: number;

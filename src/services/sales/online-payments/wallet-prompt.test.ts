@@ -1,5 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { previewCash } from '@/lib/checkout/cash-tender';
+import type { CheckoutSale } from '@/lib/checkout/checkout-sale';
+import { newId } from '@/lib/ids';
 import { momoStatusMessageTone } from '@/lib/payments/momo-status';
+import { takeTender } from '@/services/sales/checkout';
 import { withSignedInCashier } from '@/services/session/testing';
 import { TINY } from '../../../../server/testing';
 import { WalletPrompt } from './wallet-prompt';
@@ -11,6 +15,22 @@ const sale = {
   storeId: TINY.storeId,
   amountCents: 9000,
   items: [{ product_id: COCOA.id, quantity: 2, unit_price_cents: 4500, subtotal_cents: 9000 }],
+};
+
+const CART: CheckoutSale = {
+  register: { store_id: TINY.storeId, cashier_id: TINY.cashier.id, cashier_name: 'Kofi' },
+  cartMark: null,
+  items: [],
+  chargeCents: 9000,
+  currency: 'GHS',
+  customer: null,
+  fulfillmentMode: 'take_now',
+  coupon: null,
+  activeVisit: null,
+  partnerPricing: null,
+  salePartnerId: null,
+  isFieldWorkspace: false,
+  chequesAllowed: true,
 };
 
 const shown: (() => void)[] = [];
@@ -62,6 +82,29 @@ it.each([403, 408, 409, 425, 503])('keeps an interrupted attempt through a %i', 
 
   expect(state().stage).toBe('waiting');
   expect(charges()).toHaveLength(1);
+});
+
+it('is asked about before cash is taken for its cart, though the prompt is closed and the cart has changed', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const cart = { ...CART, cartMark: newId() };
+  const prompt = new WalletPrompt({ sale: { ...sale, cart }, onPaid: vi.fn(), onCancel: vi.fn() }, '0244123456');
+  const hide = prompt.show();
+  await prompt.checkWallet();
+  await prompt.promptCustomer();
+  hide();
+  const since = { ...cart, items: [], chargeCents: 100 };
+  const cash = {
+    method: 'cash',
+    cash: previewCash({ ...since, isNamed: false, balanceCents: 0, olderDebts: [], formatMoney: String }, 100),
+  } as const;
+  const ask = vi.fn(async () => false);
+  expect(await takeTender(since, cash, ask)).toEqual({ kind: 'stopped' });
+
+  vi.setSystemTime(Date.now() + 5000);
+  expect(await takeTender(since, cash, ask)).toMatchObject({
+    sale: { id: sales()[0]?.id, payment_method: 'mobile_money', total_amount_cents: 9000 },
+  });
+  expect([ask.mock.calls.length, sales().length]).toEqual([1, 1]);
 });
 
 it('begins a new attempt after the customer declined', async () => {

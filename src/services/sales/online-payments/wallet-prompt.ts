@@ -16,7 +16,14 @@ import {
   initiateDirectReceive,
   verifyMomoRegistration,
 } from './direct-receive';
-import { forgetAttempt, keepMomoAttempt, type MomoAttempt, type PaidFor, prepareMomoAttempt } from './kept-attempts';
+import {
+  forgetAttempt,
+  keepMomoAttempt,
+  type MomoAttempt,
+  type PaidFor,
+  prepareMomoAttempt,
+  settleAttempt,
+} from './kept-attempts';
 
 const CHECK_EVERY_MS = 3000;
 const CHECK_WINDOW_MS = 300_000;
@@ -25,6 +32,9 @@ const INVALID_NUMBER = 'Enter a valid MoMo number';
 const INTERRUPTED = 'Connection interrupted. Retry this same attempt to check it safely; do not start another charge.';
 const FLAGGED =
   'Provider payment received after the sale was settled with another tender. No second payment was applied; reconciliation is required.';
+
+const PAID_TWICE =
+  'This cart had been paid already, so the customer has paid twice. Give this money back: look for the second sale under Sales and return it.';
 
 export type WalletPromptStage = 'form' | 'verified' | 'waiting' | 'failed' | 'review' | 'paid';
 
@@ -222,6 +232,7 @@ export class WalletPrompt {
     };
     this.state.setState({ charge });
     if (charge.paymentRef) {
+      await this.noteCharge(charge.paymentRef, attempt);
       this.host.onAttemptCreated?.({ paymentRef: charge.paymentRef, cartSessionId: attempt.idempotencyKey });
     }
     if (answer.status === 'completed') return this.reportPaid(answer.data?.store_funds_status);
@@ -261,13 +272,26 @@ export class WalletPrompt {
     clearTimeout(this.window);
   }
 
-  /** The host ends its sale before the attempt is forgotten: a crash between the two must not offer it for payment anew. */
+  /** By its reference the till can ask about the charge later, also after a restart. Without it, only by the same key. */
+  private async noteCharge(paymentRef: string, attempt: MomoAttempt): Promise<void> {
+    const { phone } = this.state.getState();
+    await keepMomoAttempt(paidFor(this.host.sale), { ...attempt, wasPrompted: true, paymentRef, phone }).catch(
+      (error) => console.warn('[paymentService] The charge was not noted', error),
+    );
+  }
+
+  /** The cart counts as paid before the host hears of it: a crash between the two must not offer it for payment anew. */
   private async reportPaid(funds: unknown): Promise<void> {
     if (!this.isShown) return;
     const { charge, phone } = this.state.getState();
     const { sale, onPaid } = this.host;
     this.stopChecks();
     this.state.setState({ stage: 'paid', message: null });
+    const isFirst = await settleAttempt('momo', paidFor(sale)).catch((error) => {
+      console.warn('[paymentService] The paid cart was not noted', error);
+      return true;
+    });
+    if (!isFirst) return this.state.setState({ stage: 'review', message: PAID_TWICE });
     onPaid({
       saleId: charge?.saleId ?? null,
       paymentRef: charge?.paymentRef ?? '',
@@ -275,7 +299,6 @@ export class WalletPrompt {
       storeFundsStatus: textOf(funds) ?? 'in_escrow',
       phone,
     });
-    await forgetAttempt('momo', paidFor(sale));
   }
 
   private async end(stage: WalletPromptStage, message: string | null): Promise<void> {

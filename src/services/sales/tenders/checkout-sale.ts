@@ -1,6 +1,8 @@
 import type { ReadDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
+import { notePaidCart } from '@/db/paid-carts';
 import type { CustomerRow } from '@/db/schema/rows';
+import { CART_PAID_MESSAGE } from '@/lib/cart/paid-lines';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
@@ -53,7 +55,10 @@ export async function inCheckout<T>(
   const context = extractSaleContext(request);
   if (!context) throw new Error(incompleteMessage);
   const totalCents = signedCents(context.totalCents);
-  return inSaleWrite(saleId, (write) => tender({ ...context, totalCents, saleId, createdAt: nowIso(), write }));
+  return inSaleWrite(saleId, async (write) => {
+    if (request.cartMark && !(await notePaidCart(write.db, request.cartMark))) throw new Error(CART_PAID_MESSAGE);
+    return tender({ ...context, totalCents, saleId, createdAt: nowIso(), write });
+  });
 }
 
 type Account = Pick<CustomerRow, 'name' | 'is_default' | 'credit_balance_cents'>;

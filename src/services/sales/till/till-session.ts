@@ -15,6 +15,7 @@ import { getLocalTillStockByProductIds, getWarehouseStockByLocation } from '@/se
 import { getLocalAgentBagLocationId } from '@/services/stock/places';
 import { useAuthStore } from '@/stores/auth-store';
 import { flushTillPersist, ignoresStockCap, useCartStore } from '@/stores/cart';
+import { dropPaidCarts } from '@/stores/cart/paid-carts';
 import { changeParkedTills, useParkedTillStore, withStoredParkedTills } from '@/stores/cart/parked-tills';
 import { flushCart } from '@/stores/cart/stored-cart';
 
@@ -75,7 +76,7 @@ export function pauseRefusal(): PauseRefusal | null {
 export const canPauseTill = (): boolean => pauseRefusal() === null;
 
 function snapshotLiveTill(context: TillContext, givenName?: string | null): ParkedTillSession {
-  const { items, pendingOrder, activeVisit, checkout, getItemCount } = cart();
+  const { items, mark, pendingOrder, activeVisit, checkout, getItemCount } = cart();
   const customerName = givenName ?? activeVisit?.customerName ?? pendingOrder?.customerName ?? checkout.customerName;
   const itemCount = Number.isInteger(getItemCount()) ? getItemCount() : items.length;
   return {
@@ -84,7 +85,7 @@ function snapshotLiveTill(context: TillContext, givenName?: string | null): Park
     ...context,
     pausedAt: nowIso(),
     label: buildParkedTillLabel({ customerName, itemCount }),
-    cart: { items, pendingOrder, activeVisit },
+    cart: { items, mark, pendingOrder, activeVisit },
     checkout,
   };
 }
@@ -108,6 +109,7 @@ export async function resumeParkedTill(
 ): Promise<ResumeTillResult> {
   const context = tillContext();
   if (!context) return { ok: false, reason: 'no-context' };
+  await dropPaidCarts().catch((error) => console.warn('[TillSession] Could not look for paid carts', error));
   const session = parked()
     .sessionsFor(context.userId, context.storeId)
     .find(({ id }) => id === sessionId);

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
+import { notePaidCart } from '@/db/paid-carts';
+import type { PartnerPricing } from '@/lib/cart/records';
 import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { spreadTargetTotalAcrossLines } from '@/lib/pricing/agreed-price';
 import { resolveStoreTaxConfig } from '@/lib/tax';
@@ -11,6 +13,7 @@ import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { flushTillPersist, useCartStore, useParkedTillStore } from '@/stores/cart';
 import { EMPTY_CART } from '@/stores/cart/cart-store';
+import { dropPaidCarts } from '@/stores/cart/paid-carts';
 import { PARKED_TILLS_STORAGE_KEY } from '@/stores/cart/parked-tills';
 import { restoreCart } from '@/stores/cart/stored-cart';
 import { getTill } from '@/stores/till';
@@ -92,9 +95,11 @@ describe('what a line costs', () => {
     await add('ctn');
     await run("UPDATE products SET price_cents = 120; DELETE FROM product_uom_stacks WHERE uom_id = 'ctn'");
     cart().setPaymentProcessing(true);
+    cart().setPartnerPricing({ prices: { [`${milk}:pc`]: 10 } } as unknown as PartnerPricing);
     await reprice();
     cart().setCheckout({ customerId, customerName: 'Somebody else' });
     expect([prices(), cart().checkout]).toEqual([[100, 1100], EMPTY_CART.checkout]);
+    cart().setPartnerPricing(null);
     cart().setPaymentProcessing(false);
     expect(cart().items).toMatchObject([{ price_cents: 120 }, { unavailable_reason: 'No longer sold here' }]);
     expect(cart().priceUpdateNotice).toEqual({ count: 1, seq: 1 });
@@ -136,6 +141,16 @@ describe('what a line costs', () => {
     agree();
     cart().setCheckout({ customerId: null });
     expect([prices(), cart().agreedPriceApproval]).toEqual([[100], null]);
+  });
+
+  it('is one for a discount and a tier, whichever was worked out last', async () => {
+    await run(discount('2001-01-01', '2999-01-01'));
+    await add('pc', 10);
+    const rungUp = prices();
+    await reprice();
+    const repriced = prices();
+    await add('pc');
+    expect([rungUp, repriced, prices()]).toEqual([[80], [80], [80]]);
   });
 
   it('follows a tier that changed before the line reached it', async () => {
@@ -240,6 +255,26 @@ it("isn't brought back over a sign-out that came first", async () => {
   cart().clearLiveSale();
   await restoring;
   expect(cart().items).toEqual([]);
+});
+
+it('is not back after a crash, live or parked, when it was paid before', async () => {
+  for (const step of [pauseLiveTill, () => {}]) {
+    await add('ctn');
+    step();
+  }
+  await flushTillPersist();
+  const [parked] = useParkedTillStore.getState().sessions;
+  const marks = [cart().mark, parked?.cart.mark].map((mark) => mark ?? expect.unreachable());
+  expect(new Set(marks).size).toBe(2);
+  expect(await dropPaidCarts()).toBe(false);
+
+  const db = await getLocalDb();
+  for (const mark of marks) await notePaidCart(db, mark);
+  useCartStore.setState(EMPTY_CART);
+  await restoreCart();
+  expect(cart().items).toHaveLength(1);
+  expect(await dropPaidCarts()).toBe(true);
+  expect([cart().items, useParkedTillStore.getState().sessions]).toEqual([[], []]);
 });
 
 it('is back after a restart, and follows a merged customer, live and parked', async () => {

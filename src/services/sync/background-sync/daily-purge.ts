@@ -2,6 +2,7 @@ import { getLocalDb, withLocalDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { withDbTurn } from '@/db/db-turn';
+import { forgetOldPaidCarts } from '@/db/paid-carts';
 import { addObservabilityBreadcrumb } from '@/lib/diagnostics/error-reporting';
 import { syncService } from '@/services/sync/sync-service';
 import { hasOpenSale } from '@/stores/till';
@@ -26,7 +27,10 @@ export async function maybePurgeSyncedQueueDaily(): Promise<void> {
 
   const cutoff = new Date(now - SYNCED_ROW_RETENTION_MS).toISOString();
   const purged = await syncService.purgeSynced(cutoff, { maxSyncedRows: PURGE_MAX_SYNCED_ROWS });
-  await withDbTransaction((db) => writeAppState(db, PURGE_LAST_RUN_KEY, new Date(now).toISOString()), 'purge:last-run');
+  await withDbTransaction(async (db) => {
+    await forgetOldPaidCarts(db, now);
+    await writeAppState(db, PURGE_LAST_RUN_KEY, new Date(now).toISOString());
+  }, 'purge:last-run');
   if (purged >= PURGE_CHECKPOINT_THRESHOLD) await shrinkWriteAheadLog();
   if (purged === 0) return;
   console.log(`[backgroundSync] Purged ${purged} synced sync_queue rows`);
