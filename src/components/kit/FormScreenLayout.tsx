@@ -11,6 +11,7 @@ import {
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Text } from '@/components/base/Text';
 import { BackButton } from '@/components/navigation/BackButton';
+import { FrameMenuButton } from '@/components/navigation/frame-menu';
 import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
 import type { SafeAreaEdge } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
@@ -117,6 +118,7 @@ function FormHeader({ title, subtitle, onBack, headerRight, maxWidth }: FormHead
         {subtitle ? <Text style={[styles.subtitle, { color: colors.neutral }]}>{subtitle}</Text> : null}
       </View>
       {headerRight ? <View style={[styles.back, { minHeight: titleLine }]}>{headerRight}</View> : null}
+      <FrameMenuButton />
     </View>
   );
 }

@@ -4,6 +4,7 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { AnchoredMenu } from '@/components/kit/AnchoredMenu';
+import { FrameMenuButton } from '@/components/navigation/frame-menu';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import type { Palette } from '@/theme/palettes';
@@ -173,6 +174,7 @@ export function PageHeaderActions({ actions = [], exportMenu, compact, end }: Pa
         </AnchoredMenu>
       ) : null}
       {end}
+      <FrameMenuButton />
     </View>
   );
 }

@@ -1,6 +1,6 @@
+import { askToSignOut } from '@/components/account/ask-to-sign-out';
 import { useAuthStore } from '@/stores/auth-store';
 import { ScreenRow, SettingsRow, SettingsSection } from './SettingsRow';
-import { handleLogout } from './sign-out';
 
 export function AccountSection() {
   const storeId = useAuthStore((state) => state.selectedStore?.id);
@@ -13,7 +13,7 @@ export function AccountSection() {
         title="Sign Out"
         subtitle="Work that isn't uploaded stays on this device"
         destructive
-        onPress={() => void handleLogout(storeId)}
+        onPress={() => void askToSignOut(storeId)}
       />
     </SettingsSection>
   );

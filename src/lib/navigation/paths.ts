@@ -65,7 +65,7 @@ export const withoutTrailingSlashes = (path: string): string => path.replace(/\/
 
 /** A path as the address bar shows it: without query, hash, route groups and trailing slashes. */
 export function normalizeNavPath(path: string): string {
-  return withoutTrailingSlashes(withoutQuery(path).replaceAll(/\/\((?:tabs|auth)\)/g, ''));
+  return withoutTrailingSlashes(withoutQuery(path).replaceAll(/\/\([^/)]*\)/g, ''));
 }
 
 export function pathsMatch(a: string, b: string): boolean {

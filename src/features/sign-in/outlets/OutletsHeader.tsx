@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { ProfileModal } from '@/components/account/ProfileModal';
 import { UserMark } from '@/components/account/UserMark';
 import { Pressable } from '@/components/base/Pressable';
+import { FrameMenuButton } from '@/components/navigation/frame-menu';
 import { useAuthStore } from '@/stores/auth-store';
 import { StepHeading } from '../StepHeading';
 
@@ -31,6 +32,7 @@ export function OutletsHeader(heading: OutletsHeaderProps) {
           <UserMark username={user.username} size={36} />
         </Pressable>
       ) : null}
+      <FrameMenuButton />
       <ProfileModal visible={isProfileShown} onClose={() => setIsProfileShown(false)} />
     </View>
   );

@@ -10,7 +10,7 @@ export {
 } from './enter-outlet';
 export { OUTLET_OPEN_BUSY_HINT, outletOpenFailure, shouldForceOutletDownload } from './failure';
 export { outletLeftFor, sendChangesOf } from './leaving';
-export { loadMembershipStores, resolveActiveMerchantId } from './membership-list';
+export { loadMembershipStores, loadMerchantChromeHints, resolveActiveMerchantId } from './membership-list';
 export {
   destinationHref,
   loadMerchantMemberships,

@@ -6,6 +6,7 @@ import {
 } from '@/lib/landing/post-login';
 import { isOnline } from '@/lib/network';
 import { authService } from '@/services/access/auth';
+import { filterStoresByDeviceAllowlist, getLocalDeviceAllowlist } from '@/services/access/auth/device-allowlist';
 import { persistActiveMerchantId, readPersistedActiveMerchantId } from '@/services/access/merchants/active-merchant';
 import { storeService } from '@/services/sync/store';
 import type { AuthMode } from '@/stores/session-state';
@@ -49,4 +50,10 @@ export async function resolveActiveMerchantId(authMode?: AuthMode | null): Promi
   } catch {
     return null;
   }
+}
+
+/** What the Control Centre's navigation depends on. Never fails. */
+export async function loadMerchantChromeHints(): Promise<{ outletCount: number }> {
+  const stores = await loadMembershipStores().catch(() => []);
+  return { outletCount: filterStoresByDeviceAllowlist(stores, getLocalDeviceAllowlist()).length };
 }

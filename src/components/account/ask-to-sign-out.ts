@@ -1,4 +1,4 @@
-import { type SheetButton, showAlert } from '@/components/overlays/alerts';
+import { type SheetButton, showAlert, showError } from '@/components/overlays/alerts';
 import { triggerForegroundSync } from '@/services/local-write';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { syncService } from '@/services/sync/sync-service';
@@ -10,12 +10,21 @@ function ask(title: string, message: string, ...more: SheetButton[]): void {
   showAlert(title, hasOpenSale() ? `${message}\n\nThe open sale on this till is discarded.` : message, [
     { text: 'Cancel', style: 'cancel' },
     ...more,
-    { text: 'Sign Out', style: 'destructive', onPress: () => void signOutAndLeave() },
+    { text: 'Sign Out', style: 'destructive', onPress: () => void leave() },
   ]);
 }
 
+async function leave(): Promise<void> {
+  try {
+    await signOutAndLeave();
+  } catch (error) {
+    console.error('[SignOut] Sign-out failed', error);
+    showError('You are still signed in', 'Signing out didn’t work. Please try again.');
+  }
+}
+
 /** Asks first, and offers to upload what is still on this device. */
-export async function handleLogout(storeId?: string): Promise<void> {
+export async function askToSignOut(storeId?: string): Promise<void> {
   const unsent = await countUnsent(storeId);
   if (unsent === 0) return ask('Sign Out', 'Are you sure you want to sign out?');
   ask(
@@ -27,7 +36,7 @@ export async function handleLogout(storeId?: string): Promise<void> {
 
 async function uploadAndAskAgain(storeId?: string): Promise<void> {
   await triggerForegroundSync('manual').catch((error) =>
-    console.warn('[Settings] Upload before sign-out failed', error),
+    console.warn('[SignOut] Upload before sign-out failed', error),
   );
   const unsent = await countUnsent(storeId);
   if (unsent === 0) return ask('Everything uploaded', 'All your work is on the server. Sign out now?');

@@ -1,0 +1,1 @@
+export { MerchantLayout as default } from '@/features/organisation/MerchantLayout';

@@ -1,0 +1,1 @@
+export { MerchantAddProductRedirect as default } from '@/features/organisation/redirects';

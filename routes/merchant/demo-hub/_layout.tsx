@@ -1,0 +1,1 @@
+export { DemoHubLayout as default } from '@/features/organisation/MerchantLayout';

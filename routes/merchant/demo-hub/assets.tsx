@@ -1,0 +1,1 @@
+export { DemoHubAssetsRedirect as default } from '@/features/organisation/redirects';

@@ -1,0 +1,1 @@
+export { DemoHubIndex as default } from '@/features/organisation/redirects';

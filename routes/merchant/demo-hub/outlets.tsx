@@ -1,0 +1,1 @@
+export { DemoHubOutletsRedirect as default } from '@/features/organisation/redirects';

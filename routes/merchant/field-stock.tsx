@@ -1,0 +1,1 @@
+export { MerchantFieldStockRedirect as default } from '@/features/organisation/redirects';

@@ -1,0 +1,1 @@
+export { MerchantHubLayout as default } from '@/features/organisation/MerchantLayout';

@@ -1,0 +1,1 @@
+export { MerchantHubIndex as default } from '@/features/organisation/redirects';

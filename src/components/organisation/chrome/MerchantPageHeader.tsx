@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+interface MerchantPageHeaderProps {
+  eyebrow?: string;
+  title: string;
+  subtitle?: string;
+  right?: ReactNode;
+  style?: StyleProp<ViewStyle>;
+}
+
+export function MerchantPageHeader({ eyebrow, title, subtitle, right, style }: MerchantPageHeaderProps) {
+  const colors = useThemeColor();
+  return (
+    <View style={[styles.row, style]}>
+      <View style={styles.texts}>
+        {eyebrow ? <Text style={[styles.eyebrow, { color: colors.neutral }]}>{eyebrow}</Text> : null}
+        <Text role="heading" aria-level={1} numberOfLines={1} style={[styles.title, { color: colors.neutralStrong }]}>
+          {title}
+        </Text>
+        {subtitle ? <Text style={[styles.subtitle, { color: colors.neutral }]}>{subtitle}</Text> : null}
+      </View>
+      {right ? <View style={styles.right}>{right}</View> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  eyebrow: { fontSize: 12, fontWeight: '800', textTransform: 'uppercase', letterSpacing: 0.8 },
+  title: { fontSize: FONT_SIZE.lg, fontWeight: '800' },
+  subtitle: { fontSize: FONT_SIZE.sm, fontWeight: '400', lineHeight: 20 },
+  right: { flexShrink: 0 },
+});

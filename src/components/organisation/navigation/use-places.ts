@@ -1,0 +1,20 @@
+import { usePermission } from '@/components/access/use-permission';
+import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { isMerchantHomeRole } from '@/lib/landing/post-login';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
+import { filterMerchantNavItemsByPermission, type MerchantNavItem } from './places';
+
+/** Those of the places that exist and that the person may go to now. */
+export function useOpenPlaces(items: readonly MerchantNavItem[]): MerchantNavItem[] {
+  const screenExists = useScreenExists();
+  const hasOutlet = useAuthStore(openStoreIdOf) !== null;
+  const isOwner = useAuthStore(({ user }) => isMerchantHomeRole(user?.role));
+  const { can } = usePermission();
+  const there = items.filter(
+    ({ href, leadsTo = href, needsOutlet }) =>
+      screenExists(href) && screenExists(leadsTo) && (hasOutlet || !needsOutlet),
+  );
+  // Rights belong to an outlet. Without one only those who run the organisation stand here, and the server decides.
+  return isOwner || !hasOutlet ? there : filterMerchantNavItemsByPermission(there, can);
+}

@@ -1,0 +1,57 @@
+import { Stack } from 'expo-router';
+import { useSyncExternalStore } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { withInFront } from '@/components/navigation/InFront';
+import { titleForMerchantPath } from '@/components/organisation/navigation/places';
+import { getQvStaffToken, isQvStaffEmbedRequest, subscribeQvStaffSession } from '@/lib/session/staff-embed';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { MerchantShell } from './shell/MerchantShell';
+
+const mayShow = () => !isQvStaffEmbedRequest() || getQvStaffToken() !== null;
+
+/** Titles come from a table: naming the screens here would warn of each whose file is still to come. */
+function OrganisationStack({ folder }: { folder: string }) {
+  return (
+    <Stack
+      screenLayout={withInFront}
+      screenOptions={({ route }) => ({
+        title: titleForMerchantPath(`${folder}/${route.name.replace(/(^|\/)index$/, '')}`),
+        headerShown: false,
+        animation: 'fade',
+        contentStyle: styles.clear,
+      })}
+    />
+  );
+}
+
+export const MerchantHubLayout = () => <OrganisationStack folder="/merchant/merchant-hub" />;
+export const DemoHubLayout = () => <OrganisationStack folder="/merchant/demo-hub" />;
+
+/** Every screen of the organisation. Inside the staff console they wait for the session that it hands over. */
+export function MerchantLayout() {
+  const isReady = useSyncExternalStore(subscribeQvStaffSession, mayShow, mayShow);
+  if (!isReady) return <WaitingForConsole />;
+  return (
+    <MerchantShell>
+      <OrganisationStack folder="/merchant" />
+    </MerchantShell>
+  );
+}
+
+function WaitingForConsole() {
+  const colors = useThemeColor();
+  return (
+    <View style={[styles.waiting, { backgroundColor: colors.backgroundSoft }]}>
+      <ActivityIndicator size="large" color={colors.primary} aria-hidden />
+      <Text style={[styles.text, { color: colors.neutral }]}>Waiting for Quarvel…</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  clear: { backgroundColor: 'transparent' },
+  waiting: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 },
+  text: { fontSize: FONT_SIZE.md, fontWeight: '400' },
+});

@@ -1,0 +1,46 @@
+import { Redirect, useRouter } from 'expo-router';
+import { useEffect } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { useMerchantPageHeader } from '@/components/organisation/shell/context';
+import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { resolveAddProductMasterHref } from '@/services/catalog/catalog-routes';
+import { useThemeColor } from '@/theme/theme-store';
+
+const MANAGE_OUTLETS = '/merchant/merchant-hub/outlets';
+
+// Each takes the place of its address, so that a step back never comes upon it again.
+
+export const MerchantHubIndex = () => <Redirect href={MANAGE_OUTLETS} />;
+export const DemoHubIndex = () => <Redirect href={MANAGE_OUTLETS} />;
+export const DemoHubOutletsRedirect = () => <Redirect href={MANAGE_OUTLETS} />;
+export const DemoHubAssetsRedirect = () => <Redirect href="/merchant/merchant-hub/assets" />;
+export const MerchantFieldStockRedirect = () => <Redirect href="/store/field-stock" />;
+
+const HEADER = { title: 'Create Product' };
+
+/** To the form for a new product of the organisation's main catalog. */
+export function MerchantAddProductRedirect() {
+  const colors = useThemeColor();
+  const router = useRouter();
+  const { merchantId, loading } = useActiveMerchantId();
+  useMerchantPageHeader(HEADER);
+  useEffect(() => {
+    if (loading) return;
+    let isCurrent = true;
+    resolveAddProductMasterHref(merchantId)
+      .catch(() => '/merchant/catalogs' as const)
+      .then((href) => {
+        if (isCurrent) router.replace(href);
+      });
+    return () => {
+      isCurrent = false;
+    };
+  }, [merchantId, loading, router]);
+  return (
+    <View style={[styles.waiting, { backgroundColor: colors.backgroundSoft }]}>
+      <ActivityIndicator size="large" color={colors.primary} accessibilityLabel="Loading" />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ waiting: { flex: 1, alignItems: 'center', justifyContent: 'center' } });

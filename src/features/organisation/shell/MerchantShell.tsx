@@ -1,0 +1,136 @@
+import { useGlobalSearchParams, usePathname } from 'expo-router';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { TopClearedContext } from '@/components/base/AppSafeAreaView';
+import { FrameMenuContext } from '@/components/navigation/frame-menu';
+import {
+  MERCHANT_DEVICE_SUPPORT_ITEM,
+  MERCHANT_HUB_ITEM,
+  MERCHANT_NAV_ITEMS,
+  matchMerchantNavKey,
+  titleForMerchantPath,
+} from '@/components/organisation/navigation/places';
+import { useOpenPlaces } from '@/components/organisation/navigation/use-places';
+import {
+  type MerchantPageHeaderValue,
+  MerchantShellContext,
+  type MerchantShellValue,
+  PageHeaderSlotContext,
+} from '@/components/organisation/shell/context';
+import { useActiveMerchantId, useMerchantIdentity } from '@/components/organisation/use-active-merchant';
+import { MERCHANT_SHELL_WIDE_BREAKPOINT } from '@/components/report/frame/layout';
+import { loadMerchantChromeHints } from '@/services/session/outlet-entry';
+import { staffService } from '@/services/session/staff';
+import { useAuthStore } from '@/stores/auth-store';
+import { type MerchantMenuMode, resolveMerchantChromeMode, useMerchantShellStore } from '@/stores/merchant-shell-store';
+import { useThemeColor } from '@/theme/theme-store';
+import { PageHeaderBar } from './PageHeaderBar';
+import { HeadButton, Rail, type ShellFacts } from './Rail';
+import { ListMenu, TileMenu } from './ShellMenus';
+import { useShellActions } from './use-shell-actions';
+
+/** How many people ask this one to join them; asked again on every page. */
+function usePendingInvitations(pathname: string): number {
+  const [count, setCount] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the next page is what it waits for
+  useEffect(() => {
+    let isCurrent = true;
+    const show = (invitations: readonly unknown[]) => {
+      if (isCurrent) setCount(invitations.length);
+    };
+    staffService.listMyInvitations('pending').then(show, () => show([]));
+    return () => {
+      isCurrent = false;
+    };
+  }, [pathname]);
+  return count;
+}
+
+/** The frame around the organisation's screens: the way from one to another, to the till, and out. */
+export function MerchantShell({ children }: { children: ReactNode }) {
+  const colors = useThemeColor();
+  const pathname = usePathname();
+  const { merchantId: param } = useGlobalSearchParams();
+  const { merchantId } = useActiveMerchantId(typeof param === 'string' ? param : null);
+  const organisation = useMerchantIdentity(merchantId);
+  const openOutlet = useAuthStore(({ selectedStore }) => (selectedStore ? selectedStore.name || 'Till' : null));
+  const { railCollapsed, menuModePreference, toggleRailCollapsed, setMenuModePreference } = useMerchantShellStore();
+  const isWide = useWindowDimensions().width >= MERCHANT_SHELL_WIDE_BREAKPOINT;
+  const [openMenu, setOpenMenu] = useState<MerchantMenuMode | null>(null);
+  const [header, setPageHeader] = useState<MerchantPageHeaderValue | null>(null);
+  // Not known yet: the entries stay as most people have them.
+  const [outletCount, setOutletCount] = useState<number | null>(null);
+  const pendingInvitations = usePendingInvitations(pathname);
+  const allPlaces = useOpenPlaces(MERCHANT_NAV_ITEMS);
+
+  const refreshChromeHints = async () => setOutletCount((await loadMerchantChromeHints()).outletCount);
+  const loadFirst = useEffectEvent(refreshChromeHints);
+  useEffect(() => void loadFirst(), []);
+
+  const { effectiveMode, forcedSimpleByEmpty } = resolveMerchantChromeMode({
+    preference: menuModePreference,
+    outletCount,
+  });
+  const isEmpty = outletCount === 0;
+  const atFirst = [MERCHANT_HUB_ITEM, MERCHANT_DEVICE_SUPPORT_ITEM];
+  const closeMenu = () => setOpenMenu(null);
+  const facts: ShellFacts = {
+    organisation,
+    places: isEmpty ? allPlaces.filter((place) => atFirst.includes(place)) : allPlaces,
+    currentKey: matchMerchantNavKey(pathname),
+    openOutlet,
+    pendingInvitations,
+    actions: useShellActions(merchantId, closeMenu),
+  };
+  const showMenu = () => setOpenMenu(effectiveMode);
+  const shell: MerchantShellValue = {
+    openMenu: showMenu,
+    closeMenu,
+    toggleRail: toggleRailCollapsed,
+    railCollapsed,
+    isWide,
+    setPageHeader,
+    chromeMode: effectiveMode,
+    setMenuModePreference,
+    outletCount: outletCount ?? 0,
+    pendingInvitations,
+    refreshChromeHints,
+  };
+  const menu = {
+    ...facts,
+    isWide,
+    onClose: closeMenu,
+    onSwitch: (mode: MerchantMenuMode) => {
+      closeMenu();
+      setMenuModePreference(mode);
+    },
+  };
+
+  return (
+    <MerchantShellContext value={shell}>
+      <FrameMenuContext value={isWide ? null : <HeadButton icon="apps-outline" label="Open menu" onPress={showMenu} />}>
+        <View style={[styles.frame, { backgroundColor: colors.backgroundSoft }]}>
+          {isWide ? (
+            <Rail {...facts} collapsed={railCollapsed} onToggle={toggleRailCollapsed} onOpenMenu={showMenu} />
+          ) : null}
+          <View key="screens" style={styles.screens}>
+            {header ? <PageHeaderBar header={header} title={titleForMerchantPath(pathname)} /> : null}
+            <View key="stack" style={styles.fill}>
+              <TopClearedContext value={header !== null}>
+                <PageHeaderSlotContext value={setPageHeader}>{children}</PageHeaderSlotContext>
+              </TopClearedContext>
+            </View>
+          </View>
+        </View>
+        {openMenu === 'simple' ? <TileMenu {...menu} isEmpty={isEmpty} isForcedSimple={forcedSimpleByEmpty} /> : null}
+        {openMenu === 'full' ? <ListMenu {...menu} /> : null}
+      </FrameMenuContext>
+    </MerchantShellContext>
+  );
+}
+
+const styles = StyleSheet.create({
+  frame: { flex: 1, flexDirection: 'row' },
+  screens: { flex: 1, minWidth: 0 },
+  fill: { flex: 1 },
+});
