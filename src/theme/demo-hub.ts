@@ -1,0 +1,41 @@
+/** The organisation's configuration forms: the same on light and dark devices. Named by group and step. */
+export const demoHub = {
+  brand50: '#EFF6FF',
+  brand100: '#DBEAFE',
+  brand200: '#BFDBFE',
+  brand400: '#60A5FA',
+  brand500: '#3B82F6',
+  brand600: '#2563EB',
+  brand700: '#1D4ED8',
+  brand900: '#1E3A8A',
+  slate50: '#F8FAFC',
+  slate100: '#F1F5F9',
+  slate200: '#E2E8F0',
+  slate300: '#CBD5E1',
+  slate400: '#94A3B8',
+  slate500: '#64748B',
+  slate600: '#475569',
+  slate700: '#334155',
+  slate800: '#1E293B',
+  slate900: '#0F172A',
+  slate950: '#020617',
+  white: '#FFFFFF',
+  emerald50: '#ECFDF5',
+  emerald100: '#D1FAE5',
+  emerald500: '#10B981',
+  emerald700: '#047857',
+  emerald800: '#065F46',
+  amber100: '#FEF3C7',
+  amber400: '#FBBF24',
+  amber500: '#F59E0B',
+  amber800: '#92400E',
+  red500: '#EF4444',
+  radiusLg: 12,
+  radiusXl: 16,
+  radius2xl: 20,
+  /** The widest that a centred configuration page grows. */
+  maxWidth: 1280,
+} as const;
+
+/** Barely there: the cards stand on a page of nearly their own colour. */
+export const DEMO_CARD_SHADOW = '0 1px 3px rgba(15, 23, 42, 0.06)';
