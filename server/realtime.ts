@@ -112,7 +112,11 @@ function followAccess(io: Server, entries: readonly FeedEntry[]): void {
 function announce(io: Server, services: Services, entries: readonly FeedEntry[]): void {
   const byOutlet = new Map<string, FeedEntry[]>();
   for (const entry of entries) {
-    for (const storeId of entry.storeIds) byOutlet.set(storeId, [...(byOutlet.get(storeId) ?? []), entry]);
+    for (const storeId of entry.storeIds) {
+      const changes = byOutlet.get(storeId);
+      if (changes) changes.push(entry);
+      else byOutlet.set(storeId, [entry]);
+    }
   }
   for (const [storeId, changes] of byOutlet) {
     const room = io.to(roomOf(storeId));

@@ -1,17 +1,11 @@
-import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { io } from 'socket.io-client';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { findDevice } from './books/devices';
 import type { Row } from './data/rows';
-import { seedTiny } from './fixtures/tiny';
-import { type RunningServer, startServer } from './start-server';
 import { signIn, TestClient } from './test-client';
 import { startTestServer, TINY } from './testing';
 
 const open: { stop(): Promise<void> }[] = [];
-const folders: string[] = [];
 async function kept<T extends { stop(): Promise<void> }>(starting: Promise<T>): Promise<T> {
   const server = await starting;
   open.push(server);
@@ -19,7 +13,6 @@ async function kept<T extends { stop(): Promise<void> }>(starting: Promise<T>): 
 }
 afterEach(async () => {
   for (const server of open.splice(0)) await server.stop();
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true });
 });
 
 describe('sessions', () => {
@@ -67,38 +60,6 @@ describe('sessions', () => {
     await expect(guess(TINY.cashier.passcode)).rejects.toMatchObject({ status: 429 });
     now += 61_000;
     await expect(guess(TINY.cashier.passcode)).resolves.toBeDefined();
-  });
-});
-
-describe('the data folder', () => {
-  const start = (folder: string): Promise<RunningServer> =>
-    kept(startServer({ port: 0, dataFolder: folder, seed: seedTiny }));
-
-  it('brings back everything after a restart, also when the last line was cut off by a crash', async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'server-'));
-    folders.push(folder);
-    const first = await start(folder);
-    const owner = await signIn(first, TINY.owner);
-    await owner.patch('/auth/profile', { first_name: 'Abena' });
-    await first.stop();
-    appendFileSync(join(folder, 'merchant.log'), '{"at":99,"rows":[["users",{"id":"cut');
-
-    const second = await start(folder);
-    const again = new TestClient(second.url, owner.headers);
-    expect(await again.patch('/auth/profile', { last_name: 'Mensah' })).toMatchObject({
-      user: { first_name: 'Abena' },
-    });
-    const { head } = second.services.store;
-    second.services.store.compact(2);
-    const recent = second.services.store.changesAfter(head - 2, TINY.storeId, 9);
-    await again.patch('/auth/profile', { username: 'abena' });
-    await second.stop();
-
-    const third = await start(folder);
-    expect(third.services.store.head).toBe(head + 1);
-    expect(third.services.store.changesAfter(head - 2, TINY.storeId, recent.length)).toEqual(recent);
-    expect(third.services.store.get('users', TINY.owner.id)).toMatchObject({ last_name: 'Mensah', username: 'abena' });
-    expect(readFileSync(join(folder, 'merchant.log'), 'utf8')).not.toContain('cut');
   });
 });
 

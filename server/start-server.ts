@@ -1,10 +1,10 @@
-import { rmSync } from 'node:fs';
-import { createServer, type Server as HttpServer } from 'node:http';
+import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { SentMessage } from './auth/one-time-codes';
 import { openCalls } from './calls';
-import { lockFolder } from './data/folder-lock';
+
+import { openDataFolder } from './data/data-folder';
 import { signingKey } from './data/signing-key';
 import { Store } from './data/store';
 import { Faults } from './http/faults';
@@ -58,7 +58,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     http.listen(options.port, options.lan ? undefined : '127.0.0.1', resolve);
   });
 
-  const { store, release } = openStore(options, now, http);
+  const { store, close } = await openStore(options, now).catch((error) => {
+    http.close();
+    throw error;
+  });
   const messages: SentMessage[] = [];
   const deliver = (message: SentMessage) => {
     messages.push(message);
@@ -87,25 +90,14 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       http.closeAllConnections();
       await closed;
       services.fiscal.stop();
-      store.close();
-      release();
+      close();
     },
   };
 }
 
-function openStore({ dataFolder, fresh, seed }: ServerOptions, now: () => Date, http: HttpServer) {
-  let release = () => {};
-  try {
-    if (dataFolder) release = lockFolder(dataFolder);
-    const path = dataFolder && join(dataFolder, 'merchant.log');
-    if (path && fresh) rmSync(path, { force: true });
-    if (dataFolder && fresh) rmSync(join(dataFolder, 'uploads'), { recursive: true, force: true });
-    const store = new Store({ path, now });
-    if (store.isEmpty) seed(store);
-    return { store, release };
-  } catch (error) {
-    http.close();
-    release();
-    throw error;
-  }
+async function openStore({ dataFolder, fresh, seed }: ServerOptions, now: () => Date) {
+  if (dataFolder) return openDataFolder(dataFolder, { fresh, seed, now });
+  const store = new Store({ now });
+  seed(store);
+  return { store, close: () => store.close() };
 }

@@ -1,10 +1,10 @@
 import { EventEmitter } from 'node:events';
 import { outletsOf } from './audience';
-import { LogFile } from './log-file';
+import type { FeedMarks, MerchantFile, StoredChange } from './merchant-file';
 import { checkColumns, checkOwner } from './row-checks';
 import { RowTables } from './row-tables';
 import type { Row, RowOf } from './rows';
-import { keyOf } from './tables';
+import { isOnFeed, keyOf } from './tables';
 
 /** Who makes a change. A device isn't told about its own. */
 export interface Origin {
@@ -13,16 +13,9 @@ export interface Origin {
 }
 
 /** One written row, in the order of writing. */
-export interface FeedEntry {
-  position: number;
-  table: string;
-  key: string;
-  row: Row;
-  /** By the server's clock; the row's own times may be a device's. */
-  time: string;
+export interface FeedEntry extends StoredChange {
   /** The outlets that see it. */
   storeIds: readonly string[];
-  deviceId?: string;
   /** What the same row was before, as far as the history goes. */
   previous?: FeedEntry;
 }
@@ -34,10 +27,6 @@ export interface Writer {
   derive<T extends string>(table: T, row: Partial<RowOf<T>> & Row): RowOf<T>;
 }
 
-type Rows = [table: string, row: Row][];
-/** A change, or a part of the rows that a compaction kept. */
-type LogLine = { at: number; time: string; device?: string; rows: Rows } | { upTo: number; begins: string; kept: Rows };
-
 interface OpenChange {
   entries: FeedEntry[];
   undo: [table: string, key: string, before: Row | undefined][];
@@ -48,13 +37,13 @@ interface OpenChange {
 const RECENT_CHANGES = 20_000;
 const MOST_CHANGES = 3 * RECENT_CHANGES;
 
-/** All that the server knows: rows in memory, and every change in one file. */
+/** All that the server knows: rows in memory, from which every call is answered, and every change on disk. */
 export class Store {
   private readonly tables = new RowTables();
   private feed: FeedEntry[] = [];
   private readonly latest = new Map<string, FeedEntry>();
   private readonly events = new EventEmitter();
-  private readonly file: LogFile | undefined;
+  private file: MerchantFile | undefined;
   private clock: () => Date;
   private open: OpenChange | undefined;
   private isFilling = false;
@@ -68,11 +57,24 @@ export class Store {
   /** Since when every change is on the feed; undefined when all are. */
   historyBegins: string | undefined;
 
-  constructor(options: { path?: string; now: () => Date }) {
+  constructor(options: { now: () => Date }) {
     this.clock = options.now;
-    if (!options.path) return;
-    this.file = new LogFile(options.path);
-    this.file.replay((line) => this.replay(line as LogLine));
+  }
+
+  /** Takes over what an earlier run left: first the rows as they were, then the changes after them. */
+  restore(marks: FeedMarks, rows: Iterable<StoredChange>): void {
+    Object.assign(this, marks);
+    for (const { position, table, key, row, time, deviceId } of rows) {
+      this.tables.set(table, key, row);
+      this.head = Math.max(this.head, position);
+      if (position && isOnFeed(table)) this.publish(this.entryOf({ position, table, key, row, time, deviceId }));
+    }
+  }
+
+  /** From now on every change is on disk before anybody hears of it. A file that is `new` first gets all there is. */
+  keepIn(file: MerchantFile, { isNew }: { isNew: boolean }): void {
+    if (isNew) file.writeAll(this.allRows(), this.feed, this.marks());
+    this.file = file;
     this.cutLongHistory();
   }
 
@@ -100,7 +102,7 @@ export class Store {
 
   /**
    * The one road by which anything is written. All rows of `work` are stored, or none when it throws; afterwards they
-   * are on the feed and in the file, and whoever listens hears of them.
+   * are on the disk and on the feed, and whoever listens hears of them.
    */
   change<T>({ deviceId }: Origin, work: (writer: Writer) => T): T {
     if (this.open || this.isFilling) return work(this.writer);
@@ -110,9 +112,7 @@ export class Store {
     let result: T;
     try {
       result = work(this.writer);
-      const rows = open.entries.map((entry): [string, Row] => [entry.table, entry.row]);
-      const time = this.now().toISOString();
-      if (rows.length > 0) this.file?.append({ at: start + 1, time, device: deviceId, rows } satisfies LogLine);
+      if (open.entries.length > 0) this.file?.write(open.entries);
     } catch (error) {
       for (const [table, key, before] of open.undo.reverse()) this.tables.set(table, key, before);
       this.head = start;
@@ -120,7 +120,7 @@ export class Store {
     } finally {
       this.open = undefined;
     }
-    for (const entry of open.entries) this.publish(entry);
+    for (const entry of open.entries) if (isOnFeed(entry.table)) this.publish(entry);
     this.cutLongHistory();
     if (open.entries.length > 0) this.events.emit('changed', open.entries);
     return result;
@@ -143,6 +143,7 @@ export class Store {
 
   /** Fills an empty store with rows whose history nobody needs; `setClock` tells when each was written. */
   fill(work: (writer: Writer, setClock: (time: Date) => void) => void): void {
+    if (this.file) throw new Error('a store is filled before it is kept in a file');
     const { clock } = this;
     this.isFilling = true;
     try {
@@ -163,7 +164,7 @@ export class Store {
   /** What an outlet has not seen yet, oldest first. */
   changesAfter(position: number, storeId: string, limit: number): FeedEntry[] {
     const found: FeedEntry[] = [];
-    for (let index = Math.max(0, position - this.feedStart); index < this.feed.length; index++) {
+    for (let index = this.feedIndexAfter(position); index < this.feed.length; index++) {
       const entry = this.feed[index];
       if (!entry?.storeIds.includes(storeId)) continue;
       found.push(entry);
@@ -175,8 +176,8 @@ export class Store {
   /** Every row that an outlet sees as it is now, for a device that missed changes which are no longer on the feed. */
   rowsSeenBy(storeId: string): FeedEntry[] {
     const time = this.now().toISOString();
-    return [...this.tables.everything()]
-      .map(([table, row]) => this.entryOf(table, keyOf(table, row), row, time))
+    return [...this.allRows()]
+      .map((row) => this.entryOf({ ...row, position: this.head, time }))
       .filter((entry) => entry.storeIds.includes(storeId));
   }
 
@@ -195,15 +196,16 @@ export class Store {
   /** Keeps the rows and only the given number of changes. Devices that were further behind need a new snapshot then. */
   compact(keep = 0): void {
     const cut = Math.max(0, this.feed.length - keep);
+    const lastCut = this.feed[cut - 1];
+    const marks = this.marks();
+    if (this.feed.length === 0) Object.assign(marks, { feedStart: this.head, historyBegins: this.now().toISOString() });
+    else if (lastCut) Object.assign(marks, { feedStart: lastCut.position, historyBegins: lastCut.time });
+    this.file?.cut(marks);
+    Object.assign(this, marks);
     const recent = this.feed.slice(cut);
-    if (cut > 0 || this.feed.length === 0) {
-      this.historyBegins = this.feed[cut - 1]?.time ?? this.now().toISOString();
-    }
-    this.feedStart = this.head - recent.length;
     this.feed = [];
     this.latest.clear();
     for (const entry of recent) this.publish(entry);
-    this.file?.replace(this.lines());
   }
 
   close(): void {
@@ -228,18 +230,44 @@ export class Store {
     // A later copy of the record may say something else: two devices can each have made it.
     if (before) row.created_at = before.created_at;
     this.tables.set(table, key, row);
-    this.head += 1;
     this.open?.undo.push([table, key, before]);
-    this.open?.entries.push(this.entryOf(table, key, row, now, this.open.deviceId));
+    const position = isOnFeed(table) ? ++this.head : 0;
+    this.open?.entries.push(this.entryOf({ position, table, key, row, time: now, deviceId: this.open.deviceId }));
     return row as RowOf<T>;
   }
 
-  private entryOf(table: string, key: string, row: Row, time: string, deviceId?: string): FeedEntry {
-    return { position: this.head, table, key, row, time, storeIds: outletsOf(this.tables, table, row), deviceId };
+  private entryOf(change: StoredChange): FeedEntry {
+    return { ...change, storeIds: outletsOf(this.tables, change.table, change.row) };
+  }
+
+  private marks(): FeedMarks {
+    return { head: this.head, feedStart: this.feedStart, historyBegins: this.historyBegins };
+  }
+
+  private *allRows(): Generator<StoredChange> {
+    for (const [table, row] of this.tables.everything())
+      yield { position: 0, table, key: keyOf(table, row), row, time: '' };
+  }
+
+  /** Where on the feed the changes after a position begin. */
+  private feedIndexAfter(position: number): number {
+    let [low, high] = [0, this.feed.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (Number(this.feed[middle]?.position) > position) high = middle;
+      else low = middle + 1;
+    }
+    return low;
   }
 
   private cutLongHistory(): void {
-    if (this.feed.length > MOST_CHANGES) this.compact(RECENT_CHANGES);
+    if (this.feed.length <= MOST_CHANGES) return;
+    try {
+      this.compact(RECENT_CHANGES);
+    } catch (error) {
+      // The change before it stands, and the next one tries again.
+      console.error('The change feed could not be shortened:', error);
+    }
   }
 
   private publish(entry: FeedEntry): void {
@@ -247,30 +275,5 @@ export class Store {
     entry.previous = this.latest.get(name);
     this.latest.set(name, entry);
     this.feed.push(entry);
-  }
-
-  private replay(line: LogLine): void {
-    if ('kept' in line) {
-      this.head = line.upTo;
-      this.feedStart = line.upTo;
-      this.historyBegins = line.begins;
-      for (const [table, row] of line.kept) this.tables.set(table, keyOf(table, row), row);
-      return;
-    }
-    for (const [table, row] of line.rows) {
-      const key = keyOf(table, row);
-      this.tables.set(table, key, row);
-      this.head += 1;
-      this.publish(this.entryOf(table, key, row, line.time, line.device));
-    }
-  }
-
-  /** All rows as they are, and then the recent changes, which lead to the same rows again. */
-  private *lines(): Generator<LogLine> {
-    const about = { upTo: this.feedStart, begins: this.historyBegins ?? '' };
-    for (const row of this.tables.everything()) yield { ...about, kept: [row] };
-    for (const { position, time, deviceId, table, row } of this.feed) {
-      yield { at: position, time, device: deviceId, rows: [[table, row]] };
-    }
   }
 }

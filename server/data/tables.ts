@@ -115,6 +115,9 @@ export function tableRule(table: string): TableRule {
   return RULES.get(table) ?? OTHER;
 }
 
+/** What nobody is told of has no place on the feed, and no history: an older copy would only take up room. */
+export const isOnFeed = (table: string): boolean => tableRule(table).audience !== 'server';
+
 export function keyOf(table: string, row: Record<string, unknown>): string {
   return tableRule(table)
     .key.map((column) => {

@@ -55,11 +55,24 @@ export function memoryStore(files: Map<string, MemoryFile>): FileStore {
 
 /** SQLite for Node with its files in a folder on disk. One process at a time: nothing locks the files. */
 export function createDiskDriver(folder: string): SqliteDriver {
-  return createDriver({
-    open: (name) => new DiskFile(path.join(folder, name)),
-    exists: (name) => fs.existsSync(path.join(folder, name)),
-    delete: (name) => fs.rmSync(path.join(folder, name), { force: true }),
-  });
+  return createDriver(diskStore(folder));
+}
+
+const diskStore = (folder: string): FileStore => ({
+  open: (name) => new DiskFile(path.resolve(folder, name)),
+  exists: (name) => fs.existsSync(path.resolve(folder, name)),
+  delete: (name) => fs.rmSync(path.resolve(folder, name), { force: true }),
+});
+
+let diskEngine: Promise<SqliteWasmModule> | null = null;
+
+/**
+ * A file on disk with its synchronous connection, for whoever may not wait between a write and what stands on it. As
+ * with the drivers, nothing locks the file: one connection of one process.
+ */
+export async function openDiskConnection(file: string): Promise<WasmConnection> {
+  diskEngine ??= startEngine(diskStore('.'));
+  return connect(await diskEngine, path.resolve(file));
 }
 
 const PAGE_BYTES = 32 * 1024;
@@ -153,27 +166,31 @@ interface SharedConnection {
   handles: number;
 }
 
+async function startEngine(store: FileStore): Promise<SqliteWasmModule> {
+  const sqlite = await loadModule();
+  sqlite.vfs_register(new FileVfs(sqlite, store), true);
+  return sqlite;
+}
+
+function connect(sqlite: SqliteWasmModule, fileName: string): WasmConnection {
+  const connection = new WasmConnection(sqlite, fileName, FileVfs.NAME);
+  // There is no shared memory here, and without it SQLite writes a WAL only for a file it has to itself.
+  connection.exec('PRAGMA locking_mode = EXCLUSIVE');
+  return connection;
+}
+
 function createDriver(store: FileStore): SqliteDriver & { closeAll(): void } {
   let module: Promise<SqliteWasmModule> | null = null;
   const open = new Map<string, SharedConnection>();
 
-  async function start(): Promise<SqliteWasmModule> {
-    const sqlite = await loadModule();
-    sqlite.vfs_register(new FileVfs(sqlite, store), true);
-    return sqlite;
-  }
-
   return {
     async open(fileName) {
-      module ??= start();
+      module ??= startEngine(store);
       const sqlite = await module;
       // As on the device, all handles of one file share one connection; the last one closes it.
       let shared = open.get(fileName);
       if (!shared) {
-        const connection = new WasmConnection(sqlite, fileName, FileVfs.NAME);
-        // There is no shared memory here, and without it SQLite writes a WAL only for a file it has to itself.
-        connection.exec('PRAGMA locking_mode = EXCLUSIVE');
-        shared = { connection, handles: 0 };
+        shared = { connection: connect(sqlite, fileName), handles: 0 };
         open.set(fileName, shared);
       }
       shared.handles += 1;

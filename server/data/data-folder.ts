@@ -1,0 +1,72 @@
+import { existsSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { lockFolder } from './folder-lock';
+import { MerchantFile } from './merchant-file';
+import { readOldLog } from './old-log';
+import { SIGNING_KEY } from './signing-key';
+import { Store } from './store';
+
+export interface FolderOptions {
+  now: () => Date;
+  /** Forget what the folder holds. */
+  fresh?: boolean;
+  /** Fills an empty store. */
+  seed: (store: Store) => void;
+}
+
+const ROWS = 'merchant.db';
+const OLD_LOG = 'merchant.log';
+const READ_LOG = 'merchant.log.old';
+const WAY_OUT = 'Put a copy of it in its place, or start with --fresh for a new demo merchant.';
+
+/** The merchant of a data folder, or a new one where there was none. Until it is closed, the folder is this process's. */
+export async function openDataFolder(folder: string, options: FolderOptions): Promise<{ store: Store; close(): void }> {
+  const release = await lockFolder(folder);
+  const path = (name: string) => join(folder, name);
+  let file: MerchantFile | undefined;
+  try {
+    if (options.fresh) forget(path);
+    const store = new Store({ now: options.now });
+    let isInFile: boolean;
+    try {
+      file = await MerchantFile.open(path(ROWS));
+      isInFile = restore(store, file, path);
+    } catch (error) {
+      const why = error instanceof Error ? error.message : String(error);
+      throw new Error(`The data in ${folder} can't be read: ${why}. ${WAY_OUT}`, { cause: error });
+    }
+    // The key is made once a merchant was kept.
+    const hadMerchant = existsSync(path(SIGNING_KEY)) || existsSync(path(OLD_LOG));
+    if (store.isEmpty && hadMerchant) throw new Error(`The data in ${folder} is gone: ${ROWS} is empty. ${WAY_OUT}`);
+    if (store.isEmpty) options.seed(store);
+    store.keepIn(file, { isNew: !isInFile });
+    if (existsSync(path(OLD_LOG))) renameSync(path(OLD_LOG), path(READ_LOG));
+    return {
+      store,
+      close() {
+        store.close();
+        release();
+      },
+    };
+  } catch (error) {
+    file?.close();
+    release();
+    throw error;
+  }
+}
+
+function forget(path: (name: string) => string): void {
+  for (const suffix of ['', '-wal', '-journal']) rmSync(path(ROWS + suffix), { force: true });
+  for (const name of [OLD_LOG, READ_LOG, SIGNING_KEY]) rmSync(path(name), { force: true });
+  rmSync(path('uploads'), { recursive: true, force: true });
+}
+
+/** Takes over the rows that the folder has. False when they come from elsewhere than the file. */
+function restore(store: Store, file: MerchantFile, path: (name: string) => string): boolean {
+  const marks = file.marks();
+  if (marks) store.restore(marks, file.rows());
+  if (marks || !existsSync(path(OLD_LOG))) return marks !== undefined;
+  const log = readOldLog(path(OLD_LOG));
+  store.restore(log.marks, log.rows);
+  return false;
+}
