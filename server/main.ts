@@ -41,7 +41,7 @@ export async function main(args: string[]): Promise<void> {
     const address = server.url.replace('127.0.0.1', 'localhost');
     console.log(`\nVesk is running at ${address}\n\nSign in with one of these phones and passcodes:`);
     for (const { who, phone, passcode } of DEMO_SIGN_INS)
-      console.log(`  ${who.padEnd(12)} ${spoken(phone)}   ${passcode}`);
+      console.log(`  ${who.padEnd(14)} ${spoken(phone)}   ${passcode}`);
     console.log('');
     const stop = () => void server.stop().then(() => process.exit(0));
     process.once('SIGINT', stop);

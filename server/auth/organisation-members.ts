@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { MemberRow, Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 
@@ -21,17 +22,23 @@ interface Person {
   by: string;
 }
 
-/** Makes somebody an administrator of the organisation, or takes it back, at every outlet where they work. */
-export function setAdmin(write: Writer, store: Store, { merchantId, userId, by }: Person, isAdmin: boolean): void {
+/** On the organisation's own list, with no outlet yet. */
+export const hire = (write: Writer, { merchantId, userId, by }: Person, isOwnAccount: boolean): Row =>
   write.put('merchant_members', {
-    id: `${merchantId}:${userId}`,
+    id: randomUUID(),
     merchant_id: merchantId,
     user_id: userId,
-    invited_by: by,
+    role_key: 'team_member',
     is_active: true,
-    ...hiredBy(store, merchantId, userId),
-    role_key: isAdmin ? 'admin' : 'team_member',
+    invited_by: by,
+    is_own_account: isOwnAccount,
   });
+
+/** Makes somebody an administrator of the organisation, or takes it back, at every outlet where they work. */
+export function setAdmin(write: Writer, store: Store, person: Person, isAdmin: boolean): void {
+  const { merchantId, userId } = person;
+  const { id } = hiredBy(store, merchantId, userId) ?? hire(write, person, false);
+  write.put('merchant_members', { id, role_key: isAdmin ? 'admin' : 'team_member' });
   const isThere = (member: MemberRow) =>
     member.user_id === userId && store.get('stores', member.store_id)?.merchant_id === merchantId;
   for (const member of store.all('store_members').filter(isThere)) {

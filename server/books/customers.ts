@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { postCredit } from './credit';
@@ -13,6 +14,22 @@ const NAMING_A_CUSTOMER = [
 
 export const isActiveCustomer = (row: Row): boolean =>
   !row.deleted_at && row.is_active !== false && row.is_active !== 0;
+
+export const DELETE_WISHES = 'customer_delete_recommendations';
+
+/** A sales rep's wish to have a customer deleted: one for each customer until it is decided. */
+export function recommendDelete(
+  write: Writer,
+  store: Store,
+  { id: customer_id, store_id, name: customer_name }: Row,
+  { reason, by }: { reason: string; by: string },
+): Row {
+  const open = store
+    .ofOutlet(DELETE_WISHES, String(store_id))
+    .find((row) => row.status === 'pending' && row.customer_id === customer_id);
+  const wish = { id: open?.id ?? randomUUID(), store_id, customer_id, customer_name, reason };
+  return write.put(DELETE_WISHES, { ...wish, status: 'pending', recommended_by: by });
+}
 
 /** From now on `loserId` means the winner, who gets everything that was booked on it. */
 export function mergeCustomer(write: Writer, store: Store, loserId: string, winner: Row): Row {

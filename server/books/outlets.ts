@@ -1,5 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto';
-import type { MemberRow, Row, StoreRow, UserRow } from '../data/rows';
+import type { MemberRow, MemberStatus, Row, StoreRow, UserRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { FLOOR_CODE } from './stock';
 
@@ -101,6 +101,14 @@ export function joinTeam(
     passcode_withheld: isStranger ?? false,
   });
 }
+
+/** How a membership says that access was given, held back or ended. */
+export const accessColumns = (status: MemberStatus, at: string): Row => ({
+  status,
+  is_active: status !== 'revoked',
+  suspended_at: status === 'suspended' ? at : null,
+  revoked_at: status === 'revoked' ? at : null,
+});
 
 /** "123-456-GH": short enough to be read out over the counter. */
 export function freeStoreCode(store: Store, country: string): string {

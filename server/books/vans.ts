@@ -43,15 +43,25 @@ export function assignVan(write: Writer, store: Store, member: MemberRow, choice
   }
   const own = vanOf(store, member.store_id, member.user_id);
   if (own || action !== 'create') return own;
+  return createVan(write, store, member.store_id, { name: label, userId: member.user_id });
+}
+
+/** Without a rep it is free. */
+export function createVan(
+  write: Writer,
+  store: Store,
+  storeId: string,
+  { name, userId }: { name?: string; userId: string | null },
+): Row {
   const id = randomUUID();
   return write.put('inventory_locations', {
     id,
-    store_id: member.store_id,
-    merchant_id: store.get('stores', member.store_id)?.merchant_id,
+    store_id: storeId,
+    merchant_id: store.get('stores', storeId)?.merchant_id,
     code: `agent-bag-${id.slice(0, 8)}`,
-    name: label ?? 'Van Inventory',
+    name: name ?? 'Van Inventory',
     location_type: 'agent_bag',
-    assigned_user_id: member.user_id,
+    assigned_user_id: userId,
     is_active: true,
     is_default: false,
     is_default_floor: false,

@@ -1,21 +1,19 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow, type Right } from '../auth/access';
+import { COVERS, endCover, handOver, OWNER_HISTORY, openCover, openCovers } from '../books/customer-owners';
 import { isActiveCustomer } from '../books/customers';
 import type { Row } from '../data/rows';
-import type { Writer } from '../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../http/errors';
 import { optionalText, requiredText } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
 
 const CUSTOMER = '/stores/:storeId/customers/:customerId';
-const COVERS = 'customer_service_covers';
-const HISTORY = 'customer_owner_history';
 const MANAGE = 'agents:manage';
 
 /** Whose book a customer is in, and who stands in for that rep meanwhile. */
 export function customerBookCalls(routes: Router, services: Services): void {
-  const { store, now } = services;
+  const { store } = services;
 
   function atCustomer(call: Call, right: Right) {
     const at = atNamedOutlet(services, call, right);
@@ -29,23 +27,8 @@ export function customerBookCalls(routes: Router, services: Services): void {
     if (member?.role !== 'agent' || member.status !== 'active') throw badRequest('Choose an active Sales Rep.');
   }
 
-  const openCovers = (customer: Row) =>
-    store.ofOutlet(COVERS, String(customer.store_id)).filter((row) => row.customer_id === customer.id && !row.ends_at);
-
-  function endCover(write: Writer, cover: Row): Row {
-    const at = now().toISOString();
-    return write.put(COVERS, { id: cover.id, ends_at: at, deleted_at: at });
-  }
-
-  /** A cover stands in for one owner, and ends with them. */
-  const handOver = (customer: Row, ownerId: string | null, reason: string | null, by: string): Row =>
-    store.change({}, (write) => {
-      const { id, store_id, primary_owner_id = null } = customer;
-      const step = { from_owner: primary_owner_id, to_owner: ownerId, reason, created_by: by };
-      write.put(HISTORY, { id: randomUUID(), store_id, customer_id: id, ...step });
-      for (const cover of openCovers(customer)) endCover(write, cover);
-      return write.put('customers', { id, primary_owner_id: ownerId });
-    });
+  const give = (customer: Row, ownerId: string | null, reason: string | null, by: string): Row =>
+    store.change({}, (write) => handOver(write, store, customer, { ownerId, reason, by }));
 
   routes.post(`${CUSTOMER}/claim`, (call) => {
     const { customer, member, user } = atCustomer(call, 'customers:update');
@@ -55,50 +38,40 @@ export function customerBookCalls(routes: Router, services: Services): void {
     if (customer.primary_owner_id) {
       throw conflict('This customer belongs to another Sales Rep.', { code: 'CUSTOMER_ALREADY_CLAIMED' });
     }
-    return { data: handOver(customer, user.id, 'Claimed', user.id) };
+    return { data: give(customer, user.id, 'Claimed', user.id) };
   });
 
   routes.post(`${CUSTOMER}/transfer`, (call) => {
     const { customer, user } = atCustomer(call, MANAGE);
     const ownerId = optionalText(call.body, 'to_owner_id') ?? null;
     if (ownerId) requireRep(customer, ownerId);
-    return { data: handOver(customer, ownerId, optionalText(call.body, 'reason') ?? null, user.id) };
+    return { data: give(customer, ownerId, optionalText(call.body, 'reason') ?? null, user.id) };
   });
 
   routes.get(`${CUSTOMER}/owner-history`, (call) => {
     const { customer, store: outlet } = atCustomer(call, MANAGE);
-    const steps = store.ofOutlet(HISTORY, outlet.id).filter((row) => row.customer_id === customer.id);
+    const steps = store.ofOutlet(OWNER_HISTORY, outlet.id).filter((row) => row.customer_id === customer.id);
     return { data: steps.reverse().slice(0, Math.max(1, Number(call.query.get('limit')) || 20)) };
   });
 
   routes.post(`${CUSTOMER}/covers`, (call) => {
-    const { customer, user, store: outlet } = atCustomer(call, MANAGE);
+    const { customer, user } = atCustomer(call, MANAGE);
     const id = optionalText(call.body, 'id') ?? randomUUID();
     const repId = requiredText(call.body, 'rep_user_id');
     requireRep(customer, repId);
     if (repId === customer.primary_owner_id) throw badRequest('This Sales Rep owns the customer already.');
-    const open = openCovers(customer).find((cover) => cover.rep_user_id === repId);
+    const open = openCovers(store, customer).find((cover) => cover.rep_user_id === repId);
     if (open?.id === id) return { data: open };
     if (open) throw conflict('That Sales Rep covers this customer already.', { code: 'OPEN_COVER_EXISTS' });
     if (store.get(COVERS, id)) throw conflict('This id belongs to another cover.');
-    const cover = {
-      id,
-      store_id: outlet.id,
-      customer_id: customer.id,
-      rep_user_id: repId,
-      starts_at: now().toISOString(),
-      ends_at: null,
-      reason: optionalText(call.body, 'reason') ?? null,
-      created_by: user.id,
-      deleted_at: null,
-    };
-    return { data: store.change({}, (write) => write.put(COVERS, cover)) };
+    const cover = { id, repId, reason: optionalText(call.body, 'reason') ?? null, by: user.id };
+    return { data: store.change({}, (write) => openCover(write, store, customer, cover)) };
   });
 
   routes.post(`${CUSTOMER}/covers/:coverId/end`, (call) => {
     const { customer } = atCustomer(call, MANAGE);
     const cover = store.get(COVERS, String(call.params.coverId));
     if (!cover || cover.customer_id !== customer.id) throw notFound('No such cover.');
-    return { data: cover.ends_at ? cover : store.change({}, (write) => endCover(write, cover)) };
+    return { data: cover.ends_at ? cover : store.change({}, (write) => endCover(write, store, cover)) };
   });
 }

@@ -1,12 +1,11 @@
-import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow } from '../auth/access';
+import { DELETE_WISHES, recommendDelete } from '../books/customers';
 import type { Row } from '../data/rows';
 import { badRequest, conflict } from '../http/errors';
 import { requiredText } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
 
-const RECOMMENDATIONS = 'customer_delete_recommendations';
 const PATH = '/stores/:storeId/customer-delete-recommendations';
 const MOST_SALES = 100;
 const SHORTEST_REASON = 5;
@@ -36,7 +35,7 @@ export function customerPageCalls(routes: Router, services: Services): void {
   });
 
   const withStatus = (storeId: string, status: string) =>
-    store.ofOutlet(RECOMMENDATIONS, storeId).filter((row) => row.status === status);
+    store.ofOutlet(DELETE_WISHES, storeId).filter((row) => row.status === status);
 
   routes.post(PATH, (call) => {
     const { store: outlet, user } = atNamedOutlet(services, call, 'customers:update');
@@ -44,10 +43,7 @@ export function customerPageCalls(routes: Router, services: Services): void {
     const reason = requiredText(call.body, 'reason').trim();
     if (reason.length < SHORTEST_REASON) throw badRequest('Say why this customer should be deleted.');
     requireDeletable(customer);
-    const id = withStatus(outlet.id, 'pending').find((row) => row.customer_id === customer.id)?.id ?? randomUUID();
-    const wish = { id, store_id: outlet.id, customer_id: customer.id, customer_name: customer.name, reason };
-    const pending = { ...wish, status: 'pending', recommended_by: user.id };
-    return { data: store.change({}, (write) => write.put(RECOMMENDATIONS, pending)) };
+    return { data: store.change({}, (write) => recommendDelete(write, store, customer, { reason, by: user.id })) };
   });
 
   routes.get(PATH, (call) => {
@@ -57,7 +53,7 @@ export function customerPageCalls(routes: Router, services: Services): void {
 
   const decide = (status: 'approved' | 'dismissed') => (call: Call) => {
     const { store: outlet, user } = atNamedOutlet(services, call, 'customers:delete');
-    const wish: Row = ownRow(store, outlet, RECOMMENDATIONS, call.params.id, 'recommendation');
+    const wish: Row = ownRow(store, outlet, DELETE_WISHES, call.params.id, 'recommendation');
     if (wish.status === status) return { data: wish };
     if (wish.status !== 'pending') throw conflict('This recommendation has been decided already.');
     const customer: Row | undefined = store.get('customers', String(wish.customer_id));
@@ -66,7 +62,7 @@ export function customerPageCalls(routes: Router, services: Services): void {
     const at = now().toISOString();
     const data = store.change({}, (write) => {
       if (leaves) write.put('customers', { id: leaves.id, is_active: false, deleted_at: at });
-      return write.put(RECOMMENDATIONS, { id: wish.id, status, decided_by: user.id, decided_at: at });
+      return write.put(DELETE_WISHES, { id: wish.id, status, decided_by: user.id, decided_at: at });
     });
     return { data };
   };

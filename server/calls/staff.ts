@@ -15,7 +15,7 @@ import { isStrangerTo, passcodeFor } from '../auth/passcode-sharing';
 import { samePhone } from '../auth/phone';
 import { grantOf, isOrgAdmin, JOB_KEYS, may } from '../auth/roles';
 import { endOtherSessions } from '../auth/sessions';
-import { joinTeam } from '../books/outlets';
+import { accessColumns, joinTeam } from '../books/outlets';
 import { nextRights, packColumns, packIdsOf, packsOf, rightsOfPack } from '../books/role-packs';
 import { servesOutlet } from '../books/serving';
 import { assignVan, refuseLoadedVan, vanOf } from '../books/vans';
@@ -174,10 +174,7 @@ export function staffCalls(routes: Router, services: Services): void {
     return store.change({ userId: by.id }, (write) =>
       write.put('store_members', {
         id: member.id,
-        status,
-        is_active: status !== 'revoked',
-        suspended_at: status === 'suspended' ? at : null,
-        revoked_at: status === 'revoked' ? at : null,
+        ...accessColumns(status, at),
         ...more,
       }),
     );

@@ -12,11 +12,24 @@ import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
 import { inviteCashier } from './invitation';
 import { takeOrders } from './orders';
-import { addCustomers, addUser, CASHIER, hireTeam, INVITED, MANAGER, OWNER, SALES_REP, STOREKEEPER } from './people';
+import {
+  ADMINISTRATOR,
+  addCustomers,
+  addUser,
+  CASHIER,
+  hireTeam,
+  INVITED,
+  MANAGER,
+  NEWLY_HIRED,
+  OWNER,
+  SALES_REP,
+  STOREKEEPER,
+} from './people';
 import { Random } from './random';
 import { addSalesToReview } from './sale-controls';
 import { tendShelves } from './shelf-care';
 import { addPartner, countShelves, sellOnTerms, setOutletPrices, startOffers } from './specials';
+import { growTeam } from './team';
 import { DAY, type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
 import { undoSomeSales } from './undoings';
 
@@ -28,6 +41,8 @@ export const DEMO_SIGN_INS = [
   { who: 'Sales rep', ...SALES_REP },
   { who: 'Storekeeper', ...STOREKEEPER },
   { who: 'Invited', ...INVITED },
+  { who: 'Administrator', ...ADMINISTRATOR },
+  { who: 'New, no outlet', ...NEWLY_HIRED },
 ];
 
 const DAYS = 90;
@@ -83,6 +98,7 @@ export function seedDemo(store: Store): void {
     takeOrders(trade, main, now);
     inviteCashier(write, corner, now);
     equipTeam({ ...trade, random: new Random(4099) }, main, now);
+    growTeam({ ...trade, random: new Random(5179) }, shops, now);
   });
 }
 

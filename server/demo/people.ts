@@ -23,6 +23,11 @@ export const MANAGER = person('Yaw Asante', 4, '314159');
 export const STOREKEEPER = person('Kwame Tetteh', 6, '161803');
 export const CORNER_CASHIER = person('Kojo Lamptey', 9, '299792');
 export const INVITED = person('Abla Kudjoe', 10, '602214');
+export const ADMINISTRATOR = person('Adjoa Mensimah', 11, '137035');
+export const NEWLY_HIRED = person('Nii Armah Tagoe', 12, '173205');
+export const REPS = [person('Mansa Appiah', 13, '223606'), person('Kwesi Badu', 14, '244948')] as const;
+export const SUSPENDED = person('Yaw Darkwa', 15, '264575');
+export const REMOVED = person('Selasi Agbeko', 16, '316227');
 
 /** Who works where, in which job. */
 const TEAMS: readonly [outlet: 'wholesale' | 'corner', role: string, who: Person][] = [
@@ -106,31 +111,32 @@ export function addCustomers(write: Writer, random: Random, outlet: StoreRow, ki
   const people = Array.from({ length: kind === 'wholesale' ? 32 : 16 }, () => {
     return `${random.pick(FIRST_NAMES.split(' '))} ${random.pick(LAST_NAMES.split(' '))}`;
   });
-  return [...shops, ...people].map((name, index) => {
-    const isShop = index < shops.length;
-    const phone = `+2332${random.pick(['0', '4', '6', '7'])}${random.between(1_000_000, 9_999_999)}`;
-    const profile = write.put('customer_profiles', {
-      id: random.id(),
-      merchant_id: outlet.merchant_id,
-      kind: isShop ? 'business' : 'person',
-      phone_key: `GH:${phone.slice(-9)}`,
-      display_name: name,
-      credit_limit_cents: isShop ? random.pick([200_000, 500_000, 1_000_000]) : null,
-      payment_terms_days: isShop ? 14 : null,
-    });
-    return write.put('customers', {
-      id: random.id(),
-      store_id: outlet.id,
-      profile_id: profile.id,
-      party_type: isShop ? 'business' : 'person',
-      name,
-      phone,
-      town: random.pick(TOWNS),
-      is_default: false,
-      is_active: true,
-      credit_balance_cents: 0,
-      total_purchases_cents: 0,
-      total_visits: 0,
-    });
+  return [...shops, ...people].map((name, index) => addCustomer(write, random, outlet, name, index < shops.length));
+}
+
+export function addCustomer(write: Writer, random: Random, outlet: StoreRow, name: string, isShop: boolean): Row {
+  const phone = `+2332${random.pick(['0', '4', '6', '7'])}${random.between(1_000_000, 9_999_999)}`;
+  const profile = write.put('customer_profiles', {
+    id: random.id(),
+    merchant_id: outlet.merchant_id,
+    kind: isShop ? 'business' : 'person',
+    phone_key: `GH:${phone.slice(-9)}`,
+    display_name: name,
+    credit_limit_cents: isShop ? random.pick([200_000, 500_000, 1_000_000]) : null,
+    payment_terms_days: isShop ? 14 : null,
+  });
+  return write.put('customers', {
+    id: random.id(),
+    store_id: outlet.id,
+    profile_id: profile.id,
+    party_type: isShop ? 'business' : 'person',
+    name,
+    phone,
+    town: random.pick(TOWNS),
+    is_default: false,
+    is_active: true,
+    credit_balance_cents: 0,
+    total_purchases_cents: 0,
+    total_visits: 0,
   });
 }

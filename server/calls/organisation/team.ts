@@ -1,7 +1,6 @@
-import { randomUUID } from 'node:crypto';
 import { atMerchant, outletsAllowing } from '../../auth/access';
 import { setPasscode } from '../../auth/credentials';
-import { hiredBy } from '../../auth/organisation-members';
+import { hire, hiredBy } from '../../auth/organisation-members';
 import { samePhone } from '../../auth/phone';
 import { isOrgAdmin } from '../../auth/roles';
 import type { MemberRow, Row, StoreRow, UserRow } from '../../data/rows';
@@ -94,15 +93,7 @@ export function teamCalls(routes: Router, services: Services): void {
     const member = store.change({ userId: by.id }, (write) => {
       const user = known ?? write.put('users', readPerson(body, phone));
       if (!known) setPasscode(write, services, user.id, sixDigits(body, 'passcode'), by.id);
-      return write.put('merchant_members', {
-        id: randomUUID(),
-        merchant_id: merchantId,
-        user_id: user.id,
-        role_key: 'team_member',
-        is_active: true,
-        invited_by: by.id,
-        is_own_account: !known,
-      });
+      return hire(write, { merchantId, userId: user.id, by: by.id }, !known);
     });
     return { member: { ...personOf(member.user_id), merchantMemberId: member.id, roleKey: member.role_key } };
   });
