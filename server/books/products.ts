@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
-import { balanceAt, floorOf, moveStock } from './stock';
+import { balanceAt, clearStockOf, floorOf, moveStock } from './stock';
 
 /** A product's live units, in the order in which they are shown. */
 export function unitsOf(store: Store, productId: unknown): Row[] {
@@ -10,6 +10,66 @@ export function unitsOf(store: Store, productId: unknown): Row[] {
     .ofProduct('product_uom_stacks', String(productId))
     .filter((unit) => !unit.deleted_at)
     .sort((a, b) => by('display_order', a, b) || by('conversion_factor', a, b));
+}
+
+/** The same with the base unit in front. It is one of the product's units also without a row of its own. */
+export function unitsWithBase(store: Store, product: Row): Row[] {
+  const units = unitsOf(store, product.id);
+  const base = units.find((row) => row.uom_id === product.base_uom_id);
+  const others = units.filter((row) => row !== base);
+  if (!product.base_uom_id) return others;
+  return [{ product_id: product.id, uom_id: product.base_uom_id, ...base, conversion_factor: 1 }, ...others];
+}
+
+/** What the catalog asks for a unit. A pack without a price goes for the base unit's. */
+export const catalogPriceOf = (product: Row, unit: Row) => unit.sell_price_cents ?? product.price_cents ?? null;
+
+export interface OutletUnit {
+  is_active: boolean;
+  pos_enabled: boolean | null;
+  marketplace_enabled: boolean | null;
+  sell_price_cents: number | null;
+}
+
+/** What an outlet says of a unit itself; undefined while it follows the catalog. */
+export function outletUnitOf(store: Store, storeId: string, productId: unknown, uomId: unknown): Row | undefined {
+  const row = store.get('store_product_sell_options', `${storeId}:${productId}:${uomId}`);
+  return row?.deleted_at ? undefined : row;
+}
+
+/** Once nothing is left that differs from the catalog, the outlet follows it again. */
+export function setOutletUnit(
+  write: Writer,
+  store: Store,
+  key: { store_id: string; product_id: string; uom_id: string },
+  changes: Partial<OutletUnit>,
+): void {
+  const before = outletUnitOf(store, key.store_id, key.product_id, key.uom_id);
+  const own = {
+    is_active: before?.is_active ?? true,
+    pos_enabled: before?.pos_enabled ?? null,
+    marketplace_enabled: before?.marketplace_enabled ?? null,
+    sell_price_cents: before?.sell_price_cents ?? null,
+    ...changes,
+  };
+  const { is_active: isActive, ...overrides } = own;
+  const followsCatalog = Boolean(isActive) && Object.values(overrides).every((value) => value === null);
+  if (followsCatalog && !before) return;
+  const deleted_at = followsCatalog ? store.now().toISOString() : null;
+  write.put('store_product_sell_options', { ...key, ...own, deleted_at });
+}
+
+/**
+ * Takes a product out of its catalog, off every outlet's list and out of every stock. Each till does the same when it
+ * hears that the product is deleted.
+ */
+export function retireProduct(write: Writer, store: Store, productId: string, by: { userId: string; at: string }): Row {
+  clearStockOf(write, store, productId, by.userId);
+  const row = write.put('products', { id: productId, is_active: false, deleted_at: by.at });
+  for (const listing of store.ofProduct('store_products', productId)) {
+    if (listing.is_active) write.put('store_products', { ...listing, is_active: false });
+  }
+  return row;
 }
 
 const plain = (code: unknown) => (typeof code === 'string' ? code.trim().toLowerCase() : '');

@@ -13,7 +13,6 @@ import { bookingCalls } from './bookings';
 import { bootstrapCalls } from './bootstrap';
 import { businessCalls } from './business';
 import { cashUpCalls } from './cash-ups';
-import { merchantProductCalls } from './catalogs';
 import { couponCalls } from './coupons';
 import { customerBookCalls } from './customer-books';
 import { customerPageCalls } from './customer-page';
@@ -81,7 +80,6 @@ const CALLS = [
   stockPlaceCalls,
   stockDocumentCalls,
   pictureCalls,
-  merchantProductCalls,
   organisationCalls,
   businessCalls,
   uploadGrantCalls,

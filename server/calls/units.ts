@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow, signedIn } from '../auth/access';
-import { catalogTiersOf, unitsOf } from '../books/products';
+import { catalogTiersOf, outletUnitOf, unitsOf, unitsWithBase } from '../books/products';
 import type { Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { badRequest } from '../http/errors';
@@ -166,15 +166,11 @@ function readTier(store: Store, tier: Input, position: number): Row {
 
 /** The base unit sells even without a row of its own. What the outlet says of a unit holds over the catalog. */
 export function sellOptionsOf(store: Store, storeId: string, product: Row) {
-  const stack = unitsOf(store, product.id);
-  const isBase = (row: Row) => row.uom_id === product.base_uom_id;
-  const base = product.base_uom_id
-    ? [{ uom_id: product.base_uom_id, ...stack.find(isBase), conversion_factor: 1 }]
-    : [];
-  const rows: Row[] = [...base, ...stack.filter((row) => !isBase(row) && (row.allow_selling ?? true))];
+  const rows = unitsWithBase(store, product).filter(
+    (row) => row.uom_id === product.base_uom_id || (row.allow_selling ?? true),
+  );
   const sell_options = rows.flatMap((row): Row[] => {
-    const said = store.get('store_product_sell_options', `${storeId}:${product.id}:${row.uom_id}`);
-    const own = said?.deleted_at ? undefined : said;
+    const own = outletUnitOf(store, storeId, product.id, row.uom_id);
     const isSold =
       (row.allow_selling ?? true) && (own?.is_active ?? true) && (own?.pos_enabled ?? row.pos_enabled ?? true);
     if (!isSold) return [];

@@ -2,11 +2,29 @@ import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 import { catalogCalls } from './catalogs';
 import { outletAssetCalls } from './outlet-assets';
+import { outletListingCalls } from './outlet-listings';
+import { priceUpdateCalls } from './prices';
+import { productListCalls } from './product-list';
+import { productResetCalls } from './product-resets';
+import { merchantProductCalls } from './products';
 import { supplierCalls } from './suppliers';
 import { teamCalls } from './team';
+import { unitRuleCalls } from './unit-rules';
 import { merchantWarehouseCalls } from './warehouses';
 
-const CALLS = [catalogCalls, outletAssetCalls, merchantWarehouseCalls, supplierCalls, teamCalls];
+const CALLS = [
+  catalogCalls,
+  productListCalls,
+  merchantProductCalls,
+  unitRuleCalls,
+  priceUpdateCalls,
+  outletListingCalls,
+  outletAssetCalls,
+  productResetCalls,
+  merchantWarehouseCalls,
+  supplierCalls,
+  teamCalls,
+];
 
 /** Calls about the organisation as a whole, below `/merchants/:merchantId`. */
 export function organisationCalls(routes: Router, services: Services): void {

@@ -1,9 +1,9 @@
 import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { showFirstImage } from '../../books/images';
-import { productsAtOutlet, productWithCode, receiveOpeningStock } from '../../books/products';
+import { outletsListingAll } from '../../books/listings';
+import { productsAtOutlet, productWithCode, receiveOpeningStock, retireProduct } from '../../books/products';
 import { endOfSample, removeSampleStock } from '../../books/samples';
-import { clearStockOf } from '../../books/stock';
 import { isFigure, type Row } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
@@ -42,7 +42,8 @@ const products: Entity = {
     if ('discount_price_cents' in columns || 'discount_percentage' in columns)
       refuseAboveCap(row, before, outlet.id, books);
     const home = (payload.list_at_store ?? payload.listAtStore) === false ? [] : [outlet.id];
-    if (!before) listAt([...home, ...otherOutletsAllowed(operation, books)], row, books);
+    if (!before)
+      listAt([...home, ...otherOutletsAllowed(operation, books), ...followers(row, operation, books)], row, books);
     // Where the opening stock travels as a movement of its own, the record says 0.
     const quantity = payload.stock_quantity;
     if (!before && isFigure(quantity) && quantity > 0) {
@@ -71,20 +72,18 @@ function refuseAboveCap(product: Row, before: Row | undefined, storeId: string, 
   });
 }
 
-function retire({ entityId, queuedAt, author }: Operation, { store, write }: Books) {
-  clearStockOf(write, store, entityId, author.id);
-  const row = write.put('products', { id: entityId, is_active: false, deleted_at: queuedAt });
-  for (const listing of store.all('store_products')) {
-    if (listing.product_id === entityId && listing.is_active)
-      write.put('store_products', { ...listing, is_active: false });
-  }
-  return { row };
-}
+const retire = ({ entityId, queuedAt, author }: Operation, { store, write }: Books) => ({
+  row: retireProduct(write, store, entityId, { userId: author.id, at: queuedAt }),
+});
 
 function otherOutletsAllowed({ payload, author, outlet }: Operation, { store }: Books): string[] {
   const allowed = outletsAllowing(store, author.id, outlet.merchant_id, 'products:create');
   return textList(payload.also_list_at_store_ids).filter((asked) => allowed.some(({ id }) => id === asked));
 }
+
+/** Other outlets that sell whatever comes into their catalog. At its own the author decides. */
+const followers = (product: Row, { outlet }: Operation, { store }: Books): string[] =>
+  outletsListingAll(store, product.catalog_id).flatMap(({ id }) => (id === outlet.id ? [] : [id]));
 
 function listAt(storeIds: string[], product: Row, { store, write }: Books): void {
   for (const storeId of new Set(storeIds)) {

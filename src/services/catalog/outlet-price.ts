@@ -86,3 +86,21 @@ export function clearOutletBasePrice(at: AtOutlet): Promise<boolean> {
     return true;
   });
 }
+
+/** Takes over a price that the server has saved; queues nothing. */
+export async function mirrorOutletBasePrice(db: LocalDb, at: AtOutlet, priceCents: number | null): Promise<void> {
+  const uomId = (await readProductRow(db, at.productId))?.base_uom_id;
+  if (!uomId) return;
+  const own = await db.getFirstAsync<{ is_active: number | null }>(
+    `SELECT is_active FROM store_product_sell_options
+     WHERE store_id = ? AND product_id = ? AND uom_id = ? AND deleted_at IS NULL`,
+    [at.storeId, at.productId, uomId],
+  );
+  if (!own && priceCents === null) return;
+  await setOutletUnitPriceLocal(db, { ...at, uomId, priceCents, isActive: (own?.is_active ?? 1) === 1, now: nowIso() });
+  await db.runAsync(
+    `DELETE FROM store_product_sell_options WHERE store_id = ? AND product_id = ? AND uom_id = ? AND is_active = 1
+     AND sell_price_cents IS NULL AND pos_enabled IS NULL AND marketplace_enabled IS NULL`,
+    [at.storeId, at.productId, uomId],
+  );
+}

@@ -103,7 +103,14 @@ type UnitSwitches = Record<'pos_enabled' | 'marketplace_enabled' | 'is_fractiona
 
 export interface CatalogUnitRule extends Partial<UnitSwitches> {
   product_id: string;
+  product_name?: string;
   uom_id: string;
+  uom_name?: string | null;
+  /** "count", "mass", "volume" or "length". */
+  uom_type?: string;
+  is_base?: boolean;
+  min_sell_quantity?: number | null;
+  max_sell_quantity?: number | null;
   allow_selling?: boolean;
   /** Goes back with a change, which is refused when the rule has changed since. */
   snapshot_token?: string;
@@ -113,7 +120,13 @@ export interface CatalogUnitRule extends Partial<UnitSwitches> {
 /** By unit id. */
 export type UnitRules = ReadonlyMap<string, CatalogUnitRule>;
 
-export type UnitRuleChange = { product_id: string; uom_id: string; expected_token: string } & Partial<UnitSwitches>;
+export type UnitRuleChange = {
+  product_id: string;
+  uom_id: string;
+  expected_token: string;
+  /** Lets a minimum of a quarter become 1 when the unit is sold whole only. */
+  normalize_standard_limits?: boolean;
+} & Partial<UnitSwitches>;
 
 /** What an outlet says of a unit; null follows the catalog. */
 export interface SellOptionUnit {

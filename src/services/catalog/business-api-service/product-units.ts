@@ -8,7 +8,8 @@ import type {
 import type { ServerRow } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
-import { applySellOptionRow } from '../catalog-rows';
+import { applySellOptionRow, applyStoreProductListings } from '../catalog-rows';
+import { mirrorOutletBasePrice } from '../outlet-price';
 import { merchantPath, withKeys } from './paths';
 
 type ProductPermission =
@@ -28,6 +29,8 @@ export interface MerchantProduct {
   stock: { store_id: string; quantity: number }[];
   permissions: Record<ProductPermission, boolean>;
   pricing: { tiers: ServerRow[]; book_rates: ServerRow[] };
+  /** Goes back with a change of the packaging, which is refused when the units have changed since. */
+  packaging_token: string;
 }
 
 export const getMerchantProduct = (
@@ -37,12 +40,44 @@ export const getMerchantProduct = (
 ): Promise<MerchantProduct> =>
   apiClient.get(withKeys(merchantPath(merchantId, 'products', productId), { catalog_id: catalogId }));
 
+/** Takes the product out of every catalog, shop and warehouse; 409 `CONFIRM_NAME_MISMATCH` for another name. */
+export const deleteCatalogProductMaster = (
+  merchantId: string,
+  productId: string,
+  confirmation: { confirm_name: string },
+): Promise<void> => apiClient.delete(merchantPath(merchantId, 'products', productId), confirmation);
+
+export interface PackagingChange {
+  /** The product's `packaging_token`. */
+  expected_token: string;
+  /** Packs by their size in stock units; below 1 for a part of one. Those that exist already may be among them. */
+  units: {
+    uom_id: string;
+    conversion_factor: number;
+    sell_price_cents?: number | null;
+    buy_cost_cents?: number | null;
+    allow_buying?: boolean;
+    allow_selling?: boolean;
+  }[];
+  /** A new price of the stock unit itself. */
+  stock_price_cents?: number;
+}
+
+/** 409 `PACKAGING_STALE` when the units have changed, `PACKAGING_CONFLICT` when one is set up with another size. */
+export const applyMerchantProductPackaging = (
+  merchantId: string,
+  productId: string,
+  change: PackagingChange,
+): Promise<{ added_count: number }> =>
+  apiClient.post(merchantPath(merchantId, 'products', productId, 'packaging'), change);
+
 export interface UnitRuleResult {
   product_id: string;
   uom_id: string;
   status: 'updated' | 'unchanged' | 'conflict' | 'error';
   code?: string;
   message?: string;
+  snapshot_token?: string;
 }
 
 const rulesPath = (merchantId: string, catalogId: string) =>
@@ -61,6 +96,21 @@ export const patchCatalogUnitRules = (
   changes: readonly UnitRuleChange[],
 ): Promise<{ results: UnitRuleResult[] }> => apiClient.patch(rulesPath(merchantId, catalogId), { changes });
 
+export interface OutletSellOptions {
+  store_id: string;
+  store_name: string;
+  /** Every till there honours in-store switches of single units. */
+  channel_controls_active: boolean;
+  store_protocol_version: number;
+  units: (OutletListingUnit & { name: string | null })[];
+}
+
+export const getProductStoreSellOptions = (
+  merchantId: string,
+  productId: string,
+): Promise<{ stores: OutletSellOptions[] }> =>
+  apiClient.get(merchantPath(merchantId, 'products', productId, 'sell-options'));
+
 export const updateProductStoreSellOptions = (
   merchantId: string,
   productId: string,
@@ -68,6 +118,23 @@ export const updateProductStoreSellOptions = (
   units: readonly SellOptionUnit[],
 ): Promise<{ units: OutletListingUnit[] }> =>
   apiClient.put(merchantPath(merchantId, 'products', productId, 'stores', storeId, 'sell-options'), { units });
+
+export interface ProductListing {
+  store_id: string;
+  is_active: boolean;
+  marketplace_enabled: boolean;
+  marketplace_override: boolean | null;
+  /** The outlet's own, for the base unit. */
+  price_cents: number | null;
+}
+
+/** A price of null follows the catalog again. */
+export const updateProductCatalogListings = (
+  merchantId: string,
+  productId: string,
+  listings: readonly { store_id: string; is_active: boolean; price_cents?: number | null }[],
+): Promise<{ listings: ProductListing[] }> =>
+  apiClient.put(merchantPath(merchantId, 'products', productId, 'listings'), { listings });
 
 /** Shows what the server has saved without waiting for the next pull. */
 export function syncStoreProductSellOptionsLocally(
@@ -79,6 +146,32 @@ export function syncStoreProductSellOptionsLocally(
       const { store_id, product_id, uom_id } = row;
       await applySellOptionRow(db, { store_id, product_id, uom_id }, 'delete');
       if (hasOverride) await applySellOptionRow(db, row);
+      touch([], [product_id]);
+    }
+  });
+}
+
+/**
+ * The same for listings. An outlet's price is that of the base unit there, as no till reads one from the listing. A row
+ * that differs from the catalog in nothing any more goes, as it did on the server.
+ */
+export function syncStoreProductsLocally(
+  rows: readonly {
+    store_id: string;
+    product_id: string;
+    is_active: boolean;
+    marketplace_enabled: boolean | null;
+    price_cents: number | null;
+  }[],
+): Promise<void> {
+  const tables = ['store_products', 'store_product_sell_options'];
+  return writeLocally({ reason: 'listings-saved', tables, assertPolicy: false }, async ({ db, touch }) => {
+    await applyStoreProductListings(
+      db,
+      rows.map(({ price_cents: _, ...listing }) => listing),
+    );
+    for (const { store_id, product_id, price_cents } of rows) {
+      await mirrorOutletBasePrice(db, { storeId: store_id, productId: product_id }, price_cents);
       touch([], [product_id]);
     }
   });

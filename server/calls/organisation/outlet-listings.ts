@@ -1,0 +1,126 @@
+import { randomUUID } from 'node:crypto';
+import { atMerchant, atOutlet, atOutletOfMerchant, outletsAllowing } from '../../auth/access';
+import { isListedAt, productsOfCatalog, setListed } from '../../books/listings';
+import { outletUnitOf, unitsWithBase } from '../../books/products';
+import type { Row, StoreRow } from '../../data/rows';
+import type { Writer } from '../../data/store';
+import { badRequest, notFound } from '../../http/errors';
+import { inputList, optionalFlag, optionalText, requiredText, textList } from '../../http/input';
+import { byName, pageOf } from '../../http/query';
+import type { Router } from '../../http/router';
+import type { Services } from '../../services';
+
+const MOST_SHELF_LETTERS = 80;
+
+/** Which of its catalog's products an outlet sells, and on which of its shelves they stand. */
+export function outletListingCalls(routes: Router, services: Services): void {
+  const { store } = services;
+
+  const isShelfOf = (outlet: StoreRow, shelf: Row | undefined) => shelf?.store_id === outlet.id && !shelf.deleted_at;
+  const shelfNamed = (id: unknown) => store.get('product_categories', String(id));
+
+  /**
+   * A product names one shelf, which the tills read. While that is another outlet's, this one keeps its own with its
+   * listing, so that neither clears the other's.
+   */
+  function shelfOf(outlet: StoreRow, product: Row): Row | undefined {
+    const own = store.get('store_products', `${outlet.id}:${product.id}`)?.shelf_label_id;
+    return [shelfNamed(product.shelf_label_id), shelfNamed(own)].find((shelf) => isShelfOf(outlet, shelf));
+  }
+
+  routes.get('/merchants/:merchantId/outlets/:outletId/catalog-listings', (call) => {
+    const { store: outlet } = atOutletOfMerchant(services, call, 'products:read');
+    const search = call.query.get('search')?.trim().toLowerCase() ?? '';
+    const shelfId = call.query.get('shelf_label_id');
+    const found = productsOfCatalog(store, outlet.catalog_id ?? '')
+      .filter(({ name, sku, barcode }) => !search || [name, sku, barcode].join('\n').toLowerCase().includes(search))
+      .filter((product) => !shelfId || shelfOf(outlet, product)?.id === shelfId)
+      .sort(byName);
+    const shown = pageOf(call, found).map((product) => {
+      const shelf = shelfOf(outlet, product);
+      const base = unitsWithBase(store, product).find((unit) => unit.uom_id === product.base_uom_id);
+      const own = outletUnitOf(store, outlet.id, product.id, product.base_uom_id);
+      return {
+        product_id: product.id,
+        name: product.name,
+        sku: product.sku ?? null,
+        image_url: product.image_thumbnail_url ?? product.image_url ?? null,
+        is_listed: isListedAt(store, outlet.id, product.id),
+        price_cents: own?.sell_price_cents ?? base?.sell_price_cents ?? product.price_cents ?? null,
+        shelf_label_id: shelf?.id ?? null,
+        shelf_label_name: shelf?.name ?? null,
+      };
+    });
+    return { products: shown, total: found.length };
+  });
+
+  routes.patch('/merchants/:merchantId/outlets/:outletId/catalog-listings', (call) => {
+    const { store: outlet, user } = atOutletOfMerchant(services, call, 'products:update');
+    const { body } = call;
+    const find = (id: unknown) => {
+      const product = store.get('products', String(id));
+      return product?.merchant_id === outlet.merchant_id && !product.deleted_at ? product : undefined;
+    };
+    const moves = inputList(body, 'shelf_label_updates').map((move) => {
+      const product = find(move.product_id);
+      const shelfId = optionalText(move, 'shelf_label_id') ?? null;
+      const shelf = shelfId && store.get('product_categories', shelfId);
+      if (!product) throw notFound('There is no such product.');
+      if (shelfId && (!shelf || shelf.store_id !== outlet.id || shelf.deleted_at))
+        throw notFound('This outlet has no such category.');
+      return { product, shelfId };
+    });
+    const isListed = optionalFlag(body, 'is_listed');
+    const ids = textList(body, 'product_ids');
+    if (ids.length > 0 && isListed === undefined) throw badRequest('is_listed is required.');
+    // What has left the catalog meanwhile can only go off the list.
+    const listable = ids.filter((id) => {
+      const product = find(id);
+      return product && (!isListed || product.catalog_id === outlet.catalog_id);
+    });
+    return store.change({ userId: user.id }, (write) => {
+      for (const { product, shelfId } of moves) moveToShelf(write, outlet, product, shelfId);
+      const changed = setListed(write, store, { storeId: outlet.id, isListed: Boolean(isListed) }, listable);
+      return { changed_count: changed.length + moves.length, skipped_count: ids.length - listable.length };
+    });
+  });
+
+  function moveToShelf(write: Writer, outlet: StoreRow, product: Row, shelfId: string | null): void {
+    const present = shelfNamed(product.shelf_label_id);
+    const isForeign = present !== undefined && !present.deleted_at && present.store_id !== outlet.id;
+    if (!isForeign) write.put('products', { id: product.id, shelf_label_id: shelfId });
+    const key = { store_id: outlet.id, product_id: String(product.id) };
+    const listing = store.get('store_products', `${outlet.id}:${product.id}`);
+    const own = isForeign ? shelfId : null;
+    if ((listing?.shelf_label_id ?? null) === own) return;
+    write.put('store_products', { ...key, is_active: listing?.is_active ?? false, shelf_label_id: own });
+  }
+
+  routes.get('/merchants/:merchantId/shelf-labels', (call) => {
+    const { store: home, user } = atMerchant(services, call, 'products:read');
+    const shelf_labels = outletsAllowing(store, user.id, home.merchant_id, 'products:read').flatMap((outlet) => {
+      const shelves = store.ofOutlet('product_categories', outlet.id).filter((row) => !row.deleted_at);
+      if (shelves.length === 0) return [];
+      const counts = new Map<unknown, number>();
+      for (const product of productsOfCatalog(store, outlet.catalog_id ?? '')) {
+        const id = shelfOf(outlet, product)?.id;
+        counts.set(id, (counts.get(id) ?? 0) + 1);
+      }
+      return shelves
+        .sort((a, b) => Number(a.sort_order ?? 0) - Number(b.sort_order ?? 0) || byName(a, b))
+        .map(({ id, name }) => ({ id, name, store_id: outlet.id, product_count: counts.get(id) ?? 0 }));
+    });
+    return { shelf_labels };
+  });
+
+  routes.post('/merchants/:merchantId/shelf-labels', (call) => {
+    const { store: outlet, user } = atOutlet(services, call, requiredText(call.body, 'store_id'), 'products:update');
+    if (outlet.merchant_id !== call.params.merchantId) throw notFound('There is no such outlet.');
+    const name = requiredText(call.body, 'name').slice(0, MOST_SHELF_LETTERS);
+    const shelves = store.ofOutlet('product_categories', outlet.id).filter((row) => !row.deleted_at);
+    const known = shelves.find((row) => String(row.name).trim().toLowerCase() === name.toLowerCase());
+    if (known) return known;
+    const shelf = { id: randomUUID(), store_id: outlet.id, name, sort_order: shelves.length, is_active: true };
+    return store.change({ userId: user.id }, (write) => write.put('product_categories', shelf));
+  });
+}

@@ -1,0 +1,100 @@
+import { buildCsv } from '../../../src/lib/documents/csv';
+import { atMerchant, outletsAllowing } from '../../auth/access';
+import { outletUnitOf, unitsWithBase } from '../../books/products';
+import type { Row, StoreRow } from '../../data/rows';
+import { byName, pageOf } from '../../http/query';
+import type { Call, Router } from '../../http/router';
+import type { Services } from '../../services';
+
+/** The products of all of an organisation's catalogs, a page at a time. */
+export function productListCalls(routes: Router, services: Services): void {
+  const { store } = services;
+
+  function find(call: Call) {
+    const { store: home, user } = atMerchant(services, call, 'products:read');
+    const search = call.query.get('search')?.trim().toLowerCase() ?? '';
+    const catalogId = call.query.get('catalog_id')?.trim() ?? '';
+    const isAsked = (product: Row) =>
+      product.merchant_id === home.merchant_id &&
+      !product.deleted_at &&
+      (!catalogId || (product.catalog_id ?? 'none') === catalogId) &&
+      (!search || [product.name, product.sku, product.barcode].join('\n').toLowerCase().includes(search));
+    const outlets = (right: string) => outletsAllowing(store, user.id, home.merchant_id, right);
+    return { products: store.all('products').filter(isAsked).sort(byName), outlets };
+  }
+
+  const nameOf = (uomId: unknown) => store.get('global_units', String(uomId))?.name ?? null;
+
+  function recordOf(product: Row, outlets: readonly StoreRow[], stockedAt: ReadonlySet<unknown>) {
+    const sold = unitsWithBase(store, product).filter((unit) => unit.allow_selling ?? true);
+    const unit = sold.find((row) => row.is_default_sell) ?? sold[0];
+    const basePrice =
+      unitsWithBase(store, product).find((row) => row.uom_id === product.base_uom_id)?.sell_price_cents ??
+      product.price_cents ??
+      null;
+    const held = store
+      .ofProduct('inventory_balances', String(product.id))
+      .filter((row) => stockedAt.has(row.store_id) && !row.deleted_at)
+      .reduce((sum, row) => sum + Number(row.quantity_base ?? 0), 0);
+    return {
+      id: product.id,
+      name: product.name,
+      sku: product.sku ?? null,
+      barcode: product.barcode ?? null,
+      catalog_id: product.catalog_id ?? null,
+      shelf_label_id: product.shelf_label_id ?? null,
+      taxonomy_leaf_id: product.taxonomy_leaf_id ?? null,
+      is_active: product.is_active ?? true,
+      image_url: product.image_thumbnail_url ?? product.image_url ?? null,
+      updated_at: product.updated_at,
+      uom_name: nameOf(product.base_uom_id),
+      stock_quantity: Number(held.toFixed(4)),
+      base_price_cents: basePrice,
+      default_sell_unit: unit
+        ? {
+            uom_id: unit.uom_id,
+            price_cents: unit.sell_price_cents ?? basePrice,
+            label: unit.display_name ?? nameOf(unit.uom_id),
+          }
+        : null,
+      sellable_unit_count: sold.length,
+      has_alternate_sell_units: sold.length > 1,
+      // An outlet with another catalog can't sell it at all.
+      listings: outlets
+        .filter((outlet) => product.catalog_id && outlet.catalog_id === product.catalog_id)
+        .map((outlet) => {
+          const listing = store.get('store_products', `${outlet.id}:${product.id}`);
+          const price = outletUnitOf(store, outlet.id, product.id, product.base_uom_id)?.sell_price_cents ?? null;
+          return {
+            store_id: outlet.id,
+            is_listed: Boolean(listing?.is_active),
+            is_active: Boolean(listing?.is_active),
+            marketplace_enabled: Boolean(listing?.marketplace_enabled ?? true),
+            marketplace_override: listing?.marketplace_enabled == null ? null : Boolean(listing.marketplace_enabled),
+            price_cents: price,
+            effective_price_cents: price ?? basePrice,
+          };
+        }),
+    };
+  }
+
+  routes.get('/merchants/:merchantId/catalog', (call) => {
+    const { products, outlets } = find(call);
+    const [sellers, stocked] = [outlets('products:read'), new Set(outlets('inventory:read').map(({ id }) => id))];
+    return {
+      products: pageOf(call, products).map((product) => recordOf(product, sellers, stocked)),
+      total: products.length,
+      stores: sellers.map(({ id, name, catalog_id, currency_code }) => ({ id, name, catalog_id, currency_code })),
+    };
+  });
+
+  routes.get('/merchants/:merchantId/catalog/export', (call) => {
+    const rows = find(call).products.map((product) => [
+      String(product.name),
+      String(product.sku ?? ''),
+      String(product.barcode ?? ''),
+      (Number(product.price_cents ?? 0) / 100).toFixed(2),
+    ]);
+    return { csv: buildCsv(['Name', 'SKU', 'Barcode', 'Price'], rows) };
+  });
+}

@@ -1,0 +1,189 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { StoreRow } from '../../data/rows';
+import { signIn, type TestClient } from '../../test-client';
+import { openSecondOutlet, startTestServer, type TestServer, TINY } from '../../testing';
+
+const { merchantId, catalogId, storeId, pieceId, boxId, products } = TINY;
+const [cocoa, sugar, soap] = products;
+const at = `/merchants/${merchantId}`;
+
+let server: TestServer;
+let owner: TestClient;
+let kiosk: StoreRow;
+beforeEach(async () => {
+  server = await startTestServer();
+  kiosk = openSecondOutlet(server.store);
+  owner = await signIn(server, TINY.owner, { storeId });
+  server.store.change({}, (write) =>
+    write.put('product_uom_stacks', {
+      id: 'piece',
+      product_id: cocoa.id,
+      uom_id: pieceId,
+      conversion_factor: 1,
+      sell_price_cents: cocoa.price,
+      is_fractional: true,
+      min_sell_quantity: 0.25,
+    }),
+  );
+});
+afterEach(() => server.stop());
+
+const listedAt = (outletId: string) =>
+  server.store
+    .ofOutlet('store_products', outletId)
+    .filter((row) => row.is_active)
+    .map((row) => row.product_id);
+
+describe('prices', () => {
+  const path = `${at}/catalog/price-update`;
+  const rowsOf = async () => (await owner.get(`${path}?product_ids=${cocoa.id},${sugar.id}`)).rows;
+  const save = async (rows: object[]) => (await owner.put(path, { rows })).results;
+
+  it('are saved once when the answer was lost, and never over somebody else’s', async () => {
+    const [row] = await rowsOf();
+    const change = { product_id: cocoa.id, uom_id: pieceId, expected_token: row.snapshot_token };
+    expect(await save([{ ...change, sell_price_cents: 4950, buy_cost_cents: 4000 }])).toMatchObject([
+      { status: 'saved', current_cents: 4950 },
+    ]);
+    expect(await save([{ ...change, sell_price_cents: 4950 }])).toMatchObject([{ status: 'saved' }]);
+    expect(await save([{ ...change, sell_price_cents: 5445 }])).toMatchObject([
+      { status: 'conflict', current_cents: 4950 },
+    ]);
+    expect(server.store.get('products', cocoa.id)).toMatchObject({ price_cents: 4950, cost_cents: 4000 });
+  });
+
+  it('fail one by one, also of a base unit without a row of its own', async () => {
+    const [, row] = await rowsOf();
+    expect(row).toMatchObject({ product_id: sugar.id, sell_price_cents: sugar.price, is_default_sell: true });
+    const good = { product_id: sugar.id, uom_id: pieceId, expected_token: row.snapshot_token, sell_price_cents: 2000 };
+    const results = await save([{ ...good, product_id: 'other' }, { ...good, sell_price_cents: -1 }, good]);
+    expect(results.map((result: { status: string }) => result.status)).toEqual(['error', 'error', 'saved']);
+    expect(server.store.get('products', sugar.id)?.price_cents).toBe(2000);
+  });
+});
+
+it('makes a unit whole only together with its standard minimum, and only when asked', async () => {
+  const path = `${at}/catalogs/${catalogId}/unit-rules`;
+  const [rule] = (await owner.get(`${path}?product_ids=${cocoa.id}`)).rows;
+  expect(rule).toMatchObject({ product_name: cocoa.name, uom_name: 'Piece', is_base: true, min_sell_quantity: 0.25 });
+  const change = { product_id: cocoa.id, uom_id: pieceId, expected_token: rule.snapshot_token, is_fractional: false };
+  const save = async (more = {}) => (await owner.patch(path, { changes: [{ ...change, ...more }] })).results;
+  expect(await save()).toMatchObject([{ status: 'conflict', code: 'LIMIT_CONFLICT' }]);
+  expect(await save({ normalize_standard_limits: true })).toMatchObject([{ status: 'updated' }]);
+  expect(await save({ normalize_standard_limits: true })).toMatchObject([{ status: 'unchanged' }]);
+  expect(server.store.get('product_uom_stacks', 'piece')).toMatchObject({ is_fractional: false, min_sell_quantity: 1 });
+});
+
+it('lists a product at an outlet with a price of its own, which is the base unit’s there', async () => {
+  const listings = [{ store_id: kiosk.id, is_active: true, price_cents: 4700 }];
+  const saved = await owner.put(`${at}/products/${cocoa.id}/listings`, { listings });
+  expect(saved.listings).toMatchObject([{ store_id: kiosk.id, is_active: true, price_cents: 4700 }]);
+  expect(server.store.get('store_product_sell_options', `${kiosk.id}:${cocoa.id}:${pieceId}`)).toMatchObject({
+    sell_price_cents: 4700,
+  });
+  const [found] = (await owner.get(`${at}/catalog?search=COCOA-400`)).products;
+  expect(found).toMatchObject({
+    base_price_cents: 4500,
+    stock_quantity: 24,
+    listings: [
+      { store_id: storeId, is_listed: true, effective_price_cents: 4500 },
+      { store_id: kiosk.id, is_listed: true, effective_price_cents: 4700 },
+    ],
+  });
+});
+
+it('adds packs once, and not to units that have changed since', async () => {
+  const path = `${at}/products/${cocoa.id}`;
+  const { packaging_token: token } = await owner.get(path);
+  const setUp = (size: number, expected_token = token) =>
+    owner.post(`${path}/packaging`, { expected_token, units: [{ uom_id: boxId, conversion_factor: size }] });
+  await expect(setUp(12, 'old')).rejects.toMatchObject({ body: { code: 'PACKAGING_STALE' } });
+  expect(await setUp(12)).toEqual({ added_count: 1 });
+  expect(await setUp(12)).toEqual({ added_count: 1 });
+  await expect(setUp(24)).rejects.toMatchObject({ body: { code: 'PACKAGING_STALE' } });
+  expect((await owner.get(path)).units).toHaveLength(2);
+});
+
+it('deletes a product by its name alone, with its stock and its listings', async () => {
+  const remove = (confirm_name: string) => owner.delete(`${at}/products/${soap.id}`, { confirm_name });
+  await expect(remove('soap')).rejects.toMatchObject({ body: { code: 'CONFIRM_NAME_MISMATCH' } });
+  await remove(soap.name);
+  await remove(soap.name);
+  expect(listedAt(storeId)).not.toContain(soap.id);
+  expect(server.store.ofProduct('inventory_balances', soap.id)).toMatchObject([{ quantity_base: 0 }]);
+});
+
+it('moves products to another catalog, and asks first when their stock would lie idle', async () => {
+  const { id: drinksId } = await owner.post(`${at}/catalogs`, { name: 'Drinks' });
+  await owner.put(`${at}/outlets/${kiosk.id}/assets`, { catalog_id: drinksId });
+  const request = { action: 'move', target_catalog_id: drinksId, product_ids: [cocoa.id] };
+  const transfer = (more = {}) => owner.post(`${at}/catalogs/${catalogId}/transfer`, { ...request, ...more });
+  expect(await transfer()).toMatchObject({
+    product_count: 1,
+    outlets_losing: [{ id: storeId, product_count: 1 }],
+    outlets_gaining: [{ id: kiosk.id }],
+    needs_stock_confirmation: true,
+  });
+  await expect(transfer({ confirm: true })).rejects.toMatchObject({ body: { code: 'STOCK_NOT_CONFIRMED' } });
+  expect(await transfer({ confirm: true, confirm_stock: true })).toMatchObject({ moved_count: 1 });
+  expect([listedAt(storeId), listedAt(kiosk.id)]).toEqual([[sugar.id, soap.id], [cocoa.id]]);
+});
+
+it('keeps each outlet’s categories apart', async () => {
+  const shelfAt = (store_id: string) => owner.post(`${at}/shelf-labels`, { name: 'Drinks', store_id });
+  const [here, there] = [await shelfAt(storeId), await shelfAt(kiosk.id)];
+  expect((await shelfAt(kiosk.id)).id).toBe(there.id);
+  const move = (outletId: string, shelf_label_id: string) =>
+    owner.patch(`${at}/outlets/${outletId}/catalog-listings`, {
+      shelf_label_updates: [{ product_id: cocoa.id, shelf_label_id }],
+    });
+  await move(storeId, here.id);
+  await move(kiosk.id, there.id);
+  await expect(move(kiosk.id, here.id)).rejects.toMatchObject({ status: 404 });
+  for (const [outletId, shelf] of [
+    [storeId, here],
+    [kiosk.id, there],
+  ]) {
+    const listings = `${at}/outlets/${outletId}/catalog-listings?shelf_label_id=${shelf.id}`;
+    expect(await owner.get(listings)).toMatchObject({ total: 1, products: [{ product_id: cocoa.id }] });
+  }
+  expect((await owner.get(`${at}/shelf-labels`)).shelf_labels).toMatchObject([
+    { id: here.id, product_count: 1 },
+    { id: there.id, product_count: 1 },
+  ]);
+});
+
+describe('a reset of an outlet’s products', () => {
+  const resets = `${at}/outlets/${storeId}/product-resets`;
+  const run = (request: object) => owner.post(resets, { confirm_name: ' tiny  SHOP ', ...request });
+
+  it('comes again after a lost answer without a second catalog, and is undone once', async () => {
+    const request = { mode: 'new_catalog', new_catalog_name: 'Fresh start' };
+    await expect(run({ ...request, confirm_name: 'Tiny' })).rejects.toMatchObject({ status: 400 });
+    const first = await run(request);
+    expect(first).toMatchObject({ unlisted_count: 3, new_catalog: { name: 'Fresh start' } });
+    expect(await run(request)).toEqual(first);
+    expect(await owner.get(`${at}/catalogs`)).toHaveLength(2);
+    server.store.change({}, (write) => write.put('products', { id: soap.id, deleted_at: new Date().toISOString() }));
+    const undo = () => owner.post(`${resets}/${first.reset_id}/undo`);
+    expect(await undo()).toEqual({ restored_count: 2, skipped_count: 1 });
+    expect(await undo()).toEqual({ restored_count: 2, skipped_count: 1 });
+    expect(server.store.get('stores', storeId)?.catalog_id).toBe(catalogId);
+    expect(listedAt(storeId)).toEqual([cocoa.id, sugar.id]);
+  });
+
+  it('can’t be undone once the outlet has moved on', async () => {
+    const { reset_id } = await run({ mode: 'unlist_all' });
+    expect(await owner.get(resets)).toMatchObject({ undoable_reset_id: reset_id, resets: [{ unlisted_count: 3 }] });
+    const { id } = await owner.post(`${at}/catalogs`, { name: 'Drinks' });
+    await owner.put(`${at}/outlets/${storeId}/assets`, { catalog_id: id });
+    await expect(owner.post(`${resets}/${reset_id}/undo`)).rejects.toMatchObject({
+      body: { code: 'RESET_NOT_UNDOABLE' },
+    });
+  });
+
+  it('is the owner’s and the managers’', async () => {
+    const cashier = await signIn(server, TINY.cashier, { storeId });
+    await expect(cashier.get(resets)).rejects.toMatchObject({ status: 403 });
+  });
+});

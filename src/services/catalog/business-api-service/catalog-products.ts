@@ -1,0 +1,70 @@
+import { apiClient } from '@/services/api';
+import type { StoreRef } from './catalogs';
+import { merchantPath, withKeys } from './paths';
+
+export interface CatalogProductListing {
+  store_id: string;
+  is_listed: boolean;
+  is_active: boolean;
+  marketplace_enabled: boolean;
+  /** Null follows the catalog. */
+  marketplace_override: boolean | null;
+  /** The outlet's own, for the base unit. */
+  price_cents: number | null;
+  effective_price_cents: number | null;
+}
+
+export interface CatalogProduct {
+  id: string;
+  name: string;
+  sku: string | null;
+  barcode: string | null;
+  catalog_id: string | null;
+  shelf_label_id: string | null;
+  taxonomy_leaf_id: string | null;
+  is_active: boolean;
+  image_url: string | null;
+  updated_at: string;
+  /** The base unit's name. */
+  uom_name: string | null;
+  stock_quantity: number;
+  base_price_cents: number | null;
+  /** Null when no unit is sold. */
+  default_sell_unit: { uom_id: string; price_cents: number | null; label: string | null } | null;
+  sellable_unit_count: number;
+  has_alternate_sell_units: boolean;
+  /** Of the outlets that sell from the product's catalog. */
+  listings: CatalogProductListing[];
+}
+
+export interface MerchantCatalogPage {
+  products: CatalogProduct[];
+  total: number;
+  stores: (StoreRef & { catalog_id: string | null; currency_code: string })[];
+}
+
+interface PageQuery {
+  search?: string | null;
+  limit?: number;
+  offset?: number;
+}
+
+/** A `catalogId` of "none" asks for the products without a catalog. */
+export const getMerchantCatalog = (
+  merchantId: string,
+  { search, limit, offset, catalogId }: PageQuery & { catalogId?: string | null } = {},
+): Promise<MerchantCatalogPage> =>
+  apiClient.get(withKeys(merchantPath(merchantId, 'catalog'), { search, limit, offset, catalog_id: catalogId }));
+
+export const exportMerchantCatalogCsv = (
+  merchantId: string,
+  { search, catalogId }: { search?: string | null; catalogId?: string | null } = {},
+): Promise<{ csv: string }> =>
+  apiClient.get(withKeys(merchantPath(merchantId, 'catalog', 'export'), { search, catalog_id: catalogId }));
+
+export const listCatalogProducts = (
+  merchantId: string,
+  catalogId: string,
+  { search, limit, offset }: PageQuery = {},
+): Promise<{ products: { id: string; name: string }[]; total: number }> =>
+  apiClient.get(withKeys(merchantPath(merchantId, 'catalogs', catalogId, 'products'), { search, limit, offset }));
