@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
-import { renderHook, waitFor } from '@testing-library/react';
+import { act, renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { withDbTransaction } from '@/db/db-queue';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { authService } from '@/services/access/auth';
+import { invalidateUserStoresCache } from '@/services/access/auth/user-stores';
 import { persistActiveMerchantId, readPersistedActiveMerchantId } from '@/services/access/merchants/active-merchant';
 import { buildMerchantHomeData, resolveMerchantsForStores } from '@/services/access/merchants/merchant-records';
 import { loadMembershipStores } from '@/services/session/outlet-entry';
@@ -12,6 +13,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../server/testing';
 import { goOffline } from '../../../test/offline';
 import { useActiveMerchantId } from './use-active-merchant';
+import { useMerchantOutletPicker } from './use-merchant-outlet-picker';
 
 const route = vi.hoisted(() => ({ params: {} as Record<string, string | string[]> }));
 vi.mock('expo-router', () => ({ useLocalSearchParams: () => route.params }));
@@ -59,4 +61,18 @@ it('takes an organisation from this device, and asks the server only for one tha
   expect(home).toMatchObject({ merchant: { id: TINY.merchantId }, outlets: [{ offlineAvailable: false }] });
   await goOffline();
   expect((await resolveMerchantsForStores([{ merchantId: 'local' }, { merchantId: 'unheard of' }])).length).toBe(1);
+});
+
+it('offers the outlets of the organisation, and without the server the open one', async () => {
+  const { result } = renderHook(() => useMerchantOutletPicker());
+  await waitFor(() => expect(result.current.merchantId).toBe(TINY.merchantId));
+  await waitFor(() =>
+    expect(result.current).toMatchObject({ storeId: TINY.storeId, needsPicker: false, empty: false }),
+  );
+
+  await goOffline();
+  invalidateUserStoresCache();
+  const open = { id: 'osu', name: 'Osu', is_active: true };
+  act(() => useAuthStore.setState({ selectedStore: open }));
+  await waitFor(() => expect(result.current.selectedOutlet).toEqual({ id: 'osu', name: 'Osu' }));
 });

@@ -1,0 +1,63 @@
+import { useEffect, useState } from 'react';
+import { useIsInFront } from '@/components/data/in-front';
+import { authService } from '@/services/access/auth';
+import { useAuthStore } from '@/stores/auth-store';
+import { useActiveMerchantId } from './use-active-merchant';
+
+export interface OutletOption {
+  id: string;
+  name: string;
+}
+
+type Outlet = { id: string; name?: string | null } | null;
+
+/** Without a list the open outlet stands in as the only one. */
+async function listOutlets(merchantId: string | null, open: Outlet): Promise<OutletOption[] | null> {
+  try {
+    const stores = await authService.getUserStores();
+    const organisation = merchantId ?? stores.find(({ id }) => id === open?.id)?.merchantId;
+    return stores
+      .filter((store) => !organisation || store.merchantId === organisation)
+      .map(({ id, name }) => ({ id, name }));
+  } catch {
+    return open && [{ id: open.id, name: open.name ?? '' }];
+  }
+}
+
+/** For pages of the organisation that are about one of its outlets at a time. */
+export function useMerchantOutletPicker() {
+  const { merchantId } = useActiveMerchantId();
+  const openId = useAuthStore(({ selectedStore }) => selectedStore?.id ?? null);
+  const openName = useAuthStore(({ selectedStore }) => selectedStore?.name ?? null);
+  const isInFront = useIsInFront();
+  const [outlets, setOutlets] = useState<readonly OutletOption[]>([]);
+  const [storeId, setManagedStoreId] = useState(openId);
+  const [loading, setLoading] = useState(true);
+
+  useEffect(() => {
+    if (!isInFront) return;
+    let isCurrent = true;
+    void listOutlets(merchantId, openId ? { id: openId, name: openName } : null).then((found) => {
+      if (!isCurrent) return;
+      setLoading(false);
+      if (!found) return;
+      setOutlets(found);
+      const has = (id: string | null) => found.some((outlet) => outlet.id === id);
+      setManagedStoreId((chosen) => (has(chosen) ? chosen : has(openId) ? openId : (found[0]?.id ?? null)));
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [isInFront, merchantId, openId, openName]);
+
+  return {
+    outlets,
+    storeId,
+    selectedOutlet: outlets.find(({ id }) => id === storeId) ?? null,
+    setManagedStoreId,
+    needsPicker: outlets.length > 1,
+    empty: !loading && outlets.length === 0,
+    loading,
+    merchantId,
+  };
+}
