@@ -1,3 +1,4 @@
+import type { Pin } from '@/lib/location/places';
 import type { CreateCustomerInput, CustomerChanges, PartyType } from './customer';
 import { optionalCustomerCoordinates } from './pin';
 
@@ -91,16 +92,24 @@ export const buildCreateCustomerInput = (typed: TypedCustomer): CreateCustomerIn
   ...optionalCustomerCoordinates(typed.latitude, typed.longitude),
 });
 
-/** A text that was emptied stays as it is stored; a pin that was cleared goes. A person's institution is their employer. */
+/**
+ * A text that was emptied stays as it is stored. A pin is sent only when the form names one, and goes when that is null. A
+ * person's institution is their employer.
+ */
 export function buildUpdateCustomerInput(
-  typed: TypedContact & { partyType?: PartyType; institution_id?: Text; department_id?: Text },
+  typed: TypedContact & {
+    partyType?: PartyType;
+    institution_id?: Text;
+    department_id?: Text;
+    pin?: Pin | null;
+  },
 ): CustomerChanges {
-  const { partyType, institution_id: institutionId, department_id } = typed;
+  const { partyType, institution_id: institutionId, department_id, pin } = typed;
   const link = partyType === 'person' ? { employer_institution_id: institutionId } : { institution_id: institutionId };
   return {
     ...contactOf(typed),
     ...(institutionId !== undefined && link),
     ...(department_id !== undefined && { department_id }),
-    ...(optionalCustomerCoordinates(typed.latitude, typed.longitude) ?? { latitude: null, longitude: null }),
+    ...(pin !== undefined && (pin ?? { latitude: null, longitude: null })),
   };
 }

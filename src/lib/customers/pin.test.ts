@@ -30,15 +30,22 @@ it.each([
   );
 });
 
+it('an edit leaves alone a pin that it doesn’t name, or a colleague’s new one would go', () => {
+  expect(buildUpdateCustomerInput({ name: 'Yaa', notes: 'Rings twice' })).toEqual({
+    name: 'Yaa',
+    notes: 'Rings twice',
+  });
+});
+
 it('an edit clears a pin, keeps an emptied text, and gives a person an employer', () => {
-  expect(buildUpdateCustomerInput({ name: ' Yaa ', email: ' ', partyType: 'person', institution_id: 'ridge' })).toEqual(
-    {
-      name: 'Yaa',
-      employer_institution_id: 'ridge',
-      latitude: null,
-      longitude: null,
-    },
-  );
+  expect(
+    buildUpdateCustomerInput({ name: ' Yaa ', email: ' ', partyType: 'person', institution_id: 'ridge', pin: null }),
+  ).toEqual({
+    name: 'Yaa',
+    employer_institution_id: 'ridge',
+    latitude: null,
+    longitude: null,
+  });
 });
 
 it.each([

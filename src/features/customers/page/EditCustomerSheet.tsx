@@ -59,6 +59,11 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
   const [opened] = useState(() => formOf(page));
   const [form, setForm] = useState(opened);
   const [pin, setPin] = useState(() => optionalCustomerCoordinates(customer.latitude, customer.longitude));
+  const [isPinTouched, setIsPinTouched] = useState(false);
+  const pinAt = (place: typeof pin) => {
+    setPin(place);
+    setIsPinTouched(true);
+  };
   const [busy, setBusy] = useState<'pin' | 'save' | null>(null);
   const isInField = useWorkspaceModeStore((state) => state.mode === 'field');
   const pinRequired = page.mode === 'normal' && customerPinRequiredForCreate(page.jobRole, isInField);
@@ -82,7 +87,7 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
       else console.log('[CustomerDetailScreen] Location skipped', error);
       return null;
     });
-    setPin(optionalCustomerCoordinates(fix?.latitude, fix?.longitude));
+    pinAt(optionalCustomerCoordinates(fix?.latitude, fix?.longitude));
     setBusy(null);
   }
 
@@ -96,7 +101,7 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
       name: typed('name') || customer.name || form.name,
       phone: typed('phone') && formatPhoneForStorage(form.phone, country),
       ...Object.fromEntries(TEXTS.map((field) => [field, typed(field)])),
-      ...pin,
+      ...(isPinTouched && { pin }),
       ...(touches('institutionId', 'departmentId') && { partyType, ...links }),
     });
     // An emptied field is meant to go, and would otherwise come back under "Customer updated".

@@ -82,7 +82,6 @@ export function buildPayloadFromStack(stack: readonly StackEntry[], baseId?: str
       buyCostCents: normalizeBuyCostCents(bought.buy_cost_cents),
     },
     sellingUnits: packs
-      .filter((row) => row.allow_selling || row.allow_buying)
       .sort((a, b) => (a.display_order ?? 0) - (b.display_order ?? 0))
       .map((row) => ({
         ...settingsOf(row),

@@ -44,6 +44,7 @@ const STORED: StoredUnits = {
       max_sell_quantity: 24,
       warehouse_enabled: false,
     },
+    { uom_id: 'layer', uom_name: 'Layer', conversion_factor: 240, allow_buying: false, allow_selling: false },
     { uom_id: 'pallet', uom_name: 'Pallet', conversion_factor: 960, allow_buying: true, sell_price_cents: 0 },
   ],
   tiers: [tier],
@@ -60,7 +61,7 @@ const stackOf = (draft: UnitsDraft) => buildStackFromPayload(payloadFromDraft(dr
 describe('the units editor', () => {
   it('opened and saved, makes nothing free and forgets nothing', () => {
     const draft = edited();
-    expect(draft.packs.map((pack) => pack.sellPrice)).toEqual(['', '']);
+    expect(draft.packs.map((pack) => pack.sellPrice)).toEqual(['', '', '']);
     expect(stackOf(draft)).toMatchObject([
       { uom_id: 'bottle', sell_price_cents: 450, buy_cost_cents: 300, is_default_sell: true, is_default_pos: false },
       {
@@ -69,7 +70,9 @@ describe('the units editor', () => {
         is_default_pos: true,
         max_sell_quantity: 24,
         warehouse_enabled: false,
+        buy_cost_cents: 7200,
       },
+      { uom_id: 'layer', allow_selling: false, allow_buying: false, buy_cost_cents: null },
       { uom_id: 'pallet', allow_selling: false, sell_price_cents: null, is_default_buy: true },
     ]);
     expect(tiersFromDraft(draft, (card) => card.unit.id)).toEqual([tier]);
@@ -88,7 +91,7 @@ describe('the units editor', () => {
     [{ sellPrice: '0' }, { sell_price_cents: 0 }],
     [
       { sellPrice: 'abc', buyCost: '-3' },
-      { sell_price_cents: 10800, buy_cost_cents: null },
+      { sell_price_cents: 10800, buy_cost_cents: 7200 },
     ],
     [{ posEnabled: false }, { is_default_pos: false }],
   ])('saves a crate with %j as %j', (typed, row) => expect(stackOf(edited(typed))[1]).toMatchObject(row));

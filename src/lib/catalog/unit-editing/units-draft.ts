@@ -161,7 +161,7 @@ type UnitIdOf = (card: UnitCardDraft) => string;
 
 export function payloadFromDraft(draft: UnitsDraft, unitIdOf: UnitIdOf): UomConfiguratorPayload {
   const sellingUnitOf = (card: UnitCardDraft): SellingUnit => {
-    const { factor, sell, maxOrder } = cardFigures(card, draft.base);
+    const { factor, sell, cost, maxOrder } = cardFigures(card, draft.base);
     const { posEnabled, marketplaceEnabled, warehouseEnabled, isFractional, allowBuying, allowSelling } = card;
     return {
       ...{ posEnabled, marketplaceEnabled, warehouseEnabled, isFractional, allowBuying, allowSelling },
@@ -170,7 +170,8 @@ export function payloadFromDraft(draft: UnitsDraft, unitIdOf: UnitIdOf): UomConf
       unitType: card.unit.type ?? null,
       conversionFactor: factor ?? 0,
       sellPriceCents: allowSelling ? dollarsToCents(sell ?? 0) : null,
-      buyCostCents: parseOptionalCostCents(card.buyCost).cents,
+      // The cost that the card shows in grey is what a delivery of it is worth.
+      buyCostCents: allowBuying && cost !== null ? dollarsToCents(cost) : parseOptionalCostCents(card.buyCost).cents,
       minSellQuantity: parsePositiveNumber(card.minSell),
       maxSellQuantity: maxOrder,
     };

@@ -5,6 +5,7 @@ import { sync } from '@/services/receivables/testing';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRow } from '@/services/sync/background-sync/pull/testing';
+import { queueRow } from '@/services/sync/sync-service/testing';
 import { imagesOf } from '../../../../server/books/images';
 import { TINY } from '../../../../server/testing';
 import { goOffline, goOnline } from '../../../../test/offline';
@@ -105,6 +106,20 @@ it('gives up at once for somebody who may not, and uploads no photo that was del
   await imageUploadQueue.retry(refused.id);
   expect(imagesOf(server().store, productId)).toEqual([]);
   expect(await photoFiles.size(first.image_path ?? '')).toBeNull();
+});
+
+it('waits for a new product that is still on its way, and goes at once when asked to', async () => {
+  const path = `/products/${productId}/images`;
+  server().faults.next(path, { kind: 'status', status: 404, body: { error: 'There is no such product.' } }, 4);
+  await queueRow({ entity_type: 'products', entity_id: productId, operation: 'create', payload: { id: productId } });
+  await add();
+  await failedOnce();
+  for (let times = 0; times < 3; times++) await imageUploadQueue.processQueue();
+  const [photo] = waiting();
+  expect(photo).toMatchObject({ status: 'pending', retryCount: 0 });
+  await imageUploadQueue.retry(photo?.id ?? '');
+  await uploaded();
+  expect(imagesOf(server().store, productId)).toHaveLength(1);
 });
 
 it('gives up after the third failure, until it is asked to try again', async () => {

@@ -3,7 +3,7 @@ import { isOnline, subscribeToNetworkStatus } from '@/lib/network';
 import { letProcessEnd } from '@/platform/let-process-end';
 import { withWebLock } from '@/platform/web-lock';
 import { SavedUploads, UPLOAD_QUEUE_KEY, type UploadItem, type UploadStatus } from './saved-uploads';
-import { afterFailure, registerPhoto, uploadPhoto } from './upload-step';
+import { afterFailure, registerPhoto, uploadPhoto, waitsForProduct } from './upload-step';
 
 export interface UploadEvent {
   id: string;
@@ -16,6 +16,7 @@ type NewUpload = Pick<UploadItem, 'localUri' | 'productId' | 'storeId' | 'fileNa
 
 const RETRY_DELAY_MS = 5000;
 const COMPLETED_STAYS_MS = 5000;
+const WAITING = { status: 'pending', error: 'The product is still on its way.' } as const;
 const NO_ERROR = { error: undefined, errorCode: undefined, errorStatusCode: undefined };
 
 /** Carries product photos to the server, one after another, over restarts and lost connections. */
@@ -76,7 +77,8 @@ export class ImageUploadQueueService {
   }
 
   async retry(id: string): Promise<void> {
-    if (this.getUploadStatus(id)?.status !== 'failed') return;
+    const status = this.getUploadStatus(id)?.status;
+    if (status !== 'failed' && status !== 'pending') return;
     await this.saved.update(id, { status: 'pending', retryCount: 0, ...NO_ERROR });
     await this.processQueue();
   }
@@ -130,10 +132,13 @@ export class ImageUploadQueueService {
       if (!this.getUploadStatus(id)) return;
       await registerPhoto(item, uploaded);
     } catch (error) {
-      const failure = afterFailure(item, error);
+      const failure = (await waitsForProduct(item, error))
+        ? { ...WAITING, retryCount: item.retryCount }
+        : afterFailure(item, error);
       await this.saved.update(id, failure);
       this.tell({ id, status: failure.status, error: failure.error });
-      if (failure.status === 'pending') later(RETRY_DELAY_MS * failure.retryCount, () => this.processQueue());
+      if (failure.status === 'pending')
+        later(RETRY_DELAY_MS * Math.max(1, failure.retryCount), () => this.processQueue());
       return;
     }
     await this.saved.update(id, { status: 'completed' });

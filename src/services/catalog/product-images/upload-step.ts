@@ -4,7 +4,7 @@ import { nowIso } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
 import { apiClient } from '@/services/api';
 import { getImageSizeBytes, type UploadedImage, uploadProductImage } from '@/services/documents/photos';
-import { writeLocally } from '@/services/local-write';
+import { hasPending, writeLocally } from '@/services/local-write';
 import {
   addressBinds,
   addressesOf,
@@ -70,6 +70,10 @@ function recordUpload(item: PlacedPhoto, upload: UploadedImage): Promise<void> {
     touch([], [productId]);
   });
 }
+
+/** The server doesn't know the product yet: its own change is still in the outbox, and the photo follows it. */
+export const waitsForProduct = async ({ productId }: UploadItem, thrown: unknown): Promise<boolean> =>
+  isRecord(thrown) && thrown.statusCode === 404 && (await hasPending('products', productId));
 
 type Failure = Pick<UploadItem, 'status' | 'retryCount' | 'errorCode' | 'errorStatusCode'> & { error: string };
 

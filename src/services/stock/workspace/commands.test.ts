@@ -204,6 +204,19 @@ it('opens a warehouse once when the answer is lost', async () => {
   expect(held()).toEqual([24, 24]);
 });
 
+it('opens a place with two packs in one call, which is whole or nothing', async () => {
+  const snapshot = await loadSnapshot(manager);
+  const baseId = snapshot.productsById.get(productId)?.uoms[0].id ?? '';
+  const lines = [
+    { placeId: WAREHOUSE_ID, uomId: boxId, qty: 2 },
+    { placeId: WAREHOUSE_ID, uomId: baseId, qty: 3 },
+  ];
+  server().faults.next('/inventory/adjust', { kind: 'no-answer' });
+  expect(await saveOpening(manager, snapshot, { productId, lines })).toMatchObject({ ok: false });
+  expect(await saveOpening(manager, snapshot, { productId, lines })).toMatchObject({ ok: true });
+  expect(held()).toEqual([24, 27]);
+});
+
 it('records an opening once, however many saves overlap', async () => {
   const snapshot = await loadSnapshot(manager);
   const open = (placeId: string) =>

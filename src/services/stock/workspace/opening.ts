@@ -1,6 +1,7 @@
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
+import { addBaseQuantities } from '@/lib/quantities/base';
 import { QuantityEntryError } from '@/lib/quantities/entry';
 import {
   isOpeningEligibleAtPlace,
@@ -11,6 +12,7 @@ import {
   type StockloomSnapshot,
 } from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
+import { groupBy } from '@/lib/values/group-by';
 import {
   type CommandFailure,
   type LiveCommandDeps,
@@ -34,7 +36,6 @@ export type BulkOpeningInput = readonly { productId: string; qtyByPlace: Readonl
 interface OpeningLine {
   productId: string;
   place: StockloomPlace;
-  uomId?: string;
   qty: number;
 }
 
@@ -79,14 +80,20 @@ function prepareOpeningLines(snapshot: StockloomSnapshot, input: OpeningInput): 
     const place = placeById(snapshot.openingPlaces, placeId);
     if (!place) return refusal(NO_PLACE_REASON);
     try {
-      if (Number(qty) > 0)
-        lines.push({ productId: product.id, place, uomId, qty: requireUomEntry(product, uomId, qty).base });
+      if (Number(qty) > 0) lines.push({ productId: product.id, place, qty: requireUomEntry(product, uomId, qty).base });
     } catch (error) {
       if (error instanceof QuantityEntryError) return refusal(error.message);
       throw error;
     }
   }
-  return lines.length > 0 ? lines : refusal('Enter qty on Floor or a warehouse.');
+  return lines.length > 0 ? onePerPlace(lines) : refusal('Enter qty on Floor or a warehouse.');
+}
+
+/** A place takes its opening once. Broken off between two packs, the rest could never be entered. */
+function onePerPlace(lines: readonly OpeningLine[]): OpeningLine[] {
+  return [...groupBy(lines, ({ place }) => place.id).values()].flatMap((ofPlace) =>
+    ofPlace.slice(0, 1).map((line) => ({ ...line, qty: addBaseQuantities(ofPlace.map(({ qty }) => qty)) })),
+  );
 }
 
 function prepareBulkLines(snapshot: StockloomSnapshot, input: BulkOpeningInput): OpeningLine[] | CommandFailure {
@@ -120,7 +127,7 @@ function applyOpeningLines(context: LiveCommandDeps, snapshot: StockloomSnapshot
 
 async function writeOpeningLine(
   context: LiveCommandDeps,
-  { productId, place, uomId, qty }: OpeningLine,
+  { productId, place, qty }: OpeningLine,
   referenceId: string,
 ): Promise<{ ok: true } | CommandFailure> {
   if (place.locationType !== 'floor') {
@@ -131,7 +138,7 @@ async function writeOpeningLine(
       quantity_change: qty,
       reason: REASON,
       // A place is opened once, so the same line again is one whose answer was lost.
-      idempotency_key: ['opening', place.id, productId, uomId, qty].join(':'),
+      idempotency_key: ['opening', place.id, productId, qty].join(':'),
     });
   }
   try {

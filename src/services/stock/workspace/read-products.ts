@@ -97,6 +97,8 @@ function unitsOf(base: StockloomUom | null, stack: StackRow[]): StockloomUom[] {
       });
     }
   }
+  const costOfOne = units.find((unit) => unit.factor === 1)?.buyCostGhs;
+  if (costOfOne) for (const unit of units) unit.buyCostGhs ??= Math.round(costOfOne * unit.factor * 100) / 100;
   return units;
 }
 
