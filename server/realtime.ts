@@ -27,6 +27,7 @@ const EVENTS: Record<string, string> = {
 /** Above this a pull is quicker than its events. */
 const MOST_EVENTS = 40;
 const CATCH_UP_PAGE = 200;
+const MOST_CAUGHT_UP = 5 * CATCH_UP_PAGE;
 
 const roomOf = (storeId: string) => `outlet:${storeId}`;
 
@@ -166,7 +167,7 @@ function eventOf({ store }: Services, storeId: string, entry: FeedEntry): [name:
     return ['product:update', { ...about, changes }];
   }
   if (table === 'sales') {
-    const items = store.ofOutlet('sale_items', storeId).filter((line) => line.sale_id === row.id);
+    const items = store.having('sale_items', 'sale_id', row.id).filter((line) => line.store_id === storeId);
     return ['sale:update', { ...about, changes: { ...row, items } }];
   }
   if (table === 'fiscal_events') {
@@ -198,6 +199,11 @@ function catchUp({ store }: Services, socket: Socket, storeId: string, since: un
   const missed = store
     .changesAfter(store.feedStart, storeId, Number.POSITIVE_INFINITY)
     .filter((entry) => Date.parse(entry.time) > after);
+  if (missed.length > MOST_CAUGHT_UP) {
+    // The last page has a device pull.
+    socket.emit('sync:catchup', { events: [], cursor: cursorText(store.head), hasMore: false });
+    return;
+  }
   for (let start = 0; start < missed.length; start += CATCH_UP_PAGE) {
     const shown = missed.slice(start, start + CATCH_UP_PAGE);
     socket.emit('sync:catchup', {

@@ -1,22 +1,12 @@
-import type { Row, RowOf } from './rows';
+import type { Json, Row, RowOf } from './rows';
 
-/** Tables that are asked for the rows of one product. The ledgers aren't: they hold far more rows than they get questions. */
-const BY_PRODUCT = new Set([
-  'product_uom_stacks',
-  'product_price_tiers',
-  'product_images',
-  'store_products',
-  'store_product_sell_options',
-  'price_book_sell_options',
-  'inventory_balances',
-  'inventory',
-]);
+type Rows = Map<string, Row>;
 
-/** Rows in memory: by table and key, and again by outlet and by product. */
+/** Rows in memory: by table and key, and by whatever column somebody asked for. */
 export class RowTables {
-  private readonly tables = new Map<string, Map<string, Row>>();
-  private readonly outlets = new Map<string, Map<string, Row>>();
-  private readonly products = new Map<string, Map<string, Row>>();
+  private readonly tables = new Map<string, Rows>();
+  /** For each table, each column that was asked for: the rows by what they have there. */
+  private readonly indexes = new Map<string, Map<string, Map<unknown, Rows>>>();
 
   get<T extends string>(table: T, key: string): RowOf<T> | undefined {
     return this.tables.get(table)?.get(key) as RowOf<T> | undefined;
@@ -27,34 +17,31 @@ export class RowTables {
     return [...(this.tables.get(table)?.values() ?? [])] as RowOf<T>[];
   }
 
-  /** The rows of a table whose `store_id` is the outlet, deleted ones too. */
-  ofOutlet<T extends string>(table: T, storeId: string): RowOf<T>[] {
-    return [...(this.outlets.get(`${table}/${storeId}`)?.values() ?? [])] as RowOf<T>[];
+  /** The rows of a table with that value in a column, deleted ones too. The first question makes the index. */
+  having<T extends string>(table: T, column: string, value: Json | undefined): RowOf<T>[] {
+    const columns = getOrMake(this.indexes, table, () => new Map());
+    const index = getOrMake(columns, column, () => {
+      const made = new Map<unknown, Rows>();
+      for (const [key, row] of this.tables.get(table) ?? []) getOrMake(made, row[column], newRows).set(key, row);
+      return made;
+    });
+    return [...(index.get(value)?.values() ?? [])] as RowOf<T>[];
   }
 
-  /** The rows of a table whose `product_id` is the product, deleted ones too. */
-  ofProduct<T extends string>(table: T, productId: string): RowOf<T>[] {
-    if (!BY_PRODUCT.has(table)) throw new Error(`${table} isn't kept by product`);
-    return [...(this.products.get(`${table}/${productId}`)?.values() ?? [])] as RowOf<T>[];
-  }
-
-  /** Puts a row in its place, or takes it away, and gives the one that was there. */
-  set(table: string, key: string, row: Row | undefined): Row | undefined {
-    const rows = getOrMake(this.tables, table);
+  /** Puts a row in its place, or takes it away. */
+  set(table: string, key: string, row: Row | undefined): void {
+    const rows = getOrMake(this.tables, table, newRows);
     const before = rows.get(key);
-    if (before && before.store_id !== row?.store_id) this.outlets.get(`${table}/${before.store_id}`)?.delete(key);
-    const isByProduct = BY_PRODUCT.has(table);
-    if (isByProduct && before && before.product_id !== row?.product_id)
-      this.products.get(`${table}/${before.product_id}`)?.delete(key);
-    if (!row) {
-      rows.delete(key);
-      return before;
+    for (const [column, index] of this.indexes.get(table) ?? []) {
+      if (before && (!row || before[column] !== row[column])) {
+        const others = index.get(before[column]);
+        others?.delete(key);
+        if (others?.size === 0) index.delete(before[column]);
+      }
+      if (row) getOrMake(index, row[column], newRows).set(key, row);
     }
-    rows.set(key, row);
-    if (typeof row.store_id === 'string') getOrMake(this.outlets, `${table}/${row.store_id}`).set(key, row);
-    if (isByProduct && typeof row.product_id === 'string')
-      getOrMake(this.products, `${table}/${row.product_id}`).set(key, row);
-    return before;
+    if (row) rows.set(key, row);
+    else rows.delete(key);
   }
 
   *everything(): Generator<[table: string, row: Row]> {
@@ -64,10 +51,12 @@ export class RowTables {
   }
 }
 
-function getOrMake(maps: Map<string, Map<string, Row>>, name: string): Map<string, Row> {
-  const found = maps.get(name);
-  if (found) return found;
-  const made = new Map<string, Row>();
-  maps.set(name, made);
+const newRows = (): Rows => new Map();
+
+function getOrMake<K, V>(map: Map<K, V>, key: K, make: () => V): V {
+  const found = map.get(key);
+  if (found !== undefined) return found;
+  const made = make();
+  map.set(key, made);
   return made;
 }

@@ -3,7 +3,7 @@ import { outletsOf } from './audience';
 import type { FeedMarks, MerchantFile, StoredChange } from './merchant-file';
 import { checkColumns, checkOwner } from './row-checks';
 import { RowTables } from './row-tables';
-import type { Row, RowOf } from './rows';
+import type { Json, Row, RowOf } from './rows';
 import { isOnFeed, keyOf } from './tables';
 
 /** Who makes a change. A device isn't told about its own. */
@@ -93,11 +93,16 @@ export class Store {
   }
 
   ofOutlet<T extends string>(table: T, storeId: string): RowOf<T>[] {
-    return this.tables.ofOutlet(table, storeId);
+    return this.tables.having(table, 'store_id', storeId);
+  }
+
+  /** The rows that have this value in a column: no slower however many others there are. */
+  having<T extends string>(table: T, column: string, value: Json | undefined): RowOf<T>[] {
+    return this.tables.having(table, column, value);
   }
 
   ofProduct<T extends string>(table: T, productId: string): RowOf<T>[] {
-    return this.tables.ofProduct(table, productId);
+    return this.tables.having(table, 'product_id', productId);
   }
 
   /**

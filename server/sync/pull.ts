@@ -84,7 +84,7 @@ export function changeOf(
 }
 
 const linesOf = (store: Store, sale: Row): Row[] =>
-  store.ofOutlet('transaction_items', String(sale.store_id)).filter((line) => line.transaction_id === sale.id);
+  store.having('transaction_items', 'transaction_id', sale.id).filter((line) => line.store_id === sale.store_id);
 
 function catalogOf(store: Store, outlet: StoreRow): Json {
   const catalogId = typeof outlet.catalog_id === 'string' ? outlet.catalog_id : null;
