@@ -15,6 +15,7 @@ const BENCHES = [
   'sales-reports',
   'customers',
   'products',
+  'organisation',
   'stock-workspace',
   'stock-pickers',
   'stock-count',
