@@ -49,12 +49,12 @@ function addShelf(write: Writer, id: string, name: string, order: number, home: 
   write.put('product_categories', { id, store_id: home.id, name, sort_order: order, is_active: true });
 }
 
-function addProduct(
+export function addProduct(
   write: Writer,
   random: Random,
   product: DemoProduct,
   index: number,
-  { shelfId, units, home, store }: { shelfId: string; units: Map<string, string>; home: StoreRow; store: Store },
+  { shelfId, units, home, store }: { shelfId: string | null; units: Map<string, string>; home: StoreRow; store: Store },
 ): Stocked {
   const id = random.id();
   const pieceId = units.get(baseUnitOf(product)) ?? '';

@@ -27,6 +27,7 @@ import {
 } from './people';
 import { Random } from './random';
 import { addSalesToReview } from './sale-controls';
+import { addCateringCatalog } from './second-catalog';
 import { tendShelves } from './shelf-care';
 import { addPartner, countShelves, sellOnTerms, setOutletPrices, startOffers } from './specials';
 import { growTeam } from './team';
@@ -71,6 +72,7 @@ export function seedDemo(store: Store): void {
         busy: 9,
       },
     ];
+    addCateringCatalog({ ...trade, random: new Random(6007) }, wholesale);
     for (const shop of shops) listProducts(write, shop.outlet, shop.products);
     const [main, small] = shops;
     fillWarehouse(trade, wholesale, products);
@@ -116,7 +118,13 @@ function foundMerchant({ write, random }: Trade): { owner: UserRow; merchant: Me
     status: 'active',
   });
   const catalogId = random.id();
-  write.put('catalogs', { id: catalogId, merchant_id: merchant.id, name: 'Main catalogue' });
+  write.put('catalogs', {
+    id: catalogId,
+    merchant_id: merchant.id,
+    name: 'Main catalogue',
+    code: 'MAIN',
+    is_default: true,
+  });
   return { owner, merchant, catalogId };
 }
 
