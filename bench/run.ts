@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process';
 
 const BENCHES = [
+  'server-change',
   'snapshot-import',
   'pull-apply',
   'outbox',

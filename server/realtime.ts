@@ -121,7 +121,7 @@ function announce(io: Server, services: Services, entries: readonly FeedEntry[])
   }
   for (const [storeId, changes] of byOutlet) {
     const room = io.to(roomOf(storeId));
-    const known = changes.filter(hasEvent);
+    const known = changes.filter((entry) => hasEvent(entry) && !isBookedElsewhere(entry, storeId));
     if (known.length < changes.length || known.length > MOST_EVENTS) room.emit('sync:start');
     if (known.length > MOST_EVENTS) continue;
     for (const entry of known) room.emit(...eventOf(services, storeId, entry));
@@ -140,6 +140,10 @@ const TELL_OF_DELETION = ['products', 'sales'];
 
 const hasEvent = (entry: FeedEntry): boolean =>
   entry.row.deleted_at ? TELL_OF_DELETION.includes(entry.table) : entry.table in EVENTS || isUnlisting(entry);
+
+/** An event speaks of the outlet that it is sent to. What another one has moved in a shared warehouse comes by a pull. */
+const isBookedElsewhere = ({ table, row }: FeedEntry, storeId: string): boolean =>
+  table === 'inventory_balances' && row.store_id !== storeId;
 
 const isUnlisting = ({ table, row, previous }: FeedEntry): boolean =>
   table === 'store_products' && !row.is_active && Boolean(previous?.row.is_active);

@@ -10,16 +10,32 @@ import { goOnline } from './offline';
 
 export type Till = <Result>(work: () => Promise<Result>) => Promise<Result>;
 
+interface Person {
+  phone: string;
+  passcode: string;
+}
+
 /** A device with a database, an identity and a session of its own. Tills take turns: each works inside its call. */
 export async function openTill(
   server: TestServer,
   name: string,
-  { phone, passcode }: { phone: string; passcode: string } = TINY.cashier,
+  person: Person = TINY.cashier,
   storeId: string = TINY.storeId,
 ): Promise<Till> {
+  const at = await openDevice(server, name, person, [storeId]);
+  return (work) => at(storeId, work);
+}
+
+/** The same for a device that holds the data of several outlets, and has one of them open for each piece of work. */
+export async function openDevice(
+  server: TestServer,
+  name: string,
+  { phone, passcode }: Person,
+  storeIds: readonly string[],
+): Promise<<Result>(openStoreId: string, work: () => Promise<Result>) => Promise<Result>> {
   const files = createMemoryDriver();
   const stored = new Map<string, string>();
-  const at: Till = async (work) => {
+  const at = async <Result>(openStoreId: string, work: () => Promise<Result>): Promise<Result> => {
     await setSqliteDriverForTests(files);
     await keyValueStore.multiRemove(await keyValueStore.getAllKeys());
     for (const [key, value] of stored) await keyValueStore.setItem(key, value);
@@ -27,13 +43,13 @@ export async function openTill(
     await secureStorage.setDeviceId(`${name}_web_TILL`);
     await secureStorage.setDeviceLabel(name);
     goOnline(server.url);
-    await authService.login({ phone, passcode, storeId });
-    await rememberOpenStore(storeId);
+    await authService.login({ phone, passcode, storeId: openStoreId });
+    await rememberOpenStore(openStoreId);
     const result = await work();
     stored.clear();
     for (const key of await keyValueStore.getAllKeys()) stored.set(key, (await keyValueStore.getItem(key)) ?? '');
     return result;
   };
-  await at(() => storeService.downloadAndBootstrapStore(storeId));
+  for (const id of storeIds) await at(id, () => storeService.downloadAndBootstrapStore(id));
   return at;
 }

@@ -1,7 +1,9 @@
+import { oldestFirst } from '../../src/lib/stock/history/documents';
 import { movementsOfLedger, withRunningStock } from '../../src/lib/stock/history/ledger';
 import type { MovementDocument, MovementPlace } from '../../src/lib/stock/history/types';
 import { countPersonName } from '../../src/lib/stock/ledger-people';
 import type { LedgerRow } from '../../src/lib/stock/workspace/documents';
+import { isWarehouse } from '../data/audience';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { isolationOf } from './stock';
@@ -37,15 +39,28 @@ const ledgerRowOf = (row: Row): LedgerRow => ({
   reference_id: text(row.reference_id),
 });
 
-/** The outlet's whole ledger as documents, oldest first. */
-export function stockDocumentsOf(store: Store, outlet: StoreRow): MovementDocument[] {
-  const depot = isolationOf(store, outlet.id);
-  const rows = store
-    .ofOutlet('inventory_adjustments', outlet.id)
-    .filter((row) => row.location_id !== depot)
-    .map(ledgerRowOf)
-    .sort((a, b) => Date.parse(b.created_at ?? '') - Date.parse(a.created_at ?? ''));
+/** What other outlets have moved in the warehouses that they share with this one. */
+export const sharedLedgerOf = (store: Store, outlet: StoreRow): Row[] =>
+  store
+    .all('stores')
+    .filter(({ id, merchant_id }) => id !== outlet.id && merchant_id === outlet.merchant_id)
+    .flatMap(({ id }) => store.ofOutlet('inventory_adjustments', id))
+    .filter((row) => isWarehouse(store, row.location_id));
+
+function documentsOf(store: Store, ledger: readonly Row[]): MovementDocument[] {
+  const rows = ledger.map(ledgerRowOf).sort((a, b) => Date.parse(b.created_at ?? '') - Date.parse(a.created_at ?? ''));
   const userIds = new Set(rows.flatMap((row) => [row.adjusted_by ?? '', row.counted_by ?? '']));
   const names = new Map([...userIds].map((id) => [id, personName(store, id) ?? '']));
-  return withRunningStock(movementsOfLedger(rows, names, { hasMirrors: false }), (_, moved) => moved);
+  return movementsOfLedger(rows, names, { hasMirrors: false });
+}
+
+/** The outlet's whole ledger as documents, oldest first. What others did in a warehouse only counts for its stock. */
+export function stockDocumentsOf(store: Store, outlet: StoreRow): MovementDocument[] {
+  const depot = isolationOf(store, outlet.id);
+  const own = store.ofOutlet('inventory_adjustments', outlet.id).filter((row) => row.location_id !== depot);
+  const others = documentsOf(store, sharedLedgerOf(store, outlet)).map((document) => ({
+    ...document,
+    isUnlisted: true,
+  }));
+  return withRunningStock([...documentsOf(store, own), ...others].sort(oldestFirst), (_, moved) => moved);
 }

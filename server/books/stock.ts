@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { isWarehouse } from '../data/audience';
 import { notYours } from '../data/row-checks';
-import type { Json } from '../data/rows';
+import type { Json, Row, StoreRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 
 export const FLOOR_CODE = 'floor';
@@ -35,13 +36,35 @@ export function isolationOf(store: Store, storeId: string): string | undefined {
   return typeof depot?.id === 'string' ? depot.id : undefined;
 }
 
+/**
+ * What lies at a place. A warehouse holds one quantity of a product, whoever looks. Every outlet that has moved goods
+ * there has a row of its own, which may be below 0: what lies there is their sum.
+ */
 export function balanceAt(store: Store, storeId: string, productId: string, locationId: string): number {
+  if (!isWarehouse(store, locationId)) return ownBalanceAt(store, storeId, productId, locationId);
+  const rows = store.all('stores').map((outlet) => ownBalanceAt(store, outlet.id, productId, locationId));
+  return roundQuantity(rows.reduce((sum, quantity) => sum + quantity, 0));
+}
+
+/** The outlet's part of that: the sum of its own movements. */
+export function ownBalanceAt(store: Store, storeId: string, productId: string, locationId: string): number {
   return Number(store.get('inventory_balances', `${storeId}:${productId}:${locationId}`)?.quantity_base ?? 0);
 }
 
+/** The rows that add up to what lies at the outlet's places: its own, and all there are of its merchant's warehouses. */
+export function balancesFor(store: Store, outlet: StoreRow): Row[] {
+  const others = store
+    .all('stores')
+    .filter(({ id, merchant_id }) => id !== outlet.id && merchant_id === outlet.merchant_id);
+  const shared = others
+    .flatMap(({ id }) => store.ofOutlet('inventory_balances', id))
+    .filter((row) => isWarehouse(store, row.location_id));
+  return [...store.ofOutlet('inventory_balances', outlet.id), ...shared];
+}
+
 /**
- * The only way stock moves: a ledger row, and the balance that the ledger now adds up to. A movement that is in the
- * ledger already changes nothing. Answers the balance as devices take it over.
+ * The only way stock moves: a ledger row, which tells what lay at the place, and the outlet's balance, which its ledger
+ * now adds up to. A movement that is in the ledger already changes nothing. Answers the balance as devices take it over.
  */
 export function moveStock(write: Writer, store: Store, movement: StockMovement): { [key: string]: Json } {
   const { storeId, productId, change } = movement;
@@ -50,11 +73,15 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   if (!locationId) throw new Error(`outlet ${storeId} has no floor`);
   const known = store.get('inventory_adjustments', movement.id);
   if (known && known.store_id !== storeId) throw notYours();
-  const before = balanceAt(store, storeId, productId, locationId);
-  if (known) return answer(movement, locationId, Number(known.quantity_before), before, String(known.created_at));
+  const own = ownBalanceAt(store, storeId, productId, locationId);
+  if (known) {
+    const before = roundQuantity(own - Number(known.quantity_change));
+    return answer(movement, locationId, before, own, String(known.created_at));
+  }
 
   const at = movement.at ?? store.now().toISOString();
-  const after = roundQuantity(before + change);
+  const before = balanceAt(store, storeId, productId, locationId);
+  const after = roundQuantity(own + change);
   write.put('inventory_adjustments', {
     id: movement.id,
     store_id: storeId,
@@ -63,7 +90,7 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
     adjustment_type: movement.type,
     quantity_before: before,
     quantity_change: change,
-    quantity_after: after,
+    quantity_after: roundQuantity(before + change),
     // Devices take the balance from the server; only their own movements set one.
     applies_balance: false,
     reason: movement.reason ?? null,
@@ -76,7 +103,7 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   const place = { store_id: storeId, product_id: productId };
   write.put('inventory_balances', { ...place, location_id: locationId, quantity_base: after });
   if (locationId === floor) write.put('inventory', { ...place, quantity: after });
-  return answer(movement, locationId, before, after, at);
+  return answer(movement, locationId, own, after, at);
 }
 
 /** Every till puts a deleted product's stock to 0 at all places. The books follow, or each till would find drift. */

@@ -1,6 +1,8 @@
 import { asMember, callingDevice } from '../auth/access';
 import { passcodeFor, shareOwnPasscode } from '../auth/passcode-sharing';
 import { awaitsJob } from '../auth/roles';
+import { withServedOutlets } from '../books/serving';
+import { balancesFor } from '../books/stock';
 import { cursorText, positionOf } from '../data/cursor';
 import type { MemberRow, Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -14,7 +16,6 @@ const OUTLET_TABLES = [
   'store_products',
   'store_product_sell_options',
   'inventory',
-  'inventory_balances',
   'inventory_adjustments',
   'customers',
   'credit_transactions',
@@ -137,10 +138,11 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
     price_book_sell_options: ofProducts('price_book_sell_options'),
     partners: ofMerchant('partners'),
     partner_members: ofMerchant('partner_members'),
-    inventory_locations: ofMerchant('inventory_locations'),
+    inventory_locations: ofMerchant('inventory_locations').map((place) => withServedOutlets(store, place)),
     location_assignments: ofMerchant('location_assignments'),
     customer_profiles: ofMerchant('customer_profiles'),
     agent_route_stops: store.all('agent_route_stops').filter((row) => routes.has(row.route_id) && live(row)),
+    inventory_balances: balancesFor(store, outlet).filter(live),
     ...Object.fromEntries(OUTLET_TABLES.map((table) => [table, ofOutlet(table)])),
     transactions,
     transaction_items: ofOutlet('transaction_items'),

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type AtOutlet, atNamedOutlet, atOutlet, ownRow, requireRight } from '../auth/access';
 import { unitsOf } from '../books/products';
+import { refuseClosedPlace } from '../books/serving';
 import {
   cancelTransfer,
   receiveConsignment,
@@ -10,7 +11,7 @@ import {
 } from '../books/stock-documents';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
-import { badRequest, conflict, notFound } from '../http/errors';
+import { badRequest, notFound } from '../http/errors';
 import { type Input, inputList, optionalCents, optionalText, requiredNumber, requiredText } from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
@@ -121,7 +122,7 @@ function placeOf(store: Store, outlet: StoreRow, id: unknown): Row {
   const place = ownRow(store, outlet, 'inventory_locations', id, 'place');
   const isOwn = place.store_id === outlet.id && place.location_type !== 'isolation';
   if (!isOwn && place.location_type !== 'warehouse') throw notFound('There is no such place.');
-  if (place.is_active === false) throw conflict('This place is switched off.', { code: 'LOCATION_INACTIVE' });
+  refuseClosedPlace(store, outlet, place);
   return place;
 }
 

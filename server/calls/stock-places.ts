@@ -2,6 +2,7 @@ import { atNamedOutlet, ownRow } from '../auth/access';
 import { may } from '../auth/roles';
 import { scopeTagOf, servesOutlet } from '../books/serving';
 import { balanceAt, floorOf } from '../books/stock';
+import { isWarehouse } from '../data/audience';
 import type { Store } from '../data/store';
 import { asInput } from '../http/input';
 import type { Router } from '../http/router';
@@ -54,8 +55,13 @@ export function stockPlaceCalls(routes: Router, services: Services): void {
   });
 }
 
-/** What open orders will take from the place when they are packed. */
+/** What open orders will take from the place when they are packed; from a warehouse those of every outlet. */
 function reservedAt(store: Store, storeId: string, productId: string, placeId: string): number {
+  if (!isWarehouse(store, placeId)) return reservedBy(store, storeId, productId, placeId);
+  return store.all('stores').reduce((sum, { id }) => sum + reservedBy(store, id, productId, placeId), 0);
+}
+
+function reservedBy(store: Store, storeId: string, productId: string, placeId: string): number {
   const ofProduct = (table: string) => store.ofOutlet(table, storeId).filter((row) => row.product_id === productId);
   const packed = new Set(ofProduct('inventory_adjustments').map((row) => row.reference_id));
   const floorId = floorOf(store, storeId);

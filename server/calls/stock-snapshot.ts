@@ -6,8 +6,9 @@ import {
 } from '../../src/lib/reports/stock-snapshot';
 import { orderedStockLocations } from '../../src/lib/stock/workspace/places';
 import { atNamedOutlet } from '../auth/access';
+import { servesOutlet } from '../books/serving';
 import { roundQuantity } from '../books/stock';
-import { stockPlacesOf } from '../books/stock-history';
+import { sharedLedgerOf, stockPlacesOf } from '../books/stock-history';
 import type { Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { badRequest, notFound } from '../http/errors';
@@ -33,15 +34,17 @@ export function stockSnapshotCalls(routes: Router, services: Services): void {
     const date = optionalDay(query, 'date') ?? today;
     if (date > today) throw badRequest('That day is still to come.', { errors: { date: 'today or earlier' } });
     const isCombined = optionalChoice(query, 'view', STOCK_SNAPSHOT_VIEWS) === 'combined';
-    const places = orderedStockLocations(stockPlacesOf(store, outlet));
+    const places = orderedStockLocations(stockPlacesOf(store, outlet)).filter(
+      ({ id, locationType }) => locationType !== 'warehouse' || servesOutlet(store, 'warehouse', id, outlet.id),
+    );
     const asked = call.query.getAll('location_id');
     if (asked.some((id) => !places.some((place) => place.id === id))) throw notFound('There is no such place.');
     const selected = places.filter(({ id }) => asked.length === 0 || asked.includes(id));
 
     const end = Date.parse(storeLocalDayBounds(date, timezone).endExclusiveIso);
-    const ledger = store
-      .ofOutlet('inventory_adjustments', outlet.id)
-      .filter((row) => Date.parse(String(row.created_at)) < end);
+    const ledger = [...store.ofOutlet('inventory_adjustments', outlet.id), ...sharedLedgerOf(store, outlet)].filter(
+      (row) => Date.parse(String(row.created_at)) < end,
+    );
     const movedAt = (among: readonly Place[]) => ledger.filter((row) => among.some(({ id }) => id === row.location_id));
     const rows = isCombined
       ? rowsOf(store, movedAt(selected), null)

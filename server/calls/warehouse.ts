@@ -1,4 +1,5 @@
 import { atNamedOutlet, ownRow } from '../auth/access';
+import { refuseClosedPlace } from '../books/serving';
 import { balanceAt, floorOf, moveStock } from '../books/stock';
 import type { StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -64,7 +65,7 @@ function placeOf(store: Store, outlet: StoreRow, body: Input) {
   const floorId = floorOf(store, outlet.id);
   const place = ownRow(store, outlet, 'inventory_locations', optionalText(body, 'location_id') ?? floorId, 'place');
   if (place.store_id !== outlet.id && place.location_type !== 'warehouse') throw notFound('There is no such place.');
-  if (place.is_active === false) throw conflict('This place is switched off.', { code: 'LOCATION_INACTIVE' });
+  refuseClosedPlace(store, outlet, place);
   return { storeId: outlet.id, locationId: String(place.id), isFloor: place.id === floorId };
 }
 

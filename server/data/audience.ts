@@ -2,9 +2,15 @@ import type { RowTables } from './row-tables';
 import type { Row } from './rows';
 import { tableRule } from './tables';
 
+export const isWarehouse = (tables: Pick<RowTables, 'get'>, locationId: unknown): boolean =>
+  tables.get('inventory_locations', String(locationId))?.location_type === 'warehouse';
+
 /** The outlets whose devices hear of a row. */
 export function outletsOf(tables: RowTables, table: string, row: Row): string[] {
   const { audience } = tableRule(table);
+  // What lies in a warehouse is the sum of what all outlets have booked there.
+  const isShared = table === 'inventory_balances' && isWarehouse(tables, row.location_id);
+  if (isShared) return outletsOfMerchant(tables, row);
   if (audience === 'store') return typeof row.store_id === 'string' ? [row.store_id] : [];
   if (audience === 'outlet') return [String(row.id)];
   if (audience === 'everyone') return tables.all('stores').map((store) => store.id);

@@ -1,5 +1,6 @@
 import { asMember, callingDevice, openOutletId } from '../auth/access';
 import { awaitsJob } from '../auth/roles';
+import { withServedOutlets } from '../books/serving';
 import { cursorText, positionOf } from '../data/cursor';
 import type { Json, Row, StoreRow } from '../data/rows';
 import type { FeedEntry, Store } from '../data/store';
@@ -76,11 +77,16 @@ export function changeOf(
     table,
     operation: row.deleted_at ? 'delete' : isNew ? 'create' : 'update',
     entity_id: typeof row.id === 'string' ? row.id : key,
-    data: table === 'transactions' ? { ...row, items: linesOf(store, row) } : row,
+    data: wholeRow(store, table, row),
     version: row.version,
     server_timestamp: time,
     origin_device_id: deviceId ?? null,
   };
+}
+
+function wholeRow(store: Store, table: string, row: Row): Row {
+  if (table === 'transactions') return { ...row, items: linesOf(store, row) };
+  return table === 'inventory_locations' ? withServedOutlets(store, row) : row;
 }
 
 const linesOf = (store: Store, sale: Row): Row[] =>

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { callingDevice, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
-import { balanceAt } from '../books/stock';
+import { ownBalanceAt } from '../books/stock';
 import type { DeviceRow, Json, MemberRow, Row, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { tableRule } from '../data/tables';
@@ -113,7 +113,7 @@ function withCurrentStock(store: Store, outcome: Input): Input {
   if (!outcome.server_location_balance) return outcome;
   const balance = asInput(outcome.server_location_balance);
   const place = [balance.store_id, balance.product_id, balance.location_id].map(String) as [string, string, string];
-  return { ...outcome, server_location_balance: { ...balance, quantity_after: balanceAt(store, ...place) } };
+  return { ...outcome, server_location_balance: { ...balance, quantity_after: ownBalanceAt(store, ...place) } };
 }
 
 function readOperation(services: Services, sender: Sender, wire: Input): Operation {

@@ -369,6 +369,8 @@ export interface InventoryLocationRow {
   is_default_floor: number | null;
   is_sellable: number | null;
   assigned_user_id: string | null;
+  /** Of a warehouse: the outlets that it serves, as JSON. Null means all of its merchant's. */
+  served_store_ids: string | null;
   created_at: string | null;
   updated_at: string | null;
   deleted_at: string | null;
@@ -380,6 +382,8 @@ export interface InventoryBalanceRow {
   store_id: string;
   location_id: string;
   quantity_base: number | null;
+  /** Of the server's copy; null until there was one. */
+  version: number | null;
   updated_at: string | null;
 }
 

@@ -27,6 +27,7 @@ CREATE TABLE IF NOT EXISTS inventory_locations (
   is_default_floor INTEGER DEFAULT 0,
   is_sellable INTEGER,
   assigned_user_id TEXT,
+  served_store_ids TEXT,
   created_at TEXT,
   updated_at TEXT,
   deleted_at TEXT
@@ -40,6 +41,7 @@ CREATE TABLE IF NOT EXISTS inventory_balances (
   store_id TEXT,
   location_id TEXT,
   quantity_base REAL DEFAULT 0,
+  version INTEGER,
   updated_at TEXT,
   PRIMARY KEY (product_id, store_id, location_id)
 );

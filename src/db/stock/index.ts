@@ -49,3 +49,4 @@ export {
   noteResentSaleStockReload,
   readStockReloadOwed,
 } from './reload-owed';
+export { servesOutletSql } from './warehouses';

@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { servesOutletSql } from '@/db/stock';
 import { getProductUomStacksLocal } from '@/services/catalog/units/unit-stacks';
 import { getInventoryProductById } from './inventory-list';
 import { readStockAtLocation } from './levels';
@@ -38,8 +39,9 @@ export type ProductAtPlace = Awaited<ReturnType<typeof loadProductAtPlace>>;
 export async function countWarehouses(storeId: string): Promise<number> {
   const found = await withLocalDb((db) =>
     db.getFirstAsync<{ count: number }>(
-      `SELECT COUNT(*) AS count FROM inventory_locations
+      `SELECT COUNT(*) AS count FROM inventory_locations place
        WHERE location_type = 'warehouse' AND deleted_at IS NULL AND COALESCE(is_active, 1) != 0
+         AND ${servesOutletSql('place', '?1')}
          AND (store_id = ?1 OR merchant_id = (SELECT merchant_id FROM stores WHERE id = ?1))`,
       [storeId],
     ),

@@ -33,7 +33,7 @@ export function readFloorStock(db: ReadDb, storeId: string, productIds: readonly
   );
 }
 
-/** Every product asked for, with 0 where the place has none. A warehouse has a row for each outlet that it serves. */
+/** Every product asked for, with 0 where the place has none. A warehouse has a row for each outlet that has moved goods there. */
 export function readStockAtLocation(
   db: ReadDb,
   locationId: string,
@@ -72,7 +72,8 @@ export async function getLocalTillStockByProductIds(
 }
 
 export function getWarehouseStockByLocation(locationId: string): Promise<StockByProduct> {
-  const sql = 'SELECT product_id AS id, quantity_base AS quantity FROM inventory_balances WHERE location_id = ?';
+  const sql = `SELECT product_id AS id, SUM(quantity_base) AS quantity FROM inventory_balances
+    WHERE location_id = ? GROUP BY product_id`;
   return withLocalDb((db) => readQuantities(db, sql, [locationId]));
 }
 
@@ -86,15 +87,15 @@ export interface WarehouseStockDetail {
   base_uom_id: string | null;
 }
 
-/** What is shortest comes first. */
+/** Each product once, whichever outlets booked it, and deleted ones left out. What is shortest comes first. */
 export function getWarehouseStockDetailsByLocation(locationId: string): Promise<WarehouseStockDetail[]> {
   return withLocalDb((db) =>
     db.getAllAsync(
-      `SELECT b.product_id, COALESCE(NULLIF(p.name, ''), 'Product') AS name, p.sku, COALESCE(b.quantity_base, 0) AS quantity_base,
+      `SELECT b.product_id, COALESCE(NULLIF(p.name, ''), 'Product') AS name, p.sku, TOTAL(b.quantity_base) AS quantity_base,
          COALESCE(p.cost_cents, 0) AS cost_cents, p.base_uom_id,
          MAX(0, COALESCE(p.low_stock_threshold, ${DEFAULT_LOW_STOCK_THRESHOLD})) AS low_stock_threshold
        FROM inventory_balances b LEFT JOIN products p ON p.id = b.product_id
-       WHERE b.location_id = ? ORDER BY quantity_base, name`,
+       WHERE b.location_id = ? AND p.deleted_at IS NULL GROUP BY b.product_id ORDER BY quantity_base, name`,
       [locationId],
     ),
   );

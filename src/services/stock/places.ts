@@ -1,6 +1,6 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import type { InventoryLocationRow } from '@/db/schema/rows';
-import { BALANCES_STOCK_AUTHORITY, findFloorLocationId, readStockAuthority } from '@/db/stock';
+import { BALANCES_STOCK_AUTHORITY, findFloorLocationId, readStockAuthority, servesOutletSql } from '@/db/stock';
 import { activeMemberSql } from '@/services/access/membership';
 
 // Where stock lies. With `db` a read is part of the caller's transaction.
@@ -41,13 +41,18 @@ export function getInventoryLocations(
 
 export type WarehouseLocation = Pick<InventoryLocationRow, 'id' | 'code' | 'name' | 'is_default' | 'location_type'>;
 
-export function getWarehouseLocationsForMerchant(merchantId: string): Promise<WarehouseLocation[]> {
+/** Those in use; with an outlet only the ones that serve it. */
+export function getWarehouseLocationsForMerchant(
+  merchantId: string,
+  storeId?: string | null,
+): Promise<WarehouseLocation[]> {
   return withLocalDb((db) =>
     db.getAllAsync(
-      `SELECT id, code, name, is_default, location_type FROM inventory_locations
-       WHERE merchant_id = ? AND location_type = 'warehouse' AND deleted_at IS NULL AND COALESCE(is_active, 1) != 0
+      `SELECT id, code, name, is_default, location_type FROM inventory_locations place
+       WHERE merchant_id = ?1 AND location_type = 'warehouse' AND deleted_at IS NULL AND COALESCE(is_active, 1) != 0
+         AND (?2 IS NULL OR ${servesOutletSql('place', '?2')})
        ORDER BY is_default DESC, name`,
-      [merchantId],
+      [merchantId, storeId || null],
     ),
   );
 }

@@ -27,7 +27,13 @@ export interface WarehouseAdjustment {
 }
 
 export interface AdjustmentAnswer {
-  adjustment?: { id?: string; adjusted_by?: string | null; counted_by?: string | null };
+  adjustment?: {
+    id?: string;
+    adjusted_by?: string | null;
+    counted_by?: string | null;
+    quantity_before?: unknown;
+    quantity_after?: unknown;
+  };
   location_balance?: { store_id?: string | null; quantity_before?: unknown; quantity_after?: unknown } | null;
 }
 
@@ -43,6 +49,8 @@ export async function adjustStock(request: WarehouseAdjustment): Promise<Adjustm
   return answer;
 }
 
+const numberIn = (value: unknown) => (typeof value === 'number' ? value : undefined);
+
 async function mirrorAdjustment(
   request: WarehouseAdjustment,
   { adjustment, location_balance }: AdjustmentAnswer,
@@ -56,6 +64,8 @@ async function mirrorAdjustment(
     locationId: request.location_id,
     quantityBefore: numberOr(location_balance?.quantity_before, 0),
     quantityAfter,
+    heldBefore: numberIn(adjustment?.quantity_before),
+    heldAfter: numberIn(adjustment?.quantity_after),
     quantityChange: request.quantity_change,
     adjustmentType: request.adjustment_type === 'recount' ? 'correction' : request.adjustment_type,
     reason: request.reason,

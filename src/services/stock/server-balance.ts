@@ -15,6 +15,9 @@ export interface ServerLocationBalance {
   quantityBefore: number;
   quantityAfter: number;
   quantityChange: number;
+  /** What lay at the place before and after, where other outlets have goods there too. The ledger tells of that. */
+  heldBefore?: number;
+  heldAfter?: number;
   adjustmentType: string;
   reason?: string | null;
   adjustedBy?: string | null;
@@ -66,8 +69,8 @@ const movementValues = (id: string, row: ServerLedgerRow, time: string) => [
   row.productId,
   row.storeId,
   row.locationId ?? null,
-  row.quantityBefore,
-  row.quantityAfter,
+  row.heldBefore ?? row.quantityBefore,
+  row.heldAfter ?? row.quantityAfter,
   row.quantityChange,
   row.adjustmentType,
   row.reason ?? null,

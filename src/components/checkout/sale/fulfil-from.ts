@@ -17,7 +17,7 @@ export async function defaultToFloor(storeId: string): Promise<string | null> {
   return floorId;
 }
 
-/** The organisation's warehouses as this device knows them: a sale never waits for the network. */
+/** The outlet's warehouses as this device knows them: a sale never waits for the network. */
 export async function readWarehouses(storeId: string): Promise<FulfilFromOption[]> {
   try {
     const outlet = await withLocalDb((db) =>
@@ -25,7 +25,7 @@ export async function readWarehouses(storeId: string): Promise<FulfilFromOption[
         storeId,
       ]),
     );
-    const places = outlet?.merchant_id ? await getWarehouseLocationsForMerchant(outlet.merchant_id) : [];
+    const places = outlet?.merchant_id ? await getWarehouseLocationsForMerchant(outlet.merchant_id, storeId) : [];
     return places.map(({ id, name }) => ({ id, name: name ?? 'Warehouse' }));
   } catch (error) {
     console.warn('[SaleFulfilmentSection] Failed to load fulfill-from options', error);

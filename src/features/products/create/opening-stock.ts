@@ -16,7 +16,7 @@ export interface OpeningPlace {
 /** The Floor comes first. */
 export async function loadOpeningPlaces({ storeId, merchantId }: ProductHome): Promise<OpeningPlace[]> {
   const floorId = await getFloorLocationId(storeId);
-  const warehouses = merchantId ? await getWarehouseLocationsForMerchant(merchantId) : [];
+  const warehouses = merchantId ? await getWarehouseLocationsForMerchant(merchantId, storeId) : [];
   return [
     ...(floorId ? [{ id: floorId, label: 'Floor', kind: 'floor' } as const] : []),
     ...warehouses.map(({ id, name }) => ({ id, label: name || 'Warehouse', kind: 'warehouse' }) as const),

@@ -52,6 +52,7 @@ const tookPart = (document: MovementDocument, userId: string) =>
 export const seesEveryDocument = (role: string | null): boolean => SEE_EVERY_DOCUMENT.includes(wordOf(role));
 
 export function localDocumentVisible(document: MovementDocument, viewer: MovementsViewer): boolean {
+  if (document.isUnlisted) return false;
   if (seesEveryDocument(viewer.role) || (viewer.userId && tookPart(document, viewer.userId))) return true;
   const isOwnVan = (id?: string | null) => viewer.vanLocationIds.some((vanId) => vanId === id);
   return CARRY_A_VAN.includes(wordOf(viewer.role)) && placeIdsOf(document).some(isOwnVan);

@@ -127,6 +127,8 @@ export interface MovementDocument extends Partial<Record<DocumentFact, string | 
   type: MovementType;
   at: string;
   lines: readonly MovementDocumentLine[];
+  /** Another outlet's: it counts for the stock of the warehouse that both use, and is not shown. */
+  isUnlisted?: boolean;
 }
 
 export interface MovementPlace {

@@ -1,15 +1,17 @@
 import type { ReadDb } from '@/db';
 import type { InventoryLocationRow } from '@/db/schema/rows';
+import { servesOutletSql } from '@/db/stock';
 import type { UndoPlace } from '@/lib/sales/undo/sale';
 import { wordOf } from '@/lib/values/words';
 
-/** The outlet's own places, and the warehouses of its merchant. */
+/** The outlet's own places, and the warehouses that serve it. */
 export async function loadUndoSalePlaces(db: ReadDb, storeId: string): Promise<UndoPlace[]> {
   const places = await db.getAllAsync<InventoryLocationRow & { last_settlement: string | null }>(
     `SELECT place.*, (SELECT mode FROM van_settlements WHERE store_id = ?1 AND location_id = place.id
          AND status = 'confirmed' AND superseded_at IS NULL ORDER BY confirmed_at DESC LIMIT 1) AS last_settlement
      FROM inventory_locations place WHERE deleted_at IS NULL AND COALESCE(is_active, 1) != 0
-       AND (store_id = ?1 OR location_type = 'warehouse' AND merchant_id = (SELECT merchant_id FROM stores WHERE id = ?1))
+       AND (store_id = ?1 OR location_type = 'warehouse' AND merchant_id = (SELECT merchant_id FROM stores WHERE id = ?1)
+         AND ${servesOutletSql('place', '?1')})
      ORDER BY name`,
     [storeId],
   );

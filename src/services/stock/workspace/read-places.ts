@@ -1,5 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { FLOOR_LOCATION_CODE } from '@/db/stock';
+import { FLOOR_LOCATION_CODE, servesOutletSql } from '@/db/stock';
 import { canSeeEveryFieldStock } from '@/lib/field/field-selling';
 import { countPersonName } from '@/lib/stock/ledger-people';
 import { type StockloomPlace, suggestedRepStockName } from '@/lib/stock/workspace';
@@ -55,18 +55,19 @@ export const seesEveryWarehouse = (can: Can): boolean =>
 async function readWarehouses(
   db: ReadDb,
   merchantId: string,
-  { actorUserId, can }: LiveCommandDeps,
+  { storeId, actorUserId, can }: LiveCommandDeps,
 ): Promise<StockloomPlace[]> {
   const rows = await db.getAllAsync<PlaceRow>(
     `SELECT id, name, code, is_sellable FROM inventory_locations place
      WHERE merchant_id = ?1 AND location_type = 'warehouse' AND deleted_at IS NULL AND COALESCE(is_active, 1) != 0
+       AND ${servesOutletSql('place', '?4')}
        AND (?3
          OR EXISTS (SELECT 1 FROM merchants WHERE id = ?1 AND owner_user_id = ?2)
          OR EXISTS (SELECT 1 FROM merchant_members member JOIN role_definitions role ON role.id = member.role_id
            WHERE member.merchant_id = ?1 AND member.user_id = ?2 AND member.is_active = 1 AND role.key IN ('owner', 'admin'))
          OR EXISTS (SELECT 1 FROM location_assignments WHERE location_id = place.id AND user_id = ?2 AND is_active = 1))
      ORDER BY name`,
-    [merchantId, actorUserId, Number(!actorUserId || seesEveryWarehouse(can))],
+    [merchantId, actorUserId, Number(!actorUserId || seesEveryWarehouse(can)), storeId],
   );
   return rows.map(({ id, name, code, is_sellable }) => ({
     id,

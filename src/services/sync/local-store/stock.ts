@@ -102,6 +102,7 @@ export async function copyFloorToInventory(db: LocalDb, storeId: string, now: st
 
 const LOCATIONS = mapRows('inventory_locations', {
   boolColumns: ['is_active', 'is_default', 'is_default_floor'],
+  jsonColumns: ['served_store_ids'],
 });
 
 export async function replaceInventoryLocations(
@@ -153,38 +154,30 @@ export async function replaceBalances(
   balances: readonly ServerRow[],
   now: string,
 ): Promise<number> {
+  const ofOutlet = (balance: ServerRow) => (balance.store_id ?? storeId) === storeId;
+  await writeSharedBalances(
+    db,
+    balances.filter((balance) => !ofOutlet(balance)),
+    now,
+  );
   const { products, floorLocationId, unsent } = await readUnsentStock(db, storeId);
-  const byKey = new Map<string, { productId: string; locationId: string; quantity: number; updatedAt: string }>();
-  for (const balance of balances) {
-    const productId = filledText(balance.product_id);
-    const locationId = filledText(balance.location_id);
-    if (!productId || !locationId || (balance.store_id ?? storeId) !== storeId) continue;
-    byKey.set(`${productId}:${locationId}`, {
-      productId,
-      locationId,
-      quantity: numberOr(balance.quantity_base, 0) + (unsent(productId, locationId) ?? 0),
-      updatedAt: filledText(balance.updated_at) ?? now,
-    });
+  const byKey = new Map<string, PlacedStock>();
+  for (const balance of balances.filter(ofOutlet)) {
+    const stock = readPlacedStock(balance, unsent, now);
+    if (stock) byKey.set(`${stock.productId}:${stock.locationId}`, stock);
   }
   for (const productId of products) {
     const quantity = unsent(productId, floorLocationId);
     const key = `${productId}:${floorLocationId}`;
     if (!floorLocationId || !quantity || byKey.has(key)) continue;
-    byKey.set(key, { productId, locationId: floorLocationId, quantity, updatedAt: now });
+    byKey.set(key, { productId, locationId: floorLocationId, quantity, version: null, updatedAt: now });
   }
 
   const onFloor = await db.getAllAsync<{ product_id: string; location_id: string }>(
     'SELECT product_id, location_id FROM inventory_balances WHERE store_id = ? AND location_id = ?',
     [storeId, floorLocationId],
   );
-  await writeRows(
-    db,
-    `INSERT INTO inventory_balances (product_id, store_id, location_id, quantity_base, updated_at) VALUES (?, ?, ?, ?, ?)
-     ON CONFLICT(product_id, store_id, location_id)
-     DO UPDATE SET quantity_base = excluded.quantity_base, updated_at = excluded.updated_at`,
-    [...byKey.values()],
-    (balance) => [balance.productId, storeId, balance.locationId, balance.quantity, balance.updatedAt],
-  );
+  await writePlacedStock(db, storeId, [...byKey.values()]);
   const gone = onFloor.filter((balance) => !byKey.has(`${balance.product_id}:${balance.location_id}`));
   await writeRows(
     db,
@@ -193,4 +186,50 @@ export async function replaceBalances(
     (balance) => [balance.product_id, storeId, balance.location_id],
   );
   return byKey.size + gone.length;
+}
+
+interface PlacedStock {
+  productId: string;
+  locationId: string;
+  quantity: number;
+  version: number | null;
+  updatedAt: string;
+}
+
+function readPlacedStock(balance: ServerRow, unsent: UnsentStock, now: string): PlacedStock | null {
+  const productId = filledText(balance.product_id);
+  const locationId = filledText(balance.location_id);
+  if (!productId || !locationId) return null;
+  return {
+    productId,
+    locationId,
+    quantity: numberOr(balance.quantity_base, 0) + (unsent(productId, locationId) ?? 0),
+    version: balance.version == null ? null : numberOr(balance.version, 0),
+    updatedAt: filledText(balance.updated_at) ?? now,
+  };
+}
+
+async function writePlacedStock(db: LocalDb, storeId: string, stock: readonly PlacedStock[]): Promise<void> {
+  await writeRows(
+    db,
+    `INSERT INTO inventory_balances (product_id, store_id, location_id, quantity_base, version, updated_at)
+     VALUES (?, ?, ?, ?, ?, ?)
+     ON CONFLICT(product_id, store_id, location_id)
+     DO UPDATE SET quantity_base = excluded.quantity_base, version = excluded.version, updated_at = excluded.updated_at`,
+    stock,
+    (row) => [row.productId, storeId, row.locationId, row.quantity, row.version, row.updatedAt],
+  );
+}
+
+/** What other outlets have booked in the warehouses. This device may hold such an outlet too, with unsent work of its own. */
+async function writeSharedBalances(db: LocalDb, balances: readonly ServerRow[], now: string): Promise<void> {
+  const warehouses = await db.getAllAsync<{ id: string }>(
+    "SELECT id FROM inventory_locations WHERE location_type = 'warehouse'",
+  );
+  const shared = balances.filter(({ location_id }) => warehouses.some(({ id }) => id === location_id));
+  for (const [storeId, ofOther] of groupBy(shared, (balance) => String(balance.store_id))) {
+    const { unsent } = await readUnsentStock(db, storeId);
+    const stock = ofOther.flatMap((balance) => readPlacedStock(balance, unsent, now) ?? []);
+    await writePlacedStock(db, storeId, stock);
+  }
 }

@@ -120,8 +120,12 @@ async function settleOwed(db: LocalDb, storeId: string, stamp: Decision['owed'])
  * unsent changes in it: the answer to those brings the server's figure once more.
  */
 async function keepWhatChangesFromNow(table: 'inventory' | 'inventory_balances', storeId: string): Promise<ReviseRows> {
-  const read = (db: LocalDb) => db.getAllAsync(`SELECT * FROM ${table} WHERE store_id = ?`, [storeId]);
-  const placeOf = (row: ServerRow) => `${row.product_id}:${table === 'inventory' ? '' : row.location_id}`;
+  // An outlet's balances include what others have booked in the warehouses.
+  const shared = "OR location_id IN (SELECT id FROM inventory_locations WHERE location_type = 'warehouse')";
+  const read = (db: LocalDb) =>
+    db.getAllAsync(`SELECT * FROM ${table} WHERE store_id = ? ${table === 'inventory' ? '' : shared}`, [storeId]);
+  const placeOf = (row: ServerRow) =>
+    `${row.product_id}:${table === 'inventory' ? '' : `${row.store_id}:${row.location_id}`}`;
   const statesOf = (rows: readonly ServerRow[]) => new Map(rows.map((row) => [placeOf(row), JSON.stringify(row)]));
   const before = statesOf(await withDbTransaction(read, `stockRefresh:${storeId}:before`));
   return async (db, serverRows) => {

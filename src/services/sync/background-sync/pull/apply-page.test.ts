@@ -316,6 +316,17 @@ describe('stock', () => {
     expect(await readRows('SELECT location_id FROM inventory_balances')).toEqual([{ location_id: 'f' }]);
   });
 
+  it('in a warehouse stays when an older part of another outlet’s feed brings it once more', async () => {
+    const inWarehouse = (store_id: string, quantity_base: number, version: number): SentChange => [
+      'inventory_balances',
+      { store_id, product_id: 'p1', location_id: 'warehouse', quantity_base, version },
+    ];
+    await pullPage(inWarehouse(OUTLET, 20, 5), inWarehouse('other', -3, 2));
+    await pullPage(inWarehouse(OUTLET, 90, 4), inWarehouse('other', -8, 3));
+    const rows = await readRows('SELECT quantity_base FROM inventory_balances ORDER BY quantity_base');
+    expect(rows).toEqual([{ quantity_base: -8 }, { quantity_base: 20 }]);
+  });
+
   it('of one outlet goes without that of the others', async () => {
     await insertRow('inventory', { product_id: 'p1', store_id: 'other', quantity: 5 });
     await pullPage(stock(10, 1));

@@ -156,7 +156,9 @@ const balances: TableRule = {
   async write(run, changes) {
     const { db, now, pendingStock } = run;
     const next = new Map<string | null, PlaceStock>();
+    const known = await readBalanceVersions(db, changes);
     for (const { id, row, storeId, serverTime } of changes) {
+      if (numberOr(row.version, Number.POSITIVE_INFINITY) < (known.get(id) ?? 0)) continue;
       const place = {
         storeId: String(storeId),
         productId: String(row.product_id),
@@ -167,6 +169,7 @@ const balances: TableRule = {
       next.set(id, {
         ...place,
         id: filledText(row.id),
+        version: row.version == null ? null : numberOr(row.version, 0),
         quantity,
         updatedAt: filledText(row.updated_at) ?? serverTime ?? now,
       });
@@ -174,12 +177,12 @@ const balances: TableRule = {
     const stock = [...next.values()];
     await writeRows(
       db,
-      `INSERT INTO inventory_balances (id, product_id, store_id, location_id, quantity_base, updated_at)
-       VALUES (?, ?, ?, ?, ?, ?)
+      `INSERT INTO inventory_balances (id, product_id, store_id, location_id, quantity_base, version, updated_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT(product_id, store_id, location_id) DO UPDATE SET id = COALESCE(excluded.id, id),
-         quantity_base = excluded.quantity_base, updated_at = excluded.updated_at`,
+         quantity_base = excluded.quantity_base, version = excluded.version, updated_at = excluded.updated_at`,
       stock,
-      (row) => [row.id, row.productId, row.storeId, row.locationId, row.quantity, row.updatedAt],
+      (row) => [row.id, row.productId, row.storeId, row.locationId, row.quantity, row.version, row.updatedAt],
     );
     await followFloorBalances(db, stock);
   },
@@ -210,7 +213,21 @@ interface PlaceStock {
   readonly productId: string;
   readonly locationId: string;
   readonly quantity: number;
+  readonly version: number | null;
   readonly updatedAt: string;
+}
+
+/**
+ * What lies in a warehouse comes on the feed of every outlet. A device that holds several outlets may read an old part of
+ * one feed after a new part of the other.
+ */
+async function readBalanceVersions(db: LocalDb, changes: readonly RowChange[]): Promise<Map<string | null, number>> {
+  const rows = await db.getAllAsync<{ key: string; version: number }>(
+    `SELECT store_id || ':' || product_id || ':' || location_id AS key, version FROM inventory_balances
+     WHERE product_id IN (SELECT value FROM json_each(?)) AND version IS NOT NULL`,
+    [JSON.stringify(changes.map(({ row }) => row.product_id))],
+  );
+  return new Map(rows.map(({ key, version }) => [key, version]));
 }
 
 /** Where stock is counted by place, the older figure of the outlet's floor follows the floor's balance. */
@@ -229,6 +246,7 @@ async function followFloorBalances(db: LocalDb, stock: readonly PlaceStock[]): P
 export const STOCK_TABLES: Readonly<Record<string, TableRule>> = {
   inventory_locations: storedAsSent('inventory_locations', {
     boolColumns: ['is_active', 'is_default', 'is_default_floor'],
+    jsonColumns: ['served_store_ids'],
   }),
   location_assignments: storedAsSent('location_assignments', { boolColumns: ['is_active'] }),
   // Movements before the totals, which are held against the newest movement of this device.
