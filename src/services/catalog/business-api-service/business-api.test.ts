@@ -3,6 +3,7 @@ import { uploadProductImage } from '@/services/documents/photos';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { storeService } from '@/services/sync/store';
 import { TINY } from '../../../../server/testing';
 import * as api from '.';
 
@@ -68,6 +69,23 @@ it('keeps an outlet’s own price here as the server has it, and drops it with t
   };
   expect(await save(50_000)).toEqual([{ sell_price_cents: 50_000 }]);
   expect(await save(null)).toEqual([]);
+});
+
+it('shows a saved listing here with the outlet’s price, and drops that with the server’s', async () => {
+  workAs('owner');
+  await storeService.downloadAndBootstrapStore(storeId);
+  const save = async (price_cents: number | null) => {
+    const rows = [{ store_id: storeId, is_active: price_cents !== null, price_cents }];
+    const { listings } = await api.updateProductCatalogListings(merchantId, productId, rows);
+    const saved = listings.map((row) => ({ ...row, product_id: productId, marketplace_enabled: null }));
+    await api.syncStoreProductsLocally(saved);
+    return [
+      await readRows(`SELECT is_active FROM store_products WHERE product_id = '${productId}'`),
+      await readRows('SELECT uom_id, sell_price_cents FROM store_product_sell_options'),
+    ];
+  };
+  expect(await save(4700)).toEqual([[{ is_active: 1 }], [{ uom_id: TINY.pieceId, sell_price_cents: 4700 }]]);
+  expect(await save(null)).toEqual([[{ is_active: 0 }], []]);
 });
 
 it('puts a business under review with its first document, and takes that back with the last', async () => {
