@@ -1,4 +1,4 @@
-import type { Row, StoreRow } from '../data/rows';
+import type { Json, Row, StoreRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { outletsWithCatalog } from './catalogs';
 
@@ -20,8 +20,8 @@ export function setListed(
   return changed;
 }
 
-export const productsOfCatalog = (store: Store, catalogId: unknown): Row[] =>
-  store.all('products').filter((product) => product.catalog_id === catalogId && !product.deleted_at);
+export const productsOfCatalog = (store: Store, catalogId: Json | undefined): Row[] =>
+  store.having('products', 'catalog_id', catalogId).filter((product) => !product.deleted_at);
 
 export const listedAt = (store: Store, storeId: string): string[] =>
   store

@@ -74,6 +74,27 @@ it('makes a unit whole only together with its standard minimum, and only when as
   expect(server.store.get('product_uom_stacks', 'piece')).toMatchObject({ is_fractional: false, min_sell_quantity: 1 });
 });
 
+it('reads no more than 500 units at once, and says so as the application expects', async () => {
+  server.store.change({}, (write) => {
+    for (let index = 0; index < 500; index++)
+      write.put('product_uom_stacks', { id: `pack-${index}`, product_id: cocoa.id, uom_id: `unit-${index}` });
+  });
+  const read = owner.get(`${at}/catalogs/${catalogId}/unit-rules?product_ids=${cocoa.id}`);
+  await expect(read).rejects.toMatchObject({ status: 400, body: { code: 'ROW_CAP_EXCEEDED' } });
+});
+
+it('lets a manager list products at their own outlet only', async () => {
+  server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
+  const manager = await signIn(server, TINY.cashier, { storeId });
+  const list = (store_id: string) =>
+    manager.put(`${at}/products/${cocoa.id}/listings`, { listings: [{ store_id, is_active: true }] });
+  await list(storeId);
+  await expect(list(kiosk.id)).rejects.toMatchObject({ status: 403 });
+  for (const path of ['assets', 'catalog-listings', 'product-resets']) {
+    await expect(manager.get(`${at}/outlets/${kiosk.id}/${path}`)).rejects.toMatchObject({ status: 403 });
+  }
+});
+
 it('lists a product at an outlet with a price of its own, which is the base unit’s there', async () => {
   const listings = [{ store_id: kiosk.id, is_active: true, price_cents: 4700 }];
   const saved = await owner.put(`${at}/products/${cocoa.id}/listings`, { listings });

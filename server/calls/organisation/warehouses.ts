@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { atMerchant, ownRow } from '../../auth/access';
-import { outletsOfMerchant } from '../../books/catalogs';
 import { outletsServedBy, scopeTagOf } from '../../books/serving';
 import { roundQuantity } from '../../books/stock';
 import type { Row } from '../../data/rows';
@@ -121,15 +120,13 @@ const warehousesOf = (store: Store, merchantId: unknown): Row[] =>
 /** What lies there, whichever outlet booked it. */
 function stockIn(store: Store, warehouse: Row): Map<string, number> {
   const stock = new Map<string, number>();
-  for (const outlet of outletsOfMerchant(store, String(warehouse.merchant_id))) {
-    for (const { location_id, product_id, quantity_base, deleted_at } of store.ofOutlet(
-      'inventory_balances',
-      outlet.id,
-    )) {
-      if (location_id !== warehouse.id || deleted_at) continue;
-      const id = String(product_id);
-      stock.set(id, roundQuantity((stock.get(id) ?? 0) + Number(quantity_base ?? 0)));
-    }
+  for (const { product_id, quantity_base, deleted_at } of store.having(
+    'inventory_balances',
+    'location_id',
+    warehouse.id,
+  )) {
+    const id = String(product_id);
+    if (!deleted_at) stock.set(id, roundQuantity((stock.get(id) ?? 0) + Number(quantity_base ?? 0)));
   }
   return stock;
 }
