@@ -7,10 +7,12 @@ import { adjustStock } from '@/services/stock/server-adjustments';
 import { getLocationAvailability } from '@/services/stock/warehouses';
 import { loadSnapshot, saveTransfer } from '@/services/stock/workspace';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { setServedOutlets } from '../server/books/serving';
 import { balanceAt } from '../server/books/stock';
 import { OWNER } from '../server/demo/people';
 import { startTestServer, type TestServer } from '../server/testing';
 import { expectNoDrift } from './drift';
+import { goOffline } from './offline';
 import { openDevice } from './tills';
 
 let server: TestServer;
@@ -103,6 +105,20 @@ it('a warehouse holds one quantity, whichever outlet counts, corrects or moves i
   await expect(adjust(onlyWholesale, -21)).rejects.toThrow('Insufficient stock');
   expect(await count(onlyWholesale, 1000)).toMatchObject({ ok: true });
   await expectEverywhere(1000);
+
+  // Which outlets a warehouse serves is known offline too, and follows a change.
+  const warehousesAt = (storeId: string) =>
+    both(storeId, async () => {
+      await runSyncCycle('manual');
+      goOffline();
+      const { locations } = await loadSnapshot(acting(storeId));
+      return locations.filter((place) => place.locationType === 'warehouse').map((place) => place.name);
+    });
+  expect(await warehousesAt(wholesale)).toEqual(['Tema Warehouse']);
+  expect(await warehousesAt(corner)).toEqual(['Osu Store Room', 'Tema Warehouse']);
+  setServedOutlets(server.store, 'warehouse', idOf('inventory_locations', /^Osu/), [wholesale]);
+  expect(await warehousesAt(wholesale)).toEqual(['Osu Store Room', 'Tema Warehouse']);
+  expect(await warehousesAt(corner)).toEqual(['Tema Warehouse']);
 
   const fresh = await openDevice(server, 'fresh', OWNER, [corner]);
   expect(await fresh(corner, () => readSeen(corner))).toMatchObject({ snapshot: 1000, listed: [1000] });

@@ -38,7 +38,9 @@ const LORRY_COMES_AT = 10 * 60 * 60_000;
 export function takeDeliveries({ store, write, setClock }: Trade, shop: Shop, today: Date): void {
   // Ids of its own, so that the rest of the demo stays as it is.
   const random = new Random(1202);
-  const warehouse = store.all('inventory_locations').find((place) => place.location_type === 'warehouse');
+  const warehouse = store
+    .all('inventory_locations')
+    .find((place) => place.location_type === 'warehouse' && place.is_default);
   SUPPLIERS.forEach(({ brings, daysAgo, ...contact }, index) => {
     const supplier = { ...contact, id: random.id(), contact_phone: `+23330277010${index}`, is_active: true };
     write.put('suppliers', { ...supplier, merchant_id: shop.outlet.merchant_id });

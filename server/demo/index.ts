@@ -5,7 +5,7 @@ import type { MerchantRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';
 import { countDrawers } from './cash-ups';
-import { addCatalog, listProducts, type Stocked } from './catalog';
+import { addCatalog, listProducts } from './catalog';
 import { takeDeliveries } from './deliveries';
 import { equipTeam } from './devices';
 import { tryEvat } from './fiscal';
@@ -33,6 +33,7 @@ import { addPartner, countShelves, sellOnTerms, setOutletPrices, startOffers } f
 import { growTeam } from './team';
 import { DAY, type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
 import { undoSomeSales } from './undoings';
+import { addOtherWarehouses, fillWarehouse } from './warehouses';
 
 /** The people whose phones and passcodes the server prints when it starts. */
 export const DEMO_SIGN_INS = [
@@ -76,6 +77,7 @@ export function seedDemo(store: Store): void {
     for (const shop of shops) listProducts(write, shop.outlet, shop.products);
     const [main, small] = shops;
     fillWarehouse(trade, wholesale, products);
+    addOtherWarehouses({ ...trade, random: new Random(7103) }, corner, products);
     carryOverBalances(trade, main);
     for (let day = DAYS; day >= 0; day--) {
       for (const shop of shops) tradeDay(trade, shop, new Date(today.getTime() - day * DAY), now);
@@ -159,29 +161,6 @@ function staffed({ write, random }: Trade, outlet: StoreRow, kind: 'wholesale' |
     team: hireTeam(write, random, outlet, kind),
     customers: addCustomers(write, random, outlet, kind),
   };
-}
-
-function fillWarehouse({ store, write, random }: Trade, outlet: StoreRow, products: readonly Stocked[]): void {
-  const locationId = random.id();
-  write.put('inventory_locations', {
-    id: locationId,
-    store_id: null,
-    merchant_id: outlet.merchant_id,
-    code: 'tema',
-    name: 'Tema Warehouse',
-    location_type: 'warehouse',
-    is_active: true,
-    is_default: true,
-    is_default_floor: false,
-    is_sellable: false,
-  });
-  const reference = { type: 'opening', id: random.id() };
-  for (const product of products) {
-    if (!product.pack) continue;
-    const change = product.pack.size * random.between(5, 40);
-    const what = { storeId: outlet.id, productId: product.id, locationId, change };
-    moveStock(write, store, { ...what, id: random.id(), type: 'received', reason: 'Opening stock', reference });
-  }
 }
 
 /** The sales rep starts the day with a van that is worth a tour. */
