@@ -26,6 +26,7 @@ const REPORTS: [id: string, title: string, domain: string, right: string, isOffl
   ['staff_cash_ups', 'Staff cash-ups', 'staff', 'staff'],
   ['agreed_prices', 'Agreed prices', 'staff', 'staff'],
   ['listing_exceptions', 'Sold outside listing', 'staff', 'staff'],
+  ['job_exceptions', 'Sold without the right', 'staff', 'staff'],
 ];
 
 const PACKS = new Map([

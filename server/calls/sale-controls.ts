@@ -32,6 +32,17 @@ export function saleControlCalls(routes: Router, services: Services): void {
     const { store: outlet } = atNamedOutlet(services, call, RIGHT);
     return { rows: [...store.ofOutlet('listing_exceptions', outlet.id)].sort(newestFirst).slice(0, RECENT) };
   });
+
+  routes.get('/stores/:storeId/job-exceptions', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, RIGHT);
+    const rows = [...store.ofOutlet('job_exceptions', outlet.id)].sort(newestFirst).slice(0, RECENT);
+    return { rows: rows.map((row) => ({ ...row, person_name: nameOf(store, row.user_id) })) };
+  });
+}
+
+function nameOf(store: Store, userId: unknown): string | null {
+  const user = store.get('users', String(userId));
+  return user ? [user.first_name, user.last_name].filter(Boolean).join(' ') : null;
 }
 
 export function dayIn(call: Call, key: string): string | null {
@@ -50,10 +61,6 @@ function agreedLine(store: Store, sale: Row, line: Row) {
   const agreed = Number(line.unit_price_cents);
   const prior = isFigure(line.prior_unit_price_cents) ? line.prior_unit_price_cents : agreed;
   const quantity = Number(line.selected_quantity ?? line.quantity);
-  const nameOf = (userId: unknown) => {
-    const user = store.get('users', String(userId));
-    return user ? [user.first_name, user.last_name].filter(Boolean).join(' ') : null;
-  };
   return {
     id: line.id,
     sale_id: sale.id,
@@ -63,8 +70,8 @@ function agreedLine(store: Store, sale: Row, line: Row) {
     quantity,
     below_cost: isFigure(line.unit_cost_cents) && agreed < line.unit_cost_cents,
     customer_name: store.get('customers', String(sale.customer_id))?.name ?? 'Walk-in',
-    cashier_name: nameOf(sale.cashier_id),
-    approver_name: nameOf(line.agreed_approver_user_id),
+    cashier_name: nameOf(store, sale.cashier_id),
+    approver_name: nameOf(store, line.agreed_approver_user_id),
     created_at: sale.created_at,
     given_away_cents: Math.round(Math.max(0, prior - agreed) * quantity),
   };

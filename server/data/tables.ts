@@ -82,6 +82,7 @@ const TABLES = {
   fulfillment_decisions: rule('server'),
   held_ledger_rows: rule('server'),
   identity_documents: rule('server'),
+  job_exceptions: rule('server'),
   listing_exceptions: rule('server'),
   message_receipts: rule('server'),
   staff_messages: rule('server'),

@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto';
+import { SELLING_RIGHT } from '../../src/lib/access/may-sell';
 import { callingDevice, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
+import { isOfKeptSale } from '../books/job-exceptions';
 import { ownBalanceAt } from '../books/stock';
 import type { DeviceRow, Json, MemberRow, Row, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -92,7 +94,7 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
     const { device, user } = sender;
     const outcome = store.change({ deviceId: device?.device_id, userId: user.id }, (write): Outcome => {
       const operation = readOperation(services, sender, wire);
-      const entity = entityOf(operation);
+      const entity = entityOf(operation, store);
       const details = entity.apply(operation, { store, write });
       const result: Outcome = { success: true, server_timestamp: services.now().toISOString(), ...details };
       write.put('sync_operations', { id: key, digest, outcome: result });
@@ -186,14 +188,14 @@ function authorOf({ store, tokens }: Services, sender: Sender, wire: Input): { a
   return { author, member };
 }
 
-function entityOf(operation: Operation): Entity {
+function entityOf(operation: Operation, store: Store): Entity {
   const entity = ENTITIES.get(operation.entityType);
   if (!entity) {
     throw new Refused('UNKNOWN_ENTITY', `The server keeps no "${operation.entityType}".`, { needs_review: true });
   }
   const needed = [entity.permission(operation) ?? []].flat();
   if (needed.length > 0 && !needed.some((permission) => may(operation.member, permission))) {
-    throw denied(needed[0]);
+    if (!needed.includes(SELLING_RIGHT) || !isOfKeptSale(store, operation)) throw denied(needed[0]);
   }
   return entity;
 }

@@ -116,6 +116,27 @@ it('lets no id inside a change reach another merchant', async () => {
   expect(server.store.head).toBe(head);
 });
 
+it('keeps the sale of somebody whose job changed, with its debt and its cash count, and shows it to the owner', async () => {
+  put('store_members', { id: TINY.cashier.memberId, role: 'storekeeper' });
+  const { saleId } = await sellOnAccount();
+  await pushAll(
+    cashier,
+    row('cash_ups', 'create', randomUUID(), {
+      seller_user_id: TINY.cashier.id,
+      cash_counted_cents: 0,
+      cash_expected_cents: 0,
+    }),
+  );
+  expect([balance(), stock()]).toEqual([9000, 22]);
+  expect(await owner.get(`/stores/${storeId}/job-exceptions`)).toMatchObject({
+    rows: [{ id: saleId, total_cents: 9000, role: 'storekeeper', person_name: 'Kofi Boateng' }],
+  });
+  expect(await cashier.push(ledger('payment', -100))).toMatchObject(DENIED);
+
+  put('store_members', { id: TINY.cashier.memberId, role: 'team_member' });
+  expect(await cashier.push(sale())).toMatchObject(DENIED);
+});
+
 describe('a cashier', () => {
   it('does all that the till offers', async () => {
     const { saleId } = await sellOnAccount();

@@ -2,6 +2,7 @@ import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { may } from '../../auth/roles';
 import { setSharesAside, settleSale } from '../../books/allocations';
 import { balanceEffect, CANCEL_RESTS, chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
+import { isOfKeptSale } from '../../books/job-exceptions';
 import { CLOSED } from '../../books/sales';
 import { isShortSupplyCredit, shortSupplyCreditCents } from '../../books/short-supply';
 import { checkColumns } from '../../data/row-checks';
@@ -72,7 +73,7 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
   if (isShortSupplyCredit(row)) return { ...row, amount_cents: settledShortSupply(row, operation, books) };
   if (amount >= 0) checkDebt(row, books);
   else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);
-  else if (!may(member, 'payments:process')) throw denied('payments:process');
+  else if (!may(member, 'payments:process') && !isOfKeptSale(books.store, operation)) throw denied('payments:process');
   return row;
 }
 

@@ -2,6 +2,7 @@ import { isAtOrPast } from '../../../src/lib/orders/fulfillment-stages';
 import { readCurrentStage } from '../../../src/lib/orders/stage-change';
 import { may } from '../../auth/roles';
 import { markPaid } from '../../books/allocations';
+import { keepsSalesOf, noteJobException } from '../../books/job-exceptions';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders';
 import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../../books/sales';
 import { isSampleSale, removeSampleSale } from '../../books/samples';
@@ -19,7 +20,8 @@ import { checkReturn } from './undo';
 
 /** A till sale with its lines and stock movements; also a return, which is a sale below zero. */
 const transactions: Entity = {
-  permission: ({ kind }) => (kind === 'create' ? ['sales:create', 'orders:refund'] : ['sales:create', 'orders:update']),
+  // Who may record a new sale or return is checked below: money that was taken isn't turned away at the door.
+  permission: ({ kind }) => (kind === 'create' ? undefined : ['sales:create', 'orders:update']),
   apply(operation, books) {
     const header = columnsOf(asInput(operation.payload.transaction));
     const id = String(header.id ?? operation.entityId.split(':').pop());
@@ -71,13 +73,14 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   }));
   if (lines.length === 0) throw new Refused('NO_ITEMS', 'A sale needs at least one line.');
   const comesBack = isReturn(header);
+  const maySellHere = may(operation.member, 'sales:create');
   requiredNumber(header, 'total_cents');
   for (const line of lines) {
     requiredNumber(line, 'quantity', comesBack ? {} : { min: 0 });
     if (store.get('transaction_items', String(line.id))) throw denied();
   }
   if (comesBack) checkReturn(header, lines, operation, books);
-  else if (!may(operation.member, 'sales:create')) throw denied('sales:create');
+  else if (!maySellHere && !keepsSalesOf(operation.member)) throw denied('sales:create');
   const row = recordSale(write, store, {
     header: { ...withKnownCustomer(header, operation, books), id: header.id, store_id: outlet.id, deleted_at: null },
     lines,
@@ -86,6 +89,7 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   });
   if (comesBack) bookReturn(write, store, row);
   else countPurchase(write, store, row);
+  if (!comesBack && !maySellHere) noteJobException(write, row, operation.member);
 }
 
 /**

@@ -1,25 +1,18 @@
 import { useEffect, useState } from 'react';
 import { showAlert } from '@/components/overlays/alerts';
-import { isOnline } from '@/lib/network';
-import { getOfflineSalesBlockMessage, isOfflineSalesBlocked } from '@/services/access/offline-policy';
+import { salesRefusal } from '@/services/access/selling';
 import { syncEvents } from '@/stores/sync-events';
 
 const CHECK_EVERY_MS = 5000;
 
-/** Why sales are blocked; null when they aren't. */
-async function readBlock(): Promise<string | null> {
-  const [isBlocked, online] = await Promise.all([isOfflineSalesBlocked(), isOnline()]);
-  return isBlocked ? getOfflineSalesBlockMessage(online) : null;
-}
-
 const keepLastAnswer = () => {};
 
-/** Whether this device has been without the server for too long to sell. */
+/** Whether sales are blocked here: this device has been without the server for too long, or the person may not sell. */
 export function useOfflineSalesLock() {
   const [block, setBlock] = useState<string | null>(null);
 
   useEffect(() => {
-    const check = () => void readBlock().then(setBlock, keepLastAnswer);
+    const check = () => void salesRefusal().then(setBlock, keepLastAnswer);
     check();
     const timer = setInterval(check, CHECK_EVERY_MS);
     const stop = syncEvents.subscribe((isSyncing) => {
@@ -38,6 +31,6 @@ export function useOfflineSalesLock() {
       if (block !== null) showAlert('Read-only', block);
       return block === null;
     },
-    refreshSalesLock: () => readBlock().then(setBlock, keepLastAnswer),
+    refreshSalesLock: () => salesRefusal().then(setBlock, keepLastAnswer),
   };
 }

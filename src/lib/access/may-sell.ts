@@ -7,6 +7,10 @@ export interface SellingMember {
   sells_from_location_id?: unknown;
 }
 
+export const TEAM_MEMBERS_CANNOT_SELL = 'Team members cannot sell. Change their job first.';
+export const NO_SELLING_JOB =
+  'Your job here doesn’t include selling, so take no money for goods. A manager can change it under Team.';
+
 export const SELLING_RIGHT = 'sales:create';
 
 /**

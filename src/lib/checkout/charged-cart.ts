@@ -16,7 +16,7 @@ export function changedSinceCharge(lines: readonly CartLine[], sale: CompletedSa
   if (!paysByCharge(sale) || (!leavesRest && gone.length === 0)) return null;
   const goods = sale.items.map(({ quantity, product_name }) => `${quantity} × ${product_name}`).join(', ');
   return [
-    `${formatCheckoutMoney(sale.total_amount_cents, currency)} was paid for ${goods}.`,
+    `${formatCheckoutMoney(sale.total_amount_cents, currency)} was paid by ${sale.payment_method === 'card' ? 'card' : 'mobile money'} for ${goods}.`,
     leavesRest && 'Only what is left in the cart is still to be paid.',
     gone.length > 0 &&
       `${gone.join(', ')} had been taken out of the cart since: it is paid, and can be returned in Sales.`,

@@ -60,6 +60,7 @@ export const TILL_HUB_DEFINITIONS = [
   report(STAFF_CASH_UPS, 'Staff cash-ups', 'Counted drawers, over and short', '/(tabs)/staff-cash-ups-report', 'cash-outline', 'staff', 'staff', 'server'),
   report('agreed_prices', 'Agreed prices', 'Lines sold below their usual price', '/merchant/reports/agreed-prices', 'pricetag-outline', 'staff', 'staff', 'server'),
   report('listing_exceptions', 'Sold outside listing', 'Sales of products that weren’t on sale here', '/merchant/reports/listing-exceptions', 'eye-off-outline', 'staff', 'staff', 'server'),
+  report('job_exceptions', 'Sold without the right', 'Sales by people whose job doesn’t include selling', '/merchant/reports/job-exceptions', 'hand-left-outline', 'staff', 'staff', 'server'),
 ];
 
 type Definition = (typeof TILL_HUB_DEFINITIONS)[number];

@@ -21,6 +21,14 @@ export interface ListingException {
   exceptions?: readonly { timing?: string; reason?: string; product_name?: string }[];
 }
 
+export interface JobException {
+  id: string;
+  created_at: string;
+  total_cents: number;
+  role: string;
+  person_name: string | null;
+}
+
 const outletPath = (storeId: string) => `/stores/${encodeURIComponent(storeId)}`;
 
 /** `from` and `to` are days of the outlet, both included. */
@@ -37,5 +45,11 @@ export async function listListingExceptions(storeId: string): Promise<ListingExc
   const answer = await apiClient.get<{ rows?: ListingException[] } | undefined>(
     `${outletPath(storeId)}/listing-exceptions`,
   );
+  return answer?.rows ?? [];
+}
+
+/** Sales that were kept although whoever made them had no right to sell when they arrived. */
+export async function listJobExceptions(storeId: string): Promise<JobException[]> {
+  const answer = await apiClient.get<{ rows?: JobException[] } | undefined>(`${outletPath(storeId)}/job-exceptions`);
   return answer?.rows ?? [];
 }

@@ -22,6 +22,8 @@ interface CustomTabBarProps extends BottomTabBarProps {
   /** What the drawer's other entries count together. */
   drawerBadge: number;
   hidesTill: boolean;
+  /** Those that would only refuse this person. */
+  lockedTabs: readonly string[];
   onOpenDrawer: () => void;
 }
 
@@ -37,6 +39,7 @@ export function CustomTabBar({
   ordersBadge,
   drawerBadge,
   hidesTill,
+  lockedTabs,
   onOpenDrawer,
 }: CustomTabBarProps) {
   const colors = useThemeColor();
@@ -56,7 +59,9 @@ export function CustomTabBar({
     orders: ordersBadge,
     drawer: drawerBadge,
   };
-  const routes = state.routes.filter(({ name }) => !(hidesTill && bareTeamMemberMustLeavePath(`/${name}`)));
+  const routes = state.routes.filter(
+    ({ name }) => !lockedTabs.includes(name) && !(hidesTill && bareTeamMemberMustLeavePath(`/${name}`)),
+  );
 
   const longPress = ({ name, key }: (typeof state.routes)[number]) => {
     if (name !== 'store') navigation.emit({ type: 'tabLongPress', target: key });

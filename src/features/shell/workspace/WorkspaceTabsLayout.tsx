@@ -58,7 +58,7 @@ function Workspace({ storeId }: { storeId: string }) {
   const isCollapsed = useAppSettingsStore((state) => state.sidebarCollapsed);
   const [isDrawerOpen, setIsDrawerOpen] = useState(false);
   const { utilityOptions, appUpdate, select } = useWorkspaceActions(storeId);
-  const { sections, account, newOrders, isBareTeamMember } = useDrawerContent(storeId);
+  const { sections, account, newOrders, isBareTeamMember, lockedTabs } = useDrawerContent(storeId);
   const unreadNotifications = useNotificationStore((state) => state.unreadCount);
   const fieldNotice = useFieldWorkspaceNotice();
 
@@ -108,6 +108,7 @@ function Workspace({ storeId }: { storeId: string }) {
             ordersBadge={newOrders}
             drawerBadge={badgeTotal(sections.flatMap(({ options }) => options).filter(({ key }) => key !== 'orders'))}
             hidesTill={isBareTeamMember}
+            lockedTabs={lockedTabs}
             onOpenDrawer={openDrawer}
           />
         </View>
@@ -132,6 +133,7 @@ interface WorkspaceTabsProps {
   ordersBadge: number;
   drawerBadge: number;
   hidesTill: boolean;
+  lockedTabs: readonly string[];
   onOpenDrawer: () => void;
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { withLocalDb } from '@/db';
+import { NO_SELLING_JOB } from '@/lib/access/may-sell';
 import type { CartLine } from '@/lib/cart/records';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import type { CheckoutSale } from '@/lib/checkout/checkout-sale';
@@ -99,6 +100,14 @@ it('sells one cart once, though two tabs press at the same moment', async () => 
   expect(await takeTender(sale, { method: 'on_account' }, says(true))).toMatchObject({ kind: 'cart-paid' });
   expect(await takeTender(sale, CARD, says(true))).toMatchObject({ kind: 'cart-paid' });
   expect([(await localSales()).length, charges().length]).toEqual([1, 0]);
+});
+
+it('takes no money from the hands of somebody whose job has no selling in it', async () => {
+  const sale = await saleTo(0);
+  await withLocalDb((db) => db.getAllAsync("UPDATE store_members SET role = 'storekeeper' RETURNING id"));
+  expect(await takeTender(sale, cash(sale, 9000), says(true))).toMatchObject({ message: NO_SELLING_JOB });
+  expect(await takeTender(sale, CARD, says(true))).toMatchObject({ message: NO_SELLING_JOB });
+  expect([await localSales(), charges()]).toEqual([[], []]);
 });
 
 it('lets a paid card stand as it was charged, whatever was changed since', async () => {

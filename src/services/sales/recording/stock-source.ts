@@ -1,5 +1,6 @@
 import type { ReadDb } from '@/db';
 import { isBareTeamMemberRole } from '@/lib/access/job-roles';
+import { TEAM_MEMBERS_CANNOT_SELL } from '@/lib/access/may-sell';
 import { sourceLocationIdOf } from '@/lib/sales/checkout/sale-metadata';
 import { buildDeliverySourcePatch } from '@/lib/sales/delivery-source';
 import type { CheckoutMetadata } from '@/lib/sales/tenders';
@@ -21,7 +22,7 @@ export async function resolveStockSource(
   { storeId, visitId, metadata }: { storeId: string; visitId?: string | null; metadata?: CheckoutMetadata | null },
   seller: Seller | null,
 ): Promise<SaleStockSource> {
-  if (isBareTeamMemberRole(seller?.role)) throw new Error('Team members cannot sell. Change their job first.');
+  if (isBareTeamMemberRole(seller?.role)) throw new Error(TEAM_MEMBERS_CANNOT_SELL);
 
   if (seller?.locationType === 'warehouse' && seller.locationId) {
     const { locationId } = seller;

@@ -1,4 +1,3 @@
-import { isOnline } from '@/lib/network';
 import {
   failedPayment,
   getCashOnlyMethods,
@@ -7,7 +6,7 @@ import {
   type PaymentResult,
   type TenderId,
 } from '@/lib/sales/tenders';
-import { getOfflineSalesBlockMessage, isOfflineSalesBlocked } from '@/services/access/offline-policy';
+import { salesRefusal } from '@/services/access/selling';
 import { partnerMinimumRefusal } from '@/services/sales/till/partner-minimum';
 import { useCartStore } from '@/stores/cart';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
@@ -35,7 +34,8 @@ const TENDERS: Readonly<Record<TenderId, (request: PaymentRequest) => Promise<Pa
 
 /** Why no money may be taken now, whatever the tender; null when it may. */
 async function refusalOfAnyTender(): Promise<string | null> {
-  if (await isOfflineSalesBlocked()) return getOfflineSalesBlockMessage(await isOnline());
+  const refusal = await salesRefusal();
+  if (refusal) return refusal;
   const hasUnsoldLine = useCartStore.getState().items.some((line) => line.unavailable_reason);
   return hasUnsoldLine ? 'Remove lines that are no longer sold here before taking payment.' : partnerMinimumRefusal();
 }

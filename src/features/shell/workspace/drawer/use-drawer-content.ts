@@ -16,13 +16,19 @@ import type { Account } from './AccountArea';
 import { findRetailDrawerOption } from './drawer-option';
 import { buildRetailDrawerSections, withBadges } from './drawer-sections';
 
-/** What the drawer shows to the signed-in person at this outlet. */
+/** What the tabs' own screens ask for. The till says by itself who may not sell. */
+const TAB_RIGHTS = [
+  { name: 'orders', resource: 'orders' },
+  { name: 'customers', resource: 'customers' },
+];
+
+/** What the drawer and the bar show to the signed-in person at this outlet. */
 export function useDrawerContent(storeId: string) {
   const user = useAuthStore((state) => state.user);
   const outlet = useAuthStore((state) => state.selectedStore);
   const isField = useWorkspaceModeStore((state) => state.mode === 'field');
   const override = useFulfilmentModeStore((state) => state.overridesByStoreId[storeId]);
-  const { can, role, orgRole, gateRole } = usePermission();
+  const { can, role, orgRole, gateRole, loading } = usePermission();
   const screenExists = useScreenExists();
   const endsShift = useEndShiftVisible({ storeId, userId: user?.id, role });
   const outletHasEndShift = useOutletSomeoneEndsShift(storeId);
@@ -75,5 +81,6 @@ export function useDrawerContent(storeId: string) {
     newOrders,
     account,
     isBareTeamMember: isBareTeamMemberRole(role) && !orgRole,
+    lockedTabs: loading ? [] : TAB_RIGHTS.filter(({ resource }) => !can(resource, 'read')).map(({ name }) => name),
   };
 }

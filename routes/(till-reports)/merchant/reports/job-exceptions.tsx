@@ -1,0 +1,1 @@
+export { JobExceptionsReport as default } from '@/features/reports/control/JobExceptionsReport';

@@ -1,0 +1,17 @@
+import { jobLabel } from '@/lib/access/job-roles';
+import { listJobExceptions } from '@/services/reports/sale-controls';
+import { KeptSalesReport } from './KeptSalesReport';
+
+export function JobExceptionsReport() {
+  return (
+    <KeptSalesReport
+      title="Sold without the right"
+      explanation="These sales were kept, and their cash is expected. When they arrived, the job of whoever made them didn’t include selling: it may have changed while their till was offline."
+      lockedTitle="You need staff reports to see these sales."
+      load={listJobExceptions}
+      causesOf={({ person_name, role, total_cents }, money) => [
+        `${money(total_cents)} taken by ${person_name ?? 'somebody on the team'}, ${jobLabel(role)}`,
+      ]}
+    />
+  );
+}

@@ -1,0 +1,28 @@
+import { isBareTeamMemberRole } from '@/lib/access/job-roles';
+import { maySell, NO_SELLING_JOB, TEAM_MEMBERS_CANNOT_SELL } from '@/lib/access/may-sell';
+import { isOnline } from '@/lib/network';
+import { effectiveCan } from '@/lib/permissions/grant';
+import { useAuthStore } from '@/stores/auth-store';
+import { getOfflineSalesBlockMessage, isOfflineSalesBlocked } from './offline-policy';
+import { loadCachedPermissions, lookupStoreMembershipRole } from './permissions';
+
+/** Why the signed-in person takes no money at the open outlet; null when they may. */
+export async function salesRefusal(): Promise<string | null> {
+  if (await isOfflineSalesBlocked()) return getOfflineSalesBlockMessage(await isOnline());
+  return refusalOfJob();
+}
+
+/** What isn't known is no refusal: the server keeps a sale that was made. */
+async function refusalOfJob(): Promise<string | null> {
+  const { user, currentStoreId } = useAuthStore.getState();
+  if (!user || !currentStoreId) return null;
+  const [known, cached] = await Promise.all([
+    lookupStoreMembershipRole(currentStoreId, user.id),
+    loadCachedPermissions(currentStoreId, user.id),
+  ]);
+  const role = known.status === 'ok' ? known.role : null;
+  // Rights kept from the job that somebody had before say nothing about this one.
+  const grant = !role || cached?.role === role || cached?.orgRole ? cached : null;
+  if ((!role && !grant) || maySell({ role }, effectiveCan(grant, role, 'sales', 'create'))) return null;
+  return isBareTeamMemberRole(role) ? TEAM_MEMBERS_CANNOT_SELL : NO_SELLING_JOB;
+}
