@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
+import { signIn } from '../server/test-client';
 import { TINY } from '../server/testing';
 import { expect, goTo, test } from './fixtures';
+import { addToCart, button, nextCustomer, payBy, receipt } from './selling';
 
 /** A USB printer that all tabs reach, with a power switch. */
 async function plugInPrinter(page: Page) {
@@ -23,22 +25,26 @@ async function plugInPrinter(page: Page) {
   return printer;
 }
 
+async function setUpPrinter(till: Page, url: string): Promise<void> {
+  const press = (name: string | RegExp) => till.getByRole('button', { name }).click();
+  await goTo(till, `${url}/printer-settings`, TINY.cashier);
+  await press('Add printer');
+  await press(/^USB cable/);
+  await press('Yes, it printed');
+  await press(/^58 mm/);
+  for (let step = 0; step < 3; step++) await press('Continue');
+  await press('OK');
+  await expect(till.getByText('Connected · 58mm')).toBeVisible();
+}
+
 test('a cashier sets up a USB printer, and two tabs print a waiting receipt once', async ({
   till,
   server,
   context,
 }) => {
   const printer = await plugInPrinter(till);
-  const press = (name: string | RegExp) => till.getByRole('button', { name }).click();
-  await goTo(till, `${server.url}/printer-settings`, TINY.cashier);
-  await press('Add printer');
-  await press(/^USB cable/);
-  await press('Yes, it printed');
+  await setUpPrinter(till, server.url);
   expect(printer.paper).toContain('TEST PRINT');
-  await press(/^58 mm/);
-  for (let step = 0; step < 3; step++) await press('Continue');
-  await press('OK');
-  await expect(till.getByText('Connected · 58mm')).toBeVisible();
 
   printer.isOn = false;
   await till.evaluate(() => {
@@ -53,4 +59,26 @@ test('a cashier sets up a USB printer, and two tabs print a waiting receipt once
   printer.isOn = true;
   for (const tab of [till, other]) await expect(tab.getByText('Nothing is waiting')).toBeVisible({ timeout: 30_000 });
   expect(printer.paper.match(/RECEIPT 17/g)).toHaveLength(1);
+});
+
+test('a receipt has the address that the owner changed while the till was selling', async ({ till, server }) => {
+  const printer = await plugInPrinter(till);
+  await setUpPrinter(till, server.url);
+  const owner = await signIn(server, TINY.owner);
+  const move = (address_line1: string) => owner.put(`/stores/${TINY.storeId}/profile`, { address_line1 });
+  await move('7 Station Road');
+  await goTo(till, `${server.url}/store`, TINY.cashier);
+  const sellAndPrint = async () => {
+    printer.paper = '';
+    await addToCart(till, TINY.products[0]);
+    await payBy(till, 'Exact cash');
+    await button(receipt(till), 'Print Receipt').click();
+    await expect.poll(() => printer.paper).toContain('Thank you');
+    await nextCustomer(till);
+    return printer.paper;
+  };
+  expect(await sellAndPrint()).toContain('7 Station Road');
+  await move('12 Harbour Lane');
+  // The till hears of it within seconds, and goes on selling meanwhile.
+  await expect.poll(sellAndPrint, { timeout: 60_000 }).toContain('12 Harbour Lane');
 });
