@@ -16,13 +16,11 @@ export function formatShippingOptionLabel(date: Date | string, dayOffset: number
   return day ? `${day} · ${formatDate(date)}` : formatDate(date);
 }
 
-/** The beginning of the id, which a search for it finds, in capitals. Without the "#". */
-export const formatShortOrderReference = (orderId: string | null | undefined): string =>
-  (orderId ?? '').trim().slice(0, 8).toUpperCase();
-
-/** The end of the id, short enough to call out at a counter. */
-export const orderCodeOf = (orderId: string): string =>
-  (orderId.replace(/[^a-z0-9]/gi, '') || orderId).slice(-6).toUpperCase();
+/** An order's number wherever a person reads one: the end of its id, short enough to call out at a counter. Without the "#". */
+export function formatShortOrderReference(orderId: string | null | undefined): string {
+  const id = (orderId ?? '').trim();
+  return (id.replace(/[^a-z0-9]/gi, '') || id).slice(-6).toUpperCase();
+}
 
 export const formatItemQuantity = (quantity: number): string =>
   Number.isFinite(quantity) ? String(Number(quantity.toFixed(4))) : '0';

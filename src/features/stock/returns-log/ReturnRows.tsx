@@ -6,6 +6,7 @@ import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { LongList, LongTable, type LongTableColumn, RowText } from '@/components/kit/LongList';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { counted } from '@/lib/stock/count/texts';
 import {
   formatReasonTallies,
@@ -43,7 +44,7 @@ export function ReturnLogRows({ onPress, ...list }: RowsProps<ReturnLogEntry>) {
     { label: 'Restocked', width: 92, isFigure: true, render: (entry) => entry.restockedUnits },
     { label: 'Isolated', width: 76, isFigure: true, render: (entry) => isolationUnits(entry.restockedUnits, entry.unitCount) },
     { label: 'Reason', width: 140, render: (entry) => <Reason entry={entry} /> },
-    { label: 'Order', width: 88, render: (entry) => entry.originalTransactionId?.slice(0, 8) ?? '—' },
+    { label: 'Order', width: 88, render: (entry) => entry.originalTransactionId ? formatShortOrderReference(entry.originalTransactionId) : '—' },
     { label: 'Outcome', width: 130, render: (entry) => outcomeBadge(entry.restockedUnits, entry.unitCount) },
   ];
   if (isDesktop) return <LongTable {...list} keyOf={keyOf} columns={columns} onRowPress={onPress} />;

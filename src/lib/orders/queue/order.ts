@@ -59,6 +59,7 @@ export function queueOrderOf<Record extends SalesRecord>(
   const owed = `${formatCurrency(owedCents, currencyCode)} owed`;
   const searched = [
     order.id,
+    `#${formatShortOrderReference(order.id)}`,
     methodLabel,
     order.paymentStatus,
     order.fulfillmentStatus,

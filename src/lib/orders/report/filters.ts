@@ -6,6 +6,7 @@ import {
   saleOriginLabel,
 } from '@/lib/sales/sale-origin';
 import { groupBy } from '@/lib/values/group-by';
+import { formatShortOrderReference } from '../order-texts';
 import type { OrderReportRow } from './row';
 import { customerNameOf, formatReportMethodLabel, salespersonOf } from './wording';
 
@@ -13,6 +14,7 @@ import { customerNameOf, formatReportMethodLabel, salespersonOf } from './wordin
 export const searchTextOf = (row: OrderReportRow, timezone: string): string =>
   [
     row.id,
+    formatShortOrderReference(row.id),
     row.customerName,
     row.customerPhone,
     row.institutionName,

@@ -3,7 +3,7 @@ import type { mapItemRow, SalesRecord } from '@/lib/sales/sale-record';
 import { trimmedText } from '@/lib/values/words';
 import { evaluateOrderCancelEligibility } from '../cancel-eligibility';
 import { parseStage } from '../fulfillment-stages';
-import { orderCodeOf, packNameOf } from '../order-texts';
+import { formatShortOrderReference, packNameOf } from '../order-texts';
 import { isPosOriginatedSale } from '../stage-change';
 import { deriveTicketActions } from './actions';
 import {
@@ -35,7 +35,7 @@ export function buildTicket(source: TicketSource, viewer: TicketViewer): Fulfilm
   const ticket = {
     id: record.id,
     storeId: record.storeId,
-    code: orderCodeOf(record.id),
+    code: formatShortOrderReference(record.id),
     cashierId: record.cashierId,
     fulfillmentStatus: record.fulfillmentStatus,
     saleChannel: record.saleChannel,

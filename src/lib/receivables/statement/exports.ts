@@ -1,6 +1,7 @@
 import { csvMoney, csvText } from '@/lib/documents/csv';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import { formatCurrency } from '@/lib/money';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { statementDateText } from './period';
 import type { CustomerStatement, StatementPeriod, StatementRow } from './records';
 
@@ -78,7 +79,7 @@ function customerCopy(statement: CustomerStatement, { currency, timeZone }: Stat
     money,
     balance,
     dayOf: (row: StatementRow) => statementDateText(row.at, 'day', timeZone),
-    titleOf: (row: StatementRow) => `${row.title}${row.orderId ? ` #${row.orderId.slice(-6).toUpperCase()}` : ''}`,
+    titleOf: (row: StatementRow) => `${row.title}${row.orderId ? ` #${formatShortOrderReference(row.orderId)}` : ''}`,
     head: [
       ['Period', `${statement.from || 'All history'} to ${statement.to || 'Present'}`],
       ['Prepared', `${statementDateText(Date.now(), 'numeric', timeZone)} · ${currency}`],

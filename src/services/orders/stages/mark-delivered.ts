@@ -1,5 +1,5 @@
 import { nowIso } from '@/lib/dates/time';
-import { orderCodeOf } from '@/lib/orders/order-texts';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { ORDER_CANCELLED_MESSAGE } from '@/lib/orders/stage-change';
 import { COD_UNPAID_DELIVERY_MESSAGE } from '@/lib/sales/cod';
 import { DeliverySaleStockShortError } from '@/lib/sales/stock-shortfall';
@@ -62,7 +62,7 @@ export interface SkippedOrder extends Pick<Blocked, 'reason' | 'message'> {
 }
 
 export function skippedOrder(saleId: string, { reason, message }: Blocked): SkippedOrder {
-  return { saleId, code: orderCodeOf(saleId), reason, message };
+  return { saleId, code: formatShortOrderReference(saleId), reason, message };
 }
 
 export interface BulkDeliveredResult {
