@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Card } from '@/components/kit';
 import { FittedFigure } from '@/components/money/FittedFigure';
+import { dayCloseNotes } from '@/lib/reports/day-close/wording';
 import { formatTenderMethod } from '@/lib/reports/sale-rules';
 import type { DayClose } from '@/services/reports/day-close';
 import { useMinWidth } from '@/theme/responsive';
@@ -16,19 +17,15 @@ const tickets = (count: number) => (count === 1 ? '1 ticket' : `${count} tickets
 
 export function DayCloseSheets({ day, money }: { day: DayClose; money(cents: number): string }) {
   const { totals, drawer, heldCents } = day;
+  const says = dayCloseNotes(totals, money);
   const minus = (cents: number) => (cents === 0 ? money(0) : `−${money(cents)}`);
   return (
     <View style={styles.sheets}>
-      <Sheet
-        title="Cash expected"
-        says="What all drawers should hold together, without a float"
-        figure={money(drawer.expectedCents)}
-        isMain
-      >
+      <Sheet title="Cash expected" says={says.cashExpected} figure={money(drawer.expectedCents)} isMain>
         <Line label="Cash from sales" figure={money(drawer.salesCents)} />
         <Line
           label="Cash paid on accounts"
-          hint="Debts, and change kept as credit"
+          hint="Debts, orders paid at the door, and change kept as credit"
           figure={money(drawer.accountsCents)}
         />
         <Line label="Cash refunds" hint="For returns and cancelled orders" figure={minus(drawer.refundsCents)} />
@@ -41,13 +38,13 @@ export function DayCloseSheets({ day, money }: { day: DayClose; money(cents: num
         {heldCents > 0 ? (
           <Line label="Held in escrow" hint="Received once it is released" figure={money(heldCents)} />
         ) : null}
-        <Line label="Credit extended" hint="Left on customers' accounts" figure={money(totals.creditExtendedCents)} />
+        <Line label="Credit extended" hint={says.creditExtended} figure={money(totals.creditExtendedCents)} />
       </Sheet>
-      <Sheet title="Net" says="Sales with their tax, after discounts and returns" figure={money(totals.netCents)}>
-        <Line label="Gross" hint="Before tax" figure={money(totals.grossCents)} />
-        <Line label="Discounts" figure={money(totals.discountCents)} />
-        <Line label="Returns" figure={money(totals.returnCents)} />
-        <Line label="Tax" hint="Less the tax of returns" figure={money(totals.taxCents)} />
+      <Sheet title="Net" says={says.net} figure={money(totals.netCents)}>
+        <Line label="Gross" hint={says.gross} figure={money(totals.grossCents)} />
+        <Line label="Discounts" hint={says.discounts} figure={money(totals.discountCents)} />
+        <Line label="Returns" hint={says.returns} figure={money(totals.returnCents)} />
+        <Line label="Tax" hint={says.tax} figure={money(totals.taxCents)} />
         <Line label="Tickets" figure={String(totals.txCount)} isApart />
         <Line label="Basket" figure={money(totals.basketCents)} />
       </Sheet>

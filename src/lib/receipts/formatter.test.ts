@@ -42,7 +42,7 @@ CUSTOMER
 SALES RECEIPT
 ================================
 Date: 06 Mar 2026
-TXN#: AB12CD34-567
+TXN#: 000001
 CASHIER Kofi Boateng
 --------------------------------
 Evaporated full cream milk, ..

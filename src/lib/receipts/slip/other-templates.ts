@@ -1,4 +1,5 @@
 import { ESCPOS } from '@/constants/printing';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { wholeCents } from '@/lib/sales/cents';
 import { wordOf } from '@/lib/values/words';
 import { formatSalePaymentMethodLabel } from '../payment-labels';
@@ -128,7 +129,7 @@ export function formatKitchenReceipt(slip: Slip): string {
   return wholeSlip(slip, 5, [
     CENTER + sized(ESCPOS.DOUBLE_SIZE, bold(paper.lines('KITCHEN ORDER'))) + paper.doubleRule,
     paper.lines(getAppInfoLine(data.app), getCompactCustomerLine(data.customer), data.receiptType?.toUpperCase()),
-    sized(ESCPOS.DOUBLE_SIZE, paper.lines(`#${data.transaction.id.slice(0, 4).toUpperCase()}`)),
+    sized(ESCPOS.DOUBLE_SIZE, paper.lines(`#${formatShortOrderReference(data.transaction.id)}`)),
     paper.lines(timeOf(slip)),
     LEFT + paper.doubleRule + data.items.map(itemOf).join('') + paper.doubleRule,
     CENTER + paper.lines(`Total Items: ${formatQuantityValue(count)}`),

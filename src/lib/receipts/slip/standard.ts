@@ -1,4 +1,5 @@
 import { ESCPOS } from '@/constants/printing';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { getProfileById } from '@/lib/printing/profiles';
 import { receiptGrandTotal } from '../figures';
 import { pickReceiptPhone, RECEIPT_THANKS } from '../receipt-rules';
@@ -38,7 +39,7 @@ export function formatStandardReceipt(slip: Slip): string {
     formatReceiptTypeSection(slip),
     paper.lines(
       `Date: ${formatReceiptDate(transaction.transaction_date, options.timezone)}`,
-      `TXN#: ${transaction.id.slice(0, 12).toUpperCase()}`,
+      `TXN#: ${formatShortOrderReference(transaction.id)}`,
       labelled('CASHIER', transaction.cashier_name),
     ),
     paper.rule + formatItemsTable(paper, data.items) + paper.rule,

@@ -2,6 +2,7 @@ import { buildTableHtml, escapeHtml, wrapReportHtml } from '@/lib/documents/repo
 import { printable } from '@/lib/receipts/slip/paper';
 import { formatTenderMethod } from '../sale-rules';
 import type { DayCloseTotals, TenderTotal } from './totals';
+import { dayCloseNotes } from './wording';
 
 export interface DayClosePrint {
   storeName: string;
@@ -16,17 +17,18 @@ export function dayCloseDateLabel(dates: readonly string[]): string {
   return first === last ? first : `${first} – ${last}`;
 }
 
-function figuresOf({ totals, cashExpectedCents, money }: DayClosePrint, creditLabel: string): [string, string][] {
+function figuresOf({ totals, cashExpectedCents, money }: DayClosePrint): [string, string, note?: string][] {
+  const says = dayCloseNotes(totals, money);
   return [
-    ['Gross', money(totals.grossCents)],
-    ['Discounts', money(totals.discountCents)],
-    ['Returns', money(totals.returnCents)],
-    ['Net', money(totals.netCents)],
-    ['Tax', money(totals.taxCents)],
+    ['Gross', money(totals.grossCents), says.gross],
+    ['Discounts', money(totals.discountCents), says.discounts],
+    ['Returns', money(totals.returnCents), says.returns],
+    ['Net', money(totals.netCents), says.net],
+    ['Tax', money(totals.taxCents), says.tax],
     ['Tickets', String(totals.txCount)],
     ['Basket', money(totals.basketCents)],
-    [creditLabel, money(totals.creditExtendedCents)],
-    ['Cash expected', cashExpectedCents == null ? '' : money(cashExpectedCents)],
+    ['Credit extended', money(totals.creditExtendedCents), says.creditExtended],
+    ['Cash expected', cashExpectedCents == null ? '' : money(cashExpectedCents), says.cashExpected],
   ];
 }
 
@@ -34,15 +36,16 @@ const CARD_STYLES = `<style>
 .figures { display: flex; flex-wrap: wrap; gap: 10px; margin: 12px 0 20px; }
 .figure { flex: 1 1 30%; min-width: 38mm; padding: 10px 12px; border: 1px solid #cbd5e1; border-radius: 6px; break-inside: avoid; }
 .figure-label { font-size: 9px; letter-spacing: 0.05em; text-transform: uppercase; color: #64748b; }
+.figure-note { margin-top: 2px; font-size: 9px; color: #64748b; }
 .figure-value { margin-top: 4px; font-size: 16px; font-weight: 700; font-variant-numeric: tabular-nums; }
 </style>`;
 
 export function buildDayCloseHtml(print: DayClosePrint & { title: string }): string {
   const { title, storeName, totals, money } = print;
   const subtitle = [storeName, dayCloseDateLabel(totals.businessDates), totals.timezone].filter(Boolean).join(' · ');
-  const cards = figuresOf(print, 'Credit extended').map(
-    ([label, value]) =>
-      `<div class="figure"><div class="figure-label">${escapeHtml(label)}</div><div class="figure-value">${escapeHtml(value)}</div></div>`,
+  const cards = figuresOf(print).map(
+    ([label, value, note = '']) =>
+      `<div class="figure"><div class="figure-label">${escapeHtml(label)}</div><div class="figure-value">${escapeHtml(value)}</div><div class="figure-note">${escapeHtml(note)}</div></div>`,
   );
   const tenders = buildTableHtml<TenderTotal>(
     [
@@ -58,6 +61,7 @@ export function buildDayCloseHtml(print: DayClosePrint & { title: string }): str
 }
 
 const RULE = '-'.repeat(24);
+const NOTES = ['Gross: before tax and returns', 'Net: with tax, less returns', 'Tax: less that of returns'];
 const lineOf = (label: string, value: string) => label.padEnd(18) + value;
 
 /** Plain text for a receipt printer, which would take a control character in a name for a command. */
@@ -70,7 +74,9 @@ export function buildDayCloseReceiptText(print: DayClosePrint): string {
     dayCloseDateLabel(totals.businessDates),
     totals.timezone,
     RULE,
-    ...figuresOf(print, 'Credit ext.').map(([label, value]) => lineOf(label, value)),
+    ...figuresOf(print).map(([label, value]) => lineOf(label.replace('extended', 'ext.'), value)),
+    RULE,
+    ...NOTES,
     RULE,
     'TENDER',
     ...(tenders.length > 0 ? tenders : ['none']),

@@ -48,6 +48,8 @@ const NOTHING = {
   returnCents: 0,
   netCents: 0,
   taxCents: 0,
+  /** Taken off the tax, and part of the returns too. */
+  returnTaxCents: 0,
   txCount: 0,
   creditExtendedCents: 0,
   /** Of these sales alone: cash paid on older debts is not in it. */
@@ -113,6 +115,7 @@ function addReturn(sums: Sums, sale: DayCloseSale): void {
   sums.returnCents += amount;
   sums.netCents -= amount;
   sums.taxCents -= Math.abs(signedCents(sale.taxCents));
+  sums.returnTaxCents += Math.abs(signedCents(sale.taxCents));
   if (isDrawerCash(sale)) sums.cashExpectedCents -= amount;
 }
 
