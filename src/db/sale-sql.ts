@@ -21,6 +21,12 @@ export const isReturnSql = (table = ''): string =>
 export const returnedSaleIdSql = (table = ''): string =>
   `COALESCE(NULLIF(${keyOf(table, 'originalTransactionId')}, ''), ${columnOf(table, 'payment_ref')})`;
 
+/** On `sales`: sold by that person. What comes back comes off the sales of whoever sold it, whoever took it in. */
+export const soldBySql = (table: string, userId: string): string =>
+  `(COALESCE(${table}.total_cents, 0) >= 0 AND ${table}.cashier_id = ${userId}
+    OR ${table}.total_cents < 0 AND COALESCE((SELECT original.cashier_id FROM sales original
+      WHERE original.id = ${jsonKeySql(`${table}.source`, 'originalTransactionId')}), ${table}.cashier_id) = ${userId})`;
+
 /** By this in its notes, lists and sums know a return that the server refused. */
 export const REJECTED_RETURN_MARKER = '[rejected:';
 

@@ -77,7 +77,8 @@ function followUpDue(net: Ticket, ledgers: Ledgers): number {
 export function salesTicketVerifiedCreditCents(ticket: Ticket, ledgers: Ledgers): number {
   const ledger = ledgers.get(ticket.id);
   const [atTill, later] = [storeCreditLinkedCents(ledger?.rows), wholeCents(ledger?.creditSettledCents)];
-  return Math.min(wholeCents(ticket.totalCents), Math.max(wholeCents(ticket.creditAppliedCents), atTill + later));
+  const credit = Math.max(wholeCents(ticket.creditAppliedCents), atTill + later);
+  return Math.min(wholeCents(ticket.totalCents), wholeCents(credit - wholeCents(ledger?.movedFromReturnsCents)));
 }
 
 export function salesTicketCountsAsOutstanding(ticket: Ticket, ledgers: Ledgers): boolean {
@@ -106,7 +107,7 @@ export function salesTicketClearedReceivedCents(ticket: Ticket, ledgers: Ledgers
   const atTill = Math.min(wholeCents(net.amountPaidCents), wholeCents(payable - faceValue));
   // The sale's paid figure may hold the later payments already: what is still due hasn't come in, whatever both add up to.
   const most = wholeCents(payable - salesTicketStillDueCents(net, ledgers));
-  return Math.min(most, atTill + wholeCents(ledger?.collectedCents));
+  return Math.min(most, atTill + wholeCents(ledger?.collectedCents) + wholeCents(ledger?.movedFromReturnsCents));
 }
 
 export const salesReceivedHeaderCents = (tickets: readonly Ticket[], ledgers: Ledgers): number =>

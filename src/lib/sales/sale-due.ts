@@ -26,6 +26,8 @@ export interface SaleLedgerSnapshot {
   linkedAllocatedToSaleCents: number;
   /** Store credit that settled the sale after the checkout. */
   creditSettledCents: number;
+  /** The part of it that was paid for goods which came back: money that came in, and pays this sale now. */
+  movedFromReturnsCents?: number;
   returnedCents?: number;
   shortSupplyCents?: number;
 }

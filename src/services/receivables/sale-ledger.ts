@@ -15,6 +15,7 @@ import {
 } from '@/lib/receivables/sale-debt';
 import { wholeCents } from '@/lib/sales/cents';
 import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
+import { UNDO_CREDIT_KEY } from '@/lib/sales/undo/legs';
 import { groupBy } from '@/lib/values/group-by';
 
 // What the customer's account says of each sale, read for a whole list at once.
@@ -63,6 +64,8 @@ interface SaleSums {
   /** The part of the shares whose payments name the sale. */
   shared_linked: number | null;
   credit: number | null;
+  /** The part of it that returns of other sales left. */
+  moved: number | null;
   returned: number | null;
   short_supply: number | null;
 }
@@ -70,12 +73,14 @@ interface SaleSums {
 const APPLIED_SHARES = `SELECT SUM(MAX(0, pa.amount_cents)) FROM payment_allocations pa
   WHERE pa.sale_id = wanted.value AND pa.status = 'applied' AND pa.deleted_at IS NULL AND ${allocationInStoreSql('pa')}`;
 
+const SPENT_CREDIT = `SELECT SUM(MAX(0, uca.amount_cents)) FROM use_credit_allocations uca WHERE uca.sale_id = wanted.value
+      AND uca.status = 'applied' AND uca.deleted_at IS NULL AND ${creditShareInStoreSql('uca')}`;
+
 const SALE_SUMS = `
   SELECT wanted.value AS id, (${APPLIED_SHARES}) AS shared,
     (${APPLIED_SHARES} AND EXISTS (SELECT 1 FROM credit_transactions payment WHERE payment.id = pa.credit_transaction_id
       AND payment.transaction_id = wanted.value AND payment.deleted_at IS NULL)) AS shared_linked,
-    (SELECT SUM(MAX(0, uca.amount_cents)) FROM use_credit_allocations uca WHERE uca.sale_id = wanted.value
-      AND uca.status = 'applied' AND uca.deleted_at IS NULL AND ${creditShareInStoreSql('uca')}) AS credit,
+    (${SPENT_CREDIT}) AS credit, (${SPENT_CREDIT} AND uca.idempotency_key LIKE '${UNDO_CREDIT_KEY}%') AS moved,
     (SELECT SUM(ABS(COALESCE(back.total_amount_cents, back.total_cents))) FROM ${returnsTableSql('back')}
       WHERE ${returnedSaleIdSql('back')} = wanted.value AND ${standingReturnSql('back')}) AS returned,
     (SELECT MAX(0, COALESCE(short_supply_goods_cents, 0)) + MAX(0, COALESCE(short_supply_shipping_cents, 0))
@@ -94,6 +99,7 @@ function snapshotOf(linked: readonly LinkedRow[], sums: SaleSums): SaleLedgerSna
     allocatedOutsideLedgerCents: shared - sharedLinked,
     linkedAllocatedToSaleCents: sharedLinked,
     creditSettledCents: wholeCents(sums.credit),
+    ...(sums.moved ? { movedFromReturnsCents: wholeCents(sums.moved) } : {}),
     ...(sums.returned ? { returnedCents: wholeCents(sums.returned) } : {}),
     ...(sums.short_supply ? { shortSupplyCents: wholeCents(sums.short_supply) } : {}),
   };

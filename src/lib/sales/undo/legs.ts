@@ -4,6 +4,9 @@ import { sumCents, wholeCents } from '../cents';
 
 // What became of the value of an undo, as its record keeps it.
 
+/** Begins the key of store credit that an undo put on an older debt. */
+export const UNDO_CREDIT_KEY = 'undo:';
+
 export interface UndoLeg {
   kind: string;
   method: string | null;

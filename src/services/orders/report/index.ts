@@ -1,5 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { isAccountPaymentSql, isInPipelineSql, REJECTED_RETURN_MARKER } from '@/db/sale-sql';
+import { isAccountPaymentSql, isInPipelineSql, REJECTED_RETURN_MARKER, soldBySql } from '@/db/sale-sql';
 import {
   ORDER_REPORT_STATUS_OPTIONS,
   type OrderReportRecord,
@@ -42,7 +42,7 @@ const visibleSales = ({ storeId, cashierId }: Pick<OrderReportQuery, 'storeId' |
   allOf([
     condition('s.store_id = ? AND s.deleted_at IS NULL', storeId),
     condition(`${isAccountPaymentSql('t')} IS NOT 1 AND instr(COALESCE(t.notes, ''), '${REJECTED_RETURN_MARKER}') = 0`),
-    cashierId ? condition('s.cashier_id = ?', cashierId) : null,
+    cashierId ? condition(soldBySql('s', '?'), cashierId, cashierId) : null,
   ]);
 
 async function getSnapshot(query: OrderReportQuery) {

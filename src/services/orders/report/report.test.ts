@@ -2,7 +2,14 @@ import { expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { aggregateLineItemsByProduct, buildLineItemRows } from '@/lib/orders/report/product-sales';
-import { salesReconcileTickets, salesTicketOwedByBuyerCents } from '@/lib/sales/cover';
+import { standingCentsOf } from '@/lib/orders/report/row';
+import {
+  salesOutstandingSummary,
+  salesReceivedHeaderCents,
+  salesReconcileTickets,
+  salesTicketOwedByBuyerCents,
+} from '@/lib/sales/cover';
+import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, expectServerToAgree, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
@@ -53,6 +60,29 @@ it('takes returned goods off what an unpaid sale still owes, and off what was so
     });
     expect(aggregateLineItemsByProduct(buildLineItemRows(orders))).toMatchObject([{ quantity: 1, salesCents: 5000 }]);
   }
+});
+
+it('adds up to the list when money for returned goods pays another sale', async () => {
+  await sell(cocoaFor(3000, 'on_account'));
+  const saleId = await sell(cocoaFor(5000, 'on_account'));
+  await settleOutstandingSalePayment({
+    saleId,
+    storeId,
+    allocationLines: [{ saleId, amountCents: 2200 }],
+    amountCents: 2200,
+  });
+  const actor = { role: 'manager', userId: TINY.owner.id, name: 'Ama' } as const;
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('no sale');
+  const answers = { option: 'return_everything', picks: [], reasonCode: 'wrong_item' } as const;
+  await postUndoSale(storeId, { undoId: newId(), sale, answers, approval: { ...actor, role: 'owner', label: 'Ama' } });
+
+  const { orders } = await read({ cashierId: TINY.cashier.id });
+  expect(orders).toHaveLength(3);
+  const { ledgers, covers, dueById, walkInIds } = await loadSalesMoney(storeId, orders);
+  const { outstandingCents } = salesOutstandingSummary(orders, ledgers, covers, dueById, walkInIds);
+  expect([salesReceivedHeaderCents(orders, ledgers), outstandingCents]).toEqual([2200, 800]);
+  expect(orders.reduce((sum, order) => sum + standingCentsOf(order), 0)).toBe(3000);
 });
 
 it('keeps an old open order behind many newer sales, and says when a list is cut', async () => {

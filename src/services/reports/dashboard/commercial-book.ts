@@ -1,5 +1,5 @@
 import { withLocalDb } from '@/db';
-import { isOfGoodsSql, jsonKeySql } from '@/db/sale-sql';
+import { isOfGoodsSql, jsonKeySql, soldBySql } from '@/db/sale-sql';
 import type { TrendBucket } from '@/lib/reports/dashboard';
 import { VOIDED_STATUSES } from '@/lib/reports/sale-rules';
 
@@ -11,7 +11,7 @@ export interface BookScope {
   cashierId: string | null;
 }
 
-const LIVE_SALE = `s.store_id = ?1 AND (?2 IS NULL OR s.cashier_id = ?2) AND s.deleted_at IS NULL
+const LIVE_SALE = `s.store_id = ?1 AND (?2 IS NULL OR ${soldBySql('s', '?2')}) AND s.deleted_at IS NULL
   AND ${isOfGoodsSql('s.source')}
   AND LOWER(COALESCE(s.lifecycle_status, '')) NOT IN (${VOIDED_STATUSES.map((status) => `'${status}'`).join(', ')})`;
 

@@ -2,7 +2,7 @@ import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { isEarlierBalanceLineId } from '@/lib/receivables/earlier-balance';
 import type { SaleDetail, SaleItemLine } from '@/lib/sales/sale-record';
-import { legCents } from '@/lib/sales/undo/legs';
+import { legCents, UNDO_CREDIT_KEY } from '@/lib/sales/undo/legs';
 import { type UndoApproval, undoReasonOf } from '@/lib/sales/undo/preview';
 import { type UndoSaleInput, unsuppliedLineId } from '@/lib/sales/undo/sale';
 import { REFUND_WAYS, type UndoChoice } from '@/lib/sales/undo/steps';
@@ -87,7 +87,7 @@ export async function settleOlderDebts(write: LocalWrite, { undoId, sale, detail
   );
   const { storeId, customerId } = detail;
   if (!customerId) return;
-  const idempotencyKey = `undo:${undoId}`;
+  const idempotencyKey = `${UNDO_CREDIT_KEY}${undoId}`;
   await insertUseCreditAllocations(write, {
     storeId,
     customerId,
