@@ -1,4 +1,5 @@
 import { csvMoney } from '@/lib/documents/csv';
+import { getCurrencySymbol } from '@/lib/money';
 import { deriveOrderCommercialPresentation, orderPaymentMethodLabel } from '@/lib/orders/commercial-presentation';
 import { resolveCashChequeSplit } from '@/lib/receipts/payment-labels';
 import { creditOrderCode } from '@/lib/receivables/ledger-texts';
@@ -44,12 +45,15 @@ export function customerPurchaseMethodLabel(method: string | null | undefined): 
   return word.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase()) || 'N/A';
 }
 
-export function customerPurchaseTenderLabel(sale: Pick<SalesRecord, 'paymentMethod' | 'totalCents' | 'metadata'>) {
+export function customerPurchaseTenderLabel(
+  sale: Pick<SalesRecord, 'paymentMethod' | 'totalCents' | 'metadata'>,
+  currencyCode?: string | null,
+) {
   const { paymentMethod, totalCents, metadata } = sale;
   const split = resolveCashChequeSplit({ payment_method: paymentMethod, total_amount_cents: totalCents, metadata });
   if (!split) return customerPurchaseMethodLabel(paymentMethod);
   const parts = [
-    split.cashCents > 0 && `Cash ₵${csvMoney(split.cashCents)}`,
+    split.cashCents > 0 && `Cash ${getCurrencySymbol(currencyCode)}${csvMoney(split.cashCents)}`,
     split.chequeCents > 0 && split.chequeLabel,
   ];
   return parts.filter(Boolean).join(' + ');

@@ -63,8 +63,7 @@ export function validatePaymentAgainstCustomerDue(payment: {
   return { ok: true, storeCreditCents: excess, needsBalanceConfirm: excess > 0 };
 }
 
-export function balanceRemainderConfirmMessage(excessCents: number): string {
+export function balanceRemainderConfirmMessage(excessCents: number, formatMoney: (cents: number) => string): string {
   if (wholeCents(excessCents) === 0) return 'Record this payment?';
-  const amount = (wholeCents(excessCents) / 100).toFixed(2);
-  return `This is ₵${amount} more than they owe. The rest goes to their balance. Continue?`;
+  return `This is ${formatMoney(wholeCents(excessCents))} more than they owe. The rest goes to their balance. Continue?`;
 }

@@ -90,7 +90,7 @@ export const centsBySale = (lines: readonly AllocationLine[]): ReadonlyMap<strin
 
 /** What somebody has to agree to before the plan is recorded. */
 export function paymentPlanQuestion({ money, awaitingCents }: PaymentPlan, formatMoney: MoneyFormatter): string | null {
-  if (money.creditCents > 0) return balanceRemainderConfirmMessage(money.creditCents);
+  if (money.creditCents > 0) return balanceRemainderConfirmMessage(money.creditCents, formatMoney);
   if (awaitingCents === 0 || money.unallocatedCents === 0) return null;
   const [covered, extra] = [formatMoney(awaitingCents), formatMoney(money.unallocatedCents)];
   return `${covered} is already covered by uncleared cheques. Record the extra ${extra} separately on the account?`;

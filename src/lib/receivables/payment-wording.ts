@@ -1,3 +1,4 @@
+import { getCurrencySymbol } from '@/lib/money';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { wordOf } from '@/lib/values/words';
 import { customerDueCents, storeCreditCents } from './customer-due';
@@ -5,7 +6,6 @@ import { isAddedToCreditNote, isUseCreditSettlementNote } from './payment-notes'
 
 // What a settlement will do, and what one did, in plain words.
 
-const cedis = (cents: number) => `₵${cents % 100 === 0 ? cents / 100 : (cents / 100).toFixed(2)}`;
 const salesText = (count: number) => (count === 1 ? '1 sale' : `${count} sales`);
 
 export function recordPaymentConfirmSentence(payment: {
@@ -17,32 +17,35 @@ export function recordPaymentConfirmSentence(payment: {
   tenderLabel?: string | null;
   /** False for a cheque. */
   moneyMovesBalance?: boolean;
+  currencyCode?: string | null;
 }): string {
+  const amount = (cents: number) =>
+    `${getCurrencySymbol(payment.currencyCode)}${cents % 100 === 0 ? cents / 100 : (cents / 100).toFixed(2)}`;
   const { moneyMovesBalance = true } = payment;
   const name = payment.customerName?.trim() || 'Customer';
   const tender = payment.tenderLabel?.trim() || 'cash';
   const [credit, money] = [wholeCents(payment.creditCents), wholeCents(payment.moneyCents)];
   const count = wholeCents(payment.salesCount);
   const balance = signedCents(payment.balanceAfterCents);
-  const [owed, left] = [cedis(customerDueCents(balance)), cedis(storeCreditCents(balance))];
-  const [sales, tendered] = [salesText(count), `${cedis(money)} ${tender}`];
+  const [owed, left] = [amount(customerDueCents(balance)), amount(storeCreditCents(balance))];
+  const [sales, tendered] = [salesText(count), `${amount(money)} ${tender}`];
 
   if (credit === 0 || count === 0) {
     if (money === 0) return `Nothing to record for ${name}.`;
     const onlyAddsCredit = moneyMovesBalance && credit === 0 && count === 0 && balance + money <= 0;
-    if (onlyAddsCredit) return `Add ${cedis(money)} to ${name}'s credit. New credit: ${left}.`;
+    if (onlyAddsCredit) return `Add ${amount(money)} to ${name}'s credit. New credit: ${left}.`;
     return `Use ${tendered}${count > 0 ? ` to pay ${sales}` : ''}. ${name} will owe ${owed}. Credit left: ${left}.`;
   }
 
   const nowPaid = count === 1 ? 'This sale is now paid.' : 'These sales are now paid.';
-  const paying = `to pay ${sales} (${cedis(credit + money)}). ${nowPaid}`;
+  const paying = `to pay ${sales} (${amount(credit + money)}). ${nowPaid}`;
   const reason = count === 1 ? 'this sale was already taken off it' : 'these sales were already taken off it';
   const creditStays = `${name}'s credit stays ${left} because ${reason}.`;
   if (money === 0) return `Use credit ${paying} ${creditStays}`;
   if (!moneyMovesBalance) {
-    return `Use credit (${cedis(credit)}) and a ${tendered} ${paying} ${creditStays} The ${tender} does not change it until it clears.`;
+    return `Use credit (${amount(credit)}) and a ${tendered} ${paying} ${creditStays} The ${tender} does not change it until it clears.`;
   }
-  return `Use credit (${cedis(credit)}) and ${tendered} ${paying} ${name} will owe ${owed}. Credit stays ${left}: ${reason}, and the ${tendered} is what changed the balance.`;
+  return `Use credit (${amount(credit)}) and ${tendered} ${paying} ${name} will owe ${owed}. Credit stays ${left}: ${reason}, and the ${tendered} is what changed the balance.`;
 }
 
 export function recordPaymentHistoryLabel(payment: { saleCount: number; notes?: string | null }): string | null {

@@ -1,7 +1,10 @@
 import { addCalendarDay, calendarYmd } from '@/lib/dates/calendar-date';
 import { createStoreDatePresetRange } from '@/lib/dates/date-range';
+import { editorCurrencySign } from '@/lib/money/typed-amount';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { customRangeOf } from '@/lib/reports/date-range-id';
 import { MISSING_ON_NEW, MISSING_ON_OLD, type SaleParityRow, type StockParityRow } from '@/lib/sync/ledger-parity';
+import { useAuthStore } from '@/stores/auth-store';
 
 export interface BookLine {
   label: string;
@@ -44,7 +47,10 @@ const LABELS = new Map([
 ]);
 
 const labelOf = (code: string) => LABELS.get(code) ?? code;
-const money = (cents: unknown) => (typeof cents === 'number' ? `GH₵${(cents / 100).toFixed(2)}` : '—');
+const money = (cents: unknown) =>
+  typeof cents === 'number'
+    ? `${editorCurrencySign(useAuthStore.getState().selectedStore?.currency_code)}${(cents / 100).toFixed(2)}`
+    : '—';
 const quantity = (value: unknown) => (typeof value === 'number' ? String(value) : '—');
 
 const line = (label: string, value: string, status: string | null | undefined, marked: boolean): BookLine => ({
@@ -62,7 +68,7 @@ export function saleCard({ id, mismatches, details, old = {}, new: current = {} 
   const { sale, items, payments, escrow } = current;
   return {
     key: `sale:${id}`,
-    title: id.slice(0, 8),
+    title: formatShortOrderReference(id),
     subtitle: null,
     badges: mismatches.map((code) => ({ label: labelOf(code), tone: code === 'missing_side' ? 'warning' : 'danger' })),
     oldBook: {

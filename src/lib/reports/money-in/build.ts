@@ -149,7 +149,11 @@ function addToDayCloseCheck(
 function totalsOf(events: readonly MoneyInEvent[], refunds: readonly MoneyInEvent[]) {
   const tally = <Key extends string>(keys: readonly Key[], keyOf: (event: MoneyInEvent) => Key) => {
     const groups = groupBy(events, keyOf);
-    return keys.map((key) => ({ key, cents: totalOf(groups.get(key) ?? []), count: groups.get(key)?.length ?? 0 }));
+    return keys.map((key) => {
+      const group = groups.get(key) ?? [];
+      // One payment or cheque stands in several lines when it pays several debts.
+      return { key, cents: totalOf(group), count: new Set(group.map(({ ledgerId, id }) => ledgerId ?? id)).size };
+    });
   };
   const unsent = [...events, ...refunds].filter((line) => !line.synced);
   return {

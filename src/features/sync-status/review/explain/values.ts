@@ -1,5 +1,6 @@
 import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
+import { useAuthStore } from '@/stores/auth-store';
 
 /** One version of a record: this phone's or the saved one. */
 export type Side = ServerRow | null | undefined;
@@ -26,7 +27,9 @@ export function asNumber(value: unknown): number | null {
   return isFigure && Number.isFinite(Number(value)) ? Number(value) : null;
 }
 
-export function formatPrice(cents: unknown, currency: string | null = null): string | null {
+/** In the open outlet's currency, where the record names none. */
+export function formatPrice(cents: unknown, recorded: string | null = null): string | null {
+  const currency = recorded ?? useAuthStore.getState().selectedStore?.currency_code;
   const amount = asNumber(cents);
   if (amount === null) return null;
   return `${currency && currency !== 'GHS' ? `${currency} ` : '₵'}${(amount / 100).toFixed(2)}`;
