@@ -1,6 +1,6 @@
 import type { Till } from './device';
 import type { Random } from './random';
-import { products, type Shop } from './shop';
+import { products, type Shop, WAREHOUSE_ID } from './shop';
 
 /** Something a person does at a till. */
 export interface Act {
@@ -15,7 +15,7 @@ export interface Entry {
   table: 'sales' | 'inventory_adjustments' | 'credit_transactions' | 'customers' | 'products' | 'product_categories';
   id: string;
   /** How it moves the stock. */
-  stock?: readonly { productId: string; change: number }[];
+  stock?: readonly { productId: string; change: number; place?: string }[];
   /** Several tills may void one sale. Its goods come back once. */
   isVoid?: boolean;
   /** The sale whose goods came back. The server refuses that when another till was quicker. */
@@ -59,10 +59,11 @@ export function chooseAct(random: Random, { shelfIds }: Shop, { customerIds, deb
       return collect(mark, random.pick(debtorIds), random.pick([1200, 3000, 4500, 9000, 15000]));
     case 'adjust': {
       const change = random.pick([-3, -1, 2, 12]);
+      const place = random.chance(0.4) ? WAREHOUSE_ID : undefined;
       return {
-        title: `adjusts ${productId} by ${change} (${mark})`,
-        run: (till) => till.adjustStock(mark, productId, change),
-        find: finding('inventory_adjustments', 'id = ?', [mark], { stock: [{ productId, change }] }),
+        title: `adjusts ${productId} by ${change} ${place ? 'in the warehouse' : ''} (${mark})`,
+        run: (till) => till.adjustStock(mark, productId, change, place),
+        find: finding('inventory_adjustments', 'id = ?', [mark], { stock: [{ productId, change, place }] }),
       };
     }
     case 'credit': {

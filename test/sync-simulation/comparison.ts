@@ -1,13 +1,14 @@
 import type { SqlValue } from '@/db/driver/types';
 import { groupBy } from '@/lib/values/group-by';
 import { appliedTo, owedAtCheckout } from '../../server/books/allocations';
+import { ownBalanceAt } from '../../server/books/stock';
 import { standingReturnsOf } from '../../server/books/undo';
 import type { Json, Row } from '../../server/data/rows';
 import { keyOf, tableRule } from '../../server/data/tables';
 import type { Entry } from './acts';
 import type { Cashier } from './cashier';
 import type { Device } from './device';
-import { products, type Shop, storeId } from './shop';
+import { OTHER_OUTLET_ID, products, type Shop, storeId, WAREHOUSE_ID } from './shop';
 
 /** What is wrong once everybody has synced to the end: nothing may be lost, doubled or different anywhere. */
 export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]): Promise<string[]> {
@@ -117,9 +118,13 @@ function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[]): string[
   const moves = [...eachOnce.values()].flatMap(({ stock = [] }) => stock);
   for (const { id, name, stock } of products) {
     const actual = store.get('inventory', `${storeId}:${id}`)?.quantity;
-    const moved = moves.filter(({ productId }) => productId === id).map(({ change }) => change);
-    expect(`of ${name}`, actual, stock + sum(moved));
-    const ledger = store.ofOutlet('inventory_adjustments', storeId).filter((row) => row.product_id === id);
+    const ofProduct = moves.filter(({ productId }) => productId === id);
+    const movedAt = (at?: string) => sum(ofProduct.filter(({ place }) => place === at).map(({ change }) => change));
+    expect(`of ${name}`, actual, stock + movedAt());
+    expect(`of ${name} in the warehouse`, ownBalanceAt(store, storeId, id, WAREHOUSE_ID), movedAt(WAREHOUSE_ID));
+    const ledger = store
+      .ofOutlet('inventory_adjustments', storeId)
+      .filter((row) => row.product_id === id && row.location_id !== WAREHOUSE_ID);
     expect(`of ${name}, by its ledger,`, actual, sum(ledger.map((row) => row.quantity_change)));
   }
   for (const customer of store.ofOutlet('customers', storeId)) {
@@ -175,14 +180,19 @@ function isShared(table: string): boolean {
 const OWN_COLUMNS = new Set([
   'updated_at',
   'inventory.version',
+  'inventory_balances.version',
   'inventory_adjustments.created_at',
   'credit_transactions.created_at',
 ]);
 
+/** Of the other outlet a device knows only what lies in the warehouse. */
+const isSeen = (table: string, row: Row): boolean =>
+  table === 'inventory_balances' || (row.store_id ?? row.id) !== OTHER_OUTLET_ID;
+
 async function compareTable({ store }: Shop, device: Device, table: string): Promise<string[]> {
   const found: string[] = [];
   const local = new Map((await device.read(`SELECT * FROM ${table}`)).map((row) => [keyOf(table, row), row]));
-  const rows: Row[] = store.all(table);
+  const rows: Row[] = store.all(table).filter((row) => isSeen(table, row));
   for (const row of rows) {
     const key = keyOf(table, row);
     const copy = local.get(key);

@@ -2,7 +2,7 @@ import type { Fault } from '../../server/http/faults';
 import type { Device } from './device';
 import type { Passage } from './network';
 import type { Random } from './random';
-import type { Shop } from './shop';
+import { moveElsewhere, products, type Shop } from './shop';
 
 // All that goes wrong, and how often.
 
@@ -33,6 +33,13 @@ export function doubtMoney({ refusals }: Shop, random: Random): void {
   if (!random.chance(0.02)) return;
   const type = random.weighted({ credit_transactions: 1, payment_allocations: 2, payment_balance_allocations: 1 });
   refusals.next(type, { needs_review: true, error: 'This was already recorded.' });
+}
+
+/** Somebody at the other outlet uses the warehouse too. */
+export function useWarehouse({ store }: Shop, random: Random): void {
+  if (!random.chance(0.1)) return;
+  const [id, productId, change] = [random.uuid(), random.pick(products).id, random.pick([-7, -1, 4, 30])];
+  store.change({}, (write) => moveElsewhere(write, store, id, productId, change));
 }
 
 export function endDisturbances(device: Device): void {

@@ -77,10 +77,12 @@ export async function takeBack(undoId: string, saleId: string): Promise<void> {
   await unlessRefused(postUndoSale(storeId, { undoId, sale, answers, approval }));
 }
 
-export async function adjustStock(id: string, productId: string, delta: number): Promise<void> {
+/** On the Floor, or at the place named. */
+export async function adjustStock(id: string, productId: string, delta: number, locationId?: string): Promise<void> {
   const { storeId, userId: adjustedBy } = openSession();
   const adjustmentType = delta < 0 ? 'correction' : 'received';
-  await recordInventoryAdjustment({ id, storeId, productId, delta, adjustmentType, adjustedBy, reason: 'Counted' });
+  const why = { adjustmentType, adjustedBy, reason: 'Counted' };
+  await recordInventoryAdjustment({ id, storeId, productId, delta, locationId, ...why });
 }
 
 /** Above 0 the customer owes more. */
