@@ -1,7 +1,9 @@
+import { isWarehouse } from '../data/audience';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { conflict } from '../http/errors';
 import { inputList } from '../http/input';
+import { isListedAt, setListed } from './listings';
 import { balanceAt, moveStock } from './stock';
 
 // Deliveries and transfers. Their items hold `product_id` and `base_quantity_ordered`; each step is taken once.
@@ -27,12 +29,12 @@ function moveGoods(
   write: Writer,
   store: Store,
   document: Row,
-  way: { type: string; locationId: unknown; sign: 1 | -1; reason: string },
+  way: { type: string; locationId: unknown; sign: 1 | -1; reason: string; storeId?: string },
   step: Step,
 ) {
   const { type, reason } = way;
   const what = {
-    storeId: String(document.store_id),
+    storeId: way.storeId ?? String(document.store_id),
     locationId: String(way.locationId),
     type,
     reason,
@@ -73,6 +75,36 @@ export function refuseShortSource(store: Store, transfer: Row): void {
   }
 }
 
+/** The outlet that receives. Older transfers stayed within one. */
+export const destinationOf = (transfer: Row): string => String(transfer.destination_store_id ?? transfer.store_id);
+
+const landsOnShelves = (store: Store, transfer: Row): boolean =>
+  destinationOf(transfer) !== transfer.store_id && !isWarehouse(store, transfer.destination_location_id);
+
+/** An outlet can sell only what is in its catalog. */
+export function refuseOffCatalog(store: Store, transfer: Row): void {
+  if (!landsOnShelves(store, transfer)) return;
+  const outlet = store.get('stores', destinationOf(transfer));
+  const missing = [...goodsOf(transfer).keys()].filter((id) => {
+    const catalogId = store.get('products', id)?.catalog_id;
+    return catalogId && catalogId !== outlet?.catalog_id;
+  });
+  if (missing.length === 0) return;
+  const names = missing.map((id) => store.get('products', id)?.name).join(', ');
+  throw conflict(`The catalog of ${outlet?.name} lacks ${names}.`, { code: 'NOT_IN_CATALOG', product_ids: missing });
+}
+
+/** What receiving will do at the other end, in base units. */
+export function previewReceipt(store: Store, transfer: Row) {
+  const [storeId, placeId] = [destinationOf(transfer), String(transfer.destination_location_id)];
+  const lines = [...goodsOf(transfer)].map(([id, incoming_quantity]) => {
+    const { name = null, sku = null } = store.get('products', id) ?? {};
+    return { id, name, sku, incoming_quantity, current_stock: balanceAt(store, storeId, id, placeId) };
+  });
+  const isNew = ({ id }: { id: string }) => landsOnShelves(store, transfer) && !isListedAt(store, storeId, id);
+  return { toCreate: lines.filter(isNew), toUpdate: lines.filter((line) => !isNew(line)) };
+}
+
 function refuseCancelled(transfer: Row): void {
   if (transfer.status === 'cancelled') throw conflict('This transfer was cancelled.', { code: 'TRANSFER_CANCELLED' });
 }
@@ -84,13 +116,15 @@ function moveTransfer(
   status: 'shipped' | 'received' | 'cancelled',
   step: Step,
 ): Row {
-  const locationId = status === 'received' ? transfer.destination_location_id : transfer.source_location_id;
+  const hasArrived = status === 'received';
+  const locationId = hasArrived ? transfer.destination_location_id : transfer.source_location_id;
+  const storeId = hasArrived ? destinationOf(transfer) : String(transfer.store_id);
   const reason = `Transfer ${transfer.reference_number}${status === 'cancelled' ? ' cancelled' : ''}`;
   moveGoods(
     write,
     store,
     transfer,
-    { type: 'transfer', locationId, sign: status === 'shipped' ? -1 : 1, reason },
+    { type: 'transfer', storeId, locationId, sign: status === 'shipped' ? -1 : 1, reason },
     step,
   );
   const column = {
@@ -113,7 +147,13 @@ export function receiveTransfer(write: Writer, store: Store, transfer: Row, step
   refuseCancelled(transfer);
   if (transfer.status === 'pending')
     throw conflict('This transfer has not been shipped.', { code: 'TRANSFER_NOT_SHIPPED' });
-  return transfer.status === 'received' ? transfer : moveTransfer(write, store, transfer, 'received', step);
+  if (transfer.status === 'received') return transfer;
+  refuseOffCatalog(store, transfer);
+  const received = moveTransfer(write, store, transfer, 'received', step);
+  // Goods on another outlet's shelves are there to be sold.
+  if (landsOnShelves(store, transfer))
+    setListed(write, store, { storeId: destinationOf(transfer), isListed: true }, [...goodsOf(transfer).keys()]);
+  return received;
 }
 
 export function cancelTransfer(write: Writer, store: Store, transfer: Row, step: Step): Row {

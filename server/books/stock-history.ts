@@ -7,6 +7,7 @@ import { isWarehouse } from '../data/audience';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { isolationOf } from './stock';
+import { destinationOf } from './stock-documents';
 
 const text = (value: unknown) => (typeof value === 'string' ? value : null);
 
@@ -54,6 +55,27 @@ function documentsOf(store: Store, ledger: readonly Row[]): MovementDocument[] {
   return movementsOfLedger(rows, names, { hasMirrors: false });
 }
 
+/** Between two outlets, each has only its own half of a transfer in its ledger. */
+function withOtherEnd(store: Store, document: MovementDocument): MovementDocument {
+  const transfer = document.type === 'transfer' ? store.get('stock_transfers', document.id) : undefined;
+  if (!transfer || destinationOf(transfer) === transfer.store_id) return document;
+  const ends = {
+    fromPlaceId: String(transfer.source_location_id),
+    toPlaceId: String(transfer.destination_location_id),
+  };
+  return { ...document, ...ends, hasArrived: transfer.status === 'received' };
+}
+
+/** Floors and vans of the merchant's other outlets, for the names of a transfer's other end. */
+export const foreignPlacesOf = (store: Store, outlet: StoreRow): MovementPlace[] =>
+  store
+    .having('inventory_locations', 'merchant_id', outlet.merchant_id)
+    .filter((row) => row.location_type !== 'warehouse' && row.store_id !== outlet.id)
+    .map((row) => {
+      const name = `${row.name}, ${store.get('stores', String(row.store_id))?.name}`;
+      return { id: String(row.id), name, locationType: String(row.location_type) };
+    });
+
 /** The outlet's whole ledger as documents, oldest first. What others did in a warehouse only counts for its stock. */
 export function stockDocumentsOf(store: Store, outlet: StoreRow): MovementDocument[] {
   const depot = isolationOf(store, outlet.id);
@@ -62,5 +84,6 @@ export function stockDocumentsOf(store: Store, outlet: StoreRow): MovementDocume
     ...document,
     isUnlisted: true,
   }));
-  return withRunningStock([...documentsOf(store, own), ...others].sort(oldestFirst), (_, moved) => moved);
+  const shown = documentsOf(store, own).map((document) => withOtherEnd(store, document));
+  return withRunningStock([...shown, ...others].sort(oldestFirst), (_, moved) => moved);
 }

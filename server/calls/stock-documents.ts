@@ -4,14 +4,17 @@ import { unitsOf } from '../books/products';
 import { refuseClosedPlace } from '../books/serving';
 import {
   cancelTransfer,
+  destinationOf,
+  previewReceipt,
   receiveConsignment,
   receiveTransfer,
+  refuseOffCatalog,
   refuseShortSource,
   shipTransfer,
 } from '../books/stock-documents';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
-import { badRequest, notFound } from '../http/errors';
+import { badRequest, forbidden, notFound } from '../http/errors';
 import { type Input, inputList, optionalCents, optionalText, requiredNumber, requiredText } from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
@@ -19,7 +22,9 @@ import type { Services } from '../services';
 const MOST_OF_A_UNIT = 1e9;
 const TRANSFER_STEPS = { ship: shipTransfer, receive: receiveTransfer, cancel: cancelTransfer };
 
-/** Deliveries from suppliers, and transfers between the places of an outlet. */
+const SEES_TRANSFERS = ['warehouse:read', 'warehouse:update', 'warehouse:transfer_in', 'warehouse:transfer_out'];
+
+/** Deliveries from suppliers, and transfers between places, also of two outlets. */
 export function stockDocumentCalls(routes: Router, services: Services): void {
   const { store } = services;
   const stepBy = ({ user }: AtOutlet) => ({ by: user.id, newId: randomUUID });
@@ -59,12 +64,44 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
 
   for (const [name, take] of Object.entries(TRANSFER_STEPS)) {
     routes.post(`/warehouse/transfers/:id/${name}`, (call) => {
-      const at = atNamedOutlet(services, call);
-      const transfer = ownRow(store, at.store, 'stock_transfers', call.params.id, 'transfer');
-      requireTransferRight(store, at, transfer);
+      const open = atNamedOutlet(services, call);
+      const transfer = transferOf(store, open, call.params.id);
+      const at = atEnd(store, open, name === 'receive' ? destinationOf(transfer) : String(transfer.store_id));
+      if (at.store.id === transfer.store_id) requireTransferRight(store, at, transfer);
+      else requireRight(at.member, ['warehouse:transfer_in', 'warehouse:transfer_out']);
       return store.change({}, (write) => take(write, store, transfer, stepBy(at)));
     });
   }
+
+  routes.get('/warehouse/transfers/:id', (call) =>
+    transferOf(store, atNamedOutlet(services, call, SEES_TRANSFERS), call.params.id),
+  );
+  routes.get('/warehouse/transfers/:id/receive-preview', (call) =>
+    previewReceipt(store, transferOf(store, atNamedOutlet(services, call, SEES_TRANSFERS), call.params.id)),
+  );
+}
+
+/** A transfer that leaves the outlet or comes to it, or between two others of which the person works at one. */
+function transferOf(store: Store, { store: outlet, user }: AtOutlet, id: unknown): Row {
+  const transfer = store.get('stock_transfers', String(id));
+  const ends = transfer && !transfer.deleted_at ? [String(transfer.store_id), destinationOf(transfer)] : [];
+  const isOfMerchant = store.get('stores', ends[0] ?? '')?.merchant_id === outlet.merchant_id;
+  const isTheirs = ends.some((storeId) => storeId === outlet.id || workerAt(store, storeId, user.id));
+  if (!transfer || !isOfMerchant || !isTheirs) throw notFound('There is no such transfer.');
+  return transfer;
+}
+
+const workerAt = (store: Store, storeId: string, userId: string) =>
+  store
+    .ofOutlet('store_members', storeId)
+    .find((member) => member.user_id === userId && member.status === 'active' && member.is_active);
+
+/** Goods are sent by the outlet that they leave and received by the one that they come to, whichever is open. */
+function atEnd(store: Store, open: AtOutlet, storeId: string): AtOutlet {
+  if (storeId === open.store.id) return open;
+  const [outlet, member] = [store.get('stores', storeId), workerAt(store, storeId, open.user.id)];
+  if (!outlet || !member) throw forbidden(`Only the team of ${outlet?.name} can do this.`, { code: 'OTHER_OUTLET' });
+  return { ...open, store: outlet, member };
 }
 
 /** Who manages the sales reps may load and unload their vans. */
@@ -97,13 +134,14 @@ function readConsignment(store: Store, outlet: StoreRow, body: Input): Row {
 }
 
 function readTransfer(store: Store, outlet: StoreRow, body: Input): Row {
-  if (body.destination_store_id !== outlet.id)
-    throw badRequest('This server moves stock only between the places of one outlet.');
+  const receiver = store.get('stores', requiredText(body, 'destination_store_id'));
+  if (receiver?.merchant_id !== outlet.merchant_id) throw notFound('There is no such outlet.');
   const source = placeOf(store, outlet, body.source_location_id);
-  const destination = placeOf(store, outlet, body.destination_location_id);
+  const destination = placeOf(store, receiver, body.destination_location_id);
   if (source.id === destination.id) throw badRequest('Source and destination must be different.');
   const transfer = {
     store_id: outlet.id,
+    destination_store_id: receiver.id,
     reference_number: `TR-${String(store.ofOutlet('stock_transfers', outlet.id).length + 1).padStart(4, '0')}`,
     source_location_id: source.id,
     source_location_name: source.name,
@@ -113,6 +151,7 @@ function readTransfer(store: Store, outlet: StoreRow, body: Input): Row {
     status: 'pending',
     items: itemsOf(body).map((item) => readGoods(store, outlet, item, 'quantity')),
   };
+  refuseOffCatalog(store, transfer);
   refuseShortSource(store, transfer);
   return transfer;
 }

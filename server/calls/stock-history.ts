@@ -10,7 +10,7 @@ import {
   TRANSFER_KINDS,
 } from '../../src/lib/stock/history/types';
 import { atNamedOutlet } from '../auth/access';
-import { stockDocumentsOf, stockPlacesOf } from '../books/stock-history';
+import { foreignPlacesOf, stockDocumentsOf, stockPlacesOf } from '../books/stock-history';
 import { vanOf } from '../books/vans';
 import type { Store } from '../data/store';
 import { type Input, optionalText } from '../http/input';
@@ -55,7 +55,7 @@ export function stockHistoryCalls(routes: Router, services: Services): void {
     const history = projectLocalMovements({
       filters: filtersOf(query),
       documents: stockDocumentsOf(store, outlet),
-      places: stockPlacesOf(store, outlet),
+      places: [...stockPlacesOf(store, outlet), ...foreignPlacesOf(store, outlet)],
       productNames: new Map(store.all('products').map(({ id, name }) => [String(id), String(name)])),
       viewer: { role: member.role, userId: user.id, vanLocationIds: van ? [String(van.id)] : [] },
       timezone,

@@ -29,6 +29,7 @@ export interface Consignment {
 
 export interface NewTransfer {
   source_store_id: string;
+  /** May be another outlet of the organisation. */
   destination_store_id: string;
   source_location_id: string;
   destination_location_id: string;
@@ -59,6 +60,23 @@ async function advance<Document>(kind: string, id: string, step: string): Promis
 
 export const createConsignment = (request: NewConsignment) => create<Consignment>('consignments', request);
 export const receiveConsignment = (id: string) => advance<Consignment>('consignments', id, 'receive');
+
+export const getTransfer = (id: string) =>
+  apiClient.get<ServerTransfer>(`/warehouse/transfers/${encodeURIComponent(id)}`);
+
+interface IncomingLine {
+  name: string | null;
+  sku: string | null;
+  /** In base units, as is what lies there now. */
+  incoming_quantity: number;
+  current_stock: number;
+}
+
+/** What receiving will do: products that the other outlet will list from then on, and those that it has. */
+export const previewReceiveTransfer = (id: string) =>
+  apiClient.get<{ toCreate: IncomingLine[]; toUpdate: IncomingLine[] }>(
+    `/warehouse/transfers/${encodeURIComponent(id)}/receive-preview`,
+  );
 
 export const createTransfer = (request: NewTransfer) => create<ServerTransfer>('transfers', request);
 export const shipTransfer = (id: string) => advance<ServerTransfer>('transfers', id, 'ship');

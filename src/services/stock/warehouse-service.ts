@@ -11,6 +11,8 @@ import {
   cancelTransfer,
   createConsignment,
   createTransfer,
+  getTransfer,
+  previewReceiveTransfer,
   receiveConsignment,
   receiveTransfer,
   shipTransfer,
@@ -38,7 +40,9 @@ export const warehouseService = {
   createConsignment,
   receiveConsignment,
   createTransfer,
+  getTransfer,
   shipTransfer,
+  previewReceiveTransfer,
   receiveTransfer,
   cancelTransfer,
 };

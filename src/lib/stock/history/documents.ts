@@ -81,7 +81,8 @@ export function documentMatches(document: MovementDocument, filters: StockHistor
 const sumOf = (quantities: readonly (number | undefined)[]) =>
   roundMoved(quantities.reduce<number>((sum, quantity) => sum + (Number(quantity) || 0), 0));
 
-export const hasArrived = (transfer: MovementDocument): boolean => transfer.lines.some((line) => line.qty > 0);
+const hasCome = (transfer: MovementDocument): boolean => transfer.lines.some((line) => line.qty > 0);
+export const hasArrived = (transfer: MovementDocument): boolean => transfer.hasArrived ?? hasCome(transfer);
 
 /** What a document moved; with a product named, what it moved of that one. */
 export function localQuantity(document: MovementDocument, onlyProductId?: string) {
@@ -106,7 +107,7 @@ function plainLines({ type, lines, placeId }: MovementDocument): StockHistoryApi
 
 /** Both ends stand in the ledger: the goods count once, as they arrived or else as they left. */
 function transferLines(transfer: MovementDocument): StockHistoryApiLine[] {
-  const direction = hasArrived(transfer) ? 1 : -1;
+  const direction = hasCome(transfer) ? 1 : -1;
   const oneEnd = transfer.lines.filter((line) => line.qty * direction > 0);
   return [...groupBy(oneEnd, (line) => line.productId)].map(([product_id, lines]) => ({
     product_id,

@@ -129,6 +129,8 @@ export interface MovementDocument extends Partial<Record<DocumentFact, string | 
   lines: readonly MovementDocumentLine[];
   /** Another outlet's: it counts for the stock of the warehouse that both use, and is not shown. */
   isUnlisted?: boolean;
+  /** Of a transfer whose other end is another outlet's: its lines here don't tell. */
+  hasArrived?: boolean;
 }
 
 export interface MovementPlace {
