@@ -36,7 +36,7 @@ export function doubtMoney({ refusals }: Shop, random: Random): void {
 }
 
 /** Somebody at the other outlet uses the warehouse too. */
-export function useWarehouse({ store }: Shop, random: Random): void {
+export function workNextDoor({ store }: Shop, random: Random): void {
   if (!random.chance(0.1)) return;
   const [id, productId, change] = [random.uuid(), random.pick(products).id, random.pick([-7, -1, 4, 30])];
   store.change({}, (write) => moveElsewhere(write, store, id, productId, change));

@@ -3,7 +3,7 @@ import type { MemoryDriver } from '@/db/driver/node';
 import { chooseAct } from './acts';
 import type { Cashier } from './cashier';
 import { assertOwnWorkStays, findDifferences } from './comparison';
-import { disturb, doubtMoney, endDisturbances, useWarehouse } from './faults';
+import { disturb, doubtMoney, endDisturbances, workNextDoor } from './faults';
 import { storeId } from './shop';
 import { createWorld, type World } from './world';
 
@@ -47,7 +47,7 @@ async function workWithFaults({ random, timeline, shop, cashiers }: World, durat
       await timeline.sleep(random.between(1, 240) * SECOND);
       disturb(cashier.device, random);
       doubtMoney(shop, random);
-      useWarehouse(shop, random);
+      workNextDoor(shop, random);
       await cashier.attempt(async () => {
         await cashier.begin();
         await assertOwnWorkStays(cashier.device);
