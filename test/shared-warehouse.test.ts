@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { runLocalMigrations } from '@/db/migrations';
 import { useTestDb } from '@/db/testing';
 import { qtyAt } from '@/lib/stock/workspace';
 import { postCount } from '@/services/stock/count';
@@ -122,5 +124,16 @@ it('a warehouse holds one quantity, whichever outlet counts, corrects or moves i
 
   const fresh = await openDevice(server, 'fresh', OWNER, [corner]);
   expect(await fresh(corner, () => readSeen(corner))).toMatchObject({ snapshot: 1000, listed: [1000] });
+  // An older release kept only what its own outlet had booked, and has pulled past the rest.
+  await second(corner, async () => {
+    const db = await getLocalDb();
+    await db.runAsync('DELETE FROM inventory_balances WHERE store_id <> ?', [corner]);
+    await db.runAsync("DELETE FROM applied_repairs WHERE id = 'stock.shared_warehouses'");
+    await runLocalMigrations(db, { force: true });
+    await vi.waitFor(async () => {
+      await runSyncCycle('manual');
+      expect(await readSeen(corner)).toMatchObject({ snapshot: 1000, listed: [1000] });
+    }, 20_000);
+  });
   for (const { at, storeId } of places) await at(storeId, () => expectNoDrift(storeId));
 });

@@ -32,11 +32,20 @@ export interface OneOffRepair {
   sql: readonly string[];
 }
 
-// No release has renamed anything or needed its data repaired yet. Renames run before the schema text, which would
+// No release has renamed anything yet. Renames run before the schema text, which would
 // otherwise create the new table empty beside the old one.
 export const INSTITUTION_TABLE_RENAMES: readonly TableRename[] = [];
 export const INSTITUTION_COLUMN_RENAMES: readonly ColumnRename[] = [];
-export const ONE_OFF_REPAIRS: readonly OneOffRepair[] = [];
+export const ONE_OFF_REPAIRS: readonly OneOffRepair[] = [
+  {
+    // Older releases kept only their own outlet's part of a warehouse's stock, and the change feed won't bring the rest.
+    id: 'stock.shared_warehouses',
+    description: 'Asked for the whole stock of the warehouses',
+    sql: [
+      "INSERT OR REPLACE INTO app_state (key, value) SELECT 'stock_reload_owed:' || id, 'shared_warehouses' FROM stores",
+    ],
+  },
+];
 
 export const CRITICAL_COLUMN_REPAIRS: readonly ColumnSpec[] = [
   {
