@@ -1,4 +1,5 @@
-import { signedCents, sumCents } from '@/lib/sales/cents';
+import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
+import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { trimmedText, wordOf } from '@/lib/values/words';
@@ -99,7 +100,23 @@ export function withAccountTender(transaction: ReceiptTransaction): ReceiptTrans
   return withTender(transaction, { receiptTenderLabel: formatAccountCreditReceiptTender(row) }, cheque);
 }
 
-export function withLedgerTenders(transaction: ReceiptTransaction, ledger: Ledger): ReceiptTransaction {
+const paysOlderDebt = ({ notes }: TenderRow) => trimmedText(notes)?.startsWith(DEBT_CLEARED_NOTE_PREFIX) ?? false;
+
+/** Cash from the checkout has no row of its own. Beside other money it gets one: only what went to this sale. */
+function ledgerOfThisSale(transaction: ReceiptTransaction, ledger: Ledger): Ledger {
+  const all = ledger?.rows ?? [];
+  const rows = all.filter((row) => !paysOlderDebt(row));
+  const metadata = metadataOf(transaction);
+  const dueCents = transaction.total_amount_cents - wholeCents(metadata.creditApplied);
+  const cashCents = ['cash', 'cheque'].includes(wordOf(transaction.payment_method))
+    ? Math.min(dueCents, wholeCents(metadata.salePaidCents))
+    : 0;
+  const isAlone = rows.length === all.length && tendersOf({ rows }).length === 0;
+  return { rows: cashCents > 0 && !isAlone ? [...rows, { type: 'payment', amount_cents: -cashCents }] : rows };
+}
+
+export function withLedgerTenders(transaction: ReceiptTransaction, saleLedger: Ledger): ReceiptTransaction {
+  const ledger = ledgerOfThisSale(transaction, saleLedger);
   const { payment_method: paymentMethod, metadata } = transaction;
   const tender = {
     receiptTenderLabel: formatLedgerFirstReceiptTender({ ledger, paymentMethod, metadata }),

@@ -1,7 +1,7 @@
 import { formatCurrencyInFull } from '@/lib/money';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { receiptCash, receiptGrandTotal } from './figures';
-import { displayedSalePaymentMethod } from './payment-labels';
+import { displayedSalePaymentMethod, resolveCashChequeSplit } from './payment-labels';
 import type { ReceiptTransaction } from './receipt-data';
 import { getReceiptAccountMovements } from './receipt-rules';
 
@@ -34,7 +34,12 @@ export function describeSaleOutcome(sale: ReceiptTransaction, currencyCode?: str
     return { kind: 'owed', label: 'Charged to account', amount, detail: 'No money is taken now' };
   }
   const tender = displayedSalePaymentMethod(method, sale.metadata, sale.total_amount_cents);
-  if (method === 'cheque') return { kind: 'owed', label: 'Taken by cheque', amount: afterCredit, detail: tender };
+  if (method === 'cheque') {
+    const cashCents = resolveCashChequeSplit(sale)?.cashCents ?? 0;
+    const amount = money(Math.max(0, totalCents - (storeCredit?.amountCents ?? 0) - cashCents));
+    const detail = cashCents > 0 ? `${money(cashCents)} in cash · ${tender}` : tender;
+    return { kind: 'owed', label: 'Taken by cheque', amount, detail };
+  }
   if (owed) return { kind: 'owed', label: 'Still owed', amount: money(owed.amountCents), detail: figures };
   return { kind: 'paid', label: 'Paid', amount: total, detail: method === 'cash' ? 'No change due' : tender };
 }

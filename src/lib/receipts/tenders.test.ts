@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { buildCustomerAccountReceiptData, ledgerBalanceThroughRow } from './account-receipt';
 import { type TenderRow, withLedgerTenders } from './ledger-tenders';
 import { returnSheetTender } from './payment-labels';
@@ -38,12 +39,30 @@ it.each<[string, TenderRow[], string[]]>([
   expect(payment.map((row) => row.join(' '))).toEqual(lines);
 });
 
+const olderDebt = { type: 'payment', amount_cents: -3000, notes: `${DEBT_CLEARED_NOTE_PREFIX} sale` };
+
+it.each<[string, number, TenderRow[], string[]]>([
+  [
+    'cheque',
+    5000,
+    [cheque(-8200, '778')],
+    ['Payment method Cheque 778 + Cash', 'Cheque 778 GH₵82.00', 'Cash GH₵50.00'],
+  ],
+  ['cash', 2000, [olderDebt, { type: 'debit', amount_cents: 11_200 }], ['Payment method Cash', 'Cash GH₵20.00']],
+  ['cash', 2000, [{ type: 'debit', amount_cents: 11_200 }], ['Payment method Cash']],
+])('gives as cash of a %s sale the %i that went to it', (payment_method, salePaidCents, rows, lines) => {
+  const sale = { ...CASH_SALE, payment_method, metadata: { salePaidCents } };
+  const { payment } = describeReceiptMoney(withLedgerTenders(sale, { rows }));
+  expect(payment.map((row) => row.join(' ')).filter((line) => !line.startsWith('Cheque status'))).toEqual(lines);
+});
+
 it.each<[Partial<ReceiptTransaction>, string]>([
   [{}, 'Change due GH₵18.00'],
   [{ metadata: { amountReceived: 13_200, change: 0 } }, 'Paid GH₵132.00'],
   [{ metadata: { amountReceived: 10_000, debtAmount: 3200 } }, 'Still owed GH₵32.00'],
   [{ payment_method: 'card' }, 'Paid GH₵132.00'],
   [{ payment_method: 'on_account', metadata: { debtAmount: 12_000 } }, 'Charged to account GH₵120.00'],
+  [{ payment_method: 'cheque', metadata: { amountReceived: 5000 } }, 'Taken by cheque GH₵82.00'],
   [{ payment_method: 'cod' }, 'To pay on delivery GH₵132.00'],
   [{ payment_method: 'cod', metadata: { creditApplied: 3200 } }, 'To pay on delivery GH₵100.00'],
   [{ payment_method: 'on_account', metadata: { creditApplied: 3200 } }, 'Charged to account GH₵100.00'],

@@ -20,6 +20,8 @@ export interface DebtLineOptions {
   db?: ReadDb;
   /** Offers again what unsplit payments have covered, so that store credit can be put on those sales. */
   includeCoveredForCredit?: boolean;
+  /** A cheque is about to clear: what waits for one taken at the till can be paid by it. */
+  chequeClears?: boolean;
 }
 
 export async function listCustomerDebtLines(
@@ -31,7 +33,7 @@ export async function listCustomerDebtLines(
   if (!db) return withLocalDb((shared) => listCustomerDebtLines(storeId, customerId, { ...options, db: shared }));
 
   const dueCents = customerDueCents(await readBalanceCents(db, customerId));
-  const open = await readOpenSales(db, storeId, customerId);
+  const open = await readOpenSales(db, storeId, customerId, options);
   const isCapped = openCentsOf(open) > dueCents && (await customersNeedingDueCover(db, [customerId])).size > 0;
   const debts = applyCustomerDueCover(open, isCapped ? dueCents : Number.POSITIVE_INFINITY).map((debt) =>
     includeCoveredForCredit ? { ...debt, pickableCents: debt.pickableCents + debt.coveredCents } : debt,

@@ -7,6 +7,8 @@ import {
   isLedgerDebtSaleMethod,
   isOnAccountMethod,
   ledgerDebtSaleOwedBeforeChequeCents,
+  openChequeCents,
+  withoutAllocatedCollections,
 } from '@/lib/receivables/sale-debt';
 import { compareSalesOldestFirst } from '@/lib/sales/allocation/oldest-first';
 import { wholeCents } from '@/lib/sales/cents';
@@ -44,7 +46,12 @@ const isKnownPaid = (sale: OwingSale) =>
   (sale.buyer_payment_status === 'paid' || sale.store_funds_status === 'received');
 
 /** The customer's sales that still owe by their own records, oldest first. */
-export async function readOpenSales(db: ReadDb, storeId: string, customerId: string): Promise<OpenSale[]> {
+export async function readOpenSales(
+  db: ReadDb,
+  storeId: string,
+  customerId: string,
+  { chequeClears = false } = {},
+): Promise<OpenSale[]> {
   const candidates = await db.getAllAsync<OwingSale>(SALES_THAT_MAY_OWE, [customerId, storeId]);
   const sales = candidates.filter((sale) => !isKnownPaid(sale)).sort(compareSalesOldestFirst);
   const ledgers = await readSaleLedgers(
@@ -52,14 +59,21 @@ export async function readOpenSales(db: ReadDb, storeId: string, customerId: str
     sales.map((sale) => sale.id),
   );
   const open: OpenSale[] = [];
-  for (const sale of sales) open.push({ sale, ...(await openAmountsOf(db, sale, ledgers)) });
+  for (const sale of sales) open.push({ sale, ...(await openAmountsOf(db, sale, ledgers, chequeClears)) });
   return open.filter((debt) => debt.pickableCents + debt.awaitingCents > 0);
 }
 
-async function openAmountsOf(db: ReadDb, sale: OwingSale, ledgers: SaleLedgers): Promise<OpenAmounts> {
+async function openAmountsOf(
+  db: ReadDb,
+  sale: OwingSale,
+  ledgers: SaleLedgers,
+  chequeClears: boolean,
+): Promise<OpenAmounts> {
   const { id, payment_method: paymentMethod } = sale;
+  // A cheque that was taken at the till stands on its sale without a share of its own.
+  const tillChequeCents = chequeClears ? 0 : openChequeCents(withoutAllocatedCollections(ledgers.get(id)?.rows ?? []));
   const lessPending = (owedCents: number) => {
-    const awaitingCents = Math.min(owedCents, wholeCents(sale.pending_cents));
+    const awaitingCents = Math.min(owedCents, wholeCents(sale.pending_cents) + tillChequeCents);
     return { pickableCents: owedCents - awaitingCents, awaitingCents };
   };
   if (isLedgerDebtSaleMethod(paymentMethod)) {

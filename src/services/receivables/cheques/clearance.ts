@@ -20,7 +20,7 @@ export async function computeChequeClearAllocation(
   cheque: { storeId: string; customerId: string; paymentCents: number; dueCents?: number | null },
   db?: ReadDb,
 ): Promise<ChequeClearPlan> {
-  const open = await listUnpaidCustomerOrders(cheque.storeId, cheque.customerId, { db });
+  const open = await listUnpaidCustomerOrders(cheque.storeId, cheque.customerId, { db, chequeClears: true });
   return planChequeClearance(open, cheque.paymentCents, cheque.dueCents);
 }
 

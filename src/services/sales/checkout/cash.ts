@@ -37,6 +37,7 @@ export async function takeCash(sale: CheckoutSale, cash: CashTenderResult, ask: 
     {
       metadata: {
         ...figures,
+        salePaidCents: paidToThisSale(cash),
         debtAmount: isPartial ? newCredit : 0,
         creditDeposit: isPartial ? 0 : newCredit,
         fulfillmentStatus,

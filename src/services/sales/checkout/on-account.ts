@@ -89,7 +89,7 @@ export async function takeCheque(
       metadata: {
         cheque_details: { ...cheque, status: 'pending' },
         creditApplied,
-        ...(cashPart && { ...cashPart, balanceByCheque: true }),
+        ...(cashPart && { ...cashPart, salePaidCents: cashPart.amountReceived, balanceByCheque: true }),
       },
     },
     CHEQUE_REFUSAL,
