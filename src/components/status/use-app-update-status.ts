@@ -1,8 +1,12 @@
 import { useEffect, useState } from 'react';
 import { showAlert } from '@/components/overlays/alerts';
-import { isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
-import { isElectron } from '@/platform/runtime';
-import { getUpdateAdapter, OPEN_SALE_TEXT, type UpdateCheckResult } from '@/services/device/app-updates';
+import {
+  blocksUpdate,
+  FINISH_SALE_TITLE,
+  getUpdateAdapter,
+  OPEN_SALE_TEXT,
+  type UpdateCheckResult,
+} from '@/services/device/app-updates';
 
 /** Follows the target's updates: once asked for, then as they are published. What comes last is held. */
 export function useUpdateInfo(): UpdateCheckResult | null {
@@ -33,8 +37,8 @@ export function useAppUpdateStatus() {
   const isVisible = isDownloading || isReady || (updateInfo?.updateAvailable ?? false);
 
   const applyUpdate = async () => {
-    if (isElectron() && isPendingSaleGuardActive() && !updateInfo?.forceUpdate) {
-      return showAlert('Finish the sale first', OPEN_SALE_TEXT);
+    if (blocksUpdate() && !updateInfo?.forceUpdate) {
+      return showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT);
     }
     await getUpdateAdapter().applyUpdate();
   };

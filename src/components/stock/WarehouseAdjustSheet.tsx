@@ -132,7 +132,7 @@ function AdjustFields({
         placeholder="0"
         keyboardType={unit?.isFractional ? 'decimal-pad' : 'number-pad'}
         editable={!busy}
-        onChangeText={(text) => setTyped(sanitizeStockQtyInput(text, unit?.isFractional))}
+        onChangeText={(text) => setTyped(sanitizeStockQtyInput(text))}
       />
       <Note>
         {'title' in plan ? ' ' : `Afterwards: ${formatBaseTotal(held.quantity + plan.quantity_change, base?.name)}`}

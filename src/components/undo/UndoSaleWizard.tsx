@@ -6,6 +6,7 @@ import { useNetworkStatus } from '@/components/status/use-network-status';
 import { newId } from '@/lib/ids';
 import { formatCurrency } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
+import { typedQuantity } from '@/lib/quantities/typed';
 import { type UndoApproval, type UndoResult, undoStep5, undoStep6 } from '@/lib/sales/undo/preview';
 import type { UndoOptionId, UndoRefundMethod, UndoSaleInput } from '@/lib/sales/undo/sale';
 import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2, undoStep3 } from '@/lib/sales/undo/steps';
@@ -107,7 +108,7 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
   const picks = Object.entries(lines).map(([lineId, { text, ...line }]) => ({
     ...line,
     lineId,
-    quantity: Number(text) || 0,
+    quantity: typedQuantity(text) ?? 0,
   }));
   const answers: UndoAnswers = { option, picks, refundMethod, ...reason };
   if (step === 2) {

@@ -8,6 +8,7 @@ import {
   WHOLE_UNIT_QUANTITY_MESSAGE,
 } from '@/lib/quantities/entry';
 import { isUsableFactor, QUANTITY_TOLERANCE as TOLERANCE } from '@/lib/quantities/packaging';
+import { typedQuantity } from '@/lib/quantities/typed';
 import { numberOr } from '@/lib/values/server-row';
 import { FRACTIONAL_STEP, quantityStep, type SellUnit } from './unit-quantity';
 
@@ -98,10 +99,10 @@ const ERROR_MESSAGES = new Map([
 export const sellQuantityErrorMessage = (error: string): string =>
   ERROR_MESSAGES.get(error) ?? INVALID_QUANTITY_MESSAGE;
 
-/** A whole unit keeps a typed point, so that 2.5 is refused and not read as 25. */
+/** A whole unit keeps a typed point or comma, so that 2.5 is refused and not read as 25. */
 export function sanitizeQuantityInput(text: string, allowFraction: boolean): string {
-  if (allowFraction) return text.replace(/[^\d./]/g, '');
-  const [whole = '', ...fraction] = text.replace(/[^\d.]/g, '').split('.');
+  if (allowFraction) return text.replace(/[^\d.,/]/g, '');
+  const [whole = '', ...fraction] = text.replace(/[^\d.,]/g, '').split('.');
   return whole.replace(/^0+(?=\d)/, '') + (fraction.length > 0 ? `.${fraction.join('')}` : '');
 }
 
@@ -118,7 +119,7 @@ export function quantityDraftChange(text: string, allowFraction: boolean): { dra
   const draft = sanitizeQuantityInput(text, allowFraction);
   const entry = confirmEntryQuantity(draft, { allowFraction });
   if (entry.ok) return { draft, stored: entry.quantity };
-  return { draft, stored: entry.error === 'whole_only' ? numberOr(draft, 0) : 0 };
+  return { draft, stored: entry.error === 'whole_only' ? (typedQuantity(draft) ?? 0) : 0 };
 }
 
 export interface SellQuantityDraft {

@@ -1,4 +1,5 @@
 import { roundBaseQuantity } from './base';
+import { plainQuantityText } from './typed';
 
 // What a typed quantity means, at the till and in every stock document.
 
@@ -84,7 +85,7 @@ export function entryBaseQuantity(
 }
 
 const cleaned = (typed: string | number | null | undefined): string =>
-  typeof typed === 'number' ? decimalToPlain(typed) : (typed ?? '').trim().replaceAll(',', '');
+  typeof typed === 'number' ? decimalToPlain(typed) : plainQuantityText(typed ?? '');
 
 /** Its shortest digits, without an exponent. */
 function decimalToPlain(value: number): string {

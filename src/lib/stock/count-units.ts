@@ -1,5 +1,6 @@
 import { addBaseQuantities, formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
 import { isUsableFactor, type PackagingUnit, pluralUnit, type UnitStackRow } from '@/lib/quantities/packaging';
+import { typedQuantity } from '@/lib/quantities/typed';
 
 // A quantity of one product as people count it: so many of each of its packs.
 
@@ -50,15 +51,15 @@ export function buildStockLinesForUnits(units: readonly StockCountUnit[]): Stock
   return ids.map((id) => ({ id, uomId: id, qty: '' }));
 }
 
-/** Digits only; in a unit that allows fractions also one point and two places after it. */
-export function sanitizeStockQtyInput(text: string | null | undefined, allowFraction = false): string {
-  if (!allowFraction) return (text ?? '').replace(/\D/g, '');
-  const [whole = '', ...rest] = (text ?? '').replace(/[^\d.]/g, '').split('.');
-  return rest.length > 0 ? `${whole}.${rest.join('').slice(0, 2)}` : whole;
-}
+/** Keeps its point or comma also in a whole unit: "2,5" must never become 25. */
+export const sanitizeStockQtyInput = (text: string | null | undefined): string => (text ?? '').replace(/[^\d.,]/g, '');
 
-export const parseStockQty = (value: string | null | undefined, allowFraction = false): number =>
-  Number(sanitizeStockQtyInput(value, allowFraction)) || 0;
+/** To two places. In a whole unit a fraction is no quantity. */
+export function parseStockQty(value: string | null | undefined, allowFraction = false): number {
+  const quantity = typedQuantity(sanitizeStockQtyInput(value)) ?? 0;
+  if (allowFraction) return Math.floor(roundBaseQuantity(quantity * 100)) / 100;
+  return Number.isInteger(quantity) ? quantity : 0;
+}
 
 export const lineToBaseQuantity = (qty: number, factor: number): number =>
   Number.isFinite(qty) && qty > 0 && isUsableFactor(factor) ? roundBaseQuantity(qty * factor) : 0;

@@ -1,5 +1,6 @@
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { type PackagingUnit, pickPackagingUnitForStockAdjust, toBaseQuantity } from '@/lib/quantities/packaging';
+import { plainQuantityText } from '@/lib/quantities/typed';
 import { type EntryProblem, NO_CHANGE } from './floor-adjustment';
 
 export const COUNT_BASE_STALE_TITLE = 'Recount needed';
@@ -36,7 +37,7 @@ export function planWarehouseAdjustment(
   entry: WarehouseEntry,
   holding: WarehouseHolding,
 ): EntryProblem | { quantity_change: number; count_base_quantity?: number } {
-  const typed = Number.parseFloat(entry.typed.replaceAll(',', ''));
+  const typed = Number.parseFloat(plainQuantityText(entry.typed));
   const isSet = entry.mode === 'set';
   if (!Number.isFinite(typed) || (isSet ? typed < 0 : typed === 0)) {
     const message = isSet ? 'Please enter a valid count of 0 or more' : 'Please enter a non-zero number';

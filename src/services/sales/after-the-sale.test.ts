@@ -5,6 +5,7 @@ import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/s
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { recordSale } from '../../../server/books/sales';
+import { moveStock } from '../../../server/books/stock';
 import { TINY } from '../../../server/testing';
 import { assignTransaction } from './assign-sale';
 import { confirmPosCodPaymentLocally, getOutstandingSalePaymentCents } from './collect';
@@ -16,6 +17,24 @@ import { voidTransaction } from './void-sale';
 const { storeId, products, rep } = TINY;
 const server = withOpenTill();
 const run = async (sql: string) => (await getLocalDb()).execAsync(sql);
+
+it('stays taken off the stock when the figure of another till comes before it was sent', async () => {
+  await sell(cocoaFor(9000, 'cash'));
+  server().store.change({}, (write) =>
+    moveStock(write, server().store, {
+      id: newId(),
+      storeId,
+      productId: products[0].id,
+      locationId: TINY.floorId,
+      change: -3,
+      type: 'sale',
+    }),
+  );
+  server().refusals.next('transactions', { retriable: true, error: 'Not now.' }, 1);
+  await runSyncCycle('manual');
+  expect(await readRows("SELECT entity_type FROM sync_queue WHERE sync_status <> 'synced'")).toHaveLength(1);
+  expect(await readCocoaStock()).toBe(19);
+});
 
 describe('a void', () => {
   it.each([true, false])('undoes stock, debt and what went to older sales, once (sent before: %s)', async (wasSent) => {

@@ -42,7 +42,7 @@ export function ItemsStep({ sale, view, answers, takesEverything, currency, onCh
         const stepTo = (next: number) => () =>
           change({ text: String(roundBaseQuantity(Math.min(remaining, Math.max(0, next))) || '') });
         const typing = !takesEverything && {
-          onChangeText: (text: string) => change({ text: text.replace(',', '.').replace(/[^\d.]/g, '') }),
+          onChangeText: (text: string) => change({ text: text.replace(/[^\d.,]/g, '') }),
           onDecrease: quantity > 0 ? stepTo(quantity - step) : undefined,
           onIncrease: quantity < remaining ? stepTo(quantity + step) : undefined,
         };

@@ -14,6 +14,7 @@ import {
 } from '@/lib/cart/sell-quantity';
 import { formatQuantity, quickAddAmounts, type SellUnit, unitNoun } from '@/lib/cart/unit-quantity';
 import { formatCurrency } from '@/lib/money';
+import { typedQuantity } from '@/lib/quantities/typed';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTypeScale } from '@/theme/use-type-scale';
@@ -51,7 +52,7 @@ export function QuantityEditor({
     lastValidValue: first,
   });
   const parsed = parseSellQuantityInput(field.value, unit);
-  const isZero = Number(field.value) === 0;
+  const isZero = (typedQuantity(field.value) ?? 0) === 0;
   const current = parsed.ok ? parsed.quantity : isZero ? 0 : Number(field.lastValidValue);
   const limits = [stockMax, getMaxSellQuantity(unit)].filter((limit) => limit !== null);
 
@@ -62,8 +63,7 @@ export function QuantityEditor({
   };
 
   function type(text: string) {
-    // Some keypads have a comma where the point is: "0,75" must not become 75.
-    const value = sanitizeQuantityInput(text.replace(',', '.'), unit?.is_fractional === true);
+    const value = sanitizeQuantityInput(text, unit?.is_fractional === true);
     const read = parseSellQuantityInput(value, unit);
     setField({ value, lastValidValue: read.ok ? formatSellQuantityValue(read.quantity) : field.lastValidValue });
   }

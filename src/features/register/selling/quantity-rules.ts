@@ -6,6 +6,7 @@ import {
   sellQuantityErrorMessage,
 } from '@/lib/cart/sell-quantity';
 import { formatQuantity, type SellUnit } from '@/lib/cart/unit-quantity';
+import { typedQuantity } from '@/lib/quantities/typed';
 
 export const quickAddLabel = (amount: number): string => `+${formatQuantity(amount)}`;
 
@@ -34,7 +35,7 @@ export function judgeTypedQuantity(
   line: { name: string; unit: SellUnit | null; stockMax: number | null },
 ): number | QuantityRefusal {
   const { name, unit, stockMax } = line;
-  if (Number(text) === 0) return 0;
+  if ((typedQuantity(text) ?? (text.trim() ? 1 : 0)) === 0) return 0;
   const parsed = parseSellQuantityInput(text, unit);
   if (!parsed.ok) {
     const reverts = parsed.error === 'whole_only';

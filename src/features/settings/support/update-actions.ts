@@ -1,8 +1,6 @@
 import { showAlert } from '@/components/overlays/alerts';
 import { messageOr } from '@/lib/values/error-message';
-import { isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
-import { isElectron } from '@/platform/runtime';
-import { getUpdateAdapter, OPEN_SALE_TEXT } from '@/services/device/app-updates';
+import { blocksUpdate, FINISH_SALE_TITLE, getUpdateAdapter, OPEN_SALE_TEXT } from '@/services/device/app-updates';
 import { updateService } from '@/services/device/app-updates/update-service';
 import { checkAppUpdateStatus } from '@/services/device/app-updates/update-status';
 
@@ -18,7 +16,7 @@ export async function handleCheckForUpdates(onDownload: () => void): Promise<voi
 
 async function apply(): Promise<void> {
   // The adapter signs out before it looks for an open sale, and the sign-out empties the cart.
-  if (isElectron() && isPendingSaleGuardActive()) return showAlert('Finish the sale first', OPEN_SALE_TEXT);
+  if (blocksUpdate()) return showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT);
   try {
     const adapter = getUpdateAdapter();
     // It goes by its own last check, which may be older than ours.

@@ -3,7 +3,7 @@ import { confirm, showAlert } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useUpdateInfo } from '@/components/status/use-app-update-status';
 import { isWebBrowser } from '@/platform/runtime';
-import { getUpdateAdapter } from '@/services/device/app-updates';
+import { blocksUpdate, FINISH_SALE_TITLE, getUpdateAdapter, OPEN_SALE_TEXT } from '@/services/device/app-updates';
 import { useAuthStore } from '@/stores/auth-store';
 import { hasOpenSale } from '@/stores/till';
 import { useQuietOffer } from './use-quiet-offer';
@@ -16,7 +16,7 @@ export function useUpdateOffer(pathname: string): (() => void) | null {
   const isOffered = useQuietOffer(isReady && !isPostponed, pathname, hasOpenSale);
 
   const take = async () => {
-    if (hasOpenSale()) return showAlert('Finish the sale first', 'Complete or clear it before the update.');
+    if (blocksUpdate()) return showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT);
     if (await isAgreed()) await getUpdateAdapter().applyUpdate();
     // The next start brings it in any case.
     else setIsPostponed(true);

@@ -36,7 +36,7 @@ export function UnitCountFields({ units, lines, onChange, spokenAs, disabled }: 
     const unit = units.length > 0 ? units.find(({ uomId }) => uomId === line.uomId) : PLAIN_UNIT;
     if (!unit) return null;
     const type = (text: string) => {
-      const qty = sanitizeStockQtyInput(text, unit.isFractional);
+      const qty = sanitizeStockQtyInput(text);
       onChange(lines.map((other) => (other === line ? { ...line, qty } : other)));
     };
     return (

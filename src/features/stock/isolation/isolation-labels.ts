@@ -1,5 +1,6 @@
 import { formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
 import { pluralUnit } from '@/lib/quantities/packaging';
+import { plainQuantityText } from '@/lib/quantities/typed';
 import type { IsolationBalanceRow } from '@/services/stock/isolation';
 
 export const ISOLATION_WRITE_OFF_LABEL = 'Write off';
@@ -24,7 +25,7 @@ export function isolationRowSubtitle(row: IsolationBalanceRow): string {
 }
 
 /** In base units; not a number when it can't be read. */
-export const parseIsolationQty = (text: string): number => roundBaseQuantity(text.replaceAll(',', ''));
+export const parseIsolationQty = (text: string): number => roundBaseQuantity(plainQuantityText(text));
 
 export function isolationQtyError(quantity: number, isolated: number): string | null {
   if (!(quantity > 0)) return 'Enter a quantity greater than 0.';

@@ -1,6 +1,6 @@
-import { formatMoney, unformatMoney } from '@/lib/money';
-import { parseMoneyAmount, parsePositiveNumber } from '@/lib/money/typed-amount';
+import { formatMoney } from '@/lib/money';
 import { pluralUnit } from '@/lib/quantities/packaging';
+import { positiveQuantity, typedQuantity } from '@/lib/quantities/typed';
 import { isPositive } from './economics';
 
 // The words that stand for a unit's settings while they are folded away. `sign` is the currency's.
@@ -40,14 +40,14 @@ export function formatOrderQuantity(quantity: number, isFractional = false): str
 
 /** The minimum order that a typed text stands for. */
 export function orderMinimum(text: string, isFractional: boolean): number {
-  const typed = parsePositiveNumber(text) ?? 1;
+  const typed = positiveQuantity(text) ?? 1;
   return isFractional ? typed : Math.floor(typed) || 1;
 }
 
 export function orderLimitSummary(minText: string, maxText: string, isFractional = false): string {
   const min = `Min ${formatOrderQuantity(orderMinimum(minText, isFractional), isFractional)}`;
   if (!maxText.trim()) return min;
-  const max = parseMoneyAmount(maxText);
+  const max = typedQuantity(maxText);
   return `${min} · Max ${max === null ? maxText.trim() : formatOrderQuantity(max, isFractional)}`;
 }
 
@@ -100,7 +100,8 @@ export interface StepOptions {
 
 export function stepNumericInputValue(text: string, direction: 1 | -1, options: StepOptions = {}): string {
   const { min = 1, step = 1, integer = true } = options;
-  const typed = integer ? Number.parseInt(unformatMoney(text), 10) : (parseMoneyAmount(text) ?? Number.NaN);
+  const read = typedQuantity(text) ?? Number.NaN;
+  const typed = integer ? Math.trunc(read) : read;
   const stepped = Math.max(min, (Number.isFinite(typed) ? typed : min) + direction * step);
   return integer ? String(Math.round(stepped)) : toTwoPlaces(stepped);
 }

@@ -1,6 +1,7 @@
 import { newId } from '@/lib/ids';
 import { dollarsToCents } from '@/lib/money';
 import { parseOptionalCostCents, parsePositiveNumber, parseRequiredPriceCents } from '@/lib/money/typed-amount';
+import { positiveQuantity } from '@/lib/quantities/typed';
 import type { TierRecord } from '../tier-save';
 import type { StackEntry } from '../unit-stack';
 import { defaultFractionalForUnitType } from '../units';
@@ -132,7 +133,7 @@ export function draftFromPreset(preset: UnitPreset, pool: readonly GlobalUnitCho
 
 /** What a card's texts come to, in major units. */
 export function cardFigures(card: UnitCardDraft, base: UnitCardDraft) {
-  const factor = card === base ? 1 : parsePositiveNumber(card.qty);
+  const factor = card === base ? 1 : positiveQuantity(card.qty);
   const amount = (field: 'sellPrice' | 'buyCost') => {
     const typed = parseOptionalCostCents(card[field]).cents;
     return typed === null ? autoPackAmount(parsePositiveNumber(base[field]), factor) : typed / 100;
@@ -141,8 +142,8 @@ export function cardFigures(card: UnitCardDraft, base: UnitCardDraft) {
     factor,
     sell: amount('sellPrice'),
     cost: amount('buyCost'),
-    moq: parsePositiveNumber(card.minSell) ?? 1,
-    maxOrder: parsePositiveNumber(card.maxSell),
+    moq: positiveQuantity(card.minSell) ?? 1,
+    maxOrder: positiveQuantity(card.maxSell),
   };
 }
 
@@ -172,7 +173,7 @@ export function payloadFromDraft(draft: UnitsDraft, unitIdOf: UnitIdOf): UomConf
       sellPriceCents: allowSelling ? dollarsToCents(sell ?? 0) : null,
       // The cost that the card shows in grey is what a delivery of it is worth.
       buyCostCents: allowBuying && cost !== null ? dollarsToCents(cost) : parseOptionalCostCents(card.buyCost).cents,
-      minSellQuantity: parsePositiveNumber(card.minSell),
+      minSellQuantity: positiveQuantity(card.minSell),
       maxSellQuantity: maxOrder,
     };
   };

@@ -1,6 +1,6 @@
 import { backupBeforeApplyUpdate, signOutBeforeAppUpdate } from './before-update';
 import { ACTIVE_SALE_BLOCKS_UPDATE, electronUpdateService } from './electron-update-service';
-import { OPEN_SALE_TEXT } from './open-sale-text';
+import { OPEN_SALE_TEXT } from './open-sale';
 import type { UpdateAdapter } from './types';
 
 export const desktopAdapter: Omit<UpdateAdapter, 'name'> = {

@@ -5,7 +5,7 @@ import { nativeAdapter } from './native-adapter';
 import { pwaUpdateService } from './pwa-update-service';
 import type { UpdateAdapter } from './types';
 
-export { OPEN_SALE_TEXT } from './open-sale-text';
+export { blocksUpdate, FINISH_SALE_TITLE, OPEN_SALE_TEXT } from './open-sale';
 export { type AppReleasePolicy, fetchAppReleasePolicy, parseVersionNumeric } from './release-policy';
 export type { ApplyUpdateOptions, UpdateAdapter, UpdateCheckResult, UpdatePhase } from './types';
 

@@ -1,5 +1,6 @@
 import { APP_VERSION } from '@/constants/version';
 import { fetchNewRelease, followReleases } from '@/platform/service-worker';
+import { blocksUpdate, FINISH_SALE_TITLE, OPEN_SALE_TEXT } from './open-sale';
 import { fetchAppReleasePolicy } from './release-policy';
 import type { UpdateCheckResult } from './types';
 
@@ -53,6 +54,8 @@ export class PWAUpdateService {
 
   /** Rejects with words for the person when the new version can't be had yet. Before the session is given up for it. */
   async prepareUpdate(): Promise<void> {
+    // Only a required update may end an open sale.
+    if (blocksUpdate() && !this.#info.forceUpdate) throw new Error(`${FINISH_SALE_TITLE}. ${OPEN_SALE_TEXT}`);
     if (this.#isReady || !this.isUpdateAvailable()) return;
     if (!(await fetchNewRelease())) throw new Error(NOT_THERE_YET);
   }

@@ -239,8 +239,8 @@ describe('importing a snapshot', () => {
       { id: 'unsent', notes: 'here', synced: 0, upload_intent: 1 },
     ]);
     expect(await all('SELECT id, quantity, selected_quantity FROM transaction_items ORDER BY id')).toEqual([
-      { id: 'new-server', quantity: 3, selected_quantity: 2.6 },
-      { id: 'stub-server', quantity: 3, selected_quantity: 2.6 },
+      { id: 'new-server', quantity: 2.6, selected_quantity: 2.6 },
+      { id: 'stub-server', quantity: 2.6, selected_quantity: 2.6 },
       { id: 'unsent-here', quantity: 0, selected_quantity: null },
     ]);
     expect(await all('SELECT id, notes FROM sales ORDER BY id')).toEqual([

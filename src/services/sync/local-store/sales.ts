@@ -1,6 +1,7 @@
 import type { LocalDb } from '@/db/driver/types';
 import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { chunkList } from '@/db/sql-helpers';
+import { roundBaseQuantity } from '@/lib/quantities/base';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
 import { readUnsentRows } from '@/services/local-write/unsent-work';
 import type { BootstrapSale } from '@/services/sync/store/bootstrap-payload';
@@ -26,8 +27,8 @@ const TRANSACTIONS = mapRows('transactions', {
 const TRANSACTION_ITEMS = mapRows('transaction_items', {
   jsonColumns: ['metadata'],
   defaults: {
-    selected_quantity: (item) => item.exact_quantity,
-    base_quantity: (item) => item.exact_quantity,
+    selected_quantity: (item) => item.quantity,
+    base_quantity: (item) => item.quantity,
     conversion_factor: 1,
     unit_price_cents: 0,
     subtotal_cents: 0,
@@ -62,12 +63,11 @@ export async function replaceTransactions(
 }
 
 function transactionItem(item: ServerRow, sale: ServerRow, now: string): ServerRow {
-  const quantity = numberOr(item.quantity, 0);
+  const quantity = roundBaseQuantity(numberOr(item.quantity, 0));
   return {
     ...item,
     transaction_id: sale.id,
-    quantity: Math.round(quantity),
-    exact_quantity: quantity,
+    quantity,
     created_at: filledText(item.created_at) ?? filledText(sale.created_at) ?? now,
   };
 }

@@ -11,7 +11,8 @@ import {
 } from '@/lib/catalog/unit-editing/units-draft';
 import { newId } from '@/lib/ids';
 import { formatMoney } from '@/lib/money';
-import { parseOptionalCostCents, parsePositiveNumber, parseRequiredPriceCents } from '@/lib/money/typed-amount';
+import { parseOptionalCostCents, parseRequiredPriceCents } from '@/lib/money/typed-amount';
+import { positiveQuantity } from '@/lib/quantities/typed';
 
 // The guided setup asks less than the editor. It opens from the editor's draft and is saved as one.
 
@@ -35,7 +36,7 @@ export interface GuidedForm {
 
 export const isSameName = (a: string, b: string) => normalizeUnitKey(a) === normalizeUnitKey(b);
 export const centsOf = (text: string) => parseOptionalCostCents(text).cents;
-export const numberOf = (text: string) => parsePositiveNumber(text) ?? 0;
+export const numberOf = (text: string) => positiveQuantity(text) ?? 0;
 
 export const hasPurchaseUnit = ({ purchaseName, baseName }: GuidedForm): boolean =>
   purchaseName.trim() !== '' && !isSameName(purchaseName, baseName);

@@ -5,7 +5,7 @@ import { fractionPreview } from '@/lib/quantities/entry';
 import { useStockloomStyles } from '../styles';
 import { FigureInput } from './FigureInput';
 
-export const digitsOf = (text: string): string => text.replace(/\D/g, '');
+const digitsOf = (text: string): string => text.replace(/\D/g, '');
 
 export function FractionPreviewText({ draft, unitLabel }: { draft?: string | null; unitLabel?: string }) {
   const shared = useStockloomStyles();

@@ -4,7 +4,7 @@ import { quantityDraftChange } from '@/lib/cart/sell-quantity';
 import { formatObservedQuantity } from '@/lib/quantities/base';
 import { useTextEnlargement } from '@/theme/use-type-scale';
 import { FigureInput } from './FigureInput';
-import { digitsOf, FractionEntry, FractionPreviewText } from './FractionEntry';
+import { FractionEntry, FractionPreviewText } from './FractionEntry';
 
 export interface QtyInputProps {
   value: number;
@@ -29,15 +29,16 @@ export function QtyInput(props: QtyInputProps) {
   const { value, onChange, allowFraction = false, withFractionEntry = true, unitLabel, fill } = props;
   const [typed, setTyped] = useState<{ draft: string; stored: number; isComposed: boolean } | null>(null);
   const width = (props.compact ? 56 : Math.max(64, props.width ?? 80)) * useTextEnlargement();
-  const keepsDraft = allowFraction || props.keepsDecimals;
+  const keepsDecimals = allowFraction || props.keepsDecimals;
   // A value that the caller has set since wins over what was typed.
   const draft = typed?.stored === value ? typed.draft : null;
 
   const edit = (text: string, isComposed = false) => {
-    if (!keepsDraft) return onChange(Number(digitsOf(text)));
-    const change = quantityDraftChange(text, allowFraction);
-    setTyped({ ...change, isComposed });
-    onChange(change.stored);
+    const { draft, stored: read } = quantityDraftChange(text, allowFraction);
+    // Half a piece is no quantity, and never the digits without their point.
+    const stored = keepsDecimals || Number.isInteger(read) ? read : 0;
+    setTyped({ draft, stored, isComposed });
+    onChange(stored);
   };
 
   return (
