@@ -12,6 +12,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { setServedOutlets } from '../server/books/serving';
 import { balanceAt } from '../server/books/stock';
 import { OWNER } from '../server/demo/people';
+import { signIn } from '../server/test-client';
 import { startTestServer, type TestServer } from '../server/testing';
 import { expectNoDrift } from './drift';
 import { goOffline } from './offline';
@@ -107,6 +108,22 @@ it('a warehouse holds one quantity, whichever outlet counts, corrects or moves i
   await expect(adjust(onlyWholesale, -21)).rejects.toThrow('Insufficient stock');
   expect(await count(onlyWholesale, 1000)).toMatchObject({ ok: true });
   await expectEverywhere(1000);
+
+  // Reports of either outlet know the whole, and list only its own documents.
+  const client = await signIn(server, OWNER, { storeId: corner });
+  for (const storeId of [wholesale, corner]) {
+    const { rows } = await client.get(`/stores/${storeId}/stock-snapshot?view=by_location&location_id=${tema}`);
+    expect(rows.find((row: { product: { id: string } }) => row.product.id === rice)).toMatchObject({
+      quantity_base: 1000,
+    });
+    const history = await client.get(
+      `/stores/${storeId}/stock-history?all_dates=1&place_id=${tema}&product_id=${rice}`,
+    );
+    expect(history.balances.latest).toMatchObject([{ quantity: 1000 }]);
+    const own = server.store.ofOutlet('inventory_adjustments', storeId);
+    const documents = own.filter((row) => row.product_id === rice && row.location_id === tema);
+    expect(history.rows).toHaveLength(documents.length);
+  }
 
   // Which outlets a warehouse serves is known offline too, and follows a change.
   const warehousesAt = (storeId: string) =>

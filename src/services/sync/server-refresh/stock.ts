@@ -129,11 +129,14 @@ async function keepWhatChangesFromNow(table: 'inventory' | 'inventory_balances',
   const statesOf = (rows: readonly ServerRow[]) => new Map(rows.map((row) => [placeOf(row), JSON.stringify(row)]));
   const before = statesOf(await withDbTransaction(read, `stockRefresh:${storeId}:before`));
   return async (db, serverRows) => {
-    const unsent = new Set<unknown>((await readPendingStockDeltas(db, storeId)).map(({ productId }) => productId));
     const stored = await read(db);
     const now = statesOf(stored);
+    const unsent = new Set<string>();
+    for (const id of new Set(stored.map((row) => String(row.store_id)))) {
+      for (const { productId } of await readPendingStockDeltas(db, id)) unsent.add(`${id}:${productId}`);
+    }
     const hasChanged = (row: ServerRow) =>
-      now.get(placeOf(row)) !== before.get(placeOf(row)) && !unsent.has(row.product_id);
+      now.get(placeOf(row)) !== before.get(placeOf(row)) && !unsent.has(`${row.store_id}:${row.product_id}`);
     return [...serverRows.filter((row) => !hasChanged(row)), ...stored.filter(hasChanged)];
   };
 }
