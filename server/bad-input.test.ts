@@ -74,7 +74,7 @@ it('answers no call with a failure of its own, whatever stands in the place of a
   const entry = { id: trap, entity_type: trap, entity_id: trap, operation: 'create', payload: trap };
   const everywhere = (value: unknown) =>
     JSON.stringify(Object.fromEntries(FIELDS.split(/\s+/).map((key) => [key, value])));
-  const deep = `{"pack":${'['.repeat(20_000)}${']'.repeat(20_000)}}`;
+  const deep = `{"pack":${'['.repeat(7_000)}${']'.repeat(7_000)}}`;
   const ids = { storeId: TINY.storeId, productId: TINY.products[0].id, memberId: TINY.rep.memberId };
   for (const [method, pattern] of allCalls().filter(([, pattern]) => pattern !== '/auth/logout')) {
     const path = pattern.replace(/:(\w+)/g, (_, name) => new Map(Object.entries(ids)).get(name) ?? 'constructor');

@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { DEMO_SIGN_INS, seedDemo } from './demo';
+import { printable } from './http/print';
 import { startServer } from './start-server';
 
 const HELP = `The local server.
@@ -36,7 +37,7 @@ export async function main(args: string[]): Promise<void> {
       fresh: values.fresh,
       webFolder: values.web,
       seed: seedDemo,
-      onMessage: ({ to, text }) => console.log(`Message to ${to}: ${text}`),
+      onMessage: ({ to, text }) => console.log(printable(`Message to ${to}: ${text}`)),
     });
     const address = server.url.replace('127.0.0.1', 'localhost');
     console.log(`\nVesk is running at ${address}\n\nSign in with one of these phones and passcodes:`);

@@ -1,3 +1,4 @@
+import { pushTokenId } from './books/devices';
 import type { Row } from './data/rows';
 import type { FeedEntry, Store } from './data/store';
 
@@ -35,11 +36,12 @@ export function recordPushes(store: Store): readonly SentPush[] {
 
 /** The phones at that outlet on which the person was the last to work. A phone's token serves all outlets of a merchant. */
 function tokensOf(store: Store, { store_id: storeId, user_id: userId }: Row): string[] {
-  const merchantId = store.get('stores', String(storeId))?.merchant_id;
+  const outlet = store.get('stores', String(storeId));
+  if (!outlet) return [];
   return store
     .ofOutlet('store_devices', String(storeId))
     .filter((device) => device.last_used_by === userId && device.status !== 'blocked' && !device.deleted_at)
-    .map((device) => store.get('push_tokens', `${merchantId}:${device.device_id}`)?.token)
+    .map((device) => store.get('push_tokens', pushTokenId(outlet, device.device_id, String(userId)))?.token)
     .filter((token) => typeof token === 'string');
 }
 

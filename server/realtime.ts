@@ -2,12 +2,14 @@ import type { Server as HttpServer } from 'node:http';
 import { Server, type Socket } from 'socket.io';
 import { membershipOf, whoHolds } from './auth/access';
 import { awaitsJob } from './auth/roles';
-import { findDevice, meetDevice } from './books/devices';
+import { blockedDevices, noteDevice } from './auth/session-devices';
+import { meetDevice } from './books/devices';
 import { cursorText } from './data/cursor';
 import type { Row } from './data/rows';
-import type { FeedEntry } from './data/store';
+import type { FeedEntry, Store } from './data/store';
 import { HttpError } from './http/errors';
-import { asInput, type Input } from './http/input';
+import { asInput, type Input, optionalName } from './http/input';
+import { printError } from './http/print';
 import type { Services } from './services';
 import { changeOf } from './sync/pull';
 
@@ -42,13 +44,11 @@ export function openRealtime(http: HttpServer, services: Services): Server {
       const who = whoHolds(services, token);
       const outletId = typeof storeId === 'string' ? storeId : who.storeId;
       const at = outletId ? membershipOf(services.store, who.user.id, outletId) : undefined;
-      const device = at && findDevice(services.store, at.store.id, String(who.session.device_id));
       socket.data = {
         userId: who.user.id,
         sessionId: who.session.id,
         storeId: outletId,
-        deviceRowId: device?.id,
-        isBlocked: device?.status === 'blocked',
+        isBlocked: at && blockedDevices(services.store, at.store.id, who.session).length > 0,
         awaitsJob: at && awaitsJob(at.member),
       };
       next();
@@ -67,7 +67,7 @@ export function openRealtime(http: HttpServer, services: Services): Server {
           handle(asInput(message));
         } catch (error) {
           // Nothing above a socket's listener would catch it, and the process would end.
-          console.error(`${event} failed:`, error);
+          printError(`${event} failed:`, error);
         }
       });
     on('device:register', (device) => register(services, socket, storeId, device.device_id));
@@ -75,7 +75,7 @@ export function openRealtime(http: HttpServer, services: Services): Server {
   });
 
   services.store.onChanged((entries) => {
-    followAccess(io, entries);
+    followAccess(io, services.store, entries);
     announce(io, services, entries);
     announceMessages(io, entries);
     endAccess(io, entries);
@@ -84,10 +84,12 @@ export function openRealtime(http: HttpServer, services: Services): Server {
 }
 
 function register({ store }: Services, socket: Socket, storeId: string, deviceId: unknown): void {
-  if (typeof deviceId !== 'string' || !deviceId) return;
-  const device = meetDevice(store, storeId, deviceId, socket.data.userId);
-  socket.data.deviceRowId = device.id;
-  socket.data.isBlocked = device.status === 'blocked';
+  const id = optionalName({ deviceId: typeof deviceId === 'string' ? deviceId : undefined }, 'deviceId');
+  const session = store.get('sessions', socket.data.sessionId);
+  if (!id || !session) return;
+  noteDevice(store, session, id);
+  meetDevice(store, storeId, id, socket.data.userId);
+  socket.data.isBlocked = blockedDevices(store, storeId, session).length > 0;
   admit(socket);
 }
 
@@ -97,13 +99,15 @@ function admit(socket: Socket): void {
   void (socket.data.isBlocked || socket.data.awaitsJob ? socket.leave(room) : socket.join(room));
 }
 
-function followAccess(io: Server, entries: readonly FeedEntry[]): void {
+function followAccess(io: Server, store: Store, entries: readonly FeedEntry[]): void {
   for (const { table, row } of entries) {
     if (table !== 'store_devices' && table !== 'store_members') continue;
     for (const socket of io.sockets.sockets.values()) {
-      const { deviceRowId, userId, storeId } = socket.data;
-      if (table === 'store_devices' && deviceRowId === row.id) socket.data.isBlocked = row.status === 'blocked';
-      else if (userId === row.user_id && storeId === row.store_id) socket.data.awaitsJob = awaitsJob(row);
+      const { sessionId, userId, storeId } = socket.data;
+      const session = store.get('sessions', sessionId);
+      if (!session || storeId !== row.store_id) continue;
+      if (table === 'store_devices') socket.data.isBlocked = blockedDevices(store, storeId, session).length > 0;
+      else if (userId === row.user_id) socket.data.awaitsJob = awaitsJob(row);
       else continue;
       admit(socket);
     }

@@ -36,7 +36,7 @@ export interface ServerOptions {
 
 export interface RunningServer {
   url: string;
-  /** What a real server would have sent by SMS or email. */
+  /** What a real server would have sent by SMS or email, as far as it is remembered. */
   messages: readonly SentMessage[];
   /** What it would have pushed to phones. */
   pushes: readonly SentPush[];
@@ -44,6 +44,8 @@ export interface RunningServer {
   faults: Faults;
   stop(): Promise<void>;
 }
+
+const MOST_KEPT = 500;
 
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
   const { dataFolder, webFolder, now = () => new Date() } = options;
@@ -65,6 +67,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const messages: SentMessage[] = [];
   const deliver = (message: SentMessage) => {
     messages.push(message);
+    messages.splice(0, messages.length - MOST_KEPT);
     options.onMessage?.(message);
   };
   const { accessTokenSeconds } = options;

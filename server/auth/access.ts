@@ -1,14 +1,15 @@
-import { findDevice, meetDevice } from '../books/devices';
+import { meetDevice } from '../books/devices';
 import { merchantOf } from '../data/row-checks';
 import type { DeviceRow, MemberRow, SessionRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { tableRule } from '../data/tables';
 import { badRequest, forbidden, HttpError, notFound } from '../http/errors';
-import { asInput } from '../http/input';
+import { asInput, optionalName } from '../http/input';
 import type { Call } from '../http/router';
 import type { Services } from '../services';
 import { isHiredAdmin } from './organisation-members';
 import { awaitsJob, isOrgAdmin, may } from './roles';
+import { blockedDevices, noteDevice } from './session-devices';
 
 export interface SignedIn {
   user: UserRow;
@@ -35,6 +36,14 @@ export function signedIn(services: Services, call: Pick<Call, 'request'>): Signe
   return whoHolds(services, token);
 }
 
+export function isSignedIn(services: Services, request: Call['request']): boolean {
+  try {
+    return signedIn(services, { request }).user.is_active;
+  } catch {
+    return false;
+  }
+}
+
 export function whoHolds({ store, tokens, now }: Services, token: string): SignedIn {
   const claims = tokens.readAccess(token);
   if (!claims) throw unauthorized('Invalid token.', 'invalid_token');
@@ -56,7 +65,7 @@ export type Right = string | readonly string[];
 export function atOutlet(services: Services, call: Call, storeId: string, right?: Right): AtOutlet {
   const at = asTeam(services, call, storeId);
   refuseBlockedDevice(services.store, call, at);
-  if (awaitsJob(at.member)) throw forbidden('You have no job at this outlet yet.', { code: 'NO_JOB' });
+  if (awaitsJob(at.member)) throw noJobYet();
   if (right) requireRight(at.member, right);
   return at;
 }
@@ -162,6 +171,15 @@ export function asMember(services: Services, call: Call, storeId: string): AtOut
   return { ...who, ...at };
 }
 
+/** The same, for calls that leave something at the outlet: whoever only knows its code has nothing to leave there. */
+export function asWorker(services: Services, call: Call, storeId: string): AtOutlet {
+  const at = asMember(services, call, storeId);
+  if (awaitsJob(at.member)) throw noJobYet();
+  return at;
+}
+
+const noJobYet = () => forbidden('You have no job at this outlet yet.', { code: 'NO_JOB' });
+
 export function requireRight(member: MemberRow, right: Right): void {
   const any = [right].flat();
   if (any.some((permission) => may(member, permission))) return;
@@ -207,17 +225,14 @@ export function callingDevice(services: Services, call: Call, storeId: string, u
   const { store } = services;
   const { session } = signedIn(services, call);
   const id = deviceIdOf(call);
-  // Most calls don't say which device makes them; their session remembers.
-  if (id && session.device_id !== id)
-    store.change({}, (write) => write.put('sessions', { id: session.id, device_id: id }));
+  if (id) noteDevice(store, session, id);
   const device = id ? meetDevice(store, storeId, id, userId) : undefined;
   refuseBlockedDevice(store, call, { session, store: { id: storeId } });
   return device;
 }
 
 function refuseBlockedDevice(store: Store, call: Call, at: { session: SessionRow; store: { id: string } }): void {
-  const id = deviceIdOf(call) ?? at.session.device_id;
-  if (typeof id === 'string' && findDevice(store, at.store.id, id)?.status === 'blocked') {
+  if (blockedDevices(store, at.store.id, at.session, deviceIdOf(call)).length > 0) {
     throw forbidden('This phone was blocked. Ask the owner.', { reason: 'device_blocked', code: 'DEVICE_BLOCKED' });
   }
 }
@@ -225,10 +240,6 @@ function refuseBlockedDevice(store: Store, call: Call, at: { session: SessionRow
 export function deviceIdOf(call: Call): string | undefined {
   const header = call.request.headers['x-device-id'];
   const named = call.body.device_id ?? asInput(call.body.device).id;
-  return (
-    (typeof header === 'string' && header) ||
-    call.query.get('device_id') ||
-    (typeof named === 'string' && named) ||
-    undefined
-  );
+  const id = header || call.query.get('device_id') || named;
+  return optionalName({ device_id: typeof id === 'string' ? id : undefined }, 'device_id');
 }

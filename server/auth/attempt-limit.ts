@@ -1,4 +1,5 @@
 import { tooManyRequests } from '../http/errors';
+import { dropOldest } from './drop-oldest';
 
 const FREE_ATTEMPTS = 5;
 const WINDOW_MS = 15 * 60_000;
@@ -6,6 +7,7 @@ const WAIT_MS = 60_000;
 
 /** Holds back whoever guesses: after five wrong answers for one subject, one try a minute. */
 export class AttemptLimit {
+  /** The longest untouched one first. */
   private readonly wrong = new Map<string, { count: number; lastAt: number }>();
 
   constructor(private readonly now: () => Date) {}
@@ -22,7 +24,9 @@ export class AttemptLimit {
     const at = this.now().getTime();
     const entry = this.wrong.get(subject);
     const count = entry && at - entry.lastAt < WINDOW_MS ? entry.count + 1 : 1;
+    this.wrong.delete(subject);
     this.wrong.set(subject, { count, lastAt: at });
+    dropOldest(this.wrong, ({ lastAt }) => at - lastAt >= WINDOW_MS);
   }
 
   succeeded(subject: string): void {

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { badRequest } from '../http/errors';
 import type { AttemptLimit } from './attempt-limit';
+import { dropOldest } from './drop-oldest';
 import { sameText } from './passcodes';
 import { phoneKey } from './phone';
 
@@ -20,6 +21,9 @@ export const isDemoNumber = (phone: string): boolean => {
   return last.length === 6 && [...last].some((digit) => last.split(digit).length - 1 >= 5);
 };
 
+/** However a number is spelt, it has one code, and all guesses at it count together. */
+const subjectOf = (purpose: string, to: string) => `${purpose}/${to.includes('@') ? to : phoneKey(to)}`;
+
 /** Codes that prove a phone number or an email address. There is no SMS here: whoever runs the server reads them. */
 export class OneTimeCodes {
   private readonly codes = new Map<string, { code: string; until: number }>();
@@ -32,13 +36,17 @@ export class OneTimeCodes {
 
   send(purpose: string, to: string, options: { isDemo?: boolean } = {}): void {
     const code = options.isDemo && isDemoNumber(to) ? DEMO_CODE : String(randomInt(0, 1_000_000)).padStart(6, '0');
-    this.codes.set(`${purpose}/${to}`, { code, until: this.now().getTime() + CODE_MINUTES * 60_000 });
+    const subject = subjectOf(purpose, to);
+    const now = this.now().getTime();
+    this.codes.delete(subject);
+    this.codes.set(subject, { code, until: now + CODE_MINUTES * 60_000 });
+    dropOldest(this.codes, ({ until }) => until < now);
     this.deliver({ to, code, text: `${code} is your Vesk code. It is valid for ${CODE_MINUTES} minutes.` });
   }
 
   /** Accepts a code once, unless told otherwise. */
   confirm(purpose: string, to: string, given: string, { servesAgain = false } = {}): void {
-    const subject = `${purpose}/${to}`;
+    const subject = subjectOf(purpose, to);
     this.attempts.check(subject);
     const sent = this.codes.get(subject);
     if (!sent || sent.until < this.now().getTime() || !sameText(sent.code, given)) {

@@ -2,8 +2,8 @@ import type { MemberRow, PasscodeRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { hiredBy } from './organisation-members';
 
-// A passcode opens every outlet of its owner, and anybody can put a phone number on their team. So a merchant gets and
-// sets it only for an account that it made, or once that person has signed in to it.
+// A passcode opens every outlet of its owner, and anybody can put a phone number on their team. So a merchant sets it
+// only for an account that it made. Its devices get what checks it, for signing in offline, once that person has entered.
 
 /** For an account that comes onto a team and wasn't made for it. */
 export function isStrangerTo(store: Store, storeId: string, userId: string): boolean {
@@ -16,12 +16,13 @@ export function isStrangerTo(store: Store, storeId: string, userId: string): boo
 }
 
 export function passcodeFor(store: Store, member: MemberRow): PasscodeRow | null {
-  const isWithheld = member.passcode_withheld && isStrangerTo(store, member.store_id, member.user_id);
+  const isWithheld =
+    member.passcode_withheld && !member.has_entered && isStrangerTo(store, member.store_id, member.user_id);
   return isWithheld ? null : (store.get('user_passcodes', member.user_id) ?? null);
 }
 
 /** The person has entered the outlet. */
 export function shareOwnPasscode(store: Store, member: MemberRow): void {
-  if (!member.passcode_withheld) return;
-  store.change({}, (write) => write.put('store_members', { id: member.id, passcode_withheld: false }));
+  if (!member.passcode_withheld || member.has_entered) return;
+  store.change({}, (write) => write.put('store_members', { id: member.id, has_entered: true }));
 }

@@ -26,7 +26,7 @@ export class Tokens {
       iat: issuedAt,
       exp: issuedAt + this.accessSeconds,
     };
-    const body = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(payload)}`;
+    const body = `${HEADER}.${encode(payload)}`;
     return `${body}.${this.sign('access', body)}`;
   }
 
@@ -35,6 +35,8 @@ export class Tokens {
     const [header, payload, signature, ...rest] = token.split('.');
     if (!header || !payload || !signature || rest.length > 0) return undefined;
     if (!sameText(signature, this.sign('access', `${header}.${payload}`))) return undefined;
+    // Tokens of other kinds are signed over texts that begin like "refresh:".
+    if (header !== HEADER) return undefined;
     const claims = asInput(JSON.parse(Buffer.from(payload, 'base64url').toString()));
     const context = asInput(claims.ctx);
     return {
@@ -87,3 +89,4 @@ export class Tokens {
 }
 
 const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url');
+const HEADER = encode({ alg: 'HS256', typ: 'JWT' });

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import type { DeviceRow, Json, Row } from '../data/rows';
+import { awaitsJob } from '../auth/roles';
+import type { DeviceRow, Json, Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
+import { conflict } from '../http/errors';
 import { asInput } from '../http/input';
 
 const SEEN_EVERY_MS = 5 * 60_000;
@@ -27,6 +29,7 @@ export function registerDevice(
   more: Row = {},
 ): DeviceRow {
   const known = findDevice(store, storeId, deviceId);
+  if (!known) refuseTooMany(store, storeId, userId);
   const now = store.now().toISOString();
   const { fingerprint, platform, label } = partsOf(deviceId);
   return store.change({ deviceId, userId }, (write) =>
@@ -50,13 +53,33 @@ export function registerDevice(
   );
 }
 
+const MOST_DEVICES = { withoutJob: 3, atWork: 100 };
+
+const isNewcomer = (store: Store, storeId: string, userId: string): boolean =>
+  store.ofOutlet('store_members', storeId).some((member) => member.user_id === userId && awaitsJob(member));
+
+/** Every device is in the copy that all tills download. */
+function refuseTooMany(store: Store, storeId: string, userId: string): void {
+  const theirs = store
+    .ofOutlet('store_devices', storeId)
+    .filter((row) => row.registered_by === userId && !row.deleted_at);
+  const most = isNewcomer(store, storeId, userId) ? MOST_DEVICES.withoutJob : MOST_DEVICES.atWork;
+  if (theirs.length >= most) throw conflict('You have registered too many devices here.', { code: 'TOO_MANY_DEVICES' });
+}
+
 /** A device that works with an outlet is known there from its first call on. */
 export function meetDevice(store: Store, storeId: string, deviceId: string, userId: string): DeviceRow {
   const known = findDevice(store, storeId, deviceId);
+  // Whoever waits for a job may stand at the shop's till, but leaves no mark on it.
+  if (known && known.registered_by !== userId && isNewcomer(store, storeId, userId)) return known;
   const wasSeen = known && store.now().getTime() - Date.parse(String(known.last_seen_at)) < SEEN_EVERY_MS;
   if (known && wasSeen && known.last_used_by === userId) return known;
   return registerDevice(store, storeId, deviceId, userId, known ? {} : { is_auto: true });
 }
+
+/** Each user of a phone has a token of their own there, so nobody can lead another's notices away. */
+export const pushTokenId = (outlet: StoreRow, deviceId: string, userId: string): string =>
+  `${outlet.merchant_id}:${deviceId}:${userId}`;
 
 /** The record as the registry's calls give it. */
 export function deviceRecord(store: Store, row: DeviceRow): { [key: string]: Json | undefined } {

@@ -3,6 +3,9 @@ import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { balanceAt, clearStockOf, floorOf, moveStock } from './stock';
 
+/** Units are in every merchant's copy. */
+export const LONGEST_UNIT = 40;
+
 /** A product's live units, in the order in which they are shown. */
 export function unitsOf(store: Store, productId: unknown): Row[] {
   const by = (column: string, a: Row, b: Row) => Number(a[column] ?? 0) - Number(b[column] ?? 0);

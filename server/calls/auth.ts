@@ -12,7 +12,7 @@ import { phoneKey, samePhone } from '../auth/phone';
 import { accountOf, endOtherSessions, endSession, openSession, outletCard, renewSession } from '../auth/sessions';
 import type { MemberRow, UserRow } from '../data/rows';
 import { badRequest, conflict, forbidden, notFound } from '../http/errors';
-import { type Input, optionalText, requiredText, sixDigits } from '../http/input';
+import { type Input, optionalName, optionalText, requiredName, requiredText, sixDigits } from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
 
@@ -21,11 +21,11 @@ export function authCalls(routes: Router, services: Services): void {
   const { store, tokens } = services;
 
   routes.post('/auth/login-passcode', ({ body }) => {
-    const phone = requiredText(body, 'phone');
+    const phone = requiredName(body, 'phone');
     const named = store.all('users').find((row) => samePhone(row.phone, phone));
     const user = checkPasscode(services, named, requiredText(body, 'passcode'), phoneKey(phone));
     if (!user.is_active) throw forbidden('This account is switched off.', { reason: 'account_disabled' });
-    const storeId = optionalText(body, 'storeId');
+    const storeId = optionalName(body, 'storeId');
     if (storeId) return openSession(services, user, membershipOf(store, user.id, storeId));
 
     const memberships = store.all('store_members').filter((row) => row.user_id === user.id);
@@ -38,8 +38,8 @@ export function authCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/auth/login-password', ({ body }) => {
-    const email = optionalText(body, 'email')?.toLowerCase();
-    const phone = optionalText(body, 'phone');
+    const email = optionalName(body, 'email')?.toLowerCase();
+    const phone = optionalName(body, 'phone');
     if (!email && !phone) throw badRequest('Give an email address or a phone number.');
     const named = store.all('users').find((row) => (email ? row.email === email : samePhone(row.phone, phone)));
     const user = checkPassword(services, named, requiredText(body, 'password'), email ?? phoneKey(phone));
@@ -61,13 +61,13 @@ export function authCalls(routes: Router, services: Services): void {
   routes.patch('/auth/profile', (call) => {
     const { user, session, storeId } = signedIn(services, call);
     const { body } = call;
-    const email = optionalText(body, 'email')?.toLowerCase();
+    const email = optionalName(body, 'email')?.toLowerCase();
     if (email && email !== user.email) {
       checkPassword(services, user, requiredText(body, 'currentPassword'));
       refuseTakenEmail(services, email, user.id);
     }
     const names = ['first_name', 'last_name', 'username'].flatMap((column) => {
-      const value = optionalText(body, column);
+      const value = optionalName(body, column);
       return value === undefined ? [] : [[column, value]];
     });
     const changed = store.change({ userId: user.id }, (write) =>
@@ -81,7 +81,7 @@ export function authCalls(routes: Router, services: Services): void {
 
   routes.post('/auth/context', (call) => {
     const { user, session } = signedIn(services, call);
-    const at = membershipOf(store, user.id, requiredText(call.body, 'store_id'));
+    const at = membershipOf(store, user.id, requiredName(call.body, 'store_id'));
     store.change({}, (write) => write.put('sessions', { id: session.id, context_store_id: at.store.id }));
     shareOwnPasscode(store, at.member);
     return {
@@ -112,7 +112,7 @@ export function authCalls(routes: Router, services: Services): void {
 
   routes.post('/auth/set-password', (call) => {
     const { user } = signedIn(services, call);
-    const email = requiredText(call.body, 'email').toLowerCase();
+    const email = requiredName(call.body, 'email').toLowerCase();
     refuseTakenEmail(services, email, user.id);
     const hasSecret = hasOwnPassword(services, user.id) || store.get('user_passcodes', user.id) !== undefined;
     if (hasSecret) proveItIsYou(services, user, call.body, 'passcode');
@@ -138,7 +138,7 @@ export function authCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/auth/store/store-login', ({ body }) => {
-    const memberId = requiredText(body, 'member_id');
+    const memberId = requiredName(body, 'member_id');
     const member = store.get('store_members', memberId);
     const named = member && store.get('users', member.user_id);
     const user = checkPasscode(services, named, requiredText(body, 'passcode'), memberId);

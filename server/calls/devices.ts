@@ -1,12 +1,17 @@
 import { randomInt, randomUUID } from 'node:crypto';
-import { asMember, atNamedOutlet } from '../auth/access';
-import { deviceRecord, findDevice, registerDevice } from '../books/devices';
+import { asMember, asWorker, atNamedOutlet } from '../auth/access';
+import { may } from '../auth/roles';
+import { blockedDevices, noteDevice } from '../auth/session-devices';
+import { deviceRecord, findDevice, meetDevice, pushTokenId, registerDevice } from '../books/devices';
 import type { DeviceRow, Row } from '../data/rows';
 import { badRequest, conflict, notFound } from '../http/errors';
-import { asInput, type Input, oneOf, optionalText, requiredText } from '../http/input';
+import { asInput, type Input, oneOf, optionalName, optionalText, requiredName } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
 
+/** Of one person at one outlet, for each kind. */
+const MOST_BACKUPS = 10;
+const LONGEST_METADATA = 4000;
 const DEFAULT_POLICY = { mode: 'open', unrestricted_role_keys: ['owner'] };
 /** Without letters and digits that look alike. */
 const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
@@ -39,11 +44,17 @@ export function deviceCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/devices/register', (call) => {
-    const { store: outlet, user } = at(call);
+    const { store: outlet, user, member, session } = at(call);
     const { body } = call;
-    const deviceId = requiredText(body, 'deviceId');
-    const isFirst = !findDevice(store, outlet.id, deviceId);
-    const device = registerDevice(store, outlet.id, deviceId, user.id, { ...identityColumns(body), is_auto: false });
+    const deviceId = requiredName(body, 'deviceId');
+    const known = findDevice(store, outlet.id, deviceId);
+    const isFirst = !known;
+    noteDevice(store, session, deviceId);
+    // A till is used by many, and described by whoever brought it.
+    const isTheirs = !known || known.registered_by === user.id || may(member, 'devices:manage');
+    const device = isTheirs
+      ? registerDevice(store, outlet.id, deviceId, user.id, { ...identityColumns(body), is_auto: false })
+      : meetDevice(store, outlet.id, deviceId, user.id);
     const active = store
       .ofOutlet('store_devices', outlet.id)
       .filter((row) => row.status === 'active' && !row.deleted_at);
@@ -85,7 +96,7 @@ export function deviceCalls(routes: Router, services: Services): void {
     const { store: outlet } = managing(call);
     return deviceRecord(
       store,
-      change(deviceOf(call, outlet.id), { device_name: requiredText(call.body, 'deviceName') }),
+      change(deviceOf(call, outlet.id), { device_name: requiredName(call.body, 'deviceName') }),
     );
   });
 
@@ -142,19 +153,22 @@ export function deviceCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/devices/reclaim', (call) => {
-    const { store: outlet, user } = at(call);
+    const { store: outlet, user, session } = at(call);
     const { body } = call;
     services.attempts.check(`reclaim:${user.id}`);
-    const code = store.get('device_codes', requiredText(body, 'code').toUpperCase());
+    const code = store.get('device_codes', requiredName(body, 'code').toUpperCase());
     const isGood =
       code?.store_id === outlet.id && !code.used_at && Date.parse(String(code.expires_at)) > now().getTime();
     if (!code || !isGood) {
       services.attempts.failed(`reclaim:${user.id}`);
       throw badRequest('This code is wrong or has expired.', { code: 'invalid_code' });
     }
-    const deviceId = typeof code.device_id === 'string' ? code.device_id : requiredText(body, 'deviceId');
+    const deviceId = typeof code.device_id === 'string' ? code.device_id : requiredName(body, 'deviceId');
+    const blocked = blockedDevices(store, outlet.id, session);
     const device = store.change({ userId: user.id }, (write) => {
       write.put('device_codes', { id: code.id, used_at: now().toISOString() });
+      // The phone may have had another name when it was blocked.
+      for (const { id } of blocked) write.put('store_devices', { id, status: 'active' });
       return registerDevice(store, outlet.id, deviceId, user.id, { ...identityColumns(body), status: 'active' });
     });
     return { identity: { deviceId, fingerprint: device.fingerprint, label: device.label } };
@@ -173,18 +187,18 @@ export function deviceCalls(routes: Router, services: Services): void {
   });
 
   routes.put('/stores/:storeId/devices/:deviceId/push-token', (call) => {
-    const { merchant_id, id: storeId } = at(call).store;
-    const id = `${merchant_id}:${deviceOf(call, storeId).device_id}`;
-    const token = requiredText(call.body, 'push_token');
+    const { store: outlet, user } = asWorker(services, call, String(call.params.storeId));
+    const token = requiredName(call.body, 'push_token');
+    const id = pushTokenId(outlet, deviceOf(call, outlet.id).device_id, user.id);
     // Not on the device's row: that travels to every till with the snapshot.
-    store.change({}, (write) => write.put('push_tokens', { id, merchant_id, token }));
+    store.change({}, (write) => write.put('push_tokens', { id, merchant_id: outlet.merchant_id, token }));
     return { ok: true };
   });
 
   // Unsent work that a device keeps here in case it is lost. It holds tokens that speak for its authors, and anybody
   // can claim to be any device: so it is for whoever left it, and for the owner.
   const backupsOf = (call: Call): Row[] => {
-    const { store: outlet, user, member } = at(call);
+    const { store: outlet, user, member } = asWorker(services, call, String(call.params.storeId));
     return store
       .ofOutlet('upload_backups', outlet.id)
       .filter((row) => row.pack && row.device_id === call.params.deviceId)
@@ -198,36 +212,52 @@ export function deviceCalls(routes: Router, services: Services): void {
     const [pack, ...earlier] = packs.filter((_, index) => databases.indexOf(databases[index]) === index);
     return { pack, ...(earlier.length > 0 && { earlier_packs: earlier }) };
   });
-  routes.put('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
+  const keepUnsent = (call: Call) => {
     const { store: outlet, user } = at(call);
     keepBackup('upload_backups', `${outlet.id}:${call.params.deviceId}:${user.id}`, call);
     return { ok: true };
-  });
+  };
+  routes.put('/stores/:storeId/devices/:deviceId/pending-upload-backup', keepUnsent, { large: true });
   routes.delete('/stores/:storeId/devices/:deviceId/pending-upload-backup', (call) => {
     for (const { id } of backupsOf(call)) store.change({}, (write) => write.put('upload_backups', { id, pack: null }));
     return { ok: true };
   });
-  routes.post('/stores/:storeId/devices/:deviceId/server-reset-backup', (call) => {
+  const archive = (call: Call) => {
     const id = randomUUID();
     keepBackup('reset_archives', id, call);
     return { ok: true, archive_id: id };
-  });
+  };
+  routes.post('/stores/:storeId/devices/:deviceId/server-reset-backup', archive, { large: true });
 
   function keepBackup(table: string, id: string, call: Call): void {
-    const { store: outlet, user } = at(call);
+    const { store: outlet, user } = asWorker(services, call, String(call.params.storeId));
     const { pack } = call.body;
     if (pack === undefined) throw badRequest('pack is required.');
-    const whose = { store_id: outlet.id, device_id: call.params.deviceId, saved_by: user.id };
-    store.change({}, (write) => write.put(table, { ...whose, id, pack }));
+    const whose = { store_id: outlet.id, device_id: requiredName(call.params, 'deviceId'), saved_by: user.id };
+    const older = store
+      .having(table, 'saved_by', user.id)
+      .filter((row) => row.pack && row.id !== id && row.store_id === outlet.id)
+      .sort((a, b) => String(b.updated_at).localeCompare(String(a.updated_at)))
+      .slice(MOST_BACKUPS - 1);
+    store.change({}, (write) => {
+      for (const row of older) write.put(table, { id: row.id, pack: null });
+      write.put(table, { ...whose, id, pack });
+    });
   }
 }
 
 function identityColumns(body: Input): Row {
-  const columns = { fingerprint: body.fingerprint, label: body.label, platform_id: body.platformId };
+  const [fingerprint, label, platform_id] = ['fingerprint', 'label', 'platformId'].map((key) =>
+    optionalName(body, key),
+  );
   const metadata = asInput(body.metadata);
+  const platform = optionalName(metadata, 'platform');
+  if (JSON.stringify(metadata).length > LONGEST_METADATA) throw badRequest('A device is described in few words.');
   return {
-    ...Object.fromEntries(Object.entries(columns).filter(([, value]) => typeof value === 'string')),
-    ...(typeof metadata.platform === 'string' && { platform: metadata.platform }),
+    ...(fingerprint && { fingerprint }),
+    ...(label && { label }),
+    ...(platform_id && { platform_id }),
+    ...(platform && { platform }),
     ...(Object.keys(metadata).length > 0 && { metadata }),
   };
 }

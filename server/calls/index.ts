@@ -1,3 +1,4 @@
+import { isSignedIn } from '../auth/access';
 import { AttemptLimit } from '../auth/attempt-limit';
 import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
 import { Tokens } from '../auth/tokens';
@@ -122,6 +123,7 @@ export function openCalls(routes: Router, store: Store, options: CallOptions): S
     release: ownRelease(),
   };
   routes.around = (handle) => store.answering(handle);
+  routes.isSignedIn = (request) => isSignedIn(services, request);
   for (const register of CALLS) register(routes, services);
   return services;
 }

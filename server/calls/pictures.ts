@@ -22,7 +22,8 @@ export function pictureCalls(routes: Router, services: Services): void {
   const { store, media } = services;
 
   // Cashiers photograph cheques and reps shelves, so this needs no right; putting a picture on a product does.
-  routes.post('/uploads', (call) => {
+  routes.post('/uploads', upload, { large: true });
+  function upload(call: Call) {
     const { store: outlet, user } = atNamedOutlet(services, call);
     const about = { file_name: requiredText(call.body, 'file_name'), tags: textList(call.body, 'tags') };
     const { id, path } = media.keep(fileFrom(requiredText(call.body, 'data_base64')));
@@ -30,7 +31,7 @@ export function pictureCalls(routes: Router, services: Services): void {
       write.put('uploads', { ...about, id, path, merchant_id: outlet.merchant_id, uploaded_by: user.id }),
     );
     return { fileId: id, path, url: addressOf(call, path) };
-  });
+  }
 
   // The picture gets its file's id, as on the device: so it is one row there, and a repeat adds nothing.
   routes.post('/products/:productId/images', (call) => {

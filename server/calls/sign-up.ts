@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { signedIn } from '../auth/access';
 import { checkPasscode, hasGeneratedPassword, newPassword, setPasscode, setPassword } from '../auth/credentials';
-import { phoneKey, samePhone } from '../auth/phone';
+import { phoneKey, requiredPhone, samePhone } from '../auth/phone';
 import { accountOf, endOtherSessions, openSession } from '../auth/sessions';
 import type { UserRow } from '../data/rows';
 import { conflict, forbidden, notFound } from '../http/errors';
-import { type Input, optionalText, requiredText, sixDigits } from '../http/input';
+import { type Input, optionalName, optionalText, requiredName, requiredText, sixDigits } from '../http/input';
 import type { Router } from '../http/router';
 import type { Services } from '../services';
 
@@ -17,23 +17,23 @@ export function signUpCalls(routes: Router, services: Services): void {
   const { store, codes, tokens } = services;
   const userByPhone = (phone: string) => store.all('users').find((row) => samePhone(row.phone, phone));
 
-  routes.post('/auth/check-phone', ({ body }) => ({ available: !userByPhone(requiredText(body, 'phone')) }));
+  routes.post('/auth/check-phone', ({ body }) => ({ available: !userByPhone(requiredName(body, 'phone')) }));
 
   routes.post('/auth/send-otp', ({ body }) => {
-    codes.send('sign-up', requiredText(body, 'phone'), { isDemo: body.isDemo === true });
+    codes.send('sign-up', requiredPhone(body, 'phone'), { isDemo: body.isDemo === true });
     return { retryAfterSeconds: RESEND_SECONDS };
   });
 
   routes.post('/auth/verify-otp', ({ body }) => {
-    const phone = requiredText(body, 'phone');
+    const phone = requiredPhone(body, 'phone');
     // The answer may be lost, and a number makes only one account however often it is proved.
     codes.confirm('sign-up', phone, requiredText(body, 'code'), { servesAgain: true });
-    return proof('sign-up', phone);
+    return proof('sign-up', phoneKey(phone));
   });
 
   routes.post('/auth/register', ({ body }) => {
-    const phone = requiredText(body, 'phone');
-    requireProof('sign-up', phone, optionalText(body, 'otp_verification_token'));
+    const phone = requiredPhone(body, 'phone');
+    requireProof('sign-up', phoneKey(phone), optionalText(body, 'otp_verification_token'));
     const known = userByPhone(phone);
     // The same registration again, whose answer was lost: only its sender knows the generated password.
     // Once the account has a passcode, that is the way in.
@@ -45,13 +45,13 @@ export function signUpCalls(routes: Router, services: Services): void {
     const user = store.change({}, (write) => {
       const made = write.put('users', {
         id: randomUUID(),
-        username: requiredText(body, 'username'),
+        username: requiredName(body, 'username'),
         phone,
-        email: optionalText(body, 'email')?.toLowerCase() ?? null,
-        first_name: optionalText(body, 'first_name') ?? null,
+        email: optionalName(body, 'email')?.toLowerCase() ?? null,
+        first_name: optionalName(body, 'first_name') ?? null,
         last_name: null,
         role: 'owner',
-        country_code: optionalText(body, 'country_code') ?? 'GH',
+        country_code: optionalName(body, 'country_code') ?? 'GH',
         account_kind: 'business',
         is_active: true,
       });
@@ -72,8 +72,8 @@ export function signUpCalls(routes: Router, services: Services): void {
       if (passcode && !hasPasscode) setPasscode(write, services, user.id, passcode, user.id);
       return write.put('users', {
         id: user.id,
-        first_name: optionalText(body, 'firstName') ?? user.first_name,
-        country_code: optionalText(body, 'countryCode') ?? user.country_code,
+        first_name: optionalName(body, 'firstName') ?? user.first_name,
+        country_code: optionalName(body, 'countryCode') ?? user.country_code,
         account_kind: body.accountKind === 'personal' ? 'personal' : 'business',
       });
     });
@@ -85,10 +85,10 @@ export function signUpCalls(routes: Router, services: Services): void {
   for (const [secret, field] of Object.entries(resets)) {
     const purpose = `reset-${secret}`;
     const whoForgot = (body: Input): { to: string; user: UserRow | undefined } => {
-      const email = secret === 'password' ? optionalText(body, 'email')?.toLowerCase() : undefined;
+      const email = secret === 'password' ? optionalName(body, 'email')?.toLowerCase() : undefined;
       if (email) return { to: email, user: store.all('users').find((row) => row.email === email) };
       // However the number is typed, the code goes to the account's own, and guesses are counted for that one.
-      const typed = requiredText(body, 'phone');
+      const typed = requiredName(body, 'phone');
       const user = userByPhone(typed);
       return { to: user?.phone ?? phoneKey(typed), user };
     };

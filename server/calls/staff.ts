@@ -241,7 +241,7 @@ export function staffCalls(routes: Router, services: Services): void {
   routes.patch('/stores/:storeId/staff/:memberId/passcode', (call) => {
     const { target, user, session } = onMember(call, 'staff:update');
     if (target.passcode_withheld && isStrangerTo(store, target.store_id, target.user_id)) {
-      throw forbidden('This person keeps their own passcode until they have signed in to this outlet.');
+      throw forbidden('This person had an account before and chooses their own passcode.');
     }
     const passcode = sixDigits(call.body, 'passcode');
     const record = store.change({ userId: user.id }, (write) => {

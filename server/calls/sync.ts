@@ -1,8 +1,9 @@
 import { asMember, atNamedOutlet, atOutlet, callingDevice, openOutletId, signedIn } from '../auth/access';
 import { phoneKey } from '../auth/phone';
+import { awaitsJob } from '../auth/roles';
 import { isActiveCustomer } from '../books/customers';
 import type { StoreRow } from '../data/rows';
-import { conflict, forbidden } from '../http/errors';
+import { badRequest, conflict, forbidden } from '../http/errors';
 import { optionalText, requiredText } from '../http/input';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
@@ -10,6 +11,8 @@ import { countsOf } from '../sync/counts';
 import { pull } from '../sync/pull';
 import { push } from '../sync/push';
 
+/** It goes into the copy of every till. */
+const LONGEST_HEARTBEAT = 20_000;
 export const STORE_PROTOCOL_VERSION = 2;
 
 /** The `/sync` family: a device's work goes up, everybody else's comes down, and both sides check that they agree. */
@@ -18,7 +21,7 @@ export function syncCalls(routes: Router, services: Services): void {
 
   const openOutlet = (call: Call) => asMember(services, call, openOutletId(services, call));
 
-  routes.post('/sync/push', (call) => push(services, call));
+  routes.post('/sync/push', (call) => push(services, call), { large: true });
   routes.post('/sync/pull', (call) => pull(services, call));
   routes.get('/sync/counts', (call) => ({ server_counts: countsOf(store, atNamedOutlet(services, call).store) }));
   routes.get('/sync/dataset', (call) => {
@@ -53,9 +56,10 @@ export function syncCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/sync/health/heartbeat', (call) => {
-    const { store: outlet, user } = openOutlet(call);
+    const { store: outlet, user, member } = openOutlet(call);
     const device = callingDevice(services, call, outlet.id, user.id);
-    if (device) {
+    if (JSON.stringify(call.body).length > LONGEST_HEARTBEAT) throw badRequest('A heartbeat is short.');
+    if (device && !awaitsJob(member)) {
       store.change({}, (write) =>
         write.put('store_devices', { id: device.id, last_seen_at: now().toISOString(), health: { ...call.body } }),
       );

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow, signedIn } from '../auth/access';
-import { catalogTiersOf, outletUnitOf, unitsOf, unitsWithBase } from '../books/products';
+import { catalogTiersOf, LONGEST_UNIT, outletUnitOf, unitsOf, unitsWithBase } from '../books/products';
 import type { Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { badRequest } from '../http/errors';
@@ -10,9 +10,11 @@ import {
   oneOf,
   optionalCents,
   optionalFlag,
+  optionalName,
   optionalNumber,
   optionalText,
   requiredCents,
+  requiredName,
   requiredNumber,
   requiredText,
 } from '../http/input';
@@ -38,9 +40,9 @@ export function unitCalls(routes: Router, services: Services): void {
     atNamedOutlet(services, call, ['products:create', 'products:update']);
     const { body } = call;
     const unit = {
-      name: requiredText(body, 'name'),
-      abbreviation: requiredText(body, 'abbreviation'),
-      type: optionalText(body, 'type') ?? 'count',
+      name: requiredName(body, 'name', LONGEST_UNIT),
+      abbreviation: requiredName(body, 'abbreviation', LONGEST_UNIT),
+      type: optionalName(body, 'type', LONGEST_UNIT) ?? 'count',
       conversion_factor: optionalNumber(body, 'conversion_factor', SMALLEST_FACTOR) ?? 1,
       is_active: optionalFlag(body, 'is_active') ?? true,
     };

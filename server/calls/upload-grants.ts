@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { atMerchant, signedIn } from '../auth/access';
 import { forbidden } from '../http/errors';
 import { optionalText, requiredText } from '../http/input';
-import type { Router } from '../http/router';
+import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
 import { MANAGE_MERCHANT } from './business';
 import { addressOf, fileFrom } from './pictures';
@@ -13,7 +13,11 @@ const GRANT_SECONDS = 10 * 60;
 export function uploadGrantCalls(routes: Router, services: Services): void {
   const { store, tokens, media, now } = services;
 
+  /** The host knows no sessions, so it only takes files from anybody while a grant is out. */
+  let openUntil = 0;
+
   function grant(userId: string, uploadFolder: string) {
+    openUntil = now().getTime() + GRANT_SECONDS * 1000;
     const token = `${userId}/${randomUUID()}`;
     const signature = tokens.proof('upload', `${token} ${uploadFolder}`, GRANT_SECONDS);
     return { token, signature, expire: Math.floor(now().getTime() / 1000) + GRANT_SECONDS, uploadFolder };
@@ -29,7 +33,9 @@ export function uploadGrantCalls(routes: Router, services: Services): void {
     return grant(user.id, `identity/${user.id}`);
   });
 
-  routes.post('/image-host/upload', (call) => {
+  const isOpen = () => now().getTime() < openUntil;
+  routes.post('/image-host/upload', upload, { large: isOpen });
+  function upload(call: Call) {
     const { body } = call;
     const [token, folder] = [requiredText(body, 'token'), requiredText(body, 'folder')];
     const isGranted = tokens.isProof(requiredText(body, 'signature'), 'upload', `${token} ${folder}`);
@@ -48,5 +54,5 @@ export function uploadGrantCalls(routes: Router, services: Services): void {
     const { id, path } = media.keep(fileFrom(requiredText(body, 'file')));
     store.change({ userId }, (write) => write.put('uploads', { ...about, id, path }));
     return { fileId: id, filePath: path, url: addressOf(call, path) };
-  });
+  }
 }

@@ -4,9 +4,11 @@ import { createGzip } from 'node:zlib';
 import { badRequest, HttpError } from './errors';
 import type { Faults } from './faults';
 import { asInput, defuse, type Input } from './input';
-import type { Method, Router } from './router';
+import { printError } from './print';
+import type { CallSize, Method, Router } from './router';
 
-const MAX_BODY_BYTES = 16 * 1024 * 1024;
+/** What is read of a body before anybody looks at it: little from strangers, much only where a call needs it. */
+const MOST_BYTES = { stranger: 16 * 1024, signedIn: 2 * 1024 * 1024, large: 16 * 1024 * 1024 };
 
 /** What a handler answers in place of JSON: a file. */
 export class TextAnswer {
@@ -58,7 +60,7 @@ async function carryOut(
   try {
     const method = request.method ?? 'GET';
     const found = routes.find(method, url.pathname);
-    const body = await readBody(request);
+    const body = await readBody(request, mostBytes(request, routes, found));
     if (!found) throw new HttpError(404, { error: `No such call: ${method} ${url.pathname}`, code: 'route_not_found' });
     const { handler, params } = found;
     const answer = await handler({
@@ -72,19 +74,25 @@ async function carryOut(
     return [200, answer ?? {}, {}];
   } catch (error) {
     if (error instanceof HttpError) return [error.status, error.body, error.headers];
-    console.error(`${request.method} ${url.pathname} failed:`, error);
+    printError(`${request.method} ${url.pathname} failed:`, error);
     return [500, { error: 'The server failed to answer this.', code: 'internal_error' }, {}];
   }
 }
 
-async function readBody(request: IncomingMessage): Promise<Input> {
+function mostBytes(request: IncomingMessage, routes: Router, call: CallSize = {}): number {
+  if (typeof call.large === 'function') return call.large() ? MOST_BYTES.large : MOST_BYTES.stranger;
+  if (!routes.isSignedIn(request)) return MOST_BYTES.stranger;
+  return call.large ? MOST_BYTES.large : MOST_BYTES.signedIn;
+}
+
+async function readBody(request: IncomingMessage, mostBytes: number): Promise<Input> {
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of request) {
     size += chunk.length;
-    if (size <= MAX_BODY_BYTES) chunks.push(chunk);
+    if (size <= mostBytes) chunks.push(chunk);
   }
-  if (size > MAX_BODY_BYTES) throw new HttpError(413, { error: 'Request entity too large.', code: 'entity_too_large' });
+  if (size > mostBytes) throw new HttpError(413, { error: 'Request entity too large.', code: 'entity_too_large' });
   if (size === 0) return {};
   const body = parseJson(Buffer.concat(chunks));
   defuse(body);

@@ -4,6 +4,7 @@ import { answerApi, sendJson } from './api';
 import { HttpError } from './errors';
 import type { Faults } from './faults';
 import type { Media } from './media';
+import { printError } from './print';
 import type { Router } from './router';
 import type { WebFiles } from './web-files';
 
@@ -23,7 +24,7 @@ export function answerRequest(request: IncomingMessage, response: ServerResponse
   answer(request, response, site).catch((error: unknown) => {
     if (response.headersSent) return void response.destroy();
     if (error instanceof HttpError) return sendJson(response, error.status, error.body);
-    console.error(`${request.method} ${request.url} failed:`, error);
+    printError(`${request.method} ${request.url} failed:`, error);
     sendJson(response, 500, { error: 'The server failed to answer this.', code: 'internal_error' });
   });
 }

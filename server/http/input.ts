@@ -18,6 +18,18 @@ export function requiredText(input: Input, key: string): string {
   return present(optionalText(input, key), key);
 }
 
+const LONGEST_NAME = 200;
+
+/** What names a person, a device or a unit: many others are compared with it, or have it in their copy. */
+export function optionalName(input: Input, key: string, longest = LONGEST_NAME): string | undefined {
+  const name = optionalText(input, key);
+  if (name && name.length > longest) throw wrong(key, `at most ${longest} letters`);
+  return name;
+}
+
+export const requiredName = (input: Input, key: string, longest?: number): string =>
+  present(optionalName(input, key, longest), key);
+
 export function sixDigits(input: Input, key: string): string {
   const value = requiredText(input, key);
   if (!/^\d{6}$/.test(value)) throw badRequest('A passcode has six digits.', { errors: { [key]: 'six digits' } });
@@ -107,6 +119,10 @@ const TRAPS = ['toString', 'valueOf', '__proto__'];
 export function defuse(value: unknown, level = 0): void {
   if (typeof value !== 'object' || value === null) return;
   if (level > MOST_LEVELS) throw badRequest('The request is nested too deeply.');
-  for (const trap of TRAPS) Reflect.deleteProperty(value, trap);
+  if (Array.isArray(value)) {
+    for (const member of value) defuse(member, level + 1);
+    return;
+  }
+  for (const trap of TRAPS) if (Object.hasOwn(value, trap)) Reflect.deleteProperty(value, trap);
   for (const member of Object.values(value)) defuse(member, level + 1);
 }

@@ -16,7 +16,12 @@ export interface Call {
 /** What a handler answers is sent as JSON with status 200; undefined is an empty object. */
 export type Handler = (call: Call) => unknown;
 
-interface Route {
+/** For a call that carries a file or a device's whole outbox. It may say itself when it expects one. */
+export interface CallSize {
+  large?: true | (() => boolean);
+}
+
+interface Route extends CallSize {
   method: Method;
   parts: string[];
   handler: Handler;
@@ -26,15 +31,17 @@ export class Router {
   private readonly routes: Route[] = [];
   /** What every handler runs inside of. */
   around = (handle: () => unknown): unknown => handle();
+  /** Whether a request comes from somebody who is signed in. */
+  isSignedIn = (_request: IncomingMessage): boolean => false;
 
   get(pattern: string, handler: Handler): void {
     this.add('GET', pattern, handler);
   }
-  post(pattern: string, handler: Handler): void {
-    this.add('POST', pattern, handler);
+  post(pattern: string, handler: Handler, size?: CallSize): void {
+    this.add('POST', pattern, handler, size);
   }
-  put(pattern: string, handler: Handler): void {
-    this.add('PUT', pattern, handler);
+  put(pattern: string, handler: Handler, size?: CallSize): void {
+    this.add('PUT', pattern, handler, size);
   }
   patch(pattern: string, handler: Handler): void {
     this.add('PATCH', pattern, handler);
@@ -44,7 +51,7 @@ export class Router {
   }
 
   /** Fixed parts win over parameters, whatever the order of registration. */
-  find(method: string, path: string): { handler: Handler; params: Record<string, string> } | undefined {
+  find(method: string, path: string): ({ handler: Handler; params: Record<string, string> } & CallSize) | undefined {
     const parts = path.split('/').slice(1).map(decode);
     let best: Route | undefined;
     for (const route of this.routes) {
@@ -55,8 +62,8 @@ export class Router {
     best.parts.forEach((part, index) => {
       if (part.startsWith(':')) params[part.slice(1)] = parts[index] ?? '';
     });
-    const { handler } = best;
-    return { handler: (call) => this.around(() => handler(call)), params };
+    const { handler, large } = best;
+    return { handler: (call) => this.around(() => handler(call)), params, large };
   }
 
   /** Whether any call begins like this path. */
@@ -65,8 +72,8 @@ export class Router {
     return this.routes.some((route) => route.parts[0] === family);
   }
 
-  private add(method: Method, pattern: string, handler: Handler): void {
-    this.routes.push({ method, parts: pattern.split('/').slice(1), handler });
+  private add(method: Method, pattern: string, handler: Handler, size?: CallSize): void {
+    this.routes.push({ ...size, method, parts: pattern.split('/').slice(1), handler });
   }
 }
 

@@ -9,6 +9,7 @@ import type { Store } from '../data/store';
 import { tableRule } from '../data/tables';
 import { badRequest, forbidden, HttpError } from '../http/errors';
 import { asInput, type Input } from '../http/input';
+import { printError } from '../http/print';
 import type { Call } from '../http/router';
 import type { Services } from '../services';
 import { CATALOG } from './entities/catalog';
@@ -105,7 +106,7 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
     if (error instanceof Refused && error.remember) store.change({}, error.remember);
     if (error instanceof Refused) return { ...error.outcome, id };
     if (error instanceof HttpError) return { success: false, retryable: false, ...error.body, id };
-    console.error(`push of ${String(wire.entity_type)} ${String(wire.entity_id)} failed:`, error);
+    printError(`push of ${String(wire.entity_type)} ${String(wire.entity_id)} failed:`, error);
     return { success: false, code: 'PUSH_ABORTED', error: 'The server failed to save this.', id };
   }
 }

@@ -2,9 +2,16 @@ import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { showFirstImage } from '../../books/images';
 import { outletsListingAll } from '../../books/listings';
-import { productsAtOutlet, productWithCode, receiveOpeningStock, retireProduct } from '../../books/products';
+import {
+  LONGEST_UNIT,
+  productsAtOutlet,
+  productWithCode,
+  receiveOpeningStock,
+  retireProduct,
+} from '../../books/products';
 import { endOfSample, removeSampleStock } from '../../books/samples';
 import { isFigure, type Row } from '../../data/rows';
+import { type Input, optionalName, pickColumns, requiredName } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
 
@@ -183,12 +190,21 @@ function dropOtherTiers(saved: Row, keep: readonly unknown[], { queuedAt }: Oper
   for (const tier of others) write.put('product_price_tiers', { ...tier, deleted_at: queuedAt });
 }
 
+const unitColumns = (payload: Input): Row => ({
+  ...pickColumns(payload, ['is_active', 'conversion_factor']),
+  name: requiredName(payload, 'name', LONGEST_UNIT),
+  abbreviation: optionalName(payload, 'abbreviation', LONGEST_UNIT) ?? null,
+  type: optionalName(payload, 'type', LONGEST_UNIT) ?? null,
+  parent_id: optionalName(payload, 'parent_id', LONGEST_UNIT) ?? null,
+});
+
 /** Units are shared by all merchants: everybody may add one, nobody changes it. */
 const globalUnits: Entity = {
   permission: () => 'products:update',
-  apply: ({ entityId, payload }, { store, write }) => ({
-    row: store.get('global_units', entityId) ?? write.put('global_units', { ...columnsOf(payload), id: entityId }),
-  }),
+  apply({ entityId, payload }, { store, write }) {
+    const known = store.get('global_units', entityId);
+    return { row: known ?? write.put('global_units', { ...unitColumns(payload), id: entityId }) };
+  },
 };
 
 const listings = (table: string): Entity => ({
