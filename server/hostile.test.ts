@@ -125,3 +125,132 @@ describe('somebody with an account', () => {
     socket.close();
   });
 });
+
+describe('a member of the team', () => {
+  const [cocoa] = TINY.products;
+  const row = (entityType: string, operation: string, entityId: string, payload: object) => ({
+    id: randomUUID(),
+    entity_type: entityType,
+    entity_id: entityId,
+    operation,
+    payload,
+  });
+  const sale = (header: object = {}, more: object = {}) => {
+    const id = randomUUID();
+    const money = { total_cents: 7700, subtotal_cents: 7700, payment_method: 'cash', payment_status: 'completed' };
+    const metadata = { amountReceivedCents: 7700 };
+    const items = [{ id: randomUUID(), product_id: cocoa.id, quantity: 1, unit_price_cents: 7700 }];
+    const transaction = { id, cashier_id: TINY.cashier.id, created_at: new Date().toISOString(), metadata, ...money };
+    return row('transactions', 'create', id, { transaction: { ...transaction, ...header }, items, ...more });
+  };
+  const expected = async (person: TestClient) => {
+    const { cashExpectedCents, olderCashCents } = await person.get(`${outlet}/cash-ups/mine`);
+    return cashExpectedCents + olderCashCents;
+  };
+  const changed = (id: string, transaction: object) =>
+    row('transactions', 'update', id, { transaction: { id, ...transaction } });
+
+  let cashier: TestClient;
+  let rep: TestClient;
+  beforeEach(async () => {
+    cashier = await signIn(server, TINY.cashier, { deviceId: 'till-1' });
+    rep = await signIn(server, TINY.rep, { deviceId: 'phone' });
+  });
+
+  it.each<[string, (id: string) => object]>([
+    ['another cashier', (id) => changed(id, { cashier_id: TINY.rep.id })],
+    ['another cashier of the record', (id) => row('sales', 'update', id, { id, cashier_id: TINY.rep.id })],
+    ['less money received', (id) => changed(id, { metadata: { amountReceivedCents: 1 } })],
+    [
+      'store credit',
+      (id) => row('sales', 'update', id, { id, source: { creditApplied: 7700 }, buyer_payment_status: 'paid' }),
+    ],
+    ['another collector', (id) => row('sales', 'update', id, { id, source: { cod_collected_by: TINY.rep.id } })],
+    [
+      'a count of what is still to be sold',
+      (id) =>
+        row('cash_ups', 'create', id.replace(/^./, 'f'), {
+          period_end: '2099-01-01T00:00:00.000Z',
+          period_start: '2098-01-01T00:00:00.000Z',
+          cash_counted_cents: 0,
+          cash_expected_cents: 0,
+        }),
+    ],
+  ])('still holds the cash of their sale after %s', async (_, attack) => {
+    const sold = sale();
+    expect(await cashier.push(sold)).toMatchObject({ success: true });
+    await cashier.push(attack(sold.entity_id));
+    await cashier.push(sale());
+    expect(await expected(cashier)).toBe(15_400);
+    expect(await expected(rep)).toBe(0);
+  });
+
+  it('holds the cash that they took, whatever name or day they give it', async () => {
+    await cashier.push(sale({ cashier_id: randomUUID() }));
+    await cashier.push(sale({ created_at: '2099-01-01T00:00:00.000Z' }));
+    await cashier.push(sale({ created_at: 'yesterday' }));
+    const payment = { customer_id: TINY.customerId, type: 'payment', amount_cents: -100, recorded_by: randomUUID() };
+    await cashier.push(row('credit_transactions', 'create', randomUUID(), payment));
+    expect(await expected(cashier)).toBe(3 * 7700 + 100);
+    const owner = await signIn(server, TINY.owner);
+    const csv = await fetch(`${server.url}/analytics/export/sales?store_id=${TINY.storeId}`, {
+      headers: owner.headers,
+    });
+    expect(csv.status).toBe(200);
+  });
+
+  it('undoes no sale that they made their own', async () => {
+    const sold = sale();
+    await cashier.push(sold);
+    await rep.push(changed(sold.entity_id, { cashier_id: TINY.rep.id }));
+    const undone = await rep.push(changed(sold.entity_id, { payment_status: 'voided' }));
+    expect(undone).toMatchObject({ success: false, code: 'PERMISSION_DENIED' });
+  });
+
+  it('stops no later sale with a huge one', async () => {
+    const walkIn = { customer_id: TINY.walkInId };
+    expect(await cashier.push(sale({ ...walkIn, total_cents: 999_999_999_999 }))).toMatchObject({
+      code: 'INVALID_AMOUNT',
+    });
+    expect(await cashier.push(sale({ ...walkIn, total_cents: 99_999_999_999 }))).toMatchObject({ success: true });
+    for (let more = 0; more < 12; more += 1) await cashier.push(sale({ ...walkIn, total_cents: 99_999_999_999 }));
+    expect(await cashier.push(sale(walkIn))).toMatchObject({ success: true });
+  });
+
+  it('reaches no order through a batch that it isn’t in', async () => {
+    const sold = sale({ metadata: { fulfillment_status: 'placed' } });
+    await cashier.push(sold);
+    const batch = { id: randomUUID(), store_id: TINY.storeId, code: 'B-1', assigned_to: TINY.cashier.id };
+    server.store.change({}, (write) => write.put('fulfillment_batches', batch));
+    await cashier.push(row('sales', 'update', sold.entity_id, { id: sold.entity_id, fulfillment_batch_id: batch.id }));
+    const decision = { store_id: TINY.storeId, idempotency_key: 'k', lines: [] };
+    const decide = cashier.post(`/orders/${sold.entity_id}/fulfillment-adjustments`, decision);
+    await expect(decide).rejects.toMatchObject({ status: 403 });
+  });
+
+  it('lays nothing at a colleague’s door', async () => {
+    const visit = row('agent_visits', 'create', randomUUID(), { notes: 'Met the owner' });
+    await rep.push(visit);
+    const colleague = { id: randomUUID(), store_id: TINY.storeId, user_id: randomUUID(), role: 'agent' };
+    server.store.change({}, (write) => {
+      write.put('agent_visits', { id: visit.entity_id, agent_user_id: colleague.user_id });
+      write.put('inventory_locations', {
+        id: 'van',
+        store_id: TINY.storeId,
+        location_type: 'agent_bag',
+        assigned_user_id: TINY.rep.id,
+      });
+      write.put('store_members', { id: TINY.cashier.memberId, role: 'cashier' });
+    });
+    const rewritten = await rep.push({
+      ...visit,
+      id: randomUUID(),
+      operation: 'update',
+      payload: { notes: 'Never went' },
+    });
+    expect(rewritten).toMatchObject({ code: 'PERMISSION_DENIED' });
+    const fromVan = { adjustment_id: randomUUID(), product_id: cocoa.id, quantity_change: -1, location_id: 'van' };
+    expect(await cashier.push(sale({}, { adjustments: [fromVan] }))).toMatchObject({ success: true });
+    expect(server.store.get('inventory_adjustments', fromVan.adjustment_id)?.location_id).toBe(TINY.floorId);
+  });
+});

@@ -6,6 +6,7 @@ import type { MoneyInResult } from '../../src/lib/reports/money-in/types';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { asInput, type Input, optionalTime, requiredCents } from '../http/input';
+import { recorderOf } from './sales';
 
 const ALL_SENT = new Set<string>();
 
@@ -15,7 +16,9 @@ export function moneyOf(store: Store, storeId: string): MoneyInResult {
   return buildMoneyIn({
     sales: store
       .ofOutlet('sales', storeId)
-      .map((sale) => mapSale({ ...sale, checkout_paid_cents: handedOver(sale) }, ALL_SENT)),
+      .map((sale) =>
+        mapSale({ ...sale, cashier_id: recorderOf(sale), checkout_paid_cents: handedOver(sale) }, ALL_SENT),
+      ),
     ledger: store.ofOutlet('credit_transactions', storeId).map((row) => mapLedgerRow(row, ALL_SENT)),
     allocations: store.ofOutlet('payment_allocations', storeId).map(mapAllocation),
     balanceAllocations: store.ofOutlet('payment_balance_allocations', storeId).map(mapAllocation),
@@ -61,10 +64,12 @@ interface Count {
 export function recordCashUp(write: Writer, store: Store, count: Count, money = moneyOf(store, count.storeId)): Row {
   const { id, storeId, sellerId, said } = count;
   const now = store.now().toISOString();
-  const end = optionalTime(said, 'period_end') ?? now;
-  const start = optionalTime(said, 'period_start') ?? end;
+  // Nobody has counted yet what will be sold later.
+  const notLater = (time: string | undefined, than: string) => (time && time < than ? time : than);
+  const end = notLater(optionalTime(said, 'period_end'), now);
+  const start = notLater(optionalTime(said, 'period_start'), end);
   const [counted, expected] = [
-    requiredCents(said, 'cash_counted_cents', {}),
+    requiredCents(said, 'cash_counted_cents'),
     requiredCents(said, 'cash_expected_cents', {}),
   ];
   const takesOlder = said.include_older_cash === true;

@@ -11,9 +11,10 @@ import {
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { asInput, type Input, pickColumns } from '../http/input';
+import { recorderOf } from './sales';
 
 export const BATCHES = 'fulfillment_batches';
-const BATCH_ITEMS = 'fulfillment_batch_items';
+export const BATCH_ITEMS = 'fulfillment_batch_items';
 
 export function standingOfOrder(store: Store, id: string): OrderStanding {
   const till = store.get('transactions', id);
@@ -105,7 +106,10 @@ export function openBatch(
 }
 
 export function giveOrder(write: Writer, store: Store, id: string, userId: string): void {
-  for (const table of ['transactions', 'sales']) if (store.get(table, id)) write.put(table, { id, cashier_id: userId });
+  for (const table of ['transactions', 'sales']) {
+    const row = store.get(table, id);
+    if (row) write.put(table, { id, cashier_id: userId, recorded_by: recorderOf(row) });
+  }
 }
 
 export const ordersOfBatch = (store: Store, batch: Row): string[] =>

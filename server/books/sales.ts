@@ -1,4 +1,4 @@
-import { isFigure, type Row } from '../data/rows';
+import { isFigure, type Json, type Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { asInput, type Input } from '../http/input';
 import { noteListingExceptions } from './listing-exceptions';
@@ -13,6 +13,10 @@ export interface SaleRecord {
 }
 
 const PAID_LATER = ['on_account', 'cod'];
+/** Who holds a sale's cash and may undo it. Whoever is given the order later looks after it, and no more. */
+export const recorderOf = ({ recorded_by, cashier_id }: Row): Json =>
+  recorded_by === undefined ? (cashier_id ?? null) : recorded_by;
+
 /** The states of a sale that was taken back as a whole. */
 export const CLOSED = ['voided', 'void', 'cancelled', 'canceled'];
 
@@ -46,6 +50,7 @@ export function recordSale(write: Writer, store: Store, { header, lines, movemen
     channel: asInput(metadata.source).channel ?? 'in_store',
     origin_platform: 'pos',
     cashier_id: header.cashier_id ?? null,
+    recorded_by: recorderOf(header),
     customer_id: header.customer_id ?? null,
     visit_id: header.visit_id ?? null,
     subtotal_cents: header.subtotal_cents ?? 0,

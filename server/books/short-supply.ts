@@ -18,7 +18,7 @@ import type { Store, Writer } from '../data/store';
 import { badRequest } from '../http/errors';
 import { type Input, inputList, optionalText, requiredNumber, requiredText } from '../http/input';
 import { balanceEffect, postCredit } from './credit';
-import { BATCHES } from './orders';
+import { BATCH_ITEMS, BATCHES } from './orders';
 import { moveSaleStock } from './sales';
 import { cancelSale } from './undo';
 
@@ -35,10 +35,11 @@ export const supplyLinesIn = (input: Input): SupplyLine[] =>
     shortReason: optionalText(line, 'shortReason'),
   }));
 
-/** Whoever fulfils orders, and whoever was given the order's batch. */
+/** Whoever fulfils orders, and whoever was given a batch that holds the order. What the order says of it, a till may write. */
 export const mayDecideSupply = (store: Store, member: MemberRow, sale: Row): boolean =>
   may(member, 'orders:fulfill') ||
-  store.get(BATCHES, String(sale.fulfillment_batch_id))?.assigned_to === member.user_id;
+  (store.get(BATCHES, String(sale.fulfillment_batch_id))?.assigned_to === member.user_id &&
+    store.get(BATCH_ITEMS, `${sale.fulfillment_batch_id}:${sale.id}`) !== undefined);
 
 const linesOf = (store: Store, sale: Row): Row[] =>
   store.ofOutlet('sale_items', String(sale.store_id)).filter((line) => line.sale_id === sale.id && !line.deleted_at);

@@ -1,6 +1,6 @@
 import { badRequest, forbidden } from '../http/errors';
 import type { RowTables } from './row-tables';
-import { isFigure, type Row } from './rows';
+import { isFigure, isSum, isTime, type Row } from './rows';
 import { tableRule } from './tables';
 
 /** Columns that name a row which belongs to a merchant, and its table. */
@@ -23,13 +23,16 @@ const REFERENCES = new Map([
   ['order_id', 'orders'],
   ['credit_transaction_id', 'credit_transactions'],
   ['partner_id', 'partners'],
+  ['parent_partner_id', 'partners'],
+  ['fulfillment_batch_id', 'fulfillment_batches'],
   ['price_book_id', 'price_books'],
   ['route_id', 'agent_routes'],
   ['visit_id', 'agent_visits'],
 ]);
 
 const FIGURE = /_cents$|^quantity(_base|_change|_before|_after)?$|_quantity$|^conversion_factor$/;
-const TEXT = /_id$|_at$|^(id|name|phone|email|status|type)$/;
+const TEXT = /_id$|^(id|name|phone|email|status|type)$/;
+const TIME = /_at$/;
 
 /** Whose row this is. People and units are nobody's. */
 export function merchantOf(tables: Pick<RowTables, 'get'>, table: string, row: Row): string | undefined {
@@ -61,12 +64,25 @@ export function checkOwner(tables: RowTables, merchantId: string, table: string,
   }
 }
 
+const noFigure = (column: string) =>
+  badRequest(`${column} must be a number.`, { code: 'INVALID_AMOUNT', errors: { [column]: 'a number' } });
+
+/** One huge figure would leave no room for the sums that it goes into. */
+export function checkFigures(sent: unknown): void {
+  if (typeof sent !== 'object' || sent === null) return;
+  for (const [column, value] of Object.entries(sent)) {
+    if (typeof value === 'number' && FIGURE.test(column) && !isFigure(value)) throw noFigure(column);
+    checkFigures(value);
+  }
+}
+
 /** A figure that is no number would spoil every sum it goes into, for good. */
 export function checkColumns(changes: Row): void {
   for (const [column, value] of Object.entries(changes)) {
     if (value === undefined || value === null) continue;
-    if (FIGURE.test(column) && !isFigure(value)) {
-      throw badRequest(`${column} must be a number.`, { code: 'INVALID_AMOUNT', errors: { [column]: 'a number' } });
+    if (FIGURE.test(column) && !isSum(value)) throw noFigure(column);
+    if (TIME.test(column) && !isTime(value)) {
+      throw badRequest(`${column} must be a time.`, { errors: { [column]: 'a time' } });
     }
     if (typeof value === 'object' && TEXT.test(column)) {
       throw badRequest(`${column} must be a text.`, { errors: { [column]: 'a text' } });

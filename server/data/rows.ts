@@ -6,8 +6,16 @@ export interface Row {
   [column: string]: Json | undefined;
 }
 
-/** An amount or a quantity of which thousands can still be added up exactly. */
-export const isFigure = (value: unknown): value is number => typeof value === 'number' && Math.abs(value) < 1e12;
+/** An amount or a quantity that comes in. Sums of tens of thousands of them are still exact. */
+export const isFigure = (value: unknown): value is number => typeof value === 'number' && Math.abs(value) < 1e11;
+
+/** What such figures may add up to. */
+export const isSum = (value: unknown): value is number =>
+  typeof value === 'number' && Math.abs(value) <= Number.MAX_SAFE_INTEGER;
+
+/** As devices write it: by ISO-8601, or by SQLite. JavaScript reads a time into much else. */
+export const isTime = (value: unknown): value is string =>
+  typeof value === 'string' && /^\d{4}-\d{2}-\d{2}/.test(value) && !Number.isNaN(Date.parse(value));
 
 export type MemberStatus = 'active' | 'suspended' | 'revoked';
 

@@ -1,4 +1,4 @@
-import { isFigure, type Json, type Row } from '../data/rows';
+import { isFigure, isTime, type Json, type Row } from '../data/rows';
 import { badRequest } from './errors';
 
 /** A request body as it came: a JSON object whose members nobody has looked at yet. */
@@ -83,7 +83,7 @@ export function optionalFlag(input: Input, key: string): boolean | undefined {
 export function optionalTime(input: Input, key: string): string | undefined {
   const value = input[key];
   if (value === undefined || value === null) return undefined;
-  if (typeof value !== 'string' || Number.isNaN(Date.parse(value))) throw wrong(key, 'a time');
+  if (!isTime(value)) throw wrong(key, 'a time');
   return new Date(value).toISOString();
 }
 

@@ -4,7 +4,8 @@ import { callingDevice, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
 import { isOfKeptSale } from '../books/job-exceptions';
 import { ownBalanceAt } from '../books/stock';
-import type { DeviceRow, Json, MemberRow, Row, StoreRow, UserRow } from '../data/rows';
+import { checkFigures } from '../data/row-checks';
+import { type DeviceRow, isTime, type Json, type MemberRow, type Row, type StoreRow, type UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { tableRule } from '../data/tables';
 import { badRequest, forbidden, HttpError } from '../http/errors';
@@ -125,6 +126,7 @@ function readOperation(services: Services, sender: Sender, wire: Input): Operati
     throw new Refused('INVALID_OPERATION', `"${String(kind)}" is no operation.`, { retryable: false });
   }
   const payload = asInput(wire.payload);
+  checkFigures(payload);
   const entityType = String(wire.entity_type);
   const entityId = String(wire.entity_id);
   refuseOtherOutlet(services, sender.outlet, entityType, entityId, payload);
@@ -144,8 +146,7 @@ function readOperation(services: Services, sender: Sender, wire: Input): Operati
   };
 }
 
-const timeOf = ({ queued_at: time }: Input) =>
-  typeof time === 'string' && !Number.isNaN(Date.parse(time)) ? time : undefined;
+const timeOf = ({ queued_at: time }: Input) => (isTime(time) ? time : undefined);
 
 /** Rows of another outlet wait until that one is open; the merchant's shared records may come from any. */
 function refuseOtherOutlet(

@@ -224,7 +224,8 @@ describe('a cashier', () => {
 
 it('lets a sales rep void their own sale, once, and nobody else’s', async () => {
   const [own, other] = [sale({ cashier_id: TINY.rep.id }), sale()];
-  await pushAll(rep, own, other);
+  await pushAll(rep, own);
+  await pushAll(cashier, other);
   const voiding = (id: string) => changed(id, { payment_status: 'voided' }, { adjustments: [movement(2)] });
   expect(await rep.push(voiding(other.entity_id))).toMatchObject(DENIED);
   await pushAll(

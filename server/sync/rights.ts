@@ -1,4 +1,5 @@
 import { isOrgAdmin, may } from '../auth/roles';
+import { recorderOf } from '../books/sales';
 import type { Row } from '../data/rows';
 import { type Operation, Refused } from './operation';
 
@@ -15,7 +16,7 @@ export const hasJob = ({ member }: Operation, ...roles: string[]): boolean =>
 /** Returning, voiding and cancelling: whoever may refund, and a sales rep with a sale of their own. */
 export function mayUndo({ member, author }: Operation, sale: Row | undefined): boolean {
   if (may(member, 'orders:refund') || may(member, 'sales:void')) return true;
-  return member.role === 'agent' && sale?.cashier_id === author.id;
+  return member.role === 'agent' && sale !== undefined && recorderOf(sale) === author.id;
 }
 
 export function requireUndo(operation: Operation, sale: Row | undefined): void {

@@ -21,7 +21,6 @@ const COLUMNS = [
   'amount_cents',
   'type',
   'notes',
-  'recorded_by',
   'visit_id',
   'cheque_details',
   'created_at',
@@ -59,8 +58,8 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
   const type = requiredText(sent, 'type');
   if (!rowOf('customers', customerId, operation, books)) throw waitFor('customers', customerId);
   const row: Row = {
-    recorded_by: author.id,
     ...pickColumns(sent, COLUMNS),
+    recorded_by: author.id,
     id: operation.entityId,
     store_id: outlet.id,
     customer_id: customerId,

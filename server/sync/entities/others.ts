@@ -1,16 +1,19 @@
+import { may } from '../../auth/roles';
 import type { Entity } from '../operation';
+import { denied } from '../rights';
 import { columnsOf, putPayload } from '../rules';
 
-/** Records without rules of their own: the payload is the row. */
-const plain = (table: string, permission: string | readonly string[]): Entity => ({
-  permission: () => permission,
-  apply: (operation, books) => ({
-    row: putPayload(table, operation, books, {
-      ...columnsOf(operation.payload, ['customer_name', 'agent_name']),
-      id: operation.entityId,
-      store_id: operation.outlet.id,
-    }),
-  }),
+/** What a sales rep did on the road: the payload is the row, and it is theirs. */
+const fieldWork = (table: string): Entity => ({
+  permission: () => 'visits:create',
+  apply(operation, books) {
+    const { payload, entityId, outlet, author, member } = operation;
+    const doer = books.store.get(table, entityId)?.agent_user_id ?? payload.agent_user_id ?? author.id;
+    if (doer !== author.id && !may(member, 'agents:manage')) throw denied('agents:manage');
+    const columns = columnsOf(payload, ['customer_name', 'agent_name']);
+    const row = { ...columns, agent_user_id: doer, id: entityId, store_id: outlet.id };
+    return { row: putPayload(table, operation, books, row) };
+  },
 });
 
 const storeSettings: Entity = {
@@ -30,7 +33,7 @@ const storeSettings: Entity = {
 
 export const OTHERS: Record<string, Entity> = {
   store_settings: storeSettings,
-  agent_visits: plain('agent_visits', 'visits:create'),
-  agent_visit_activities: plain('agent_visit_activities', 'visits:create'),
-  agent_duty_sessions: plain('agent_duty_sessions', 'visits:create'),
+  agent_visits: fieldWork('agent_visits'),
+  agent_visit_activities: fieldWork('agent_visit_activities'),
+  agent_duty_sessions: fieldWork('agent_duty_sessions'),
 };

@@ -1,3 +1,5 @@
+import { may } from '../../auth/roles';
+import { floorOf } from '../../books/stock';
 import type { Row } from '../../data/rows';
 import { type Input, inputList, requiredNumber, requiredText } from '../../http/input';
 import type { Books, Operation } from '../operation';
@@ -20,6 +22,15 @@ export function movementsOf(
     const productId = requiredText(movement, 'product_id');
     refuseForeignRow('products', productId, operation, books);
     if (!lines.some((line) => line.product_id === productId)) throw denied('inventory:adjust');
-    return { ...movement, location_id: stockPlaceOf(movement.location_id, operation, books) };
+    return { ...movement, location_id: sellingPlaceOf(movement.location_id, operation, books) };
   });
+}
+
+/** A sale isn't lost over its place, but nobody empties a colleague's van with it: then it was sold from the floor. */
+function sellingPlaceOf(id: unknown, operation: Operation, books: Books): string | undefined {
+  const placeId = stockPlaceOf(id, operation, books);
+  const place = books.store.get('inventory_locations', String(placeId));
+  const isOthers = place?.location_type === 'agent_bag' && place.assigned_user_id !== operation.author.id;
+  if (!isOthers || may(operation.member, 'inventory:adjust')) return placeId;
+  return floorOf(books.store, operation.outlet.id);
 }

@@ -8,6 +8,7 @@ import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo } from '../rights';
 import { columnsOf, currentRow, requireRealId, rowOf } from '../rules';
 import { withKnownCustomer } from './customers';
+import { handover, withKnownMoney } from './sale-account';
 
 export const LINE_PROGRESS = [
   'fulfilled_selected_quantity',
@@ -18,9 +19,6 @@ export const LINE_PROGRESS = [
 
 /** What whoever works at the till may say of a sale or an order. */
 const PROGRESS = [
-  'cashier_id',
-  'cashier_name',
-  'user_id',
   'status',
   'lifecycle_status',
   'fulfillment_status',
@@ -59,7 +57,8 @@ const record = (table: 'sales' | 'orders'): Entity => ({
     if (before) return { row: changeRecord(table, before, sent, operation, books) };
     if (table === 'sales') throw notReady();
     if (!may(member, 'orders:create')) throw denied('orders:create');
-    return { row: books.write.put(table, { ...withKnownCustomer(sent, operation, books), id, store_id: outlet.id }) };
+    const order = { ...withKnownCustomer(sent, operation, books), recorded_by: operation.author.id };
+    return { row: books.write.put(table, { ...order, id, store_id: outlet.id }) };
   },
 });
 
@@ -112,7 +111,16 @@ function changesOf(before: Row, sent: Row, operation: Operation, books: Books): 
     Object.assign(changes, pickColumns(sent, ['cancelled_at', 'cancel_reason']));
   }
   if (changes.lifecycle_status === 'returned' && !mayUndo(operation, before)) delete changes.lifecycle_status;
-  return { ...changes, ...(losesStoreCredit(before, sent, books) && pickColumns(sent, ['buyer_payment_status'])) };
+  const isLessPaid = losesStoreCredit(before, sent, books);
+  for (const column of ['source', 'metadata']) {
+    if (changes[column]) changes[column] = withKnownMoney(before[column], changes[column]);
+  }
+  if (isLessPaid) {
+    const { creditApplied = 0 } = asInput(sent.source);
+    Object.assign(changes, pickColumns(sent, ['buyer_payment_status']));
+    changes.source = { ...asInput(changes.source), creditApplied };
+  }
+  return { ...changes, ...handover(before, sent, operation, books) };
 }
 
 /** A till takes store credit that the server has refused off the sale again, which is then less paid than it was. */

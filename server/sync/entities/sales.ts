@@ -7,13 +7,14 @@ import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders';
 import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../../books/sales';
 import { isSampleSale, removeSampleSale } from '../../books/samples';
 import { bookReturn, standingReturnsOf, unpackingOf } from '../../books/undo';
-import type { Row } from '../../data/rows';
+import { isTime, type Row } from '../../data/rows';
 import type { Input } from '../../http/input';
 import { asInput, inputList, optionalTime, pickColumns, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
 import { columnsOf, currentRow, refuseForeignRow, requireRealId } from '../rules';
 import { withKnownCustomer } from './customers';
+import { assigneeOf, handover, withKnownMoney } from './sale-account';
 import { linesOf, movementsOf } from './sale-goods';
 import { LINE_PROGRESS } from './sale-records';
 import { checkReturn } from './undo';
@@ -68,7 +69,7 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   const { payload, outlet } = operation;
   const { store, write } = books;
   const lines = inputList(payload, 'items').map((line, index) => ({
-    ...columnsOf(line, ['deleted_at']),
+    ...columnsOf(line, ['deleted_at', 'created_at', 'updated_at']),
     id: line.id ?? `${header.id}:${index}`,
   }));
   if (lines.length === 0) throw new Refused('NO_ITEMS', 'A sale needs at least one line.');
@@ -82,7 +83,15 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   if (comesBack) checkReturn(header, lines, operation, books);
   else if (!maySellHere && !keepsSalesOf(operation.member)) throw denied('sales:create');
   const row = recordSale(write, store, {
-    header: { ...withKnownCustomer(header, operation, books), id: header.id, store_id: outlet.id, deleted_at: null },
+    header: {
+      ...withKnownCustomer(header, operation, books),
+      id: header.id,
+      store_id: outlet.id,
+      cashier_id: assigneeOf(header, operation, books),
+      recorded_by: operation.author.id,
+      created_at: saleTime(header, operation, store.now()),
+      deleted_at: null,
+    },
     lines,
     movements: movementsOf(lines, comesBack ? {} : { max: 0 }, operation, books),
     idempotencyKey: typeof payload.idempotency_key === 'string' ? payload.idempotency_key : null,
@@ -90,6 +99,12 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   if (comesBack) bookReturn(write, store, row);
   else countPurchase(write, store, row);
   if (!comesBack && !maySellHere) noteJobException(write, row, operation.member);
+}
+
+/** A till with a wrong clock loses no sale, but its cash lies in no shift to come. */
+function saleTime(header: Row, { queuedAt }: Operation, now: Date): string {
+  const time = [header.created_at, queuedAt].find((said) => isTime(said) && Date.parse(said) <= now.getTime());
+  return typeof time === 'string' ? time : now.toISOString();
 }
 
 /**
@@ -106,14 +121,14 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     const isOwn = lines.some((known) => known.id === line.id);
     if (isOwn && Object.keys(progress).length > 0) write.put('transaction_items', { ...progress, id: line.id });
   }
-  const { type, originalTransactionId } = asInput(before.metadata);
+  const hands = handover(before, header, operation, books);
   const row = write.put('transactions', {
-    ...pickColumns(header, ['cashier_id', 'notes', 'updated_at']),
-    // A sale doesn't become a return afterwards, nor a return a sale.
-    ...(header.metadata && { metadata: { ...withKnownProgress(before, header, books), type, originalTransactionId } }),
+    ...pickColumns(header, ['notes', 'updated_at']),
+    ...hands,
+    ...(header.metadata && { metadata: withKnownMoney(before.metadata, withKnownProgress(before, header, books)) }),
     id,
   });
-  if (row.cashier_id !== before.cashier_id) write.put('sales', { id, cashier_id: row.cashier_id });
+  if (hands.cashier_id !== undefined) write.put('sales', { id, ...hands });
   carryStageToSale(row, books);
 
   const [from, to] = [String(before.payment_status), String(header.payment_status).toLowerCase()];

@@ -69,7 +69,7 @@ const inventory: Entity = {
         typeof payload.reference_type === 'string'
           ? { type: payload.reference_type, id: String(payload.reference_id) }
           : undefined,
-      by: text(payload.adjusted_by) ?? author.id,
+      by: author.id,
       countedBy: text(payload.counted_by),
       at: operation.queuedAt,
     };
