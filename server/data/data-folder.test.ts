@@ -16,6 +16,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { signIn } from '../test-client';
 import { startTestServer, type TestServer, TINY } from '../testing';
+import { MerchantFile } from './merchant-file';
 
 let folder: string;
 const running: TestServer[] = [];
@@ -91,6 +92,25 @@ it('refuses a second server on its folder, and no later one', async () => {
   await expect(start()).rejects.toThrow('Another server works with');
   await stop(first);
   await start();
+});
+
+it('gives back the newest state of a table that has left the feed since', async () => {
+  const server = await start();
+  const { head } = server.store;
+  const put = (status: string) =>
+    server.store.change({}, (write) => write.put('sync_operations', { id: 'op', status }));
+  put('new');
+  await stop(server);
+  const file = await MerchantFile.open(join(folder, 'merchant.db'));
+  const old = { id: 'op', status: 'old' };
+  file.write([{ position: head + 1, table: 'sync_operations', key: 'op', row: old, time: '2026-01-01' }]);
+  file.close();
+  for (const status of ['old', 'newer']) {
+    const again = await start();
+    expect(again.store.get('sync_operations', 'op')?.status).toBe(status);
+    again.store.change({}, (write) => write.put('sync_operations', { id: 'op', status: 'newer' }));
+    await stop(again);
+  }
 });
 
 describe('a folder without its data', () => {

@@ -84,6 +84,17 @@ export class MerchantFile {
     });
   }
 
+  /** Keeps only the last state of these changes: a later one of the same rows will leave no change behind it. */
+  takeOffFeed(changes: readonly StoredChange[]): void {
+    asTransaction(this.connection, KEEP, () => {
+      this.connection.runRows(`${KEEP} ${REPLACES}`, changes.map(asKept));
+      this.connection.runRows(
+        'DELETE FROM changes WHERE position = ?',
+        changes.map(({ position }) => [position]),
+      );
+    });
+  }
+
   /** Puts these rows, and the changes that came after them, in the place of all there are. */
   writeAll(kept: Iterable<StoredChange>, changes: readonly StoredChange[], marks: FeedMarks): void {
     asTransaction(this.connection, KEEP, () => {

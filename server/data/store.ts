@@ -44,6 +44,8 @@ export class Store {
   private readonly latest = new Map<string, FeedEntry>();
   private readonly events = new EventEmitter();
   private file: MerchantFile | undefined;
+  /** Changes in a file whose tables an earlier version told devices of. */
+  private offFeed: StoredChange[] = [];
   private clock: () => Date;
   private open: OpenChange | undefined;
   private isFilling = false;
@@ -67,13 +69,17 @@ export class Store {
     for (const { position, table, key, row, time, deviceId } of rows) {
       this.tables.set(table, key, row);
       this.head = Math.max(this.head, position);
-      if (position && isOnFeed(table)) this.publish(this.entryOf({ position, table, key, row, time, deviceId }));
+      const change = { position, table, key, row, time, deviceId };
+      if (position && isOnFeed(table)) this.publish(this.entryOf(change));
+      else if (position) this.offFeed.push(change);
     }
   }
 
   /** From now on every change is on disk before anybody hears of it. A file that is `new` first gets all there is. */
   keepIn(file: MerchantFile, { isNew }: { isNew: boolean }): void {
     if (isNew) file.writeAll(this.allRows(), this.feed, this.marks());
+    else if (this.offFeed.length > 0) file.takeOffFeed(this.offFeed);
+    this.offFeed = [];
     this.file = file;
     this.cutLongHistory();
   }
