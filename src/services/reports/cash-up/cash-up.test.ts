@@ -23,13 +23,23 @@ async function giveJob(role: string) {
   await runSyncCycle('manual');
 }
 
+/** On the same till, whose next upload goes under the cashier's name. */
+async function sellAsOwner(cents: number) {
+  const saleId = await sell(cocoaFor(cents, 'cash', cents, { cashier_id: owner.id }));
+  const token = server().services.tokens.outboxAuthor(storeId, owner.id);
+  await (await getLocalDb()).runAsync(
+    'UPDATE sync_queue SET created_by_user_id = ?, outbox_author_token = ? WHERE entity_id LIKE ?',
+    [owner.id, token, `%${saleId}`],
+  );
+}
+
 beforeEach(() => giveJob('cashier'));
 
 it('counts offline from the device’s own rows, ends the day, and reaches the server once', async () => {
   await writeCashierDayStartedAt(storeId, cashier.id, nowIso());
   goOffline();
   await sell(cocoaFor(9000, 'cash'));
-  await sell(cocoaFor(500, 'cash', 500, { cashier_id: owner.id }));
+  await sellAsOwner(500);
   await createCashCounter()({ storeId, countedCents: 8750 });
   expect(await readCashierDayStartedAt(storeId, cashier.id)).toBeNull();
   await vi.waitFor(async () => expect((await mine()).periodStart).not.toBe(nowIso()));
