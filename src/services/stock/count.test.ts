@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import type { FloorAdjustmentEntry } from '@/lib/stock/floor-adjustment';
+import { writeLocally } from '@/services/local-write';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { balanceAt, moveStock } from '../../../server/books/stock';
@@ -11,7 +12,7 @@ import { postCount } from './count';
 import { adjustFloorStock } from './floor-adjustment';
 import { getIsolationBalances, releaseIsolationStock, writeOffIsolationStock } from './isolation';
 import { getLocalFloorStockByProductIds } from './levels';
-import { recordInventoryAdjustment } from './movements';
+import { recordInventoryAdjustment, writeStockMovements } from './movements';
 import { listReturnNotes, saveReturn } from './return-notes';
 import { loadSnapshot } from './workspace';
 
@@ -86,6 +87,19 @@ describe('a count', () => {
     goOnline(till.server.url);
     await runSyncCycle('manual');
     expect([await onFloor(cocoa), onServer(cocoa)]).toEqual([20, 20]);
+  });
+
+  it('ends at what was counted although a sale commits while it is being posted', async () => {
+    const snapshot = await loadSnapshot(asOwner);
+    const { counting } = await writeLocally({ reason: 'sale-recorded', tables: [] }, async (write) => {
+      // The count begins while the sale holds the turn. What it reads now is out of date when it gets its own.
+      const counting = postCount(asOwner, snapshot, draftOf(floorId, { [cocoa]: 20 }));
+      for (let reads = 0; reads < 50; reads++) await write.db.getFirstAsync('SELECT 1');
+      await writeStockMovements(write, [{ storeId, productId: cocoa, delta: -2, adjustmentType: 'sale' }]);
+      return { counting };
+    });
+    expect(await counting).toMatchObject({ ok: true, countLines: [{ systemQty: 22, varianceQty: -2 }] });
+    expect(await onFloor(cocoa)).toBe(20);
   });
 
   it('is refused at a warehouse whose stock has moved, and goes on from there after a sync', async () => {

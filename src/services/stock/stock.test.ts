@@ -34,6 +34,10 @@ describe.each(['legacy', 'balances_v1'] as const)('under the authority %s', (aut
     const moves = [move(-0.1), move(-0.2, { locationId: floorId }), move(5, { locationId: 'van' })];
     await writeLocally({ reason: 'test', tables: [] }, (write) => writeStockMovements(write, moves));
     expect(await floorStock()).toBe(Number((before - 0.3).toFixed(4)));
+    // 0.3 less 0.1 less 0.2 is not 0 by itself.
+    const toNothing = [move(0.6 - before), move(-0.1), move(-0.2)];
+    await writeLocally({ reason: 'test', tables: [] }, (write) => writeStockMovements(write, toNothing));
+    expect(await floorStock()).toBe(0);
     expect(await db.getAllAsync('SELECT id FROM sync_queue')).toEqual([]);
     for (const check of [checkFloorTotals, checkLocationBalances])
       expect((await check(db, { storeId })).wrong).toEqual([]);

@@ -211,6 +211,16 @@ describe('a short pick', () => {
     expect(await readRows("SELECT 1 FROM sync_queue WHERE entity_type = 'fulfillment_adjustments'")).toEqual([]);
   });
 
+  it('is decided once on the device too, and credited once', async () => {
+    const saleId = await book();
+    await short(saleId, 1, { online: false });
+    const again = commitShortPick({ ...online, saleId, lines: await supply(saleId, 0), online: false });
+    await expect(again).rejects.toThrow('already has a short-pick decision');
+    expect(await readBalance()).toBe(2000);
+    expect(await readRows('SELECT fulfilled_selected_quantity AS supplied FROM sale_items')).toEqual([{ supplied: 1 }]);
+    await expectServerToAgree(server());
+  });
+
   it('made offline gives way to an earlier one, and takes its credit back', async () => {
     const saleId = await book();
     await sync();

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import type { UndoApproval } from '@/lib/sales/undo/preview';
 import { UNDO_REASONS, type UndoCondition, type UndoOptionId, type UndoSaleInput } from '@/lib/sales/undo/sale';
@@ -17,7 +18,7 @@ import {
   sell,
   withOpenTill,
 } from '../testing';
-import { loadUndoSaleScreenInput, postUndoSale } from '.';
+import { loadUndoSaleScreenInput, postUndoSale, verifyUndoApprovalPin } from '.';
 
 const { storeId, customerId, cashier, owner, products } = TINY;
 const server = withOpenTill();
@@ -163,6 +164,15 @@ describe('a cancel', () => {
       await expectServerToAgree(server());
     },
   );
+});
+
+it('takes a PIN only from somebody whose job may approve that undo', async () => {
+  const kofi = { memberId: cashier.memberId, userId: cashier.id, role: 'owner', label: 'Kofi' };
+  const approve = (pinRole: 'manager' | 'owner') => verifyUndoApprovalPin(storeId, kofi, cashier.passcode, pinRole);
+  expect(await approve('manager')).toEqual({ userId: cashier.id, role: 'manager', label: 'Kofi' });
+  await expect(approve('owner')).rejects.toThrow('The owner enters this PIN.');
+  await (await getLocalDb()).runAsync("UPDATE store_members SET role = 'cashier' WHERE id = ?", [cashier.memberId]);
+  await expect(approve('manager')).rejects.toThrow('A manager enters this PIN.');
 });
 
 it('asks each person for the PIN that the undo needs, and takes no lesser one', async () => {
