@@ -19,16 +19,20 @@ interface LongListProps<Row> {
   empty?: ReactElement;
   footer?: ReactElement | null;
   onEndReached?(): void;
+  /** Inside a pane that has a border of its own. */
+  bare?: boolean;
 }
 
 /** A bordered surface that fills the room left, of which only the rows in view are drawn. */
-export function LongList<Row>({ rows, keyOf, renderRow, heading, ...list }: LongListProps<Row>) {
+export function LongList<Row>({ rows, keyOf, renderRow, heading, bare, ...list }: LongListProps<Row>) {
   const colors = useThemeColor();
   const paddingBottom = useTabBarSafePadding();
   return (
     <View
       testID="long-list"
-      style={[styles.surface, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
+      style={
+        bare ? styles.fill : [styles.surface, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]
+      }
     >
       {heading}
       <FlatList

@@ -8,11 +8,11 @@ const GLYPH = 22;
 const PADDING = 4;
 
 /** Stands before the title of a page that was opened from another. */
-export function BackButton({ onPress }: { onPress: () => void }) {
+export function BackButton({ onPress, label = 'Go back' }: { onPress: () => void; label?: string }) {
   return (
     <Pressable
       role="button"
-      accessibilityLabel="Go back"
+      accessibilityLabel={label}
       hitSlop={touchSlop(GLYPH + 2 * PADDING)}
       onPress={onPress}
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}

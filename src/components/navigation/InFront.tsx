@@ -1,12 +1,28 @@
-import { useIsFocused } from 'expo-router';
-import type { ReactNode } from 'react';
+import { useIsFocused, usePathname } from 'expo-router';
+import { type ReactNode, use, useState } from 'react';
 import { InFrontContext, useIsInFront } from '@/components/data/in-front';
+import { normalizeNavPath } from '@/lib/navigation/paths';
+import { InMenuContext, MenuPlacesContext } from './in-menu';
+
+/** The address of the screen itself, also once another one stands before it. */
+function useOwnPath(isInFront: boolean): string {
+  const shown = usePathname();
+  const [path, setPath] = useState(shown);
+  if (isInFront && path !== shown) setPath(shown);
+  return isInFront ? shown : path;
+}
 
 function InFront({ children }: { children: ReactNode }) {
   const isNavigatorInFront = useIsInFront();
   const isFocused = useIsFocused();
-  return <InFrontContext value={isNavigatorInFront && isFocused}>{children}</InFrontContext>;
+  const isInFront = isNavigatorInFront && isFocused;
+  const isInMenu = use(MenuPlacesContext).has(normalizeNavPath(useOwnPath(isInFront)));
+  return (
+    <InFrontContext value={isInFront}>
+      <InMenuContext value={isInMenu}>{children}</InMenuContext>
+    </InFrontContext>
+  );
 }
 
-/** A navigator's `screenLayout`: tells each screen whether it is the one in sight. */
+/** A navigator's `screenLayout`: tells each screen whether it is the one in sight, and whether the menu leads to it. */
 export const withInFront = ({ children }: { children: ReactNode }) => <InFront>{children}</InFront>;

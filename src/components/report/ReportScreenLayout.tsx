@@ -10,15 +10,13 @@ import {
 } from 'react-native';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Text } from '@/components/base/Text';
-import { BackButton } from '@/components/navigation/BackButton';
-import { TOUCH_TARGET } from '@/theme/interaction';
+import { useIsInMenu } from '@/components/navigation/in-menu';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { useUiDensity } from '@/theme/use-type-scale';
 import { HorizontalCarouselScrollView } from './HorizontalCarouselScrollView';
-import { PageHeaderActions } from './PageHeaderActions';
-import type { PageHeaderAction, PageHeaderExportMenu } from './page-header-actions';
+import { PageHead, type PageHeadProps } from './PageHead';
 import { SearchField, type SearchFieldProps } from './SearchField';
 import { type ReportStatCard, renderStatCard } from './StatCard';
 
@@ -26,18 +24,9 @@ const EDGES = ['top', 'left', 'right'] as const;
 /** A phone on its side. */
 const LOW_WINDOW = 500;
 
-interface TitleProps {
-  title?: string;
-  subtitle?: string;
-  /** Takes the place of title and subtitle. */
-  titleContent?: ReactNode;
-  onBack?: () => void;
+interface TitleProps extends PageHeadProps {
+  /** A screen that the menu leads to shows no arrow in any case. */
   showBackButton?: boolean;
-  actions?: readonly PageHeaderAction[];
-  exportMenu?: PageHeaderExportMenu;
-  headerActionsEnd?: ReactNode;
-  /** Less air, for screens whose list needs the room. */
-  compactChrome?: boolean;
 }
 
 interface SearchProps {
@@ -91,9 +80,12 @@ export function ReportScreenLayout({
   chromeHorizontalPadding = 16,
   chromeBlockGap = 12,
   children,
+  onBack,
+  showBackButton = true,
   ...header
 }: ReportScreenLayoutProps) {
   const colors = useThemeColor();
+  const isInMenu = useIsInMenu();
   const { isMobile, height } = useResponsive();
   const refreshControl = onRefresh ? <RefreshControl refreshing={refreshing} onRefresh={onRefresh} /> : undefined;
   const side = { paddingHorizontal: chromeHorizontalPadding };
@@ -117,7 +109,7 @@ export function ReportScreenLayout({
         style={[styles.chrome, { gap: chromeBlockGap, paddingVertical: header.compactChrome ? 8 : 12 }, headerStyle]}
       >
         <View style={side}>
-          <TitleRow {...header} />
+          <PageHead {...header} onBack={showBackButton && !isInMenu ? onBack : undefined} />
         </View>
         {header.onSearchChange ? (
           <View style={side}>
@@ -151,34 +143,6 @@ export function ReportScreenLayout({
   );
 }
 
-function TitleRow(props: TitleProps) {
-  const { title, subtitle, titleContent, onBack, showBackButton = true, compactChrome = false } = props;
-  const colors = useThemeColor();
-  return (
-    <View style={styles.titleRow}>
-      {onBack && showBackButton ? <BackButton onPress={onBack} /> : null}
-      {titleContent ?? (
-        <View style={styles.titles}>
-          <Text
-            role="heading"
-            aria-level={1}
-            numberOfLines={2}
-            style={[styles.title, compactChrome && styles.compactTitle, { color: colors.neutralStrong }]}
-          >
-            {title}
-          </Text>
-          {subtitle ? (
-            <Text numberOfLines={2} style={[styles.subtitle, { color: colors.neutral }]}>
-              {subtitle}
-            </Text>
-          ) : null}
-        </View>
-      )}
-      <PageHeaderActions actions={props.actions} exportMenu={props.exportMenu} end={props.headerActionsEnd} />
-    </View>
-  );
-}
-
 function SearchRow({ searchQuery = '', onSearchChange, searchAccessory, ...search }: SearchProps) {
   if (!onSearchChange) return null;
   const isBeside = search.searchAccessoryPlacement !== 'below';
@@ -200,11 +164,6 @@ function SearchRow({ searchQuery = '', onSearchChange, searchAccessory, ...searc
 const styles = StyleSheet.create({
   fill: { flex: 1, minWidth: 0 },
   chrome: { flexShrink: 0 },
-  titleRow: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: TOUCH_TARGET },
-  titles: { flex: 1, minWidth: 0, gap: 2 },
-  title: { fontSize: 24, fontWeight: '700' },
-  compactTitle: { fontSize: FONT_SIZE.lg },
-  subtitle: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
   searchBeside: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   searchAbove: { gap: 8 },
   stats: { flexDirection: 'row', flexGrow: 1, gap: 8 },

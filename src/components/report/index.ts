@@ -1,5 +1,6 @@
 export { ActiveStatFilterBar } from './ActiveStatFilterBar';
 export { HorizontalCarouselScrollView } from './HorizontalCarouselScrollView';
+export { PageHead, type PageHeadProps } from './PageHead';
 export { ActionButton, makePageHeaderStyles, PageHeaderActions } from './PageHeaderActions';
 export {
   collectPageHeaderOverflowItems,

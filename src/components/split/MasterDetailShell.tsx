@@ -1,9 +1,14 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
+import { useIsInFront } from '@/components/data/in-front';
+import { Overlay } from '@/components/overlays/Overlay';
+import { PageHead } from '@/components/report/PageHead';
 import { keyValueStore } from '@/platform/key-value';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { topSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -15,6 +20,8 @@ import {
   resolvePaneStyles,
   shouldSplitMasterDetail,
 } from './split-share';
+
+const PAGE_EDGES = ['top', 'left', 'right'] as const;
 
 /** One position for every split screen of the device. */
 export const MASTER_DETAIL_SPLIT_STORAGE_KEY = 'pos:master-detail-share';
@@ -35,9 +42,20 @@ export interface MasterDetailShellProps {
   /** Shows the divider, and remembers where it was left. */
   resizable?: boolean;
   includeTopSafeArea?: boolean;
+  /** Under the head of a page: with a border around both, and no inset of its own. */
+  framed?: boolean;
+  /** A narrow window shows the selection as a page over the list, which keeps its place. */
+  page?: DetailPageHead;
   style?: StyleProp<ViewStyle>;
   masterStyle?: StyleProp<ViewStyle>;
   detailStyle?: StyleProp<ViewStyle>;
+}
+
+export interface DetailPageHead {
+  title: string;
+  /** Spoken for the way back to the list. */
+  backLabel?: string;
+  onClose(): void;
 }
 
 export function useMasterDetailSplit(minWidth = DEFAULT_SPLIT_MIN): boolean {
@@ -83,6 +101,8 @@ export function MasterDetailShell({
   masterShare,
   resizable = true,
   includeTopSafeArea = true,
+  framed = false,
+  page,
   style,
   masterStyle,
   detailStyle,
@@ -90,6 +110,7 @@ export function MasterDetailShell({
   const colors = useThemeColor();
   const insets = useSafeAreaInsets();
   const isSplit = useMasterDetailSplit(splitMinWidth);
+  const isInFront = useIsInFront();
   const [rowWidth, setRowWidth] = useState(0);
   const { share: chosenShare, setShare, keepShare } = useRememberedShare(masterShare, resizable);
 
@@ -104,7 +125,8 @@ export function MasterDetailShell({
       style={[
         styles.row,
         { backgroundColor: colors.backgroundSoft },
-        includeTopSafeArea && { paddingTop: topSafePadding(insets.top) },
+        includeTopSafeArea && !framed && { paddingTop: topSafePadding(insets.top) },
+        framed && [styles.frame, { borderColor: colors.surfaceBorder }],
         style,
       ]}
     >
@@ -129,10 +151,25 @@ export function MasterDetailShell({
       ) : null}
       {showsDetail ? (
         <View style={[styles.pane, panes.detail, { backgroundColor: colors.backgroundSoft }, detailStyle]}>
-          {selected ?? emptyDetail ?? <NothingSelected />}
+          {selected ?? <View style={styles.middle}>{emptyDetail ?? <NothingSelected />}</View>}
         </View>
       ) : null}
+      {page && selected && !isSplit && isInFront ? <DetailPage {...page}>{selected}</DetailPage> : null}
     </View>
+  );
+}
+
+function DetailPage({ children, ...page }: DetailPageHead & { children: ReactNode }) {
+  const colors = useThemeColor();
+  return (
+    <Overlay label={page.title} onDismiss={page.onClose} style={{ backgroundColor: colors.backgroundSoft }}>
+      <AppSafeAreaView edges={PAGE_EDGES} style={styles.whole}>
+        <View style={styles.pageHead}>
+          <PageHead title={page.title} backLabel={page.backLabel} onBack={page.onClose} />
+        </View>
+        {children}
+      </AppSafeAreaView>
+    </Overlay>
   );
 }
 
@@ -156,7 +193,17 @@ const styles = StyleSheet.create({
   // A pane may be narrower than what is in it would like.
   pane: { minWidth: 0 },
   whole: { flex: 1 },
-  placeholder: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 24 },
+  // The rows go on to the window's end.
+  frame: {
+    borderWidth: 1,
+    borderBottomWidth: 0,
+    borderTopLeftRadius: KIT_RADIUS.card,
+    borderTopRightRadius: KIT_RADIUS.card,
+    overflow: 'hidden',
+  },
+  pageHead: { paddingHorizontal: 16, paddingVertical: 8 },
+  middle: { flex: 1, justifyContent: 'center' },
+  placeholder: { alignItems: 'center', justifyContent: 'center', gap: 8, padding: 24 },
   tile: { width: 44, height: 44, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
   title: { fontSize: FONT_SIZE.md, fontWeight: '700', textAlign: 'center' },
   text: { fontSize: FONT_SIZE.sm, fontWeight: '400', lineHeight: 19, textAlign: 'center', maxWidth: 280 },

@@ -1,3 +1,4 @@
+export { DetailCard } from './DetailCard';
 export { MasterDetailResizeHandle } from './MasterDetailResizeHandle';
 export {
   MASTER_DETAIL_SPLIT_STORAGE_KEY,
@@ -9,6 +10,7 @@ export {
   clampMasterShare,
   DEFAULT_MASTER_SHARE,
   MASTER_DETAIL_NARROW_MAX,
+  PATTERN_B,
   PATTERN_B_MASTER_WIDTH,
   PATTERN_B_SPLIT_MIN,
   resolveDefaultMasterShare,
@@ -17,3 +19,4 @@ export {
   SPLIT_RESIZE_HIT_WIDTH,
   shouldSplitMasterDetail,
 } from './split-share';
+export { useOpenRow } from './use-open-row';

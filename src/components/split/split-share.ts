@@ -4,6 +4,12 @@ import { KIT_MASTER_PANE_WIDTH, KIT_WIDE_BREAKPOINT } from '@/theme/kit-tokens';
 /** List screens split early, with a list of this width. */
 export const PATTERN_B_SPLIT_MIN = KIT_WIDE_BREAKPOINT;
 export const PATTERN_B_MASTER_WIDTH = KIT_MASTER_PANE_WIDTH;
+/** Hand this to the shell where the list was given these widths. */
+export const PATTERN_B = {
+  splitMinWidth: PATTERN_B_SPLIT_MIN,
+  masterFixedWidth: PATTERN_B_MASTER_WIDTH,
+  resizable: false,
+} as const;
 /** The most a narrow detail pane takes. */
 export const MASTER_DETAIL_NARROW_MAX = 420;
 

@@ -1,10 +1,9 @@
 import { useDeferredValue, useState } from 'react';
-import { FlatList, StyleSheet } from 'react-native';
-import { CrmStatStrip, crmCountStatItem, crmMoneyStatItem } from '@/components/crm';
+import { FlatList } from 'react-native';
+import { CrmListDivider, CrmStatStrip, crmCountStatItem, crmMoneyStatItem } from '@/components/crm';
 import { Loaded } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { DebtorPane } from '@/components/debtors/DebtorPane';
-import { ListBesideDetail } from '@/components/debtors/ListBesideDetail';
 import { MayReadAccounts } from '@/components/debtors/MayReadAccounts';
 import { useDebtorsInScope } from '@/components/debtors/use-sales-rep-job';
 import { buildReportExportMenuItems } from '@/components/documents';
@@ -13,6 +12,7 @@ import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { ReportScreenLayout } from '@/components/report';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { summarizeCollections } from '@/lib/receivables/follow-up/collections-due';
 import { filterCustomerOutstandingRows } from '@/lib/receivables/follow-up/outstanding';
 import { listCollectionsDue } from '@/services/receivables/debtors';
@@ -34,7 +34,6 @@ function Debtors() {
   const timezone = useStoreTimezone(storeId);
   const paddingBottom = useTabBarSafePadding(16);
   const [search, setSearch] = useState('');
-  const [selectedId, setSelectedId] = useState<string | null>(null);
   // With the deleted ones, or the total would differ from that of the other lists of debts.
   const debtors = useDebtorsInScope((id, bookScope) =>
     listCollectionsDue(id, new Date(), { bookScope, includeDeleted: true }),
@@ -47,10 +46,34 @@ function Debtors() {
     crmCountStatItem('owing', 'Owing', count),
     { ...crmMoneyStatItem('due', 'Due', dueCents, currencyCode), emphasize: true, flex: 2 },
   ];
+  const openRow = useOpenRow({ first: rows[0]?.customerId, isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth) });
   const isReady = debtors.status === 'ready';
   const buildPrintHtml = () => buildDebtorsReportHtml({ outletName, timezone, search, loadedCount, rows, money });
 
   const list = (
+    <FlatList
+      data={rows}
+      extraData={openRow.id}
+      keyExtractor={(row) => row.customerId}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={{ paddingBottom }}
+      ItemSeparatorComponent={CrmListDivider}
+      ListEmptyComponent={<EmptyState icon="wallet-outline" title={noDebtorsText(loadedCount)} />}
+      renderItem={({ item }) => (
+        <AvatarListRow
+          outstandingRow
+          variant="inset"
+          title={item.name}
+          subtitle={item.phone ?? undefined}
+          trailingValue={money(item.dueCents)}
+          trailingMeta={item.ageLabel}
+          selected={item.customerId === openRow.id}
+          onPress={() => openRow.open(item.customerId)}
+        />
+      )}
+    />
+  );
+  return (
     <ReportScreenLayout
       title={DEBTORS_TITLE}
       subtitle="Age counts from the oldest charge"
@@ -68,42 +91,22 @@ function Debtors() {
         />
       }
       scrollable={false}
-      bodyStyle={styles.body}
     >
       <Loaded from={debtors} what="the debtors">
         {() => (
-          <FlatList
-            data={rows}
-            extraData={selectedId}
-            keyExtractor={(row) => row.customerId}
-            keyboardShouldPersistTaps="handled"
-            contentContainerStyle={{ paddingBottom }}
-            ListEmptyComponent={<EmptyState icon="wallet-outline" title={noDebtorsText(loadedCount)} />}
-            renderItem={({ item }) => (
-              <AvatarListRow
-                outstandingRow
-                title={item.name}
-                subtitle={item.phone ?? undefined}
-                trailingValue={money(item.dueCents)}
-                trailingMeta={item.ageLabel}
-                selected={item.customerId === selectedId}
-                onPress={() => setSelectedId(item.customerId)}
-              />
-            )}
+          <MasterDetailShell
+            {...PATTERN_B}
+            framed
+            master={list}
+            hasSelection={openRow.id !== null}
+            detail={openRow.id && <DebtorPane key={openRow.id} customerId={openRow.id} />}
+            emptyDetail={
+              <EmptyState icon="reader-outline" title="Select a customer to see what they owe and take a payment." />
+            }
+            page={{ title: 'Debtor', onClose: openRow.close }}
           />
         )}
       </Loaded>
     </ReportScreenLayout>
   );
-  return (
-    <ListBesideDetail
-      list={list}
-      label="Debtor"
-      detail={selectedId ? <DebtorPane key={selectedId} customerId={selectedId} /> : null}
-      emptyText="Select a customer to see what they owe and take a payment."
-      onCloseDetail={() => setSelectedId(null)}
-    />
-  );
 }
-
-const styles = StyleSheet.create({ body: { paddingHorizontal: 0 } });

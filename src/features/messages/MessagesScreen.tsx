@@ -6,8 +6,7 @@ import { EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { ReportScreenLayout, SlimMetricsRibbon } from '@/components/report';
-import { MasterDetailShell, useMasterDetailSplit } from '@/components/split/MasterDetailShell';
-import { PATTERN_B_MASTER_WIDTH, PATTERN_B_SPLIT_MIN } from '@/components/split/split-share';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import type { StaffMessage } from '@/lib/messages/staff-message';
 import { messageService } from '@/services/messages/message-service';
 import { useAuthStore } from '@/stores/auth-store';
@@ -37,7 +36,7 @@ export function MessagesScreen() {
 
 function Messages({ storeId }: { storeId: string }) {
   const colors = useThemeColor();
-  const isSplit = useMasterDetailSplit(PATTERN_B_SPLIT_MIN);
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const isInFront = useIsInFront();
   const maySend = usePermission(storeId).can('staff', 'read');
   const { inbox, isBusy, markRead, acknowledge, dismiss } = useInbox(storeId);
@@ -78,7 +77,26 @@ function Messages({ storeId }: { storeId: string }) {
     />
   );
 
-  const list = (
+  const list =
+    filter === 'activity' ? (
+      <SentMessages storeId={storeId} sent={sent} />
+    ) : (
+      <Loaded from={inbox} what="your messages">
+        {(messages) => (
+          <Inbox
+            // The one being read keeps its place.
+            messages={filter === 'unread' ? messages.filter(({ id, read_at }) => !read_at || id === openId) : messages}
+            emptyTitle={messages.length > 0 ? 'You have read everything' : 'No messages yet'}
+            selectedId={isSplit ? openId : null}
+            onOpen={(message) => {
+              setOpenId(message.id);
+              markRead(message);
+            }}
+          />
+        )}
+      </Loaded>
+    );
+  return (
     <ReportScreenLayout
       title={MESSAGES_TITLE}
       subtitle={MESSAGES_SUBTITLE}
@@ -106,38 +124,10 @@ function Messages({ storeId }: { storeId: string }) {
         </View>
       }
       scrollable={false}
-      bodyStyle={styles.body}
     >
-      {filter === 'activity' ? (
-        <SentMessages storeId={storeId} sent={sent} />
-      ) : (
-        <Loaded from={inbox} what="your messages">
-          {(messages) => (
-            <Inbox
-              // The one being read keeps its place.
-              messages={
-                filter === 'unread' ? messages.filter(({ id, read_at }) => !read_at || id === openId) : messages
-              }
-              emptyTitle={messages.length > 0 ? 'You have read everything' : 'No messages yet'}
-              selectedId={isSplit ? openId : null}
-              onOpen={(message) => {
-                setOpenId(message.id);
-                markRead(message);
-              }}
-            />
-          )}
-        </Loaded>
-      )}
-    </ReportScreenLayout>
-  );
-
-  return (
-    <>
       <MasterDetailShell
-        includeTopSafeArea={false}
-        resizable={false}
-        splitMinWidth={PATTERN_B_SPLIT_MIN}
-        masterFixedWidth={PATTERN_B_MASTER_WIDTH}
+        {...PATTERN_B}
+        framed
         collapseWhenEmpty={filter === 'activity'}
         master={list}
         hasSelection={Boolean(open)}
@@ -147,7 +137,6 @@ function Messages({ storeId }: { storeId: string }) {
             icon="chatbubbles-outline"
             title={MESSAGES_EMPTY_DETAIL_TITLE}
             description={MESSAGES_EMPTY_DETAIL_COPY}
-            style={styles.empty}
           />
         }
       />
@@ -162,7 +151,7 @@ function Messages({ storeId }: { storeId: string }) {
           }}
         />
       ) : null}
-    </>
+    </ReportScreenLayout>
   );
 }
 
@@ -203,6 +192,4 @@ function Inbox({ messages, emptyTitle, selectedId, onOpen }: InboxProps) {
 const styles = StyleSheet.create({
   head: { gap: 8 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  body: { paddingHorizontal: 0 },
-  empty: { flex: 1, justifyContent: 'center' },
 });

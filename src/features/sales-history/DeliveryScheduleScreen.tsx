@@ -1,6 +1,7 @@
-import { useState } from 'react';
 import { CrmStatStrip } from '@/components/crm';
 import { crmCountStatItem, crmMoneyStatItem } from '@/components/crm/stat-items';
+import { EmptyState } from '@/components/kit';
+import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { formatStoreDate, storeInstantMillis } from '@/lib/dates/store-instant';
 import { buildDeliveryCsv } from '@/lib/orders/report/csv';
 import { type OrderReportRow, standingCentsOf } from '@/lib/orders/report/row';
@@ -11,7 +12,6 @@ import { DeliveryDetailBody } from './detail/DeliveryDetailBody';
 import { OrderReportFrame } from './frame/OrderReportFrame';
 import { useOrderReport } from './frame/use-order-report';
 import { DELIVERY_SCHEDULE_VIEW } from './frame/views';
-import { ListBesideDetail } from './list/ListBesideDetail';
 import { OrderRow } from './list/OrderRow';
 import { DayHeader, ReportList, Ruled } from './list/ReportList';
 
@@ -23,8 +23,6 @@ const dueAt = (row: OrderReportRow) => storeInstantMillis(deliveryDateOf(row)) |
 export function DeliveryScheduleScreen() {
   const report = useOrderReport(DELIVERY_SCHEDULE_VIEW);
   const { gate, timezone, rows } = report;
-  const [selectedId, setSelectedId] = useState<string | null>(null);
-  const selected = report.loaded.find((row) => row.id === selectedId);
 
   const dayOf = (row: OrderReportRow) =>
     deliveryDateOf(row) ? formatStoreDate(deliveryDateOf(row), timezone) : NO_DAY;
@@ -33,6 +31,12 @@ export function DeliveryScheduleScreen() {
     dayOf,
   );
   const entries = [...days].flatMap(([day, orders]) => [{ id: day, orders }, ...orders]);
+  const openRow = useOpenRow({
+    first: entries.find((entry) => !('orders' in entry))?.id,
+    isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
+    isThere: (id) => report.loaded.some((row) => row.id === id),
+  });
+  const selected = report.loaded.find((row) => row.id === openRow.id);
   const countOf = (...keys: string[]) => rows.filter((row) => keys.includes(row.displayStatusKey)).length;
   const stats = [
     crmCountStatItem('orders', 'Orders', rows.length),
@@ -50,6 +54,7 @@ export function DeliveryScheduleScreen() {
   ];
   const list = (
     <ReportList
+      bare
       report={report}
       entries={entries}
       keyOf={(entry) => entry.id}
@@ -68,8 +73,8 @@ export function DeliveryScheduleScreen() {
               subtitle={joinFacts(entry.institutionName, dayOf(entry), `${entry.quantityTotal} qty`)}
               status={deliveryTrailingMeta(entry)}
               currencyCode={gate.currencyCode}
-              selected={entry.id === selectedId}
-              onPress={() => setSelectedId(entry.id)}
+              selected={entry.id === openRow.id}
+              onPress={() => openRow.open(entry.id)}
             />
           </Ruled>
         )
@@ -78,12 +83,21 @@ export function DeliveryScheduleScreen() {
   );
   return (
     <OrderReportFrame report={report} csv={{ rowCount: rows.length, build: () => buildDeliveryCsv(rows, timezone) }}>
-      <ListBesideDetail
-        summary={<CrmStatStrip items={stats} />}
-        list={list}
-        detail={selected ? <DeliveryDetailBody key={selected.id} report={report} row={selected} /> : null}
-        prompt="Choose an order to confirm its day and its fee"
-        sheet={{ title: 'Delivery', onClose: () => setSelectedId(null) }}
+      <CrmStatStrip items={stats} />
+      <MasterDetailShell
+        {...PATTERN_B}
+        framed
+        master={list}
+        hasSelection={Boolean(selected)}
+        detail={
+          selected && (
+            <DetailCard key={selected.id}>
+              <DeliveryDetailBody report={report} row={selected} />
+            </DetailCard>
+          )
+        }
+        emptyDetail={<EmptyState icon="reader-outline" title="Choose an order to confirm its day and its fee" />}
+        page={{ title: 'Delivery', onClose: openRow.close }}
       />
     </OrderReportFrame>
   );

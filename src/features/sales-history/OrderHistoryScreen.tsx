@@ -1,8 +1,8 @@
 import { useLocalSearchParams } from 'expo-router';
-import { useState } from 'react';
 import { CrmStatStrip } from '@/components/crm';
 import { crmCountStatItem, crmMoneyStatItem } from '@/components/crm/stat-items';
-import { Banner } from '@/components/kit';
+import { Banner, EmptyState } from '@/components/kit';
+import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { buildHistoryCsv, type HistoryColumnKey } from '@/lib/orders/report/csv';
 import { type OrderReportRow, standingCentsOf } from '@/lib/orders/report/row';
@@ -19,7 +19,6 @@ import { OrderReportFrame } from './frame/OrderReportFrame';
 import { useOrderReport } from './frame/use-order-report';
 import { ORDER_RETURNS_VIEW } from './frame/views';
 import { byDay } from './list/by-day';
-import { ListBesideDetail, useIsSplit } from './list/ListBesideDetail';
 import { OrderRow } from './list/OrderRow';
 import { DayHeader, ReportList, Ruled } from './list/ReportList';
 
@@ -50,10 +49,16 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
   const report = useOrderReport(ORDER_RETURNS_VIEW, focusSaleId);
   const { gate, timezone, rows } = report;
   const { actionsOf, dialog } = useSaleActions(report);
-  const isSplit = useIsSplit();
-  const [openKey, setOpenKey] = useState(FOCUS_KEY);
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const focused = report.snapshot.data?.focused;
-  const open = openKey === FOCUS_KEY ? focused : rows.find((row) => row.id === openKey);
+  const saleOf = (key: string | null) => (key === FOCUS_KEY ? focused : rows.find((row) => row.id === key));
+  const openRow = useOpenRow({
+    first: rows[0]?.id,
+    isSplit,
+    isThere: (key) => saleOf(key) !== undefined,
+    start: focusSaleId ? FOCUS_KEY : null,
+  });
+  const open = saleOf(openRow.id);
   const detail = open && <SaleDetail inline={!isSplit} report={report} row={open} actions={actionsOf(open)} />;
 
   const online = rows.filter((row) => row.saleChannel.startsWith('marketplace')).length;
@@ -78,14 +83,15 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
         )}
         status={orderReturnsTrailingMeta(row)}
         currencyCode={gate.currencyCode}
-        selected={key === openKey}
-        onPress={() => setOpenKey(key === openKey && !isSplit ? '' : key)}
+        selected={key === openRow.id}
+        onPress={() => (key === openRow.id && !isSplit ? openRow.close() : openRow.open(key))}
       />
-      {key === openKey && !isSplit ? detail : null}
+      {key === openRow.id && !isSplit ? detail : null}
     </Ruled>
   );
   const list = (
     <ReportList
+      bare
       report={report}
       first={focused && renderRow(focused, FOCUS_KEY)}
       entries={byDay(rows, timezone)}
@@ -105,18 +111,17 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
         report={report}
         csv={{ rowCount: rows.length, build: () => buildHistoryCsv(rows, EXPORTED, false, timezone) }}
       >
-        <ListBesideDetail
-          summary={
-            <>
-              {focusSaleId && !focused ? (
-                <Banner tone="warning">That sale isn't among the sales you can see on this device.</Banner>
-              ) : null}
-              <CrmStatStrip items={stats} />
-            </>
-          }
-          list={list}
-          detail={detail}
-          prompt="Choose a sale to see its items and receipt"
+        {focusSaleId && !focused ? (
+          <Banner tone="warning">That sale isn't among the sales you can see on this device.</Banner>
+        ) : null}
+        <CrmStatStrip items={stats} />
+        <MasterDetailShell
+          {...PATTERN_B}
+          framed
+          master={list}
+          hasSelection={Boolean(open)}
+          detail={<DetailCard key={open?.id}>{detail}</DetailCard>}
+          emptyDetail={<EmptyState icon="reader-outline" title="Choose a sale to see its items and receipt" />}
         />
       </OrderReportFrame>
       {dialog}

@@ -6,8 +6,9 @@ import { DebtorPane } from '@/components/debtors/DebtorPane';
 import { OutletDebtorsScreen } from '@/components/debtors/OutletDebtorsScreen';
 import { OutstandingGroupHeader } from '@/components/debtors/OutstandingGroupHeader';
 import { useDebtorsInScope } from '@/components/debtors/use-sales-rep-job';
-import { FilterChip, Sheet } from '@/components/kit';
+import { EmptyState, FilterChip, Sheet } from '@/components/kit';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { buildPaymentCsv } from '@/lib/orders/report/csv';
 import { joinFacts } from '@/lib/orders/report/wording';
 import {
@@ -23,7 +24,6 @@ import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
 import { OrderReportFrame } from './frame/OrderReportFrame';
 import { useOrderReport } from './frame/use-order-report';
 import { PAYMENT_FOLLOW_UP_VIEW } from './frame/views';
-import { ListBesideDetail } from './list/ListBesideDetail';
 import { ReportList, Ruled } from './list/ReportList';
 
 /** Who owes: over all time their Due, for a period what is open on its sales. */
@@ -31,7 +31,6 @@ export function PaymentFollowUpScreen() {
   const report = useOrderReport(PAYMENT_FOLLOW_UP_VIEW);
   const { gate, timezone, search } = report;
   const debtors = useDebtorsInScope(listCustomerOutstandingRows);
-  const [selectedId, setSelectedId] = useState<string | null>(null);
   const [payerId, setPayerId] = useState<string | null>(null);
   const [isFindingPayer, setIsFindingPayer] = useState(false);
 
@@ -49,6 +48,11 @@ export function PaymentFollowUpScreen() {
     allTime,
     search,
   });
+  const entries = outstandingCustomerQueueItems(rows);
+  const openRow = useOpenRow({
+    first: entries.flatMap((entry) => (entry.type === 'header' ? [] : entry.customer.customerId))[0],
+    isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
+  });
   const { count, dueCents } = paymentFollowUpHeaderSummary(rows);
   const stats = [
     crmCountStatItem('customers', 'Customers', count),
@@ -56,8 +60,9 @@ export function PaymentFollowUpScreen() {
   ];
   const list = (
     <ReportList
+      bare
       report={report}
-      entries={outstandingCustomerQueueItems(rows)}
+      entries={entries}
       keyOf={(entry) => entry.key}
       render={(entry) => {
         if (entry.type === 'header')
@@ -78,8 +83,8 @@ export function PaymentFollowUpScreen() {
               trailingDisplay={gate.money(entry.customer.dueCents)}
               statusLabel="Due"
               statusTone="warning"
-              selected={customerId === selectedId}
-              onPress={() => setSelectedId(customerId)}
+              selected={customerId === openRow.id}
+              onPress={() => openRow.open(customerId)}
             />
           </Ruled>
         );
@@ -105,14 +110,18 @@ export function PaymentFollowUpScreen() {
       >
         <Loaded from={debtors} what="the debtors">
           {() => (
-            <ListBesideDetail
-              detailScrolls
-              summary={<CrmStatStrip items={stats} />}
-              list={list}
-              detail={selectedId ? <DebtorPane key={selectedId} customerId={selectedId} /> : null}
-              prompt="Choose a customer to see what they owe"
-              sheet={{ title: 'Debt', onClose: () => setSelectedId(null) }}
-            />
+            <>
+              <CrmStatStrip items={stats} />
+              <MasterDetailShell
+                {...PATTERN_B}
+                framed
+                master={list}
+                hasSelection={openRow.id !== null}
+                detail={openRow.id && <DebtorPane key={openRow.id} customerId={openRow.id} />}
+                emptyDetail={<EmptyState icon="reader-outline" title="Choose a customer to see what they owe" />}
+                page={{ title: 'Debt', onClose: openRow.close }}
+              />
+            </>
           )}
         </Loaded>
       </OrderReportFrame>

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { FilterChip } from '@/components/kit';
+import { FilterChip, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { buildLineItemsCsv, buildProductSalesAggregateCsv, type LineColumnKey } from '@/lib/orders/report/csv';
 import {
   aggregateLineItemsByProduct,
@@ -10,12 +10,12 @@ import {
 } from '@/lib/orders/report/product-sales';
 import { salesListColumns } from '@/lib/orders/report/sales-list';
 import { formatReportMethodLabel, formatReportStatusLabel, joinFacts, unitLabelOf } from '@/lib/orders/report/wording';
+import { useMinWidth } from '@/theme/responsive';
 import { detailStyles } from './detail/PurchasedItems';
 import { OrderReportFrame } from './frame/OrderReportFrame';
 import { useColumnChoice } from './frame/use-column-choice';
 import { type OrderReport, useOrderReport } from './frame/use-order-report';
 import { LINE_ITEMS_VIEW } from './frame/views';
-import { useIsSplit } from './list/ListBesideDetail';
 import { ReportList, Ruled, TableCells, type TableColumn } from './list/ReportList';
 import { Words } from './list/Words';
 
@@ -76,7 +76,7 @@ const productColumnsOf = ({ gate: { money } }: OrderReport): TableColumn<Product
 export function ProductSalesScreen() {
   const report = useOrderReport(LINE_ITEMS_VIEW);
   const { money, storeId } = report.gate;
-  const isTable = useIsSplit();
+  const isTable = useMinWidth(KIT_WIDE_BREAKPOINT);
   const [isByProduct, setIsByProduct] = useState(true);
   const known = lineColumnsOf(report);
   const choice = useColumnChoice(`sales-line-items-columns:${storeId}`, known, DEFAULT_COLUMNS);

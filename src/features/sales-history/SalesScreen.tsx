@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { documentPrintMenuItem } from '@/components/documents/export-menu';
-import { StatusBadge } from '@/components/kit';
+import { KIT_WIDE_BREAKPOINT, StatusBadge } from '@/components/kit';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { buildHistoryCsv, type HistoryColumnKey } from '@/lib/orders/report/csv';
 import { FACETS } from '@/lib/orders/report/filters';
@@ -18,6 +18,7 @@ import {
 } from '@/lib/sales/cover';
 import type { SalesMoneyView } from '@/lib/sales/sale-money';
 import { saleOriginFilteredEmptyMessage, saleOriginFilterLabel } from '@/lib/sales/sale-origin';
+import { useMinWidth } from '@/theme/responsive';
 import { detailStyles } from './detail/PurchasedItems';
 import { SaleDetail } from './detail/SaleDetail';
 import { useSaleActions } from './detail/use-sale-actions';
@@ -26,7 +27,6 @@ import { useColumnChoice } from './frame/use-column-choice';
 import { useOrderReport } from './frame/use-order-report';
 import { SALES_VIEW } from './frame/views';
 import { byDay } from './list/by-day';
-import { useIsSplit } from './list/ListBesideDetail';
 import { DayHeader, ReportList, TableCells, type TableColumn } from './list/ReportList';
 import { SalesMoney } from './list/SalesMoney';
 import { ReviewMark, Ticket } from './list/Ticket';
@@ -51,7 +51,7 @@ export function SalesScreen() {
   const report = useOrderReport(SALES_VIEW);
   const { gate, timezone, filters } = report;
   const { actionsOf, dialog } = useSaleActions(report);
-  const isTable = useIsSplit();
+  const isTable = useMinWidth(KIT_WIDE_BREAKPOINT);
   const [moneyView, setMoneyView] = useState<SalesMoneyView>('all');
   const [openId, setOpenId] = useState<string | null>(null);
   const known = salesListColumns(gate.currencyCode, timezone);

@@ -1,21 +1,15 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, FlatList, View } from 'react-native';
+import { ActivityIndicator, FlatList } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { CrmListDivider, CrmStatStrip } from '@/components/crm';
 import { AddCustomerModal } from '@/components/customers';
 import { Loaded } from '@/components/data';
-import { type AnchoredMenuItem, Banner, Button, EmptyState } from '@/components/kit';
+import { type AnchoredMenuItem, Banner, EmptyState } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { showErrorToast } from '@/components/overlays/toast';
-import { SearchField } from '@/components/report';
-import {
-  MasterDetailShell,
-  PATTERN_B_MASTER_WIDTH,
-  PATTERN_B_SPLIT_MIN,
-  useMasterDetailSplit,
-} from '@/components/split';
-import { ScreenHeader } from '@/components/workspace/ScreenHeader';
+import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { buildCustomerDetailHref } from '@/lib/customers/detail-route';
 import { CUSTOMER_UNCLAIMED_BADGE } from '@/lib/customers/owner-book';
 import {
@@ -31,10 +25,9 @@ import { enqueueSecurityAuditEvent } from '@/services/access/security-audit-queu
 import { type CreditFilter, customerService } from '@/services/customers';
 import { reportExportService } from '@/services/documents';
 import { useAuthStore } from '@/stores/auth-store';
-import { useThemeColor } from '@/theme/theme-store';
 import { CustomerImportWizard } from '../import/CustomerImportWizard';
 import { CustomerDetailBody } from '../page/CustomerDetailBody';
-import { Chips, layout, MenuButton, TextLink } from '../parts';
+import { Chips, layout, TextLink } from '../parts';
 import { CustomerRow } from './CustomerRow';
 import { listScopeOf, type OwnerBook, useCustomerOwnerBook, useDirectory } from './use-directory';
 
@@ -47,31 +40,30 @@ const FILTERS = [
 export const CustomerLookupScreen = () => <CustomersDirectory purpose="lookup" />;
 
 export function CustomersDirectory({ purpose }: { purpose?: 'lookup' }) {
-  const colors = useThemeColor();
   const outlet = useAuthStore((state) => state.selectedStore);
   const userId = useAuthStore((state) => state.user?.id ?? '');
   const { can, loading } = usePermission();
   const book = useCustomerOwnerBook(outlet?.id ?? '', userId);
   const mayRead = outlet && can('customers', 'read');
+  if (mayRead && book.data)
+    return (
+      <Directory
+        storeId={outlet.id}
+        currencyCode={outlet.currency_code || 'GHS'}
+        {...{ userId, purpose }}
+        book={book.data}
+      />
+    );
   return (
-    <View style={[layout.fill, { backgroundColor: colors.background }]}>
-      {!(mayRead && book.data) && <ScreenHeader title="Customers" />}
-      {mayRead && (
+    <ReportScreenLayout title="Customers" scrollable={false}>
+      {mayRead ? (
         <Loaded from={book} what="the customers">
-          {(data) => (
-            <Directory
-              storeId={outlet.id}
-              currencyCode={outlet.currency_code || 'GHS'}
-              {...{ userId, purpose }}
-              book={data}
-            />
-          )}
+          {() => null}
         </Loaded>
-      )}
-      {!mayRead && !loading && (
+      ) : loading ? null : (
         <EmptyState icon="lock-closed-outline" title="Ask a manager for access to the customers." />
       )}
-    </View>
+    </ReportScreenLayout>
   );
 }
 
@@ -99,15 +91,16 @@ interface DirectoryProps {
 function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryProps) {
   const { can } = usePermission();
   const params = useLocalSearchParams<{ book?: string }>();
-  const isSplit = useMasterDetailSplit(PATTERN_B_SPLIT_MIN);
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const paddingBottom = useTabBarSafePadding(16);
   const [query, setQuery] = useState('');
   const [filter, setFilter] = useState<CreditFilter>('all');
   const [selection, setSelection] = useState<OwnerBookSelection>(ownerBookSelectionFromBookParam(params.book));
-  const [selectedId, setSelectedId] = useState<string | null>(null);
   const [sheet, setSheet] = useState<'add' | 'import' | null>(null);
   const scope = listScopeOf(book, selection, userId);
   const { page, hasFailed, retry, switchedOffOwingCount, loadMore } = useDirectory(storeId, query, filter, scope);
+
+  const openRow = useOpenRow({ first: page?.customers[0]?.id, isSplit });
 
   useEffect(() => setSelection(ownerBookSelectionFromBookParam(params.book)), [params.book]);
   useEffect(() => {
@@ -116,19 +109,13 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
     });
   }, [storeId]);
 
-  const open = (id: string) => (isSplit ? setSelectedId(id) : router.push(buildCustomerDetailHref(id, { purpose })));
+  const open = (id: string) => (isSplit ? openRow.open(id) : router.push(buildCustomerDetailHref(id, { purpose })));
   const exportList = () =>
     customerService
       .exportCustomersCsv(storeId, scope)
       .then((content) => reportExportService.exportCsv({ fileName: 'customers.csv', content }))
       .then(() => enqueueSecurityAuditEvent({ action: 'customers_export', entityType: 'store', entityId: storeId }))
       .catch((error) => showErrorToast(messageOr(error, 'Could not export the customers')));
-
-  const menu: AnchoredMenuItem[] = [];
-  if (can('customers', 'import'))
-    menu.push({ key: 'import', label: 'Import CSV', icon: 'push-outline', onPress: () => setSheet('import') });
-  if (can('reports', 'export'))
-    menu.push({ key: 'export', label: 'Export CSV', icon: 'download-outline', onPress: exportList });
 
   const mayAdd = can('customers', 'create');
   const offered = switchedOffOwingCount > 0 || filter === 'switched_off_owing';
@@ -144,110 +131,115 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
     setSelection({ kind: 'all' });
   };
 
+  const actions: PageHeaderAction[] = [];
+  if (can('customers', 'import'))
+    actions.push({ key: 'import', label: 'Import CSV', icon: 'push-outline', onPress: () => setSheet('import') });
+  if (mayAdd)
+    actions.push({
+      key: 'add',
+      label: 'Add customer',
+      icon: 'person-add-outline',
+      // Beside a customer the next step is one of theirs.
+      primary: !isSplit,
+      onPress: () => setSheet('add'),
+    });
+  const exports: AnchoredMenuItem[] = can('reports', 'export')
+    ? [{ key: 'export', label: 'Export CSV', icon: 'download-outline', onPress: exportList }]
+    : [];
+  const summary = page && <CrmStatStrip items={summaryItems(page.balanceSummary, currencyCode)} />;
+
   const master = (
-    <View style={layout.fill}>
-      <ScreenHeader
-        title="Customers"
-        subtitle={page ? `${page.totalCount.toLocaleString('en')} ${isNarrowed ? 'found' : 'in all'}` : ' '}
-        rightButton={
-          <View style={layout.row}>
-            {mayAdd && (
-              <Button
-                title="Add"
-                accessibilityLabel="Add customer"
-                size="sm"
-                variant={selectedId && isSplit ? 'secondary' : 'primary'}
-                onPress={() => setSheet('add')}
-              />
-            )}
-            <MenuButton label="More for the customer list" items={menu} />
-          </View>
-        }
-      />
-      <View style={[layout.inset, { gap: 8, paddingVertical: 8 }]}>
-        <SearchField value={query} onChangeText={setQuery} placeholder="Search name, phone or town" />
-        <Chips<string>
-          options={[...FILTERS, ...(offered ? [switchedOff] : []), ...scopes]}
-          isSelected={(key) => key === filter || (selection.kind === 'scopes' && selection.keys.includes(key))}
-          onPress={(key) => {
-            const chosen = [...FILTERS, switchedOff].find(([filterKey]) => filterKey === key);
-            if (chosen) setFilter(chosen[0]);
-            else setSelection(toggleOwnerBookScopeSelection(selection, key));
-          }}
-        />
-        {hasFailed && (
-          <Banner tone="danger" title="Failed to load customers">
-            <TextLink label="Try again" onPress={retry} />
-          </Banner>
-        )}
-      </View>
-      <FlatList
-        data={page?.customers}
-        keyExtractor={({ id }) => id}
-        keyboardShouldPersistTaps="handled"
-        contentContainerStyle={{ paddingBottom }}
-        windowSize={5}
-        onEndReached={loadMore}
-        ItemSeparatorComponent={CrmListDivider}
-        ListHeaderComponent={
-          page && (
-            <View style={[layout.inset, { paddingBottom: 8 }]}>
-              <CrmStatStrip items={summaryItems(page.balanceSummary, currencyCode)} />
-            </View>
-          )
-        }
-        ListEmptyComponent={
-          page ? (
-            <EmptyState
-              icon="people-outline"
-              title={isNarrowed ? 'No customer matches' : 'No customers yet'}
-              actionLabel={isNarrowed ? 'Show all' : mayAdd ? 'Add a customer' : undefined}
-              onAction={isNarrowed ? showAll : () => setSheet('add')}
-            />
-          ) : hasFailed ? null : (
-            <ActivityIndicator accessibilityLabel="Loading the customers" style={layout.padded} />
-          )
-        }
-        renderItem={({ item }) => (
-          <CustomerRow
-            customer={item}
-            currencyCode={currencyCode}
-            isCovered={book.coveredCustomerIds.has(item.id)}
-            selected={isSplit && item.id === selectedId}
-            onOpen={open}
+    <FlatList
+      data={page?.customers}
+      extraData={openRow.id}
+      keyExtractor={({ id }) => id}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={{ paddingBottom }}
+      windowSize={5}
+      onEndReached={loadMore}
+      ItemSeparatorComponent={CrmListDivider}
+      ListHeaderComponent={isSplit ? null : summary}
+      ListEmptyComponent={
+        page ? (
+          <EmptyState
+            icon="people-outline"
+            title={isNarrowed ? 'No customer matches' : 'No customers yet'}
+            actionLabel={isNarrowed ? 'Show all' : mayAdd ? 'Add a customer' : undefined}
+            onAction={isNarrowed ? showAll : () => setSheet('add')}
           />
-        )}
-      />
-    </View>
+        ) : hasFailed ? null : (
+          <ActivityIndicator accessibilityLabel="Loading the customers" style={layout.padded} />
+        )
+      }
+      renderItem={({ item }) => (
+        <CustomerRow
+          customer={item}
+          currencyCode={currencyCode}
+          isCovered={book.coveredCustomerIds.has(item.id)}
+          selected={isSplit && item.id === openRow.id}
+          onOpen={open}
+        />
+      )}
+    />
   );
 
   return (
     <>
-      <MasterDetailShell
-        splitMinWidth={PATTERN_B_SPLIT_MIN}
-        masterFixedWidth={PATTERN_B_MASTER_WIDTH}
-        includeTopSafeArea={false}
-        master={master}
-        hasSelection={isSplit && selectedId !== null}
-        detail={
-          selectedId && (
-            <CustomerDetailBody
-              key={selectedId}
-              customerId={selectedId}
-              embedded
-              hideNewOrder={purpose === 'lookup'}
-              onLeave={() => setSelectedId(null)}
-            />
-          )
-        }
-        emptyDetail={
-          <EmptyState
-            icon="people-outline"
-            title="Select a customer"
-            description="Choose a row to view account details, credit, and purchase history."
+      <ReportScreenLayout
+        title="Customers"
+        subtitle={page ? `${page.totalCount.toLocaleString('en')} ${isNarrowed ? 'found' : 'in all'}` : ' '}
+        actions={actions}
+        exportMenu={{ items: exports }}
+        searchQuery={query}
+        onSearchChange={setQuery}
+        searchPlaceholder="Search name, phone or town"
+        headerExtension={
+          <Chips<string>
+            options={[...FILTERS, ...(offered ? [switchedOff] : []), ...scopes]}
+            isSelected={(key) => key === filter || (selection.kind === 'scopes' && selection.keys.includes(key))}
+            onPress={(key) => {
+              const chosen = [...FILTERS, switchedOff].find(([filterKey]) => filterKey === key);
+              if (chosen) setFilter(chosen[0]);
+              else setSelection(toggleOwnerBookScopeSelection(selection, key));
+            }}
           />
         }
-      />
+        banner={
+          hasFailed ? (
+            <Banner tone="danger" title="Failed to load customers">
+              <TextLink label="Try again" onPress={retry} />
+            </Banner>
+          ) : null
+        }
+        scrollable={false}
+        bodyStyle={layout.stack}
+      >
+        {isSplit ? summary : null}
+        <MasterDetailShell
+          {...PATTERN_B}
+          framed
+          master={master}
+          hasSelection={isSplit && openRow.id !== null}
+          detail={
+            openRow.id && (
+              <CustomerDetailBody
+                key={openRow.id}
+                customerId={openRow.id}
+                embedded
+                hideNewOrder={purpose === 'lookup'}
+                onLeave={openRow.close}
+              />
+            )
+          }
+          emptyDetail={
+            <EmptyState
+              icon="people-outline"
+              title="Select a customer"
+              description="Choose a row to view account details, credit, and purchase history."
+            />
+          }
+        />
+      </ReportScreenLayout>
       {sheet === 'import' && (
         <CustomerImportWizard
           storeId={storeId}

@@ -5,11 +5,11 @@ import { Loaded, useLocalData } from '@/components/data';
 import { Button, StatusBadge } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { AssignSheet } from '@/components/orders/AssignSheet';
-import { useOrderPanesSplit } from '@/components/orders/OrderPanes';
 import { OrderText } from '@/components/orders/OrderText';
 import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showSuccessToast } from '@/components/overlays/toast';
+import { PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import type { BatchSkuLine, FulfillmentBatch } from '@/lib/orders/batches';
 import { getLocalFulfillmentBatch, markBatchPacked, markBatchPicked, reassignBatch } from '@/services/orders/batches';
 import { handleApiError } from '@/services/session/api-errors';
@@ -95,7 +95,7 @@ export function BatchDetail({ batch, viewer }: { batch: FulfillmentBatch; viewer
 
 function SkuRow({ line }: { line: BatchSkuLine }) {
   const colors = useThemeColor();
-  const isDense = useOrderPanesSplit();
+  const isDense = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const figures = { Qty: Number(line.total_base_qty), Orders: line.order_count };
   return (
     <View style={[styles.sku, isDense && styles.dense, { borderColor: colors.surfaceBorder }]}>

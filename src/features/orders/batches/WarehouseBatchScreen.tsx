@@ -1,16 +1,15 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { Loaded, useLocalData, useServerData } from '@/components/data';
 import { EmptyState, StatusBadge } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
-import { OrderPanes, useOrderPanesSplit } from '@/components/orders/OrderPanes';
 import { OrderText } from '@/components/orders/OrderText';
 import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { ReportScreenLayout } from '@/components/report';
-import { PATTERN_B_MASTER_WIDTH } from '@/components/split';
+import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import type { FulfillmentBatch } from '@/lib/orders/batches';
 import { BATCH_TABLES, listFulfillmentBatches, listLocalFulfillmentBatches } from '@/services/orders/batches';
 import { useThemeColor } from '@/theme/theme-store';
@@ -32,20 +31,23 @@ export function WarehouseBatchScreen() {
   useFulfilmentModeRouteGuard();
   const viewer = useOrdersViewer();
   const batches = useBatches(viewer.canView ? viewer.storeId : null);
-  const [chosenId, setChosenId] = useState<string | null>(null);
-  const isSplit = useOrderPanesSplit();
   const goBack = useSafeBackHandler();
   const paddingBottom = useTabBarSafePadding();
+  const all = batches.data ?? [];
+  const openRow = useOpenRow({
+    first: all[0]?.id,
+    isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
+    isThere: (id) => all.some((batch) => batch.id === id),
+  });
   if (!viewer.canView) return null;
 
-  const all = batches.data ?? [];
-  const open = all.find(({ id }) => id === chosenId) ?? (isSplit ? all[0] : undefined);
+  const open = all.find(({ id }) => id === openRow.id);
   const list = (
     <FlatList
       data={all}
       extraData={open}
       keyExtractor={({ id }) => id}
-      renderItem={({ item }) => <BatchRow batch={item} isOpen={item === open} onPress={() => setChosenId(item.id)} />}
+      renderItem={({ item }) => <BatchRow batch={item} isOpen={item === open} onPress={() => openRow.open(item.id)} />}
       contentContainerStyle={{ paddingBottom }}
       ListEmptyComponent={
         <Loaded from={batches} what="the batches">
@@ -61,19 +63,21 @@ export function WarehouseBatchScreen() {
     />
   );
   return (
-    <ReportScreenLayout
-      title="Warehouse"
-      subtitle="Open a batch to work on"
-      onBack={isSplit ? undefined : goBack}
-      scrollable={false}
-    >
-      <OrderPanes
-        list={list}
-        listWidth={PATTERN_B_MASTER_WIDTH}
-        detail={open && <BatchDetail key={open.id} batch={open} viewer={viewer} />}
-        prompt="A batch's pick list shows here"
-        title="Batch"
-        onClose={() => setChosenId(null)}
+    <ReportScreenLayout title="Warehouse" subtitle="Open a batch to work on" onBack={goBack} scrollable={false}>
+      <MasterDetailShell
+        {...PATTERN_B}
+        framed
+        master={list}
+        hasSelection={Boolean(open)}
+        detail={
+          open && (
+            <DetailCard key={open.id}>
+              <BatchDetail batch={open} viewer={viewer} />
+            </DetailCard>
+          )
+        }
+        emptyDetail={<EmptyState icon="reader-outline" title="A batch's pick list shows here" />}
+        page={{ title: 'Batch', onClose: openRow.close }}
       />
     </ReportScreenLayout>
   );

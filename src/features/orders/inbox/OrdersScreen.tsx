@@ -2,10 +2,10 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
-import { FilterChip } from '@/components/kit';
-import { OrderPanes, useOrderPanesSplit } from '@/components/orders/OrderPanes';
+import { EmptyState, FilterChip } from '@/components/kit';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { ReportScreenLayout } from '@/components/report';
+import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
 import { exportServerSalesCsv } from './actions/export';
 import { useOrderActions } from './actions/use-order-actions';
@@ -16,12 +16,16 @@ import { StageStrip } from './list/StageStrip';
 import { useOrderQueue } from './use-order-queue';
 
 /** The order that was opened last: here, or by another screen through the address. */
-function useOpenOrderId() {
+function useOpenOrder(first: string | undefined, isSplit: boolean) {
   const { openOrderId, openedAt } = useLocalSearchParams<{ openOrderId?: string; openedAt?: string }>();
-  const link = `${openOrderId}:${openedAt}`;
-  const [chosen, setChosen] = useState<{ id: string | null; link: string } | null>(null);
-  const openId = chosen?.link === link ? chosen.id : (openOrderId ?? null);
-  return [openId, (id: string | null) => setChosen({ id, link })] as const;
+  const openRow = useOpenRow({ first, isSplit, start: openOrderId });
+  const link = openOrderId && `${openOrderId}:${openedAt}`;
+  const [followed, setFollowed] = useState(link);
+  if (openOrderId && link !== followed) {
+    setFollowed(link);
+    openRow.open(openOrderId);
+  }
+  return openRow;
 }
 
 /** Orders from the marketplace and from the till, from being placed until they are delivered and paid. */
@@ -30,9 +34,9 @@ export function OrdersScreen() {
   const queue = useOrderQueue(viewer);
   const actions = useOrderActions(viewer, queue.selection.clear);
   const period = useDateRangeSelect({ rangeId: queue.period, onSelect: queue.setPeriod, timezone: viewer.timezone });
-  const [openId, setOpenId] = useOpenOrderId();
   const [isFiltering, setIsFiltering] = useState(false);
-  const isWide = useOrderPanesSplit();
+  const isWide = useMasterDetailSplit(PATTERN_B.splitMinWidth);
+  const { id: openId, open, close } = useOpenOrder(queue.visible[0]?.id, isWide);
   if (!viewer.canView) return null;
 
   const { active, payment, origin } = queue.filters;
@@ -45,7 +49,6 @@ export function OrdersScreen() {
   return (
     <ReportScreenLayout
       title="Orders"
-      showBackButton={false}
       scrollable={false}
       searchQuery={queue.search}
       onSearchChange={queue.setSearch}
@@ -67,21 +70,22 @@ export function OrdersScreen() {
     >
       <View style={styles.page}>
         <StageStrip queue={queue} />
-        <OrderPanes
-          list={
-            <QueueList
-              viewer={viewer}
-              queue={queue}
-              actions={actions}
-              isWide={isWide}
-              openId={openId}
-              onOpen={setOpenId}
-            />
+        <MasterDetailShell
+          splitMinWidth={PATTERN_B.splitMinWidth}
+          framed
+          master={
+            <QueueList viewer={viewer} queue={queue} actions={actions} isWide={isWide} openId={openId} onOpen={open} />
           }
-          detail={openId && <OrderDetail orderId={openId} viewer={viewer} actions={actions} />}
-          prompt="Choose an order to see its details"
-          title="Order"
-          onClose={() => setOpenId(null)}
+          hasSelection={openId !== null}
+          detail={
+            openId && (
+              <DetailCard key={openId}>
+                <OrderDetail orderId={openId} viewer={viewer} actions={actions} />
+              </DetailCard>
+            )
+          }
+          emptyDetail={<EmptyState icon="reader-outline" title="Choose an order to see its details" />}
+          page={{ title: 'Order', onClose: close }}
         />
       </View>
       {isFiltering ? <QueueFilterSheet queue={queue} onClose={() => setIsFiltering(false)} /> : null}

@@ -5,7 +5,7 @@ import { Button } from '@/components/kit';
 import { DeliveryDaySheet } from '@/components/orders/DeliveryDaySheet';
 import { type SupplyDraft, TickRow } from '@/components/orders/OrderLines';
 import { OrderText } from '@/components/orders/OrderText';
-import { workStyles as styles, WorkPage } from '@/components/orders/WorkPanes';
+import { workStyles as styles, WorkPage } from '@/components/orders/WorkPage';
 import { countOfOrders, formatItemQuantity } from '@/lib/orders/order-texts';
 import { buildPackingPageHtml } from '@/lib/orders/packing/documents';
 import {

@@ -5,7 +5,6 @@ import { Button, EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { OrderText } from '@/components/orders/OrderText';
 import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
-import { WorkPanes } from '@/components/orders/WorkPanes';
 import { ReportScreenLayout } from '@/components/report';
 import { decodePackingPageId, packingPageHref } from '@/lib/orders/packing/pages';
 import { useThemeColor } from '@/theme/theme-store';
@@ -26,12 +25,9 @@ export function PackingDetailRoute() {
   // A page leaves the queue a moment before its completion has ended.
   const isWaiting = queue.reading.status === 'loading' || queue.running === 'complete';
   return (
-    <ReportScreenLayout title="Packing list" onBack={goBack} scrollable={false}>
+    <ReportScreenLayout title="Packing list" onBack={goBack} scrollable={false} bodyStyle={styles.flush}>
       {page ? (
-        <WorkPanes
-          hasTabBar={false}
-          work={<PackingDetailBody key={page.id} page={page} queue={queue} onCompleted={goOn} />}
-        />
+        <PackingDetailBody key={page.id} page={page} queue={queue} onCompleted={goOn} />
       ) : isWaiting ? (
         <View style={styles.middle}>
           <ActivityIndicator size="large" color={colors.primary} accessibilityLabel="Loading" />
@@ -55,6 +51,7 @@ export function PackingDetailRoute() {
 }
 
 const styles = StyleSheet.create({
+  flush: { paddingHorizontal: 0 },
   middle: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 24 },
   snug: { flexGrow: 0, paddingVertical: 0 },
   hint: { maxWidth: 280, textAlign: 'center' },

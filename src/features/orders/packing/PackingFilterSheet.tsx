@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { Button, FilterChip, Sheet } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
-import { workStyles as styles } from '@/components/orders/WorkPanes';
+import { workStyles as styles } from '@/components/orders/WorkPage';
 import { toggled } from '@/lib/orders/report/filters';
 import { ORDER_REPORT_STATUS_OPTIONS } from '@/lib/orders/report/row';
 import type { PackingQueue } from './use-packing-queue';

@@ -8,10 +8,10 @@ import { Banner, EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
-import { WorkPanes, workStyles } from '@/components/orders/WorkPanes';
+import { workStyles } from '@/components/orders/WorkPage';
 import { showErrorToast } from '@/components/overlays/toast';
 import { ReportScreenLayout } from '@/components/report';
-import { useMasterDetailSplit } from '@/components/split';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import { buildPackingCsv, buildPackingQueueHtml } from '@/lib/orders/packing/documents';
@@ -39,9 +39,8 @@ export function PackingListScreen() {
   const queue = usePackingQueue();
   const { viewer, reading, filters, checklist } = queue;
   const [progress, setProgress] = useState<ProgressFilter>('all');
-  const [chosenId, setChosenId] = useState<string | null>(null);
   const [isFiltering, setIsFiltering] = useState(false);
-  const isSplit = useMasterDetailSplit();
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const goBack = useSafeBackHandler();
   const period = useDateRangeSelect({
     rangeId: filters.period,
@@ -52,8 +51,12 @@ export function PackingListScreen() {
 
   const pages = queue.pages.filter((page) => progress === 'all' || getPackingPageProgress(page, checklist)[progress]);
   // Ticking may take a page out of the progress filter, and a new order may come first: the open page stays.
-  const open = isSplit ? (queue.pages.find(({ id }) => id === chosenId) ?? pages[0]) : undefined;
-  if (open && open.id !== chosenId) setChosenId(open.id);
+  const openRow = useOpenRow({
+    first: pages[0]?.id,
+    isSplit,
+    isThere: (id) => queue.pages.some((page) => page.id === id),
+  });
+  const open = isSplit ? queue.pages.find(({ id }) => id === openRow.id) : undefined;
   if (!viewer.canView) return null;
 
   const summary = summarizePackingPages(queue.pages, checklist);
@@ -61,7 +64,7 @@ export function PackingListScreen() {
     Boolean,
   ).length;
   const cut = reading.data && reportCutNotice(reading.data, viewer.timezone);
-  const openPage = (id: string) => (isSplit ? setChosenId(id) : router.push(packingPageHref(id)));
+  const openPage = (id: string) => (isSplit ? openRow.open(id) : router.push(packingPageHref(id)));
   const list = (
     <FlatList
       data={pages}
@@ -83,7 +86,7 @@ export function PackingListScreen() {
     <ReportScreenLayout
       title="Packing list"
       subtitle={`${summary.queuedLists} to pack · ${viewer.money(summary.totalValueCents)}`}
-      onBack={isSplit ? undefined : goBack}
+      onBack={goBack}
       scrollable={false}
       exportMenu={{ items: exportItemsOf(queue, pages) }}
       headerActionsEnd={<HeaderSyncButton onSynced={reading.retry} />}
@@ -99,9 +102,22 @@ export function PackingListScreen() {
             onPress={() => setIsFiltering(true)}
           />
         </View>
-        <WorkPanes
-          queue={list}
-          work={open && <PackingDetailBody key={open.id} page={open} queue={queue} onCompleted={setChosenId} />}
+        <MasterDetailShell
+          {...PATTERN_B}
+          framed
+          collapseWhenEmpty
+          master={list}
+          hasSelection={Boolean(open)}
+          detail={
+            open && (
+              <PackingDetailBody
+                key={open.id}
+                page={open}
+                queue={queue}
+                onCompleted={(nextId) => nextId && openRow.open(nextId)}
+              />
+            )
+          }
         />
       </View>
       {isFiltering ? (

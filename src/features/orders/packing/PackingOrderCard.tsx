@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Button, Card, StatusBadge } from '@/components/kit';
 import { type SupplyDraft, SupplyRow } from '@/components/orders/OrderLines';
 import { OrderText } from '@/components/orders/OrderText';
-import { workStyles } from '@/components/orders/WorkPanes';
+import { workStyles } from '@/components/orders/WorkPage';
 import { formatDate, formatItemQuantity, formatShortOrderReference, packNameOf } from '@/lib/orders/order-texts';
 import { isMarketplacePackingOrder, orderHasFulfillmentDecision } from '@/lib/orders/packing/pages';
 import type { OrderReportItem, OrderReportRecord } from '@/lib/orders/report/row';

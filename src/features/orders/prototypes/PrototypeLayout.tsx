@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
-import { WorkPanes, workStyles } from '@/components/orders/WorkPanes';
+import { workStyles } from '@/components/orders/WorkPage';
 import { ReportScreenLayout } from '@/components/report';
-import { useMasterDetailSplit } from '@/components/split';
+import { MasterDetailShell, PATTERN_B } from '@/components/split';
 
 interface PrototypeLayoutProps {
   title: string;
@@ -10,19 +10,25 @@ interface PrototypeLayoutProps {
   /** Stand above the list. */
   controls?: ReactNode;
   list: ReactNode;
-  /** On a narrow window it takes the list's place, until Back. */
   detail: ReactNode;
   onBack(): void;
   children?: ReactNode;
 }
 
 export function PrototypeLayout({ title, subtitle, controls, list, detail, onBack, children }: PrototypeLayoutProps) {
-  const coversList = !useMasterDetailSplit() && Boolean(detail);
   return (
-    <ReportScreenLayout title={title} subtitle={subtitle} scrollable={false} onBack={coversList ? onBack : undefined}>
+    <ReportScreenLayout title={title} subtitle={subtitle} scrollable={false}>
       <View style={[workStyles.fill, workStyles.section]}>
-        {coversList ? null : controls}
-        <WorkPanes queue={coversList ? null : list} work={detail} />
+        {controls}
+        <MasterDetailShell
+          {...PATTERN_B}
+          framed
+          collapseWhenEmpty
+          master={list}
+          hasSelection={Boolean(detail)}
+          detail={detail}
+          page={{ title: 'Order', onClose: onBack }}
+        />
       </View>
       {children}
     </ReportScreenLayout>

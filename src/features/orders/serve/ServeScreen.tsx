@@ -4,9 +4,8 @@ import { Loaded } from '@/components/data';
 import { EmptyState } from '@/components/kit';
 import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
-import { WorkPanes } from '@/components/orders/WorkPanes';
 import { ReportScreenLayout } from '@/components/report';
-import { useMasterDetailSplit } from '@/components/split';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
 import { firstRouteParam } from '@/lib/orders/tickets/queue';
 import { TicketDialog } from './TicketDialog';
@@ -21,30 +20,32 @@ export function ServeScreen() {
   const viewer = useOrdersViewer();
   const queue = useServeQueue(viewer, firstRouteParam(useLocalSearchParams<{ saleId?: string }>().saleId));
   const serving = useServing(queue, viewer);
-  const isSplit = useMasterDetailSplit();
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   if (!viewer.canView) return null;
 
   const { tickets, selected } = queue;
   const hasTickets = tickets.length > 0;
+  const isBeside = hasTickets && isSplit;
+  const ticket = selected ? (
+    <TicketPage key={selected.id} serving={serving.on(selected)} queue={queue} />
+  ) : (
+    <NoTicket queue={queue} />
+  );
   return (
     <ReportScreenLayout
       title="Serve"
-      showBackButton={false}
       scrollable={false}
       compactChrome={!isSplit}
       headerActionsEnd={<HeaderSyncButton onSynced={queue.reading.retry} />}
     >
       <View style={styles.page}>
         {hasTickets && !isSplit ? <TicketStrip queue={queue} money={viewer.money} /> : null}
-        <WorkPanes
-          queue={hasTickets && isSplit && <TicketList queue={queue} money={viewer.money} />}
-          work={
-            selected ? (
-              <TicketPage key={selected.id} serving={serving.on(selected)} queue={queue} />
-            ) : (
-              <NoTicket queue={queue} />
-            )
-          }
+        <MasterDetailShell
+          {...PATTERN_B}
+          framed
+          master={isBeside ? <TicketList queue={queue} money={viewer.money} /> : ticket}
+          hasSelection
+          detail={isBeside ? ticket : undefined}
         />
       </View>
       {serving.dialog ? <TicketDialog {...serving.dialog} viewer={viewer} onClose={serving.closeDialog} /> : null}

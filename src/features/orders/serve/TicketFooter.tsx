@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Banner, Button, resolveButtonColors } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
-import { workStyles as styles } from '@/components/orders/WorkPanes';
+import { workStyles as styles } from '@/components/orders/WorkPage';
 import { showInfoToast } from '@/components/overlays/toast';
 import { isPartialSupply } from '@/lib/orders/short-pick';
 import { outstandingCentsOf } from '@/lib/orders/tickets/money';

@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { Button } from '@/components/kit';
 import { SupplyRow, TickRow } from '@/components/orders/OrderLines';
 import { OrderText } from '@/components/orders/OrderText';
-import { workStyles as styles } from '@/components/orders/WorkPanes';
+import { workStyles as styles } from '@/components/orders/WorkPage';
 import { isAtOrPast } from '@/lib/orders/fulfillment-stages';
 import { isShort } from '@/lib/orders/short-pick';
 import { useThemeColor } from '@/theme/theme-store';

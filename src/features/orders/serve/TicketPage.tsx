@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { Button } from '@/components/kit';
 import { FulfillmentStatusMark } from '@/components/orders/FulfillmentStatusMark';
 import { OrderText } from '@/components/orders/OrderText';
-import { workStyles as styles, WorkPage } from '@/components/orders/WorkPanes';
+import { workStyles as styles, WorkPage } from '@/components/orders/WorkPage';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { deliveryAddressSummary, parseOrderDeliveryAddress } from '@/lib/orders/delivery-address';

@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { Banner, Button, FilterChip } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
-import { workStyles as styles } from '@/components/orders/WorkPanes';
+import { workStyles as styles } from '@/components/orders/WorkPage';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { isOnAccountMoney, isWaitingOnCheque } from '@/lib/orders/tickets/money';
 import { COD_CHEQUE_WAITING_PAYMENT_MESSAGE } from '@/lib/sales/cod';

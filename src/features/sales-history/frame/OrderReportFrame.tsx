@@ -97,8 +97,9 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut,
   return (
     <ReportScreenLayout
       title={view.title}
-      onBack={isMobile ? goBack : undefined}
+      onBack={goBack}
       scrollable={false}
+      bodyStyle={styles.body}
       searchQuery={report.search}
       onSearchChange={report.setSearch}
       searchPlaceholder="Customer, product or number"
@@ -123,5 +124,6 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut,
 }
 
 const styles = StyleSheet.create({
+  body: { gap: 12 },
   controls: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
 });

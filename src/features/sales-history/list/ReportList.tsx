@@ -24,6 +24,8 @@ interface ReportListProps<Entry> {
   /** With these it is a table, which scrolls sideways when they don't fit. */
   columns?: readonly Omit<TableColumn<never>, 'value'>[];
   emptyCopy?: string;
+  /** In a pane that has a border of its own. */
+  bare?: boolean;
 }
 
 /** Draws the rows in view, on a card. */
@@ -35,6 +37,7 @@ export function ReportList<Entry>({
   render,
   columns,
   emptyCopy,
+  bare,
 }: ReportListProps<Entry>) {
   const colors = useThemeColor();
   const enlarged = useTextEnlargement();
@@ -64,7 +67,7 @@ export function ReportList<Entry>({
   );
   const minWidth = columns?.reduce((sum, { width }) => sum + width * enlarged + 12, 24);
   return (
-    <View style={[styles.card, rule, { backgroundColor: colors.surface }]}>
+    <View style={bare ? styles.fill : [styles.card, rule, { backgroundColor: colors.surface }]}>
       {columns ? (
         <ScrollView horizontal contentContainerStyle={[styles.asWideAsCard, { minWidth }]}>
           <View style={styles.fill}>

@@ -5,10 +5,12 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { withInFront } from '@/components/navigation/InFront';
+import { MenuPlacesContext } from '@/components/navigation/in-menu';
 import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
 import { useTillShortcuts } from '@/components/shortcuts';
 import { DrawerContext } from '@/components/workspace/drawer';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
+import { normalizeNavPath } from '@/lib/navigation/paths';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
 import { useNotificationStore } from '@/stores/notification-store';
@@ -17,6 +19,7 @@ import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { CustomTabBar } from './CustomTabBar';
+import { allDrawerOptions } from './drawer/drawer-option';
 import { badgeTotal } from './drawer/drawer-sections';
 import { SIDE_NAVIGATION_WIDTH } from './drawer/Flyout';
 import { SideNavigation } from './drawer/SideNavigation';
@@ -85,6 +88,7 @@ function Workspace({ storeId }: { storeId: string }) {
     currentRoute: pathname,
   };
 
+  const menuPlaces = new Set(allDrawerOptions(sections).flatMap(({ href }) => (href ? normalizeNavPath(href) : [])));
   return (
     <DrawerContext value={{ openDrawer }}>
       <View style={[styles.frame, { backgroundColor: colors.backgroundSoft }]}>
@@ -102,15 +106,17 @@ function Workspace({ storeId }: { storeId: string }) {
           />
         ) : null}
         <View style={fieldNotice ? styles.hidden : styles.screens}>
-          <WorkspaceTabs
-            storeId={storeId}
-            showsBar={showsFloatingBar}
-            ordersBadge={newOrders}
-            drawerBadge={badgeTotal(sections.flatMap(({ options }) => options).filter(({ key }) => key !== 'orders'))}
-            hidesTill={isBareTeamMember}
-            lockedTabs={lockedTabs}
-            onOpenDrawer={openDrawer}
-          />
+          <MenuPlacesContext value={menuPlaces}>
+            <WorkspaceTabs
+              storeId={storeId}
+              showsBar={showsFloatingBar}
+              ordersBadge={newOrders}
+              drawerBadge={badgeTotal(sections.flatMap(({ options }) => options).filter(({ key }) => key !== 'orders'))}
+              hidesTill={isBareTeamMember}
+              lockedTabs={lockedTabs}
+              onOpenDrawer={openDrawer}
+            />
+          </MenuPlacesContext>
         </View>
       </View>
       <SlidingDrawer visible={showsFloatingBar && isDrawerOpen} onDismiss={() => setIsDrawerOpen(false)}>

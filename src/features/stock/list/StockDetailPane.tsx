@@ -8,7 +8,7 @@ import { Button } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { useMasterDetailSplit } from '@/components/split/MasterDetailShell';
+import { PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import {
   COUNT_ROUTE,
   countPath,
@@ -26,7 +26,7 @@ export function StockDetailPane({ row }: { row: StockListRow }) {
   const { can } = usePermission();
   const canViewCosts = useCanViewCosts();
   const { currencyCode } = useOutletMoney();
-  const isSplit = useMasterDetailSplit();
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const paddingBottom = useTabBarSafePadding(16, { includeTabBar: isSplit });
   const alert = STOCK_ALERTS[row.status];
   const onlyPlace = byPlace.length === 1 ? byPlace[0]?.place : undefined;

@@ -2,11 +2,11 @@ import { router } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { ListBesideDetail } from '@/components/debtors/ListBesideDetail';
 import { type AnchoredMenuItem, EmptyState } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { LongList } from '@/components/kit/LongList';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { counted } from '@/lib/stock/count/texts';
 import { STOCK_RECEIVED_ROUTE } from '@/lib/stock/inventory-paths';
@@ -57,13 +57,17 @@ function Stock() {
   const [chosenIds, setChosenIds] = useState<string[] | null>(null);
   const [qtyFilter, setQtyFilter] = useState<StockQtyFilter>('all');
   const [search, setSearch] = useState('');
-  const [selectedId, setSelectedId] = useState<string | null>(null);
   const { locations, balances, visiblePlaces, all } = useStockRows(chosenIds, qtyFilter);
   const rows = searchStockRows(all, useDeferredValue(search));
   const isWhole = hydrate !== 'loading';
   // What a search or a filter finds in the first rows is not what it will find.
   const showsFirstRows = firstRows !== undefined && !search && qtyFilter === 'all';
-  const selected = productsById.get(selectedId ?? '');
+  const openRow = useOpenRow({
+    first: rows[0]?.product.id,
+    isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
+    isThere: (id) => productsById.has(id),
+  });
+  const selected = productsById.get(openRow.id ?? '');
 
   const downloadCsv = () =>
     reportExportService
@@ -83,12 +87,11 @@ function Stock() {
     exports.push({ key: 'received', label: 'Stock received report', icon: 'document-text-outline', onPress });
   }
 
-  const list = (
+  return (
     <StockloomScreen
       title={TITLE}
       subtitle={isWhole ? counted(rows.length, 'product') : 'Loading…'}
       loading={!isWhole && !showsFirstRows}
-      showBackButton={false}
       exportMenu={{ items: exports }}
       searchQuery={search}
       onSearchChange={setSearch}
@@ -112,24 +115,26 @@ function Stock() {
       }
       scrollable={false}
     >
-      <LongList
-        rows={rows}
-        keyOf={(row) => row.product.id}
-        renderRow={(row) => <StockRow row={row} selected={row.product.id === selectedId} onSelect={setSelectedId} />}
-        empty={
-          <EmptyState icon="cube-outline" title={productsById.size > 0 ? 'No products match' : 'No products yet'} />
+      <MasterDetailShell
+        {...PATTERN_B}
+        framed
+        master={
+          <LongList
+            bare
+            rows={rows}
+            keyOf={(row) => row.product.id}
+            renderRow={(row) => <StockRow row={row} selected={row.product.id === openRow.id} onSelect={openRow.open} />}
+            empty={
+              <EmptyState icon="cube-outline" title={productsById.size > 0 ? 'No products match' : 'No products yet'} />
+            }
+          />
         }
+        hasSelection={Boolean(selected)}
+        detail={selected && <StockDetailPane row={stockListRow(selected, visiblePlaces, balances)} />}
+        emptyDetail={<EmptyState icon="cube-outline" title="Select a product to see its stock at each place." />}
+        page={{ title: 'Stocks', backLabel: 'Back to stock list', onClose: openRow.close }}
       />
     </StockloomScreen>
-  );
-  return (
-    <ListBesideDetail
-      list={list}
-      label="Stock of the product"
-      detail={selected ? <StockDetailPane row={stockListRow(selected, visiblePlaces, balances)} /> : null}
-      emptyText="Select a product to see its stock at each place."
-      onCloseDetail={() => setSelectedId(null)}
-    />
   );
 }
 

@@ -1,7 +1,6 @@
 import { router } from 'expo-router';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { CrmStatStrip } from '@/components/crm';
 import { Button, StatusBadge } from '@/components/kit';
@@ -10,7 +9,6 @@ import { countPath } from '@/lib/stock/inventory-paths';
 import { actorStockCtaPath, actorStockCtaPresentation, resolveActorStockCta } from '@/lib/stock/stock-cta';
 import { statusLabel, unitsWord } from '@/lib/stock/workspace';
 import { countRefusal } from '@/services/stock/count';
-import { useThemeColor } from '@/theme/theme-store';
 import { useStockloomStyles } from '../workspace';
 import {
   type LowStockRow,
@@ -19,9 +17,7 @@ import {
   lowStockStatusBadgeTone,
 } from './low-stock-rows';
 
-/** With `onBack` it stands in the place of the list. */
-export function LowStockDetailPane({ row, onBack }: { row: LowStockRow; onBack?: () => void }) {
-  const colors = useThemeColor();
+export function LowStockDetailPane({ row, stacked }: { row: LowStockRow; stacked: boolean }) {
   const shared = useStockloomStyles();
   const { product, place } = row;
   const figures = [
@@ -29,18 +25,7 @@ export function LowStockDetailPane({ row, onBack }: { row: LowStockRow; onBack?:
     { key: 'reorder', label: 'Reorder at', value: String(product.reorderFloor) },
   ];
   return (
-    <ScrollView contentContainerStyle={[styles.body, { paddingBottom: useTabBarSafePadding(12) }]}>
-      {onBack ? (
-        <Button
-          title="Low Stock"
-          accessibilityLabel="Back to low stock list"
-          variant="ghost"
-          size="sm"
-          icon={<Icon name="arrow-back" size={18} color={colors.primary} />}
-          onPress={onBack}
-          style={styles.back}
-        />
-      ) : null}
+    <ScrollView contentContainerStyle={[styles.body, { paddingBottom: useTabBarSafePadding(16) }]}>
       <View style={shared.card}>
         <View style={shared.row}>
           <View style={shared.fill}>
@@ -53,7 +38,7 @@ export function LowStockDetailPane({ row, onBack }: { row: LowStockRow; onBack?:
         </View>
         <CrmStatStrip items={figures} />
         <Text style={shared.meta}>{lowStockReplenishHint(row)}</Text>
-        <NextSteps row={row} stacked={Boolean(onBack)} />
+        <NextSteps row={row} stacked={stacked} />
       </View>
     </ScrollView>
   );
@@ -91,8 +76,7 @@ function NextSteps({ row: { product, place, needsOpening }, stacked }: { row: Lo
 }
 
 const styles = StyleSheet.create({
-  body: { gap: 8, maxWidth: 720 },
-  back: { alignSelf: 'flex-start' },
+  body: { width: '100%', maxWidth: 760, alignSelf: 'center', padding: 16 },
   steps: { gap: 8 },
   sideBySide: { flexDirection: 'row', flexWrap: 'wrap' },
 });

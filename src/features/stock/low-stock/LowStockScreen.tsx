@@ -1,11 +1,11 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { EmptyState, KIT_MASTER_PANE_WIDTH, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { FilterSelect } from '@/components/kit/FilterSelect';
+import { LongList } from '@/components/kit/LongList';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
-import { RowList } from '@/components/stock/RowList';
 import { stockPlacePath } from '@/lib/stock/inventory-paths';
 import { baseUnitsLabel, placeById, productMatchesOpeningQuery, statusLabel } from '@/lib/stock/workspace';
 import { ProductThumb } from '../ProductThumb';
@@ -31,18 +31,24 @@ export function LowStockScreen() {
 
 function LowStock() {
   const { snapshot, locations } = useStockloom();
-  const isWide = useWindowDimensions().width >= KIT_WIDE_BREAKPOINT;
+  const isWide = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const [chosenPlaceId, setPlaceId] = useState('');
   const [query, setQuery] = useState('');
-  const [selectedKey, setSelectedKey] = useState<string | null>(null);
 
   const place = placeById(locations, chosenPlaceId) ?? placeById(locations, defaultLowStockPlaceId(locations));
   const alerts = lowStockRowsForPlace(snapshot, place?.id ?? '');
   const rows = alerts.filter((row) => productMatchesOpeningQuery(row.product, query));
-  const selected = rows.find((row) => lowStockRowKey(row) === selectedKey) ?? (isWide ? rows[0] : undefined);
+  const rowOf = (key: string | null) => rows.find((row) => lowStockRowKey(row) === key);
+  const openRow = useOpenRow({
+    first: rows[0] && lowStockRowKey(rows[0]),
+    isSplit: isWide,
+    isThere: (key) => rowOf(key) !== undefined,
+  });
+  const selected = rowOf(openRow.id);
 
   const list = (
-    <RowList
+    <LongList
+      bare
       rows={rows}
       keyOf={lowStockRowKey}
       renderRow={(row) => (
@@ -54,7 +60,7 @@ function LowStock() {
           trailingBadge={statusLabel(row.status)}
           badgeTone={lowStockStatusBadgeTone(row.status)}
           selected={row === selected}
-          onPress={() => setSelectedKey(lowStockRowKey(row))}
+          onPress={() => openRow.open(lowStockRowKey(row))}
         />
       )}
     />
@@ -64,13 +70,15 @@ function LowStock() {
       const title = alerts.length > 0 ? 'No product matches that search.' : lowStockEmptyLabel(place);
       return <EmptyState icon={alerts.length > 0 ? 'search' : 'checkmark-circle-outline'} title={title} />;
     }
-    if (!selected) return list;
-    if (!isWide) return <LowStockDetailPane row={selected} onBack={() => setSelectedKey(null)} />;
     return (
-      <View style={styles.split}>
-        <View style={styles.master}>{list}</View>
-        <LowStockDetailPane row={selected} />
-      </View>
+      <MasterDetailShell
+        {...PATTERN_B}
+        framed
+        master={list}
+        hasSelection={Boolean(selected)}
+        detail={selected && <LowStockDetailPane row={selected} stacked={!isWide} />}
+        page={{ title: TITLE, backLabel: 'Back to low stock list', onClose: openRow.close }}
+      />
     );
   };
 
@@ -100,8 +108,3 @@ function LowStock() {
     </StockloomScreen>
   );
 }
-
-const styles = StyleSheet.create({
-  split: { flex: 1, flexDirection: 'row', gap: 16 },
-  master: { width: '36%', minWidth: KIT_MASTER_PANE_WIDTH },
-});

@@ -4,10 +4,10 @@ import { StyleSheet, View } from 'react-native';
 import { Loaded } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
-import { ListBesideDetail } from '@/components/debtors/ListBesideDetail';
 import { Banner, Button, EmptyState } from '@/components/kit';
 import { LongList, RowText, Rule } from '@/components/kit/LongList';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
 import { calendarYmd } from '@/lib/dates/calendar-date';
@@ -55,11 +55,14 @@ function Movements({ address }: { address: MovementsAddress }) {
   });
   const [search, setSearch] = useState('');
   const [isFiltering, setIsFiltering] = useState(false);
-  const [selectedId, setSelectedId] = useState(address.doc);
+  const openRow = useOpenRow({
+    isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
+    start: address.doc,
+  });
   const query = useDeferredValue(search).trim().toLowerCase();
   const rows = movements.rows?.filter(({ searchText }) => searchText.includes(query));
   // The address names a document without its type.
-  const selected = selectedId && movements.rows?.find(({ id }) => id === selectedId || id.endsWith(`:${selectedId}`));
+  const selected = movements.rows?.find(({ id }) => id === openRow.id || id.endsWith(`:${openRow.id}`));
 
   const downloadCsv = () =>
     movements
@@ -69,7 +72,35 @@ function Movements({ address }: { address: MovementsAddress }) {
         () => showSuccessToast('Movements CSV downloaded'),
         () => showWarningToast('Could not download movements.'),
       );
-  const list = (
+  const list = rows && (
+    <LongList
+      bare
+      rows={rows}
+      keyOf={({ id }) => id}
+      header={<Summary movements={movements} isSearching={query !== ''} />}
+      renderRow={(row) => (
+        <ListRow
+          title={chosen.filters.productId ? row.title : `${row.title} · ${row.productLabel}`}
+          details={[
+            [row.placeLabel, row.whoLabel].filter((text) => text !== UNKNOWN).join(' · '),
+            formatStoreDateTime(row.occurredAt, timezone),
+          ]}
+          figure={row.qtyLabel}
+          figureTone={movementTone(row, row.quantity)}
+          note={row.status === 'in_transit' ? row.statusLabel : row.balanceLabel}
+          selected={row === selected}
+          onPress={() => openRow.open(row.id)}
+        />
+      )}
+      empty={<EmptyState icon="git-compare-outline" title="No movements match those filters." />}
+      footer={
+        movements.history?.next_cursor ? (
+          <Button variant="ghost" title="Load more" loading={movements.isLoadingMore} onPress={movements.loadMore} />
+        ) : null
+      }
+    />
+  );
+  return (
     <StockloomScreen
       title={TITLE}
       subtitle="One row per receive, sale, transfer, count, or settlement."
@@ -87,35 +118,20 @@ function Movements({ address }: { address: MovementsAddress }) {
       scrollable={false}
     >
       {rows ? (
-        <LongList
-          rows={rows}
-          keyOf={({ id }) => id}
-          header={<Summary movements={movements} isSearching={query !== ''} />}
-          renderRow={(row) => (
-            <ListRow
-              title={chosen.filters.productId ? row.title : `${row.title} · ${row.productLabel}`}
-              details={[
-                [row.placeLabel, row.whoLabel].filter((text) => text !== UNKNOWN).join(' · '),
-                formatStoreDateTime(row.occurredAt, timezone),
-              ]}
-              figure={row.qtyLabel}
-              figureTone={movementTone(row, row.quantity)}
-              note={row.status === 'in_transit' ? row.statusLabel : row.balanceLabel}
-              selected={row === selected}
-              onPress={() => setSelectedId(row.id)}
+        <MasterDetailShell
+          {...PATTERN_B}
+          framed
+          master={list}
+          hasSelection={Boolean(selected)}
+          detail={selected && <HistoryDetailPane key={selected.id} row={selected} timezone={timezone} />}
+          emptyDetail={
+            <EmptyState
+              icon="git-compare-outline"
+              title="Movement details"
+              description="Tap a movement to see where it went, who did it, and each product on that document."
             />
-          )}
-          empty={<EmptyState icon="git-compare-outline" title="No movements match those filters." />}
-          footer={
-            movements.history?.next_cursor ? (
-              <Button
-                variant="ghost"
-                title="Load more"
-                loading={movements.isLoadingMore}
-                onPress={movements.loadMore}
-              />
-            ) : null
           }
+          page={{ title: TITLE, backLabel: 'Back to movements list', onClose: openRow.close }}
         />
       ) : (
         <Loaded from={movements.localReading} what="the movements">
@@ -125,15 +141,6 @@ function Movements({ address }: { address: MovementsAddress }) {
       {period.dialog}
       {isFiltering ? <MovementFilterSheet {...chosen} onClose={() => setIsFiltering(false)} /> : null}
     </StockloomScreen>
-  );
-  return (
-    <ListBesideDetail
-      list={list}
-      label="Movement details"
-      detail={selected ? <HistoryDetailPane key={selected.id} row={selected} timezone={timezone} /> : null}
-      emptyText="Tap a movement to see where it went, who did it, and each product on that document."
-      onCloseDetail={() => setSelectedId(undefined)}
-    />
   );
 }
 

@@ -5,10 +5,10 @@ import { Icon } from '@/components/base/Icon';
 import { Banner, Button } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
-import { workStyles as styles, WorkPage } from '@/components/orders/WorkPanes';
+import { workStyles as styles, WorkPage } from '@/components/orders/WorkPage';
 import { showInfoToast } from '@/components/overlays/toast';
 import { FigureRow } from '@/components/payments/FigureRow';
-import { useMasterDetailSplit } from '@/components/split';
+import { PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
 import { useThemeColor } from '@/theme/theme-store';
 import { QueueRow } from '../../QueueRow';
@@ -35,7 +35,7 @@ export function CounterModeScreen() {
   const { canView, money } = useOrdersViewer();
   const [tickets, setTickets] = useState(SAMPLE_TICKETS);
   const [chosenId, setChosenId] = useState<string | null>(null);
-  const isSplit = useMasterDetailSplit();
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   if (!canView) return null;
 
   const sorted = sortForCounter(tickets);

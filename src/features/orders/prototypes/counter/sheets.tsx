@@ -5,7 +5,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { Button, Sheet } from '@/components/kit';
 import { TickRow } from '@/components/orders/OrderLines';
 import { OrderText } from '@/components/orders/OrderText';
-import { workStyles } from '@/components/orders/WorkPanes';
+import { workStyles } from '@/components/orders/WorkPage';
 import { toggled } from '@/lib/orders/report/filters';
 import { useThemeColor } from '@/theme/theme-store';
 import { resolveExceptions } from './rules';

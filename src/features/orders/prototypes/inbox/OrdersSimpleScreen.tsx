@@ -7,7 +7,7 @@ import { Button, EmptyState, FilterChip, StatusBadge } from '@/components/kit';
 import { FulfillmentStatusMark } from '@/components/orders/FulfillmentStatusMark';
 import { OrderText } from '@/components/orders/OrderText';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
-import { WorkPage, workStyles } from '@/components/orders/WorkPanes';
+import { WorkPage, workStyles } from '@/components/orders/WorkPage';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { ticketsHref } from '@/lib/orders/tickets/queue';
 import { formatTenderMethod } from '@/lib/reports/sale-rules';

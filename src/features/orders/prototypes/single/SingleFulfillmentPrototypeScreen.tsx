@@ -5,9 +5,9 @@ import { Banner, Button, StatusBadge } from '@/components/kit';
 import { TickRow } from '@/components/orders/OrderLines';
 import { OrderText } from '@/components/orders/OrderText';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
-import { WorkPage } from '@/components/orders/WorkPanes';
+import { WorkPage } from '@/components/orders/WorkPage';
 import { FigureRow } from '@/components/payments/FigureRow';
-import { useMasterDetailSplit } from '@/components/split';
+import { PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import { QueueRow } from '../../QueueRow';
 import { PrototypeLayout } from '../PrototypeLayout';
 import { adjustedQuantity, adjustItem, type PrototypeOrder, toggleInHand } from './prototype-order';
@@ -29,7 +29,7 @@ export function SingleFulfillmentPrototypeScreen() {
   const viewer = useOrdersViewer();
   const work = usePrototypeOrders(viewer);
   const [selectedId, setSelectedId] = useState<string | null>(null);
-  const isSplit = useMasterDetailSplit();
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   if (!viewer.canView) return null;
 
   const open = work.orders.find(({ id }) => id === selectedId) ?? (isSplit ? work.orders[0] : undefined);
