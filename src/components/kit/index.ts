@@ -22,6 +22,7 @@ export { Card } from './Card';
 export { DataTable, type DataTableColumn } from './DataTable';
 export { EmptyState } from './EmptyState';
 export { FilterChip } from './FilterChip';
+export { FilterBar, FilterGroup, FiltersChip, FiltersSheet } from './Filters';
 export { FormScreenLayout } from './FormScreenLayout';
 export { NewPasswordFields, PasswordField } from './PasswordField';
 export { ResponsiveInsetCard } from './ResponsiveInsetCard';

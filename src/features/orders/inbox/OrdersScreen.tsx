@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
-import { EmptyState, FilterChip } from '@/components/kit';
+import { EmptyState, FilterBar, FiltersChip } from '@/components/kit';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { ReportScreenLayout } from '@/components/report';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
@@ -55,15 +55,10 @@ export function OrdersScreen() {
       searchPlaceholder="Customer, phone or number"
       searchAccessoryPlacement={isWide ? 'beside' : 'below'}
       searchAccessory={
-        <View style={styles.controls}>
+        <FilterBar>
           {period.select}
-          <FilterChip
-            label={narrowing > 0 ? `Filters (${narrowing})` : 'Filters'}
-            iconName="options-outline"
-            selected={narrowing > 0}
-            onPress={() => setIsFiltering(true)}
-          />
-        </View>
+          <FiltersChip count={narrowing} onPress={() => setIsFiltering(true)} />
+        </FilterBar>
       }
       exportMenu={viewer.canExport ? exportMenu : undefined}
       headerActionsEnd={<HeaderSyncButton onSynced={queue.reading.retry} />}
@@ -97,5 +92,4 @@ export function OrdersScreen() {
 
 const styles = StyleSheet.create({
   page: { flex: 1, gap: 12 },
-  controls: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
 });

@@ -1,8 +1,4 @@
-import type { ReactNode } from 'react';
-import { View } from 'react-native';
-import { Button, FilterChip, Sheet } from '@/components/kit';
-import { OrderText } from '@/components/orders/OrderText';
-import { workStyles as styles } from '@/components/orders/WorkPage';
+import { FilterChip, FilterGroup, FiltersSheet } from '@/components/kit';
 import { toggled } from '@/lib/orders/report/filters';
 import { ORDER_REPORT_STATUS_OPTIONS } from '@/lib/orders/report/row';
 import type { PackingQueue } from './use-packing-queue';
@@ -29,13 +25,13 @@ export function PackingFilterSheet({ queue, progress, onProgress, onClose }: Fil
   const { institutionName, statuses } = filters;
   const institutions = institutionName ? [institutionName] : (queue.reading.data?.institutions ?? []);
   return (
-    <Sheet visible scroll title="Filters" onClose={onClose} footer={<Button title="Done" onPress={onClose} />}>
-      <Group title="Progress">
+    <FiltersSheet onClose={onClose}>
+      <FilterGroup title="Progress">
         {PROGRESS_CHIPS.map(({ key, label }) => (
           <FilterChip key={key} label={label} selected={key === progress} onPress={() => onProgress(key)} />
         ))}
-      </Group>
-      <Group title="Status">
+      </FilterGroup>
+      <FilterGroup title="Status">
         {ORDER_REPORT_STATUS_OPTIONS.filter(({ key }) => STATUS_KEYS.includes(key)).map(({ key, label }) => (
           <FilterChip
             key={key}
@@ -44,8 +40,8 @@ export function PackingFilterSheet({ queue, progress, onProgress, onClose }: Fil
             onPress={() => setFilters({ statuses: toggled(statuses, key) })}
           />
         ))}
-      </Group>
-      <Group title="Institution">
+      </FilterGroup>
+      <FilterGroup title="Institution">
         {[null, ...institutions].map((name) => (
           <FilterChip
             key={name}
@@ -54,16 +50,7 @@ export function PackingFilterSheet({ queue, progress, onProgress, onClose }: Fil
             onPress={() => setFilters({ institutionName: name })}
           />
         ))}
-      </Group>
-    </Sheet>
-  );
-}
-
-function Group({ title, children }: { title: string; children: ReactNode }) {
-  return (
-    <View role="group" aria-label={title} style={[styles.section, { paddingBottom: 16 }]}>
-      <OrderText as="label">{title}</OrderText>
-      <View style={styles.row}>{children}</View>
-    </View>
+      </FilterGroup>
+    </FiltersSheet>
   );
 }

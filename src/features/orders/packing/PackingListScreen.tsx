@@ -4,7 +4,7 @@ import { FlatList, View } from 'react-native';
 import { Loaded } from '@/components/data';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
 import { buildReportExportMenuItems } from '@/components/documents';
-import { Banner, EmptyState, FilterChip } from '@/components/kit';
+import { Banner, EmptyState, FilterBar, FiltersChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
@@ -93,15 +93,10 @@ export function PackingListScreen() {
       banner={cut ? <Banner tone="warning">{cut}</Banner> : null}
     >
       <View style={[workStyles.fill, workStyles.section]}>
-        <View style={workStyles.row}>
+        <FilterBar>
           {period.select}
-          <FilterChip
-            label={narrowing > 0 ? `Filters (${narrowing})` : 'Filters'}
-            iconName="options-outline"
-            selected={narrowing > 0}
-            onPress={() => setIsFiltering(true)}
-          />
-        </View>
+          <FiltersChip count={narrowing} onPress={() => setIsFiltering(true)} />
+        </FilterBar>
         <MasterDetailShell
           {...PATTERN_B}
           framed

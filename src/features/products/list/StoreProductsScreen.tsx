@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { OutletCatalogHeader } from '@/components/catalog/OutletCatalogHeader';
 import { useProductContext } from '@/components/catalog/use-product-context';
-import { Banner, Button, EmptyState, FilterChip } from '@/components/kit';
+import { Banner, Button, EmptyState, FilterChip, FiltersChip } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
@@ -55,15 +55,8 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
     list.setStockFilter('all');
     list.setActivityFilter('active');
   };
-  const actions: PageHeaderAction[] = [
-    {
-      key: 'filters',
-      label: 'Filters',
-      icon: 'options-outline',
-      active: filtersOpen || isFiltered,
-      onPress: () => setFiltersOpen(!filtersOpen),
-    },
-  ];
+  const narrowing = [stockFilter !== 'all', activityFilter !== 'active'].filter(Boolean).length;
+  const actions: PageHeaderAction[] = [];
   if (can('products', 'update')) {
     actions.push({
       key: 'shelves',
@@ -117,6 +110,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
       searchQuery={list.search}
       onSearchChange={list.setSearch}
       searchPlaceholder="Search product name, SKU, or barcode…"
+      searchAccessory={<FiltersChip count={narrowing} onPress={() => setFiltersOpen(!filtersOpen)} />}
       headerExtension={chips}
       collapsiblePanel={filtersOpen || isFiltered ? filters : null}
       chromeBlockGap={8}

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
-import { Button, FilterChip, Sheet, StatusBadge } from '@/components/kit';
+import { FilterChip, FilterGroup, FiltersSheet, StatusBadge } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
 import { SALE_ORIGIN_ICONS } from '@/components/sales/SaleOriginBadge';
 import { FACETS, type FilterOption, facetOptions, toggled } from '@/lib/orders/report/filters';
@@ -28,12 +28,9 @@ export function FilterSheet({ report, onClose }: { report: OrderReport; onClose:
     onClose();
   };
   return (
-    <Sheet visible scroll title="Filters" onClose={onClose}>
+    <FiltersSheet onReset={() => setDraft(defaultFiltersOf(view))} onApply={apply} onClose={onClose}>
       {view.hasOrigins ? (
-        <View role="group" aria-label={SALE_ORIGIN_FILTER_ACCESSIBILITY_LABEL} style={[styles.row, styles.wraps]}>
-          <Words as="title" style={styles.grows}>
-            {SALE_ORIGIN_FILTER_GROUP_LABEL}
-          </Words>
+        <FilterGroup title={SALE_ORIGIN_FILTER_GROUP_LABEL} label={SALE_ORIGIN_FILTER_ACCESSIBILITY_LABEL}>
           {SALE_ORIGIN_FILTERS.map((origin) => (
             <FilterChip
               key={origin}
@@ -43,46 +40,39 @@ export function FilterSheet({ report, onClose }: { report: OrderReport; onClose:
               onPress={() => setDraft({ ...draft, origin })}
             />
           ))}
-        </View>
+        </FilterGroup>
       ) : null}
-      {statuses.length > 0 ? (
-        <FilterGroup
-          title="Status"
-          options={statuses.map(({ key, label }) => ({ value: key, label }))}
-          chosen={draft.statuses}
-          onChange={(chosen) => setDraft({ ...draft, statuses: chosen })}
-        />
-      ) : null}
-      {view.facets.map((key) => (
-        <FilterGroup
-          key={key}
-          title={FACETS[key].title}
-          options={facetOptions(loaded, key, report.filters[key])}
-          chosen={draft[key] ?? []}
-          onChange={(chosen) => setDraft({ ...draft, [key]: chosen })}
-        />
-      ))}
-      <View style={[styles.row, styles.buttons]}>
-        <Button
-          variant="secondary"
-          title="Reset"
-          onPress={() => setDraft(defaultFiltersOf(view))}
-          style={styles.grows}
-        />
-        <Button title="Apply" onPress={apply} style={styles.grows} />
+      <View>
+        {statuses.length > 0 ? (
+          <Accordion
+            title="Status"
+            options={statuses.map(({ key, label }) => ({ value: key, label }))}
+            chosen={draft.statuses}
+            onChange={(chosen) => setDraft({ ...draft, statuses: chosen })}
+          />
+        ) : null}
+        {view.facets.map((key) => (
+          <Accordion
+            key={key}
+            title={FACETS[key].title}
+            options={facetOptions(loaded, key, report.filters[key])}
+            chosen={draft[key] ?? []}
+            onChange={(chosen) => setDraft({ ...draft, [key]: chosen })}
+          />
+        ))}
       </View>
-    </Sheet>
+    </FiltersSheet>
   );
 }
 
-interface FilterGroupProps {
+interface AccordionProps {
   title: string;
   options: readonly FilterOption[];
   chosen: readonly string[];
   onChange(chosen: string[]): void;
 }
 
-function FilterGroup({ title, options, chosen, onChange }: FilterGroupProps) {
+function Accordion({ title, options, chosen, onChange }: AccordionProps) {
   const colors = useThemeColor();
   const [isOpen, setIsOpen] = useState(false);
   return (
@@ -118,8 +108,6 @@ function FilterGroup({ title, options, chosen, onChange }: FilterGroupProps) {
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: TOUCH_TARGET, outlineOffset: -3 },
-  wraps: { flexWrap: 'wrap' },
   level: { alignSelf: 'center' },
   grows: { flexGrow: 1, flexShrink: 1 },
-  buttons: { marginTop: 12 },
 });

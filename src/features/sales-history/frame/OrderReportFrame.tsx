@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { Loaded } from '@/components/data';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
-import { type AnchoredMenuItem, Banner, FilterChip } from '@/components/kit';
+import { type AnchoredMenuItem, Banner, FilterBar, FiltersChip } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
@@ -83,16 +83,11 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut,
   const unsent = snapshot.data?.pendingSyncCount;
   const cut = !hidesCut && cutNoticeOf(report);
   const controls = (
-    <View style={styles.controls}>
+    <FilterBar>
       {period.select}
-      <FilterChip
-        label={narrowing.length > 0 ? `Filters (${narrowing.length})` : 'Filters'}
-        iconName="options-outline"
-        selected={narrowing.length > 0}
-        onPress={() => setIsFiltering(true)}
-      />
+      <FiltersChip count={narrowing.length} onPress={() => setIsFiltering(true)} />
       {chips}
-    </View>
+    </FilterBar>
   );
   return (
     <ReportScreenLayout
@@ -125,5 +120,4 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut,
 
 const styles = StyleSheet.create({
   body: { gap: 12 },
-  controls: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
 });

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { useLocalData } from '@/components/data';
-import { Button, FilterChip, Sheet } from '@/components/kit';
+import { FilterChip, FiltersSheet } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { TRANSFER_TITLES } from '@/lib/stock/history/texts';
 import {
@@ -91,41 +91,37 @@ export function MovementFilterSheet({ choices, choose, onClose }: MovementFilter
     />
   );
   return (
-    <Sheet visible scroll title="Filters" onClose={onClose}>
-      <View style={styles.stack}>
-        <SearchableSelect
-          infieldLabel="Product"
-          accessibilityLabel="Product"
-          placeholder="Any product"
-          searchPlaceholder="Search product, SKU, or barcode"
-          value={choices.productId}
-          options={productOptions(products)}
-          onChange={(productId) => choose({ productId })}
-        />
-        {dropdown('placeId', 'Place', 'Any place', locations)}
-        {choices.placeId ? (
-          <Field label="Direction">
-            <View style={styles.chips}>
-              {PLACE_SIDES.map((placeSide) => (
-                <FilterChip
-                  key={placeSide}
-                  label={SIDE_LABELS[placeSide]}
-                  selected={placeSide === (choices.placeSide ?? 'either')}
-                  onPress={() => choose({ placeSide })}
-                />
-              ))}
-            </View>
-          </Field>
-        ) : null}
-        {dropdown('personId', 'Person', 'Anybody', people)}
-        <Button title="Done" onPress={onClose} />
-      </View>
-    </Sheet>
+    <FiltersSheet onClose={onClose}>
+      <SearchableSelect
+        infieldLabel="Product"
+        accessibilityLabel="Product"
+        placeholder="Any product"
+        searchPlaceholder="Search product, SKU, or barcode"
+        value={choices.productId}
+        options={productOptions(products)}
+        onChange={(productId) => choose({ productId })}
+      />
+      {dropdown('placeId', 'Place', 'Any place', locations)}
+      {choices.placeId ? (
+        <Field label="Direction">
+          <View style={styles.chips}>
+            {PLACE_SIDES.map((placeSide) => (
+              <FilterChip
+                key={placeSide}
+                label={SIDE_LABELS[placeSide]}
+                selected={placeSide === (choices.placeSide ?? 'either')}
+                onPress={() => choose({ placeSide })}
+              />
+            ))}
+          </View>
+        </Field>
+      ) : null}
+      {dropdown('personId', 'Person', 'Anybody', people)}
+    </FiltersSheet>
   );
 }
 
 const styles = StyleSheet.create({
-  stack: { gap: 12 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   chip: { maxWidth: '100%' },
 });

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { Loaded } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
-import { Banner, Button, EmptyState } from '@/components/kit';
+import { Banner, Button, EmptyState, FilterBar, FiltersChip } from '@/components/kit';
 import { LongList, RowText, Rule } from '@/components/kit/LongList';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
@@ -55,8 +55,11 @@ function Movements({ address }: { address: MovementsAddress }) {
   });
   const [search, setSearch] = useState('');
   const [isFiltering, setIsFiltering] = useState(false);
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
+  const { productId, placeId, personId } = chosen.choices;
+  const narrowing = [productId, placeId, personId].filter(Boolean).length;
   const openRow = useOpenRow({
-    isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
+    isSplit,
     start: address.doc,
   });
   const query = useDeferredValue(search).trim().toLowerCase();
@@ -108,12 +111,17 @@ function Movements({ address }: { address: MovementsAddress }) {
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder="Product, place, person"
-      searchAccessory={<Button variant="secondary" title="Filters" onPress={() => setIsFiltering(true)} />}
+      searchAccessoryPlacement={isSplit ? 'beside' : 'below'}
+      searchAccessory={
+        <FilterBar>
+          {period.select}
+          <FiltersChip count={narrowing} onPress={() => setIsFiltering(true)} />
+        </FilterBar>
+      }
       headerExtension={
-        <View style={styles.filters}>
-          <View>{period.select}</View>
+        <FilterBar>
           <MovementFilterBar {...chosen} />
-        </View>
+        </FilterBar>
       }
       scrollable={false}
     >
@@ -174,6 +182,5 @@ function Summary({ movements, isSearching }: { movements: ReturnType<typeof useM
 }
 
 const styles = StyleSheet.create({
-  filters: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
   summary: { gap: 4, padding: 12 },
 });

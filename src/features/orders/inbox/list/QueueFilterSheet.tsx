@@ -1,6 +1,4 @@
-import { StyleSheet, View } from 'react-native';
-import { Button, FilterChip, Sheet } from '@/components/kit';
-import { OrderText } from '@/components/orders/OrderText';
+import { FilterChip, FilterGroup, FiltersSheet } from '@/components/kit';
 import { SALE_ORIGIN_ICONS } from '@/components/sales/SaleOriginBadge';
 import { DEFAULT_QUEUE_FILTERS, INSTITUTION_FILTER } from '@/lib/orders/queue/filters';
 import { SALE_ORIGIN_FILTER_GROUP_LABEL, SALE_ORIGIN_FILTERS, saleOriginFilterLabel } from '@/lib/sales/sale-origin';
@@ -46,32 +44,17 @@ export function QueueFilterSheet({
     [SALE_ORIGIN_FILTER_GROUP_LABEL]: origins,
   };
   return (
-    <Sheet visible scroll title="Filters" onClose={onClose}>
-      <View style={styles.groups}>
-        {Object.entries(groups)
-          .filter(([, choices]) => choices.length > 0)
-          .map(([title, choices]) => (
-            <View key={title} role="group" accessibilityLabel={`${title} filter`} style={styles.group}>
-              <OrderText as="label">{title}</OrderText>
-              <View style={styles.row}>{choices}</View>
-            </View>
-          ))}
-        <View style={styles.row}>
-          <Button
-            title="Reset"
-            variant="secondary"
-            onPress={() => setFilters({ ...DEFAULT_QUEUE_FILTERS, hideSettled: filters.hideSettled })}
-          />
-          <Button title="Done" onPress={onClose} style={styles.grow} />
-        </View>
-      </View>
-    </Sheet>
+    <FiltersSheet
+      onReset={() => setFilters({ ...DEFAULT_QUEUE_FILTERS, hideSettled: filters.hideSettled })}
+      onClose={onClose}
+    >
+      {Object.entries(groups)
+        .filter(([, choices]) => choices.length > 0)
+        .map(([title, choices]) => (
+          <FilterGroup key={title} title={title} label={`${title} filter`}>
+            {choices}
+          </FilterGroup>
+        ))}
+    </FiltersSheet>
   );
 }
-
-const styles = StyleSheet.create({
-  groups: { gap: 16 },
-  group: { gap: 8 },
-  row: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  grow: { flex: 1 },
-});
