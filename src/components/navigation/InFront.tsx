@@ -2,7 +2,7 @@ import { useIsFocused, usePathname } from 'expo-router';
 import { type ReactNode, use, useState } from 'react';
 import { InFrontContext, useIsInFront } from '@/components/data/in-front';
 import { normalizeNavPath } from '@/lib/navigation/paths';
-import { InMenuContext, MenuPlacesContext } from './in-menu';
+import { InMenuContext, MenuPlacesContext } from './frame-menu';
 
 /** The address of the screen itself, also once another one stands before it. */
 function useOwnPath(isInFront: boolean): string {

@@ -10,7 +10,7 @@ import {
 } from 'react-native';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Text } from '@/components/base/Text';
-import { useIsInMenu } from '@/components/navigation/in-menu';
+import { useIsInMenu } from '@/components/navigation/frame-menu';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';

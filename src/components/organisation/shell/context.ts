@@ -9,7 +9,7 @@ export interface MerchantPageHeaderValue {
   subtitle?: string;
   /** Stands at the right and never shrinks. */
   right?: ReactNode;
-  /** In place of one step back; null for a page that nothing lies behind. */
+  /** In place of one step back, which a page of the menu doesn't show; null for a page that nothing lies behind. */
   onBack?: (() => void) | null;
 }
 

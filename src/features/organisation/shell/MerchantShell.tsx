@@ -2,7 +2,7 @@ import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { TopClearedContext } from '@/components/base/AppSafeAreaView';
-import { FrameMenuContext } from '@/components/navigation/frame-menu';
+import { FrameMenuContext, MenuPlacesContext } from '@/components/navigation/frame-menu';
 import {
   MERCHANT_DEVICE_SUPPORT_ITEM,
   MERCHANT_HUB_ITEM,
@@ -19,6 +19,7 @@ import {
 } from '@/components/organisation/shell/context';
 import { useActiveMerchantId, useMerchantIdentity } from '@/components/organisation/use-active-merchant';
 import { MERCHANT_SHELL_WIDE_BREAKPOINT } from '@/components/report/frame/layout';
+import { normalizeNavPath } from '@/lib/navigation/paths';
 import { loadMerchantChromeHints } from '@/services/session/outlet-entry';
 import { staffService } from '@/services/session/staff';
 import { useAuthStore } from '@/stores/auth-store';
@@ -113,14 +114,16 @@ export function MerchantShell({ children }: { children: ReactNode }) {
           {isWide ? (
             <Rail {...facts} collapsed={railCollapsed} onToggle={toggleRailCollapsed} onOpenMenu={showMenu} />
           ) : null}
-          <View key="screens" style={styles.screens}>
-            {header ? <PageHeaderBar header={header} title={titleForMerchantPath(pathname)} /> : null}
-            <View key="stack" style={styles.fill}>
-              <TopClearedContext value={header !== null}>
-                <PageHeaderSlotContext value={setPageHeader}>{children}</PageHeaderSlotContext>
-              </TopClearedContext>
+          <MenuPlacesContext key="screens" value={new Set(facts.places.map(({ href }) => normalizeNavPath(href)))}>
+            <View style={styles.screens}>
+              {header ? <PageHeaderBar header={header} title={titleForMerchantPath(pathname)} /> : null}
+              <View key="stack" style={styles.fill}>
+                <TopClearedContext value={header !== null}>
+                  <PageHeaderSlotContext value={setPageHeader}>{children}</PageHeaderSlotContext>
+                </TopClearedContext>
+              </View>
             </View>
-          </View>
+          </MenuPlacesContext>
         </View>
         {openMenu === 'simple' ? <TileMenu {...menu} isEmpty={isEmpty} isForcedSimple={forcedSimpleByEmpty} /> : null}
         {openMenu === 'full' ? <ListMenu {...menu} /> : null}

@@ -1,10 +1,13 @@
+import { usePathname } from 'expo-router';
+import { use } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { BackButton } from '@/components/navigation/BackButton';
-import { FrameMenuButton } from '@/components/navigation/frame-menu';
+import { FrameMenuButton, MenuPlacesContext } from '@/components/navigation/frame-menu';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { MerchantPageHeader } from '@/components/organisation/chrome/MerchantPageHeader';
 import type { MerchantPageHeaderValue } from '@/components/organisation/shell/context';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
+import { normalizeNavPath } from '@/lib/navigation/paths';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useTopBarPadding } from '@/theme/safe-area';
 
@@ -12,7 +15,8 @@ import { useTopBarPadding } from '@/theme/safe-area';
 export function PageHeaderBar({ header, title }: { header: MerchantPageHeaderValue; title: string }) {
   const paddingTop = useTopBarPadding(12);
   const goBack = useSafeBackHandler(CONTROL_CENTRE_HOME_HREF);
-  const { onBack = goBack, ...words } = header;
+  const isInMenu = use(MenuPlacesContext).has(normalizeNavPath(usePathname()));
+  const { onBack = isInMenu ? null : goBack, ...words } = header;
   return (
     <View style={[styles.bar, { paddingTop }]}>
       {onBack ? <BackButton onPress={onBack} /> : null}
