@@ -11,8 +11,7 @@ test('a debtor is found and their statement read; a list is imported', async ({ 
   await expect(till.getByText(/^Amount owed/)).toBeVisible();
   await expect(till.getByText(/differ from the saved balance|not charged to it/)).toHaveCount(0);
 
-  await till.getByRole('button', { name: 'More for the customer list' }).click();
-  await till.getByText('Import CSV').click();
+  await till.getByRole('button', { name: 'Import CSV' }).click();
   const chooser = till.waitForEvent('filechooser');
   await till.getByRole('button', { name: 'Choose file' }).click();
   const buffer = Buffer.from('Name;Mobile\nZuleika Stores;0275550101\n;0275550102\n');

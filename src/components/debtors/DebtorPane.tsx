@@ -4,7 +4,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { AppText } from '@/components/base/Text';
 import { OutstandingChequeControls } from '@/components/cheques/OutstandingChequeControls';
 import { Loaded, useLocalData } from '@/components/data';
-import { Button } from '@/components/kit';
+import { Button, KIT_RADIUS } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
@@ -20,7 +20,8 @@ import { useOpenCustomer } from './use-open-customer';
 /** What one customer owes and for which sales, with the ways to settle it. */
 export function DebtorPane({ customerId }: { customerId: string }) {
   const { storeId } = useOutletMoney();
-  const paddingBottom = useTabBarSafePadding(16);
+  const colors = useThemeColor();
+  const marginBottom = useTabBarSafePadding(16);
   const [payerId, setPayerId] = useState<string | null>(null);
   const read = useLocalData(`${storeId} ${customerId}`, PAYMENT_WRITE_TABLES, () =>
     readPaymentAccount(storeId, customerId),
@@ -30,9 +31,13 @@ export function DebtorPane({ customerId }: { customerId: string }) {
       <Loaded from={read} what="this customer">
         {(account) => (
           <FlatList
+            style={styles.list}
             data={account.debts.lines}
             keyExtractor={(line) => line.lineKey}
-            contentContainerStyle={[styles.page, { paddingBottom }]}
+            contentContainerStyle={[
+              styles.page,
+              { marginBottom, backgroundColor: colors.surface, borderColor: colors.surfaceBorder },
+            ]}
             ListHeaderComponent={<AccountHead account={account} onRecordPayment={() => setPayerId(customerId)} />}
             renderItem={({ item }) => <DebtLine line={item} />}
           />
@@ -94,7 +99,8 @@ function DebtLine({ line }: { line: CustomerDebtLine }) {
 }
 
 const styles = StyleSheet.create({
-  page: { width: '100%', maxWidth: 640, alignSelf: 'center', padding: 16 },
+  list: { width: '100%', maxWidth: 760, alignSelf: 'center', paddingHorizontal: 16 },
+  page: { marginTop: 16, padding: 16, borderWidth: 1, borderRadius: KIT_RADIUS.card },
   head: { gap: 16, paddingBottom: 8 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   grown: { flexGrow: 1 },

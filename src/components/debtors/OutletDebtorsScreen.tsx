@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { FlatList } from 'react-native';
 import { Loaded } from '@/components/data';
 import { EmptyState } from '@/components/kit';
-import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { ReportScreenLayout } from '@/components/report';
 import {
@@ -10,6 +9,7 @@ import {
   summarizeCustomerOutstandingRows,
 } from '@/lib/receivables/follow-up/outstanding';
 import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
+import { DebtorRow } from './Debtors';
 import { useDebtorsInScope } from './use-sales-rep-job';
 
 interface OutletDebtorsScreenProps {
@@ -43,16 +43,7 @@ export function OutletDebtorsScreen({ onSelectCustomer, onDismiss }: OutletDebto
             ListEmptyComponent={
               <EmptyState icon="checkmark-done-outline" title="No customers with outstanding Due in your scope." />
             }
-            renderItem={({ item }) => (
-              <AvatarListRow
-                outstandingRow
-                showChevron
-                title={item.name}
-                subtitle={item.phone ?? undefined}
-                trailingValue={money(item.dueCents)}
-                onPress={() => onSelectCustomer(item.customerId)}
-              />
-            )}
+            renderItem={({ item }) => <DebtorRow debtor={item} onPress={onSelectCustomer} />}
           />
         )}
       </Loaded>

@@ -1,18 +1,17 @@
 import { useDeferredValue, useState } from 'react';
 import { FlatList } from 'react-native';
-import { CrmListDivider, CrmStatStrip, crmCountStatItem, crmMoneyStatItem } from '@/components/crm';
+import { CrmListDivider } from '@/components/crm';
 import { Loaded } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
-import { DebtorPane } from '@/components/debtors/DebtorPane';
+import { DebtorFigures, DebtorRow, DebtorsAndAccount } from '@/components/debtors/Debtors';
 import { MayReadAccounts } from '@/components/debtors/MayReadAccounts';
 import { useDebtorsInScope } from '@/components/debtors/use-sales-rep-job';
 import { buildReportExportMenuItems } from '@/components/documents';
 import { EmptyState } from '@/components/kit';
-import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { ReportScreenLayout } from '@/components/report';
-import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { summarizeCollections } from '@/lib/receivables/follow-up/collections-due';
 import { filterCustomerOutstandingRows } from '@/lib/receivables/follow-up/outstanding';
 import { listCollectionsDue } from '@/services/receivables/debtors';
@@ -29,7 +28,7 @@ export function CollectionsDueScreen() {
 }
 
 function Debtors() {
-  const { storeId, currencyCode, money } = useOutletMoney();
+  const { storeId, money } = useOutletMoney();
   const outletName = useAuthStore((auth) => auth.selectedStore?.name);
   const timezone = useStoreTimezone(storeId);
   const paddingBottom = useTabBarSafePadding(16);
@@ -42,10 +41,6 @@ function Debtors() {
   const loadedCount = debtors.data?.length ?? 0;
   const rows = filterCustomerOutstandingRows(debtors.data ?? [], useDeferredValue(search));
   const { count, dueCents } = summarizeCollections(rows);
-  const figures = [
-    crmCountStatItem('owing', 'Owing', count),
-    { ...crmMoneyStatItem('due', 'Due', dueCents, currencyCode), emphasize: true, flex: 2 },
-  ];
   const openRow = useOpenRow({ first: rows[0]?.customerId, isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth) });
   const isReady = debtors.status === 'ready';
   const buildPrintHtml = () => buildDebtorsReportHtml({ outletName, timezone, search, loadedCount, rows, money });
@@ -60,15 +55,11 @@ function Debtors() {
       ItemSeparatorComponent={CrmListDivider}
       ListEmptyComponent={<EmptyState icon="wallet-outline" title={noDebtorsText(loadedCount)} />}
       renderItem={({ item }) => (
-        <AvatarListRow
-          outstandingRow
-          variant="inset"
-          title={item.name}
-          subtitle={item.phone ?? undefined}
-          trailingValue={money(item.dueCents)}
-          trailingMeta={item.ageLabel}
+        <DebtorRow
+          debtor={item}
+          badge={item.ageLabel}
           selected={item.customerId === openRow.id}
-          onPress={() => openRow.open(item.customerId)}
+          onPress={openRow.open}
         />
       )}
     />
@@ -85,27 +76,11 @@ function Debtors() {
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder="Search name or phone"
-      headerExtension={
-        <CrmStatStrip
-          items={isReady ? figures : figures.map(({ key, label, flex }) => ({ key, label, flex, value: '—' }))}
-        />
-      }
+      headerExtension={<DebtorFigures count={isReady ? count : null} dueCents={dueCents} />}
       scrollable={false}
     >
       <Loaded from={debtors} what="the debtors">
-        {() => (
-          <MasterDetailShell
-            {...PATTERN_B}
-            framed
-            master={list}
-            hasSelection={openRow.id !== null}
-            detail={openRow.id && <DebtorPane key={openRow.id} customerId={openRow.id} />}
-            emptyDetail={
-              <EmptyState icon="reader-outline" title="Select a customer to see what they owe and take a payment." />
-            }
-            page={{ title: 'Debtor', onClose: openRow.close }}
-          />
-        )}
+        {() => <DebtorsAndAccount list={list} openRow={openRow} />}
       </Loaded>
     </ReportScreenLayout>
   );

@@ -1,16 +1,13 @@
 import { useState } from 'react';
-import { CrmQueueRow, CrmStatStrip } from '@/components/crm';
-import { crmCountStatItem, crmMoneyStatItem } from '@/components/crm/stat-items';
 import { Loaded } from '@/components/data';
-import { DebtorPane } from '@/components/debtors/DebtorPane';
+import { DebtorFigures, DebtorRow, DebtorsAndAccount } from '@/components/debtors/Debtors';
 import { OutletDebtorsScreen } from '@/components/debtors/OutletDebtorsScreen';
 import { OutstandingGroupHeader } from '@/components/debtors/OutstandingGroupHeader';
 import { useDebtorsInScope } from '@/components/debtors/use-sales-rep-job';
-import { EmptyState, FilterChip, Sheet } from '@/components/kit';
+import { FilterChip, Sheet } from '@/components/kit';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
-import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { buildPaymentCsv } from '@/lib/orders/report/csv';
-import { joinFacts } from '@/lib/orders/report/wording';
 import {
   buildPaymentFollowUpCustomerRows,
   outstandingCustomerQueueItems,
@@ -54,10 +51,6 @@ export function PaymentFollowUpScreen() {
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
   });
   const { count, dueCents } = paymentFollowUpHeaderSummary(rows);
-  const stats = [
-    crmCountStatItem('customers', 'Customers', count),
-    { ...crmMoneyStatItem('due', 'Due', dueCents, gate.currencyCode), emphasize: true, flex: 2.25 },
-  ];
   const list = (
     <ReportList
       bare
@@ -67,24 +60,19 @@ export function PaymentFollowUpScreen() {
       render={(entry) => {
         if (entry.type === 'header')
           return <OutstandingGroupHeader group={entry.group} currencyCode={gate.currencyCode} />;
-        const { customerId, name, phone, pendingCheques: cheques = [] } = entry.customer;
+        const { pendingCheques: cheques = [] } = entry.customer;
         const uncleared = sumCents(cheques, (cheque) => cheque.amountCents);
         return (
           <Ruled>
-            <CrmQueueRow
-              showChevron
-              title={name}
-              subtitle={joinFacts(
-                phone || 'Customer account',
-                cheques.length > 0 && unclearedChequesTrailingMeta(cheques.length, uncleared, gate.currencyCode),
-              )}
-              avatarSeed={customerId}
-              trailingIsMoney
-              trailingDisplay={gate.money(entry.customer.dueCents)}
-              statusLabel="Due"
-              statusTone="warning"
-              selected={customerId === openRow.id}
-              onPress={() => openRow.open(customerId)}
+            <DebtorRow
+              debtor={entry.customer}
+              meta={
+                cheques.length > 0
+                  ? unclearedChequesTrailingMeta(cheques.length, uncleared, gate.currencyCode)
+                  : undefined
+              }
+              selected={entry.customer.customerId === openRow.id}
+              onPress={openRow.open}
             />
           </Ruled>
         );
@@ -111,16 +99,8 @@ export function PaymentFollowUpScreen() {
         <Loaded from={debtors} what="the debtors">
           {() => (
             <>
-              <CrmStatStrip items={stats} />
-              <MasterDetailShell
-                {...PATTERN_B}
-                framed
-                master={list}
-                hasSelection={openRow.id !== null}
-                detail={openRow.id && <DebtorPane key={openRow.id} customerId={openRow.id} />}
-                emptyDetail={<EmptyState icon="reader-outline" title="Choose a customer to see what they owe" />}
-                page={{ title: 'Debt', onClose: openRow.close }}
-              />
+              <DebtorFigures count={count} dueCents={dueCents} />
+              <DebtorsAndAccount list={list} openRow={openRow} />
             </>
           )}
         </Loaded>

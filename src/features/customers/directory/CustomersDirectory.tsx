@@ -18,6 +18,7 @@ import {
   toggleOwnerBookScopeSelection,
   UNCLAIMED_SCOPE_KEY,
 } from '@/lib/customers/owner-book-filters';
+import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
 import type { BalanceSummary } from '@/lib/receivables/customer-due';
 import { messageOr } from '@/lib/values/error-message';
@@ -100,7 +101,7 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
   const scope = listScopeOf(book, selection, userId);
   const { page, hasFailed, retry, switchedOffOwingCount, loadMore } = useDirectory(storeId, query, filter, scope);
 
-  const openRow = useOpenRow({ first: page?.customers[0]?.id, isSplit });
+  const openRow = useOpenRow({ first: page?.customers.find((customer) => !isWalkInCustomer(customer))?.id, isSplit });
 
   useEffect(() => setSelection(ownerBookSelectionFromBookParam(params.book)), [params.book]);
   useEffect(() => {

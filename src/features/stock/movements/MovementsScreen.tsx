@@ -116,10 +116,6 @@ function Movements({ address }: { address: MovementsAddress }) {
         <FilterBar>
           {period.select}
           <FiltersChip count={narrowing} onPress={() => setIsFiltering(true)} />
-        </FilterBar>
-      }
-      headerExtension={
-        <FilterBar>
           <MovementFilterBar {...chosen} />
         </FilterBar>
       }
