@@ -5,6 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { OutstandingChequeControls } from '@/components/cheques/OutstandingChequeControls';
 import { Loaded, useLocalData } from '@/components/data';
 import { Button, KIT_RADIUS } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
@@ -76,9 +77,9 @@ function AccountHead({ account, onRecordPayment }: { account: PaymentAccount; on
       </View>
       <OutstandingChequeControls cheques={account.cheques} />
       {account.debts.lines.length > 0 ? (
-        <AppText role="heading" aria-level={3} weight="bold" style={{ color: colors.neutralStrong }}>
+        <SectionHeading inCard level={3}>
           Open debts, oldest first
-        </AppText>
+        </SectionHeading>
       ) : null}
     </View>
   );

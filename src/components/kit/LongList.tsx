@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
-import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
+import { FlatList, StyleSheet, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText, type AppTextProps } from '@/components/base/Text';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -7,6 +7,7 @@ import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
+import { useFittingColumns } from './fit-columns';
 
 interface LongListProps<Row> {
   rows: readonly Row[];
@@ -67,6 +68,8 @@ export interface LongTableColumn<Row> {
   /** At least, at the standard text size. Room to spare is shared in the same proportion. */
   width: number;
   isFigure?: boolean;
+  /** Never makes way for the others on a narrow table. */
+  isKept?: boolean;
   /** A text is drawn as a `RowText`. */
   render(row: Row): ReactNode;
 }
@@ -80,15 +83,22 @@ interface LongTableProps<Row> extends Omit<LongListProps<Row>, 'renderRow' | 'he
   action?: { width: number; render(row: Row): ReactNode };
 }
 
-/** `DataTable` for thousands of rows. */
+/** `DataTable` for thousands of rows. What has no room beside the rest stands in a line under it. */
 export function LongTable<Row>({ columns, onRowPress, isChecked, action, ...list }: LongTableProps<Row>) {
   const colors = useThemeColor();
   const enlarged = useTextEnlargement();
   const actionWidth = (action?.width ?? 0) * enlarged;
-  const minWidth = columns.reduce((sum, { width }) => sum + width * enlarged, actionWidth + 2 * SIDE);
+  const { shown, left, onLayout } = useFittingColumns(columns, { gap: 0, around: actionWidth + 2 * SIDE });
   const cells = (content: (column: LongTableColumn<Row>) => ReactNode) =>
-    columns.map((column) => (
-      <View key={column.label} style={[styles.cell, { flex: column.width }, column.isFigure && styles.figure]}>
+    shown.map((column) => (
+      <View
+        key={column.label}
+        style={[
+          styles.cell,
+          { flex: column.width, minWidth: column.isKept ? column.width * enlarged : 0 },
+          column.isFigure && styles.figure,
+        ]}
+      >
         {asCell(content(column))}
       </View>
     ));
@@ -109,17 +119,27 @@ export function LongTable<Row>({ columns, onRowPress, isChecked, action, ...list
         role={isChecked ? 'checkbox' : 'button'}
         accessibilityState={isChecked && { checked: isChecked(row) }}
         onPress={() => onRowPress(row)}
-        style={({ pressed, hovered }) => [styles.cells, styles.fill, (pressed || hovered) && rowHighlight(colors)]}
+        style={({ pressed, hovered }) => [styles.fill, (pressed || hovered) && rowHighlight(colors)]}
       >
-        {cells((column) => column.render(row))}
+        <View style={styles.cells}>{cells((column) => column.render(row))}</View>
+        {left.length > 0 ? (
+          <View style={styles.under}>
+            {left.map((column) => (
+              <View key={column.label} style={styles.pair}>
+                <RowText tone="neutral">{column.label}</RowText>
+                {asCell(column.render(row))}
+              </View>
+            ))}
+          </View>
+        ) : null}
       </Pressable>
       {action ? <View style={{ width: actionWidth }}>{action.render(row)}</View> : null}
     </View>
   );
   return (
-    <ScrollView horizontal style={styles.fill} contentContainerStyle={[styles.wide, { minWidth }]}>
+    <View onLayout={onLayout} style={styles.fill}>
       <LongList {...list} heading={heading} renderRow={renderRow} />
-    </ScrollView>
+    </View>
   );
 }
 
@@ -140,8 +160,7 @@ export function RowText({ tone = 'neutralStrong', style, ...text }: AppTextProps
 const SIDE = 8;
 
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
-  wide: { width: '100%' },
+  fill: { flex: 1, outlineOffset: -3 },
   surface: { flex: 1, minWidth: 0, marginBottom: 12, borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
   rule: { height: StyleSheet.hairlineWidth },
   line: { flexDirection: 'row', alignItems: 'center' },
@@ -151,8 +170,16 @@ const styles = StyleSheet.create({
     minHeight: TOUCH_TARGET + 8,
     paddingHorizontal: SIDE,
     paddingVertical: 4,
-    outlineOffset: -3,
   },
+  under: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    columnGap: 16,
+    rowGap: 4,
+    paddingHorizontal: 2 * SIDE,
+    paddingBottom: 8,
+  },
+  pair: { flexDirection: 'row', alignItems: 'center', gap: 6, maxWidth: '100%' },
   heading: { minHeight: 40 },
   cell: {
     minWidth: 0,

@@ -5,6 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { ChequeSheet } from '@/components/cheques/ChequeSheet';
 import { useLocalData } from '@/components/data';
 import { StatusBadge } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { formatCurrency } from '@/lib/money';
 import { MONEY_ROW_SYNC_LABEL } from '@/lib/receivables/follow-up/money-sync';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
@@ -28,15 +29,14 @@ function whenText(at: string | null): string {
 
 /** The money that was put on a sale, and whether the server has it. Nothing for a sale that was simply paid at the till. */
 export function OrderSalePaymentsSection({ saleId, currencyCode }: { saleId: string; currencyCode?: string | null }) {
-  const colors = useThemeColor();
   const [chequeId, setChequeId] = useState<string | null>(null);
   const { data: trail } = useLocalData(saleId, TABLES, () => loadSalePaymentTrail(saleId));
   if (!trail || (trail.lines.length === 0 && !trail.isIncomplete)) return null;
   return (
     <View style={styles.section}>
-      <AppText role="heading" aria-level={3} weight="bold" style={{ color: colors.neutralStrong }}>
+      <SectionHeading inCard level={3}>
         Payments
-      </AppText>
+      </SectionHeading>
       {trail.lines.map((line) => (
         <PaymentLine
           key={line.key}

@@ -3,6 +3,7 @@ import { AppText } from '@/components/base/Text';
 import { useEndShiftVisible } from '@/components/cash-up/use-end-shift';
 import { Loaded } from '@/components/data';
 import { Card, EmptyState } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { ReportScreenLayout } from '@/components/report';
@@ -63,9 +64,7 @@ function RecentCounts({ rows, timezone }: { rows: readonly CashUpRow[]; timezone
   const colors = useThemeColor();
   return (
     <Card style={styles.card}>
-      <AppText role="heading" aria-level={2} weight="semiBold" style={{ color: colors.neutralStrong }}>
-        Recent cash ups
-      </AppText>
+      <SectionHeading inCard>Recent cash ups</SectionHeading>
       {rows.length === 0 ? <AppText style={{ color: colors.neutral }}>No cash ups yet.</AppText> : null}
       {rows.map((row) => (
         <View key={row.id} style={[styles.count, { borderColor: colors.surfaceBorder }]}>

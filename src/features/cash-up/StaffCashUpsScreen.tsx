@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { AppText } from '@/components/base/Text';
 import type { KpiItem } from '@/components/charts';
 import { Card } from '@/components/kit';
 import { LinkRow } from '@/components/kit/LinkRow';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportFrame, type ReportFrameColumn } from '@/components/report/frame';
 import { MayOpenReport } from '@/components/report/MayOpenReport';
@@ -31,7 +31,6 @@ export function StaffCashUpsScreen() {
 
 function StaffCashUps({ gate }: { gate: TillReportGate }) {
   const { money } = gate;
-  const colors = useThemeColor();
   const { reading, summary, timezone, exportMenu } = useCashUps(gate, null, TITLE);
   const when = (time: string) => formatStoreDateTime(time, timezone);
   const expected = (row: CashUpRow) =>
@@ -51,9 +50,7 @@ function StaffCashUps({ gate }: { gate: TillReportGate }) {
   ];
   const uncounted = (
     <Card>
-      <AppText role="heading" aria-level={2} weight="semiBold" style={{ color: colors.neutralStrong }}>
-        Still to cash up
-      </AppText>
+      <SectionHeading inCard>Still to cash up</SectionHeading>
       <View style={styles.sellers}>
         {summary?.notCashedUp.length === 0 ? (
           <LinkRow icon="checkmark-circle-outline" label="Every drawer is counted." />

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { IconName } from '@/components/base/Icon';
 import { Card, FORM_SCREEN_SETTINGS_MAX_WIDTH, FormScreenLayout } from '@/components/kit';
-import { RowText } from '@/components/kit/LongList';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
@@ -79,9 +79,7 @@ export function DeviceSupportScreen() {
 function Group({ title, rows }: { title: string; rows: readonly SupportRowProps[] }) {
   return (
     <View style={styles.group}>
-      <RowText role="heading" aria-level={2} weight="semiBold" tone="neutral">
-        {title}
-      </RowText>
+      <SectionHeading>{title}</SectionHeading>
       <Card padded={false} style={styles.card}>
         {rows.map((row, index) => (
           <SupportRow key={row.title} {...row} last={index === rows.length - 1} />

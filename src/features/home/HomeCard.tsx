@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Card } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface HomeCardProps {
@@ -12,13 +13,10 @@ interface HomeCardProps {
 }
 
 export function HomeCard({ title, aside, children }: HomeCardProps) {
-  const colors = useThemeColor();
   return (
     <Card style={styles.card}>
       <View style={styles.head}>
-        <AppText role="heading" aria-level={2} weight="semiBold" style={{ color: colors.neutralStrong }}>
-          {title}
-        </AppText>
+        <SectionHeading inCard>{title}</SectionHeading>
         {aside ? <Note>{aside}</Note> : null}
       </View>
       {children}

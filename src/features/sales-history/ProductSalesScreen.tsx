@@ -38,7 +38,13 @@ function lineColumnsOf({
     quantity: { header: 'Quantity', width: 72, align: 'right', value: (line) => `${line.quantity}` },
     uom: { header: 'UOM', width: 56, value: unitLabelOf },
     unitPrice: { header: 'Unit Price', width: 96, align: 'right', value: (line) => money(line.unitPriceCents) },
-    lineTotal: { header: 'Line Total', width: 104, align: 'right', value: (line) => money(line.subtotalCents) },
+    lineTotal: {
+      header: 'Line Total',
+      width: 104,
+      isKept: true,
+      align: 'right',
+      value: (line) => money(line.subtotalCents),
+    },
     productId: { header: 'Product ID', width: 180, value: (line) => line.productId ?? '' },
     date: ofSale('date', 'Order Date'),
     customer: ofSale('customer', 'Customer', 150),
@@ -68,7 +74,7 @@ const productColumnsOf = ({ gate: { money } }: OrderReport): TableColumn<Product
     align: 'right',
     value: (row) => (row.unitPriceCents === null ? 'Mixed' : money(row.unitPriceCents)),
   },
-  { header: 'Sales value', width: 104, align: 'right', value: (row) => money(row.salesCents) },
+  { header: 'Sales value', width: 104, isKept: true, align: 'right', value: (row) => money(row.salesCents) },
   { header: 'Orders', width: 56, align: 'right', value: (row) => `${row.orderCount}` },
 ];
 

@@ -72,7 +72,7 @@ export function SalesScreen() {
   const onScreen: Partial<Record<HistoryColumnKey, Partial<TableColumn<OrderReportRow>>>> = {
     date: { value: (row) => formatStoreDateTime(row.orderDate, timezone), width: 130 },
     payment: { value: (row) => formatPaymentFollowUpMethodLabel(row.paymentMethod) },
-    total: { render: (row) => <Words as="figure">{gate.money(row.totalCents)}</Words> },
+    total: { isKept: true, render: (row) => <Words as="figure">{gate.money(row.totalCents)}</Words> },
     status: {
       render: (row) => (
         <View style={detailStyles.buttons}>

@@ -1,11 +1,9 @@
 import { router } from 'expo-router';
 import type { ReactNode } from 'react';
-import { View } from 'react-native';
-import { LinkRow } from '@/components/kit/LinkRow';
+import { LinkItem, LinkSection } from '@/components/kit/Links';
 import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
 import { openQuickFixAssistant, useQuickFixStore } from '@/stores/quick-fix-store';
 import { openDeviceSyncRecoveryWizard } from '@/stores/sync-attention-store';
-import { SectionCard } from './SectionCard';
 
 function openQuickFix(): void {
   if (!openDeviceSyncRecoveryWizard()) openQuickFixAssistant(useQuickFixStore.getState().pendingAutoKind ?? 'manual');
@@ -14,31 +12,29 @@ function openQuickFix(): void {
 export function HelpCard({ children }: { children: ReactNode }) {
   const { needsReview } = useSyncQueueIndicator().summary;
   return (
-    <SectionCard title="If something is wrong">
-      <View>
-        {needsReview > 0 ? (
-          <LinkRow
-            icon="git-compare-outline"
-            label="Needs review"
-            hint="See what differs, and choose"
-            figure={String(needsReview)}
-            onPress={() => router.push('/settings/sync-review')}
-          />
-        ) : null}
-        <LinkRow
-          icon="flash-outline"
-          label="Quick Fix"
-          hint="Finds out what this device needs, and does it"
-          onPress={openQuickFix}
+    <LinkSection title="If something is wrong">
+      {needsReview > 0 ? (
+        <LinkItem
+          icon="git-compare-outline"
+          title="Needs review"
+          subtitle="See what differs, and choose"
+          value={String(needsReview)}
+          onPress={() => router.push('/settings/sync-review')}
         />
-        <LinkRow
-          icon="construct-outline"
-          label="Repair this device"
-          hint="A fresh copy of the outlet; pending uploads are kept"
-          onPress={() => openQuickFixAssistant('repair_device')}
-        />
-        {children}
-      </View>
-    </SectionCard>
+      ) : null}
+      <LinkItem
+        icon="flash-outline"
+        title="Quick Fix"
+        subtitle="Finds out what this device needs, and does it"
+        onPress={openQuickFix}
+      />
+      <LinkItem
+        icon="construct-outline"
+        title="Repair this device"
+        subtitle="A fresh copy of the outlet; pending uploads are kept"
+        onPress={() => openQuickFixAssistant('repair_device')}
+      />
+      {children}
+    </LinkSection>
   );
 }

@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { FormScreenLayout } from '@/components/kit';
-import { LinkRow } from '@/components/kit/LinkRow';
+import { LinkItem } from '@/components/kit/Links';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useAuthStore } from '@/stores/auth-store';
 import { DeviceDataCard } from './DeviceDataCard';
@@ -16,10 +16,10 @@ export function SyncScreen() {
       <UploadsCard />
       {storeId ? (
         <HelpCard>
-          <LinkRow
+          <LinkItem
             icon="list-outline"
-            label="Sync status"
-            hint="Each waiting upload, recent activity and backups"
+            title="Sync status"
+            subtitle="Each waiting upload, recent activity and backups"
             onPress={() => router.push('/settings/sync-status')}
           />
         </HelpCard>

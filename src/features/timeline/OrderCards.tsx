@@ -1,12 +1,13 @@
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Card, StatusBadge } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { formatCurrency } from '@/lib/money';
 import { commercialStatusBadgeTone } from '@/lib/orders/commercial-presentation';
 import { type FormatDate, joinFacts, type OrderTimelineContext } from '@/lib/orders/timeline/records';
 import { itemQuantityText, totalsLineAmount } from '@/lib/orders/timeline/statement';
 import { useThemeColor } from '@/theme/theme-store';
-import { Fact, SectionTitle, type } from './text';
+import { Fact, type } from './text';
 
 interface OrderCardProps {
   context: OrderTimelineContext;
@@ -42,7 +43,7 @@ export function OrderItemsCard({ context, currencyCode }: OrderCardProps) {
   const money = (cents: number) => formatCurrency(cents, currencyCode);
   return (
     <Card style={styles.items}>
-      <SectionTitle text="Items" />
+      <SectionHeading>Items</SectionHeading>
       {context.detail.items.map((item) => (
         <View key={item.id} style={styles.line}>
           <View style={type.fill}>

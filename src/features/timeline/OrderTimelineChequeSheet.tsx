@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Button, Sheet, StatusBadge } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { formatCurrency } from '@/lib/money';
 import { chequeHistoryOf, chequeTone } from '@/lib/orders/timeline/cheque-steps';
 import { joinFacts } from '@/lib/orders/timeline/records';
@@ -8,7 +9,7 @@ import { chequeStatus, parseChequeDetails } from '@/lib/receivables/cheque-detai
 import { chequeDueDate, chequeListStatusLabel } from '@/lib/receivables/cheque-list';
 import { formatChequeQueueDate } from '@/lib/receivables/cheque-texts';
 import { useThemeColor } from '@/theme/theme-store';
-import { Fact, SectionTitle, type } from './text';
+import { Fact, type } from './text';
 
 interface ChequeSheetProps {
   visible: boolean;
@@ -56,7 +57,7 @@ export function OrderTimelineChequeSheet({
           </Text>
         ))}
         <View style={[styles.group, styles.history]}>
-          <SectionTitle text="Status history" />
+          <SectionHeading>Status history</SectionHeading>
           {history.length === 0 ? <Fact text="Issued when recorded." /> : null}
           {history.map((entry) => (
             <Fact

@@ -3,6 +3,7 @@ import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { Card, KIT_RADIUS } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { formatCurrency } from '@/lib/money';
 import { type FormatMoney, joinFacts, type SalePaymentSummary } from '@/lib/orders/timeline/records';
 import { settlementIconForTenderKey } from '@/lib/orders/timeline/settlement-modes';
@@ -10,7 +11,7 @@ import { SALE_ALLOCATIONS_NOT_LOADED_LABEL } from '@/lib/receivables/unsplit-pay
 import { paidTowardEarlierBalanceLine } from '@/lib/sales/paid-labels';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { Fact, SectionTitle, type } from './text';
+import { Fact, type } from './text';
 
 interface MoneyCardProps {
   presentation: SalePaymentSummary;
@@ -49,7 +50,7 @@ export function OrderTimelineMoneyCard({
   const divided = [styles.section, { borderTopColor: colors.surfaceBorder }];
   return (
     <Card style={styles.card}>
-      <SectionTitle text="Payment summary" />
+      <SectionHeading>Payment summary</SectionHeading>
       <View style={[styles.track, { backgroundColor: colors.surfaceBorder }]}>
         <View
           style={[
@@ -114,7 +115,7 @@ export function OrderTimelineMoneyCard({
       ) : null}
       {summary.pendingChequeRows.length > 0 ? (
         <View style={divided}>
-          <SectionTitle text="Pending cheques" />
+          <SectionHeading>Pending cheques</SectionHeading>
           {summary.pendingChequeRows.map(({ id, label, cents }) => (
             <MoneyLine
               key={id}

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Loaded } from '@/components/data';
 import { Banner, Card, EmptyState, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showErrorToast } from '@/components/overlays/toast';
 import { ReportScreenLayout } from '@/components/report';
@@ -18,7 +19,6 @@ import { OrderTimelineChequeSheet } from './OrderTimelineChequeSheet';
 import { OrderTimelineMoneyCard } from './OrderTimelineMoneyCard';
 import { ReportSaleProblemSheet } from './ReportSaleProblemSheet';
 import { TimelineEventRow } from './TimelineEventRow';
-import { SectionTitle } from './text';
 import { type TimelineSale, useOrderTimeline } from './use-order-timeline';
 
 const PAGE_WIDTH = 1040;
@@ -127,7 +127,7 @@ function Story({ context, sale: { currencyCode, formatDate } }: { context: Order
             />
           ) : null}
           <Card style={styles.stack}>
-            <SectionTitle text="Timeline" />
+            <SectionHeading>Timeline</SectionHeading>
             <View role="list">
               {timeline.map((event, index) => (
                 <TimelineEventRow

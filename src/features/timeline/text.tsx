@@ -10,17 +10,8 @@ export const type = StyleSheet.create({
   strong: { fontSize: FONT_SIZE.md, fontWeight: '700' },
   large: { fontSize: FONT_SIZE.xl, fontWeight: '700' },
   figure: { fontVariant: ['tabular-nums'], flexShrink: 0 },
-  section: { fontSize: FONT_SIZE.sm, fontWeight: '700', letterSpacing: 0.6, textTransform: 'uppercase' },
   fill: { flex: 1, minWidth: 0 },
 });
-
-export function SectionTitle({ text }: { text: string }) {
-  return (
-    <Text role="heading" aria-level={2} style={[type.section, { color: useThemeColor().neutral }]}>
-      {text}
-    </Text>
-  );
-}
 
 /** A line that explains. */
 export function Fact({ text }: { text: string }) {

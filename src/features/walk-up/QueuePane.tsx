@@ -1,9 +1,10 @@
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { Card, EmptyState } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { COUNTER_TITLE, channelLabel, counterMoney, PHASE_WORDS, paymentLabel } from './labels';
-import { Aside, Kicker, Strong } from './parts';
+import { Aside, Strong } from './parts';
 import { deriveCounterPhase, isClosed, ticketTotalCents, type WalkUpTicket } from './ticket';
 import type { Counter } from './use-counter';
 
@@ -18,7 +19,7 @@ export function QueuePane({ counter, isCompact }: { counter: Counter; isCompact:
   );
   return (
     <>
-      <Kicker text="At the counter" />
+      <SectionHeading>At the counter</SectionHeading>
       {isLoading ? (
         <View style={styles.row}>
           <ActivityIndicator aria-hidden color={colors.primary} />
@@ -33,7 +34,7 @@ export function QueuePane({ counter, isCompact }: { counter: Counter; isCompact:
       ) : null}
       <ScrollView horizontal={isCompact} contentContainerStyle={styles.cards}>
         {tickets.filter((ticket) => !isClosed(ticket)).map(card)}
-        {closed.length > 0 && !isCompact ? <Kicker text="Closed" /> : null}
+        {closed.length > 0 && !isCompact ? <SectionHeading>Closed</SectionHeading> : null}
         {closed.map(card)}
       </ScrollView>
     </>

@@ -1,13 +1,14 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Banner, Button, Card, EmptyState, KIT_RADIUS } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { DirectReceivePrompt } from '@/components/payments';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { COUNTER_TITLE, counterMoney, paymentLabel } from './labels';
-import { Aside, Kicker, ScreenLink, Strong } from './parts';
+import { Aside, ScreenLink, Strong } from './parts';
 import { canCloseSale, isClosed, NO_PHONE, ticketTotalCents, type WalkUpTicket } from './ticket';
 import type { Counter } from './use-counter';
 
@@ -37,7 +38,7 @@ export function TillPane({ counter }: { counter: Counter }) {
   const verdict = canCloseSale(ticket);
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.stack}>
-      <Kicker text="Till" />
+      <SectionHeading>Till</SectionHeading>
       <View>
         <Aside text="Amount" />
         <FittedFigure text={total} smallest={0.5} style={[styles.total, { color: colors.neutralStrong }]} />
@@ -74,7 +75,9 @@ export function TillPane({ counter }: { counter: Counter }) {
         <Button size="lg" fullWidth title="Close sale" disabled={!verdict.ok} onPress={() => counter.close(ticket)} />
         <Aside text={verdict.ok ? 'Hand over · delivered' : verdict.reason} />
       </View>
-      {TEAM_SCREENS.some(({ href }) => exists(href)) ? <Kicker text="Multi-staff path still here" /> : null}
+      {TEAM_SCREENS.some(({ href }) => exists(href)) ? (
+        <SectionHeading>Multi-staff path still here</SectionHeading>
+      ) : null}
       {TEAM_SCREENS.map((screen) => (
         <ScreenLink key={screen.href} {...screen} />
       ))}

@@ -6,15 +6,6 @@ import { Button } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useThemeColor } from '@/theme/theme-store';
 
-export function Kicker({ text }: { text: string }) {
-  const colors = useThemeColor();
-  return (
-    <AppText role="heading" aria-level={2} variant="sm" weight="semiBold" uppercase style={{ color: colors.neutral }}>
-      {text}
-    </AppText>
-  );
-}
-
 export function Strong({ text, grows }: { text: string; grows?: boolean }) {
   const colors = useThemeColor();
   return (

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { KpiRow } from '@/components/charts';
 import { Button } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
 import { FrameChart } from './FrameChart';
@@ -90,11 +91,7 @@ function BlockHead({ title, hint, children }: { title?: string; hint?: string; c
   return (
     <View style={styles.head}>
       <View style={styles.half}>
-        {title ? (
-          <AppText role="heading" aria-level={2} variant="sm" weight="semiBold" uppercase style={quiet}>
-            {title}
-          </AppText>
-        ) : null}
+        {title ? <SectionHeading>{title}</SectionHeading> : null}
         {hint ? (
           <AppText variant="sm" style={quiet}>
             {hint}

@@ -5,6 +5,7 @@ import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { useMeasuredSize } from '@/components/charts/ChartCard';
 import { Card, EmptyState, FilterChip } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { ReportDomainChipStrip } from '@/components/report/ReportDomainChipStrip';
@@ -26,7 +27,6 @@ const LEAST_CARD_WIDTH = 320;
 const domainLabel = (domain: string) => domain.charAt(0).toUpperCase() + domain.slice(1);
 
 export function ReportHubScreen() {
-  const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const goBack = useSafeBackHandler(TILL_HOME_HREF);
   const paddingBottom = useTabBarSafePadding();
@@ -69,16 +69,7 @@ export function ReportHubScreen() {
       <View onLayout={onLayout} style={[styles.sections, { paddingBottom }]}>
         {[...groupBy(found, (entry) => entry.domain)].map(([own, ofDomain]) => (
           <View key={own} style={styles.section}>
-            <AppText
-              role="heading"
-              aria-level={2}
-              variant="sm"
-              weight="semiBold"
-              uppercase
-              style={{ color: colors.neutral }}
-            >
-              {domainLabel(own)}
-            </AppText>
+            <SectionHeading>{domainLabel(own)}</SectionHeading>
             <View style={styles.grid}>
               {ofDomain.map((entry) => (
                 <View key={entry.id} style={[styles.cell, { width: `${Math.floor(10_000 / columns) / 100}%` }]}>

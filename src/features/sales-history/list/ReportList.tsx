@@ -1,6 +1,7 @@
-import type { ReactElement, ReactNode } from 'react';
-import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
+import { createContext, type ReactElement, type ReactNode, use } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
 import { EmptyState } from '@/components/kit';
+import { type FittingColumn, useFittingColumns } from '@/components/kit/fit-columns';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import type { ListColumn } from '@/lib/orders/report/sales-list';
 import { useThemeColor } from '@/theme/theme-store';
@@ -8,9 +9,10 @@ import { useTextEnlargement } from '@/theme/use-type-scale';
 import type { OrderReport } from '../frame/use-order-report';
 import { Words } from './Words';
 
-export interface TableColumn<Row> extends ListColumn<Row> {
-  /** Its least width at the standard text size, and its share of the rest. */
-  width: number;
+const GAP = 12;
+const SIDE = 16;
+
+export interface TableColumn<Row> extends ListColumn<Row>, FittingColumn {
   render?(row: Row): ReactNode;
 }
 
@@ -21,12 +23,16 @@ interface ReportListProps<Entry> {
   entries: readonly Entry[];
   keyOf(entry: Entry): string;
   render(entry: Entry): ReactElement;
-  /** With these it is a table, which scrolls sideways when they don't fit. */
+  /** With these it is a table, whose rows are drawn with `TableCells`. */
   columns?: readonly Omit<TableColumn<never>, 'value'>[];
   emptyCopy?: string;
   /** In a pane that has a border of its own. */
   bare?: boolean;
 }
+
+const NO_COLUMNS: never[] = [];
+/** The headers of the columns that the table has no room for. */
+const LeftOutContext = createContext<ReadonlySet<string>>(new Set());
 
 /** Draws the rows in view, on a card. */
 export function ReportList<Entry>({
@@ -40,72 +46,90 @@ export function ReportList<Entry>({
   bare,
 }: ReportListProps<Entry>) {
   const colors = useThemeColor();
-  const enlarged = useTextEnlargement();
   const paddingBottom = useTabBarSafePadding();
+  const { shown, left, onLayout } = useFittingColumns(columns ?? NO_COLUMNS, { gap: GAP, around: 2 * SIDE });
   const rule = { borderColor: colors.surfaceBorder };
-  const list = (
-    <FlatList
-      // Rows that can't be pressed take no focus, and the keys have to scroll them all the same.
-      tabIndex={0}
-      data={entries}
-      keyExtractor={keyOf}
-      renderItem={({ item }) => render(item)}
-      initialNumToRender={12}
-      maxToRenderPerBatch={8}
-      windowSize={3}
-      keyboardShouldPersistTaps="handled"
-      refreshing={false}
-      onRefresh={report.snapshot.retry}
-      contentContainerStyle={{ paddingBottom }}
-      ListHeaderComponent={first}
-      ListEmptyComponent={
-        first ? null : (
-          <EmptyState icon="receipt-outline" title="Nothing to show" description={emptyCopy ?? report.view.emptyCopy} />
-        )
-      }
-    />
-  );
-  const minWidth = columns?.reduce((sum, { width }) => sum + width * enlarged + 12, 24);
   return (
-    <View style={bare ? styles.fill : [styles.card, rule, { backgroundColor: colors.surface }]}>
+    <View onLayout={onLayout} style={bare ? styles.fill : [styles.card, rule, { backgroundColor: colors.surface }]}>
       {columns ? (
-        <ScrollView horizontal contentContainerStyle={[styles.asWideAsCard, { minWidth }]}>
-          <View style={styles.fill}>
-            <View style={[styles.cells, styles.head, rule]}>
-              {columns.map((column) => (
-                <Cell key={column.header} column={column}>
-                  <Words as="label" numberOfLines={1}>
-                    {column.header}
-                  </Words>
-                </Cell>
-              ))}
-            </View>
-            {list}
-          </View>
-        </ScrollView>
-      ) : (
-        list
-      )}
+        <View style={[styles.cells, styles.head, rule]}>
+          {shown.map((column) => (
+            <Cell key={column.header} column={column}>
+              <Words as="label" numberOfLines={1}>
+                {column.header}
+              </Words>
+            </Cell>
+          ))}
+        </View>
+      ) : null}
+      <LeftOutContext value={new Set(left.map(({ header }) => header))}>
+        <FlatList
+          // Rows that can't be pressed take no focus, and the keys have to scroll them all the same.
+          tabIndex={0}
+          data={entries}
+          keyExtractor={keyOf}
+          renderItem={({ item }) => render(item)}
+          initialNumToRender={12}
+          maxToRenderPerBatch={8}
+          windowSize={3}
+          keyboardShouldPersistTaps="handled"
+          refreshing={false}
+          onRefresh={report.snapshot.retry}
+          contentContainerStyle={{ paddingBottom }}
+          ListHeaderComponent={first}
+          ListEmptyComponent={
+            first ? null : (
+              <EmptyState
+                icon="receipt-outline"
+                title="Nothing to show"
+                description={emptyCopy ?? report.view.emptyCopy}
+              />
+            )
+          }
+        />
+      </LeftOutContext>
     </View>
   );
 }
 
-function Cell({ column, children }: { column: { width: number; align?: 'right' }; children: ReactNode }) {
-  return <View style={[styles.cell, { flexGrow: column.width }, column.align && styles.right]}>{children}</View>;
+interface CellProps {
+  column: Omit<TableColumn<never>, 'value'>;
+  children: ReactNode;
 }
 
-export function TableCells<Row>({ row, columns }: { row: Row; columns: readonly TableColumn<Row>[] }) {
+function Cell({ column: { width, isKept, align }, children }: CellProps) {
+  const enlarged = useTextEnlargement();
   return (
-    <View style={styles.cells}>
-      {columns.map((column) => (
-        <Cell key={column.header} column={column}>
-          {column.render?.(row) ?? (
-            <Words numberOfLines={2} style={column.align && styles.digits}>
-              {column.value(row) || '—'}
-            </Words>
-          )}
-        </Cell>
-      ))}
+    <View style={[styles.cell, { flexGrow: width, minWidth: isKept ? width * enlarged : 0 }, align && styles.right]}>
+      {children}
+    </View>
+  );
+}
+
+/** What has no room beside the rest stands in a line under it. */
+export function TableCells<Row>({ row, columns }: { row: Row; columns: readonly TableColumn<Row>[] }) {
+  const leftOut = use(LeftOutContext);
+  const under = columns.filter(({ header }) => leftOut.has(header));
+  return (
+    <View>
+      <View style={styles.cells}>
+        {columns
+          .filter(({ header }) => !leftOut.has(header))
+          .map((column) => (
+            <Cell key={column.header} column={column}>
+              {column.render?.(row) ?? (
+                <Words numberOfLines={2} style={column.align && styles.digits}>
+                  {column.value(row) || '—'}
+                </Words>
+              )}
+            </Cell>
+          ))}
+      </View>
+      {under.length > 0 ? (
+        <Words as="note" style={styles.under}>
+          {under.map((column) => `${column.header} ${column.value(row) || '—'}`).join(' · ')}
+        </Words>
+      ) : null}
     </View>
   );
 }
@@ -151,10 +175,10 @@ const styles = StyleSheet.create({
     borderTopRightRadius: 12,
     overflow: 'hidden',
   },
-  asWideAsCard: { width: '100%' },
   head: { borderBottomWidth: 1 },
-  cells: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 12 },
-  cell: { flexBasis: 0, minWidth: 0 },
+  cells: { flexDirection: 'row', alignItems: 'center', gap: GAP, paddingHorizontal: SIDE, paddingVertical: 12 },
+  under: { marginTop: -4, paddingHorizontal: SIDE, paddingBottom: 12 },
+  cell: { flexBasis: 0 },
   right: { alignItems: 'flex-end' },
   digits: { fontVariant: ['tabular-nums'] },
   day: { flexDirection: 'row', gap: 12, paddingHorizontal: 16, paddingVertical: 8 },

@@ -1,11 +1,11 @@
 import { useState } from 'react';
+import { LinkItem, LinkSection, ScreenLink } from '@/components/kit/Links';
 import { Toggle } from '@/components/kit/Toggle';
 import { useCustomerDisplaySwitch } from '@/components/printing/use-customer-display-switch';
 import { isNative } from '@/platform/runtime';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { getFontPresetMeta } from '@/theme/font-presets';
 import { getTextSizePresetMeta } from '@/theme/type-scale';
-import { ScreenRow, SettingsRow, SettingsSection } from '../SettingsRow';
 import { FontPicker } from './FontPicker';
 import { TextSizeSettingsModal } from './TextSizeSettingsModal';
 
@@ -16,15 +16,15 @@ export function ThisTillSection() {
   const [sheet, setSheet] = useState<'font' | 'text-size' | null>(null);
   const close = () => setSheet(null);
   return (
-    <SettingsSection title="This till">
-      <SettingsRow
+    <LinkSection title="This till">
+      <LinkItem
         icon="text-outline"
         title="Display Font"
         subtitle="Choose a font for this device"
         value={getFontPresetMeta(font).shortLabel}
         onPress={() => setSheet('font')}
       />
-      <SettingsRow
+      <LinkItem
         icon="resize-outline"
         title="Text Size"
         subtitle="Compact for lists, larger for easier reading"
@@ -32,7 +32,7 @@ export function ThisTillSection() {
         onPress={() => setSheet('text-size')}
       />
       {display.isSupported ? (
-        <SettingsRow
+        <LinkItem
           icon="tv-outline"
           title={display.label}
           subtitle={display.hint}
@@ -40,14 +40,14 @@ export function ThisTillSection() {
           control={<Toggle accessibilityLabel={display.label} value={display.isEnabled} onChange={display.turn} />}
         />
       ) : null}
-      <ScreenRow
+      <ScreenLink
         href="/printer-settings"
         icon="print-outline"
         title="Printers"
         subtitle="Configure receipt and price-label printers"
       />
       {isNative() ? null : (
-        <ScreenRow
+        <ScreenLink
           href="/settings/keyboard-shortcuts"
           icon="keypad-outline"
           title="Keyboard Shortcuts"
@@ -56,6 +56,6 @@ export function ThisTillSection() {
       )}
       {sheet === 'font' ? <FontPicker onClose={close} /> : null}
       <TextSizeSettingsModal visible={sheet === 'text-size'} onClose={close} />
-    </SettingsSection>
+    </LinkSection>
   );
 }

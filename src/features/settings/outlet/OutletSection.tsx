@@ -3,11 +3,11 @@ import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { FilterChip, Sheet } from '@/components/kit';
+import { LinkItem, LinkSection } from '@/components/kit/Links';
 import { Toggle } from '@/components/kit/Toggle';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showAlert } from '@/components/overlays/alerts';
 import { loadStoreSettings, saveCashierEndShift, saveRenderWeekday } from '@/services/settings/store-settings';
-import { SettingsRow, SettingsSection } from '../SettingsRow';
 import { RefreshIntervalRow } from './RefreshIntervalRow';
 
 const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
@@ -22,11 +22,11 @@ export function OutletSection({ storeId }: { storeId: string }) {
   );
   if (!mayChange || !settings) return null;
   return (
-    <SettingsSection title="This outlet">
+    <LinkSection title="This outlet">
       <EndShiftRow storeId={storeId} stored={settings.cash_up_enabled_for_cashiers} />
       {hasFieldHome ? <RenderDayRow storeId={storeId} stored={settings.van_render_weekday} /> : null}
       <RefreshIntervalRow storeId={storeId} stored={settings.bootstrap_interval_minutes} />
-    </SettingsSection>
+    </LinkSection>
   );
 }
 
@@ -53,7 +53,7 @@ function EndShiftRow({ storeId, stored }: { storeId: string; stored: boolean }) 
     'Could not save the End shift setting.',
   );
   return (
-    <SettingsRow
+    <LinkItem
       icon="calculator-outline"
       title={title}
       subtitle="Cashiers count their cash when they finish"
@@ -76,7 +76,7 @@ function RenderDayRow({ storeId, stored }: { storeId: string; stored: number }) 
   };
   return (
     <>
-      <SettingsRow
+      <LinkItem
         icon="car-outline"
         title={title}
         subtitle="The day they count the van and the cash"

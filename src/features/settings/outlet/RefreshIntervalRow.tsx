@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { Sheet, TextField } from '@/components/kit';
+import { LinkItem } from '@/components/kit/Links';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { showAlert } from '@/components/overlays/alerts';
 import { messageOr } from '@/lib/values/error-message';
 import { REFRESH_INTERVAL_MINUTES, saveRefreshInterval } from '@/services/settings/store-settings';
-import { SettingsRow } from '../SettingsRow';
 
 const TITLE = 'Data refresh interval';
 const { least, most } = REFRESH_INTERVAL_MINUTES;
@@ -32,7 +32,7 @@ export function RefreshIntervalRow({ storeId, stored }: { storeId: string; store
   };
   return (
     <>
-      <SettingsRow
+      <LinkItem
         icon="timer-outline"
         title={TITLE}
         subtitle="Older data is checked with the server when the outlet opens"

@@ -3,12 +3,12 @@ import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { Banner, Sheet, TextField } from '@/components/kit';
+import { LinkItem, LinkSection } from '@/components/kit/Links';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { Hint, Label } from '@/components/kit/Words';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { messageOr } from '@/lib/values/error-message';
 import { demoDataService } from '@/services/device/sample-data';
-import { SettingsRow, SettingsSection } from '../SettingsRow';
 
 const TITLE = 'Clear Sample Data';
 const FIRST_WORDS = ['GREEN', 'QUICK', 'FRESH', 'SWEET', 'BRIGHT'];
@@ -25,8 +25,8 @@ export function SampleDataSection({ storeId }: { storeId: string }) {
   );
   if (!offer.data && !isAsking) return null;
   return (
-    <SettingsSection title="Sample data">
-      <SettingsRow
+    <LinkSection title="Sample data">
+      <LinkItem
         icon="trash-outline"
         title={TITLE}
         subtitle="Remove what this outlet was given to try the till with"
@@ -34,7 +34,7 @@ export function SampleDataSection({ storeId }: { storeId: string }) {
         onPress={() => setIsAsking(true)}
       />
       {isAsking ? <ClearSheet storeId={storeId} onClose={() => setIsAsking(false)} /> : null}
-    </SettingsSection>
+    </LinkSection>
   );
 }
 

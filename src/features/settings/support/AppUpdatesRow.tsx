@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import { LinkItem } from '@/components/kit/Links';
 import { APP_VERSION } from '@/constants/version';
 import { isNative } from '@/platform/runtime';
 import { updateService } from '@/services/device/app-updates/update-service';
-import { SettingsRow } from '../SettingsRow';
 import { handleCheckForUpdates, handleDownloadUpdate } from './update-actions';
 
 /** A browser has no bundles over the air, which doesn't make it a development build. */
@@ -20,7 +20,7 @@ export function AppUpdatesRow() {
     void handleCheckForUpdates(download).finally(() => setIsChecking(false));
   };
   return (
-    <SettingsRow
+    <LinkItem
       icon="download-outline"
       title="App updates"
       subtitle={isChecking ? 'Checking...' : statusText()}

@@ -2,13 +2,13 @@ import { StyleSheet } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useLocalData } from '@/components/data';
 import { Button, Card } from '@/components/kit';
+import { ScreenLink } from '@/components/kit/Links';
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast } from '@/components/overlays/toast';
 import { SettingsPage } from '@/components/settings/SettingsPage';
 import { loggingService } from '@/lib/diagnostics/logger';
 import { collectSupportEnvironment, formatSupportEnvironmentLines } from '@/lib/diagnostics/support-environment';
 import { messageOr } from '@/lib/values/error-message';
-import { ScreenRow } from '../SettingsRow';
 import { SupportQueryConsole } from './SupportQueryConsole';
 
 async function readSnapshot(): Promise<string> {
@@ -39,7 +39,7 @@ export function DiagnosticsScreen() {
       </Card>
       {can('settings', 'update') ? (
         <Card padded={false} style={styles.rows}>
-          <ScreenRow
+          <ScreenLink
             href="/settings/ledger-parity"
             icon="git-compare-outline"
             title="Ledger parity"

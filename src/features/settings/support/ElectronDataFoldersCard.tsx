@@ -4,13 +4,13 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { useLocalData } from '@/components/data';
 import { Button } from '@/components/kit';
+import { LinkSection } from '@/components/kit/Links';
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast } from '@/components/overlays/toast';
 import { copyText } from '@/platform/clipboard';
 import type { ElectronDataFolder } from '@/platform/electron-api';
 import { getElectronApi } from '@/platform/runtime';
 import { useThemeColor } from '@/theme/theme-store';
-import { SettingsSection } from '../SettingsRow';
 
 const listFolders = async () => (await getElectronApi()?.listDataFolders?.()) ?? [];
 
@@ -31,7 +31,7 @@ export function ElectronDataFoldersCard() {
   };
   const copy = async (path: string) => ((await copyText(path)) ? setCopied(path) : showErrorToast('Could not copy.'));
   return (
-    <SettingsSection title="Data folders">
+    <LinkSection title="Data folders">
       {folders.map((folder) => (
         <FolderBlock
           key={folder.path}
@@ -42,7 +42,7 @@ export function ElectronDataFoldersCard() {
           onCopy={() => void copy(folder.path)}
         />
       ))}
-    </SettingsSection>
+    </LinkSection>
   );
 }
 

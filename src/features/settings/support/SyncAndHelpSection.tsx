@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
+import { LinkItem, LinkSection, ScreenLink } from '@/components/kit/Links';
 import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
 import { getDiagnosticOutboxCount } from '@/services/device/diagnostics-report-service';
-import { ScreenRow, SettingsRow, SettingsSection } from '../SettingsRow';
 import { AppUpdatesRow } from './AppUpdatesRow';
 import { ProblemReportSheet } from './ProblemReportSheet';
 
@@ -15,8 +15,8 @@ export function SyncAndHelpSection() {
   const { data: waitingReports = 0 } = useLocalData(`reports:${isReporting}:${kind}`, [], getDiagnosticOutboxCount);
   const waitingUploads = summary.pending + summary.failed;
   return (
-    <SettingsSection title="Sync & help">
-      <ScreenRow
+    <LinkSection title="Sync & help">
+      <ScreenLink
         href="/settings/sync-status"
         icon="cloud-upload-outline"
         title="Sync status"
@@ -26,13 +26,13 @@ export function SyncAndHelpSection() {
           'waiting',
         )}
       />
-      <SettingsRow
+      <LinkItem
         icon="bug-outline"
         title="Report a problem"
         subtitle={withCount('Send device and sync diagnostics to support', waitingReports, 'waiting to send')}
         onPress={() => setIsReporting(true)}
       />
-      <ScreenRow
+      <ScreenLink
         href="/settings/diagnostics"
         icon="pulse-outline"
         title="Simple diagnostics"
@@ -40,32 +40,32 @@ export function SyncAndHelpSection() {
       />
       <AppUpdatesRow />
       {summary.needsReview > 0 ? (
-        <ScreenRow
+        <ScreenLink
           href="/settings/sync-review"
           icon="git-compare-outline"
           title="Needs review"
           subtitle={withCount('Changes that need your choice', summary.needsReview, 'waiting')}
         />
       ) : null}
-      <ScreenRow
+      <ScreenLink
         href="/settings/attention"
         icon="alert-circle-outline"
         title="Review"
         subtitle="What needs you at this outlet and on this device"
       />
-      <ScreenRow
+      <ScreenLink
         href="/settings/data-usage"
         icon="cellular-outline"
         title="Data usage"
         subtitle="How much this device has sent and received"
       />
-      <ScreenRow
+      <ScreenLink
         href="/settings/restore-device"
         icon="cloud-download-outline"
         title="Restore from server"
         subtitle="Download this outlet's data to this device again"
       />
       {isReporting ? <ProblemReportSheet onClose={() => setIsReporting(false)} /> : null}
-    </SettingsSection>
+    </LinkSection>
   );
 }

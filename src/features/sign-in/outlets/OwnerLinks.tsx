@@ -1,6 +1,5 @@
 import { useRouter } from 'expo-router';
-import { Card } from '@/components/kit';
-import { LinkRow } from '@/components/kit/LinkRow';
+import { LinkItem, LinkSection } from '@/components/kit/Links';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { storeNeedsBranding } from '@/services/settings/store-branding';
 import { useAuthStore } from '@/stores/auth-store';
@@ -9,15 +8,15 @@ const LINKS = [
   {
     href: '/merchant/devices',
     icon: 'phone-portrait-outline',
-    label: 'Devices',
-    hint: 'The phones and tills of your stores',
+    title: 'Devices',
+    subtitle: 'The phones and tills of your stores',
   },
-  { href: '/invitations', icon: 'mail-outline', label: 'Invitations', hint: 'Stores that ask you to join them' },
+  { href: '/invitations', icon: 'mail-outline', title: 'Invitations', subtitle: 'Stores that ask you to join them' },
   {
     href: '/(auth)/profile',
     icon: 'person-outline',
-    label: 'Your profile',
-    hint: 'Your name, PIN and password',
+    title: 'Your profile',
+    subtitle: 'Your name, PIN and password',
   },
 ] as const;
 
@@ -27,26 +26,26 @@ export function OwnerLinks({ hasBusiness }: { hasBusiness: boolean }) {
   const exists = useScreenExists();
   const store = useAuthStore((state) => state.selectedStore);
   return (
-    <Card>
+    <LinkSection>
       {LINKS.filter(({ href }) => exists(href)).map(({ href, ...row }) => (
-        <LinkRow key={href} {...row} onPress={() => router.push(href)} />
+        <LinkItem key={href} {...row} onPress={() => router.push(href)} />
       ))}
       {hasBusiness ? (
-        <LinkRow
+        <LinkItem
           icon="business-outline"
-          label="Business profile"
-          hint="Legal name and documents"
+          title="Business profile"
+          subtitle="Legal name and documents"
           onPress={() => router.push('/merchant/profile')}
         />
       ) : null}
       {store ? (
-        <LinkRow
+        <LinkItem
           icon="image-outline"
-          label={storeNeedsBranding(store) ? 'Add store branding' : 'Store branding'}
-          hint={`Icon and banner of ${store.name ?? 'the open store'}`}
+          title={storeNeedsBranding(store) ? 'Add store branding' : 'Store branding'}
+          subtitle={`Icon and banner of ${store.name ?? 'the open store'}`}
           onPress={() => router.push('/store/branding')}
         />
       ) : null}
-    </Card>
+    </LinkSection>
   );
 }

@@ -80,6 +80,7 @@ export function InventoryGridTable({ columns, checkedIds, onRowPress, action, ..
     ({ key, label, width, display }): LongTableColumn<LabelledRow> => ({
       label,
       width,
+      isKept: key === 'onHand' || key === 'price',
       isFigure: display === 'money' || display === 'packaging-short',
       render: (row) => CELLS[key](row, money),
     }),

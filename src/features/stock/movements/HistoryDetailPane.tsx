@@ -1,6 +1,7 @@
 import { Fragment } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { LongList, RowText, Rule, type TextTone } from '@/components/kit/LongList';
+import { SectionHeading } from '@/components/kit/SectionHeading';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import type { StockHistoryRow } from '@/lib/stock/history/rows';
 import { ListRow } from '../ListRow';
@@ -34,9 +35,11 @@ export function HistoryDetailPane({ row, timezone }: { row: StockHistoryRow; tim
           <Rule />
         </Fragment>
       ))}
-      <RowText role="heading" aria-level={3} uppercase tone="neutral" weight="semiBold" style={styles.heading}>
-        Products
-      </RowText>
+      <View style={styles.heading}>
+        <SectionHeading inCard level={3}>
+          Products
+        </SectionHeading>
+      </View>
     </View>
   );
   return (

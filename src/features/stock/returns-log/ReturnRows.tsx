@@ -39,7 +39,7 @@ export function ReturnLogRows({ onPress, ...list }: RowsProps<ReturnLogEntry>) {
     { label: 'Customer', width: 150, render: (entry) => <RowText weight="semiBold">{entry.customerName?.trim() || 'Walk-in customer'}</RowText> },
     { label: 'Date', width: 156, render: (entry) => formatReportDateTime(entry.createdAt) },
     { label: 'Products', width: 190, render: (entry) => twoLines(entry.productsLabel) },
-    { label: 'Refund', width: 104, isFigure: true, render: (entry) => <RowText weight="semiBold" tone="danger">{money(entry.refundAmountCents)}</RowText> },
+    { label: 'Refund', width: 104, isFigure: true, isKept: true, render: (entry) => <RowText weight="semiBold" tone="danger">{money(entry.refundAmountCents)}</RowText> },
     { label: 'Units', width: 60, isFigure: true, render: (entry) => entry.unitCount },
     { label: 'Restocked', width: 92, isFigure: true, render: (entry) => entry.restockedUnits },
     { label: 'Isolated', width: 76, isFigure: true, render: (entry) => isolationUnits(entry.restockedUnits, entry.unitCount) },

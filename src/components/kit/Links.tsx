@@ -3,19 +3,20 @@ import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
-import { Card, KIT_RADIUS } from '@/components/kit';
-import { Hint, Label } from '@/components/kit/Words';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { rowHighlight } from '@/theme/interaction';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { useUiDensity } from '@/theme/use-type-scale';
+import { Card } from './Card';
+import { SectionHeading } from './SectionHeading';
+import { Hint, Label } from './Words';
 
-export function SettingsSection({ title, children }: { title: string; children: ReactNode }) {
+/** A list of places, on a card. */
+export function LinkSection({ title, children }: { title?: string; children: ReactNode }) {
   return (
     <View style={styles.section}>
-      <Hint role="heading" aria-level={2} weight="semiBold" uppercase>
-        {title}
-      </Hint>
+      {title ? <SectionHeading>{title}</SectionHeading> : null}
       <Card padded={false} style={styles.rows}>
         {children}
       </Card>
@@ -23,7 +24,7 @@ export function SettingsSection({ title, children }: { title: string; children: 
   );
 }
 
-interface SettingsRowProps {
+interface LinkItemProps {
   icon: IconName;
   title: string;
   subtitle: string;
@@ -35,7 +36,8 @@ interface SettingsRowProps {
   onPress?: () => void;
 }
 
-export function SettingsRow({ icon, title, subtitle, value, control, busy, destructive, onPress }: SettingsRowProps) {
+/** Where it leads, or what it does, with an icon on a tile. */
+export function LinkItem({ icon, title, subtitle, value, control, busy, destructive, onPress }: LinkItemProps) {
   const colors = useThemeColor();
   const { stackTitleAndPrice: isStacked } = useUiDensity();
   const shownValue = value ? (
@@ -72,9 +74,9 @@ export function SettingsRow({ icon, title, subtitle, value, control, busy, destr
 }
 
 /** Out of sight until its screen exists. */
-export function ScreenRow({ href, ...row }: Omit<SettingsRowProps, 'onPress'> & { href: string }) {
+export function ScreenLink({ href, ...row }: Omit<LinkItemProps, 'onPress'> & { href: string }) {
   const screenExists = useScreenExists();
-  return screenExists(href) ? <SettingsRow {...row} onPress={() => router.push(href)} /> : null;
+  return screenExists(href) ? <LinkItem {...row} onPress={() => router.push(href)} /> : null;
 }
 
 const styles = StyleSheet.create({
