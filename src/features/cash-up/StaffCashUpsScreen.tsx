@@ -10,7 +10,6 @@ import type { TillReportGate } from '@/components/report/use-till-report-gate';
 import type { CashUpRow, CashUpSummary } from '@/lib/cash-up/summary';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { sumCents } from '@/lib/sales/cents';
-import { useThemeColor } from '@/theme/theme-store';
 import { CountRow, serverDisagrees } from './CountRow';
 import { sellerOf } from './documents';
 import { useCashUps } from './use-cash-ups';
