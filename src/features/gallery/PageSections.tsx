@@ -5,8 +5,7 @@ import { IntervalSelect } from '@/components/dates';
 import { Banner, Button, EmptyState, FormScreenLayout, TextField } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { ReportScreenLayout, type ReportStatCard, useReportScreenStyles } from '@/components/report';
-import { MasterDetailShell, PATTERN_B_SPLIT_MIN } from '@/components/split';
-import { ScreenHeader } from '@/components/workspace/ScreenHeader';
+import { MasterDetailShell, PATTERN_B } from '@/components/split';
 import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectOptions } from '@/lib/dates/interval-select';
 import { formatCurrency } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
@@ -51,22 +50,25 @@ export function PageSections() {
 
       <Section title="List and detail">
         <Window height={360}>
-          <ScreenHeader title="Customers" subtitle="Osu Main Store" />
-          <MasterDetailShell
-            includeTopSafeArea={false}
-            splitMinWidth={PATTERN_B_SPLIT_MIN}
-            master={CUSTOMERS.map((name) => (
-              <AvatarListRow
-                key={name}
-                title={name}
-                subtitle="Madina"
-                selected={name === customer}
-                onPress={() => setCustomer(name)}
-              />
-            ))}
-            hasSelection={customer !== null}
-            detail={<EmptyState icon="receipt-outline" title={`${customer} has no orders yet`} />}
-          />
+          <ReportScreenLayout title="Customers" subtitle="Osu Main Store" scrollable={false}>
+            <MasterDetailShell
+              {...PATTERN_B}
+              framed
+              master={CUSTOMERS.map((name) => (
+                <AvatarListRow
+                  key={name}
+                  variant="inset"
+                  title={name}
+                  subtitle="Madina"
+                  selected={name === customer}
+                  onPress={() => setCustomer(name)}
+                />
+              ))}
+              hasSelection={customer !== null}
+              detail={<EmptyState icon="receipt-outline" title={`${customer} has no orders yet`} />}
+              page={{ title: 'Customer', onClose: () => setCustomer(null) }}
+            />
+          </ReportScreenLayout>
         </Window>
       </Section>
     </>
