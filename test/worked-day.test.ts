@@ -1,20 +1,26 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { formatCurrency } from '@/lib/money';
+import { standingCentsOf } from '@/lib/orders/report/row';
+import { buildCustomerStatement } from '@/lib/receivables/statement';
 import { buildDayCloseCsv } from '@/lib/reports/day-close/csv';
 import { buildDayCloseHtml, buildDayCloseReceiptText } from '@/lib/reports/day-close/print';
 import { moneyInLineCents, moneyInTrendBars } from '@/lib/reports/money-in/lines';
 import { sumCents } from '@/lib/sales/cents';
+import { salesOutstandingSummary, salesReceivedHeaderCents } from '@/lib/sales/cover';
+import { orderReportsService } from '@/services/orders/report';
+import { loadSalesMoney } from '@/services/orders/report/money';
 import { loadCashUpSummary } from '@/services/reports/cash-up/summary';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
 import { loadMoneyIn } from '@/services/reports/money-in';
+import { loadCustomerHistory } from '@/services/sales/records/customer-history';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../server/testing';
 import { goOffline } from './offline';
-import { WORKED_DAY as DAY, workTheDay } from './worked-day';
+import { WORKED_DAY as DAY, WORKED_EVENING as EVENING, workTheDay, workTheEvening } from './worked-day';
 
-const { storeId, cashier, owner } = TINY;
+const { storeId, customerId, cashier, owner } = TINY;
 const server = withOpenTill();
 const today = { storeId, preset: 'today', scope: 'shop' };
 
@@ -91,6 +97,49 @@ describe.each(['offline', 'synced'])('the day worked out by hand, %s', (state) =
     expect(head).toContain(`"store","'=Tiny`);
     expect(figures).toContain('"net_merchandise_cents","61200"');
     expect(sales?.split('\n')).toHaveLength(1 + DAY.tickets);
+  });
+
+  it('has one truth everywhere after a return, a cheque for two debts and an order on delivery', async () => {
+    const { ids } = await workTheDay(server());
+    await workTheEvening(ids);
+    if (state === 'offline') goOffline();
+    else for (let cycle = 0; cycle < 3; cycle++) await runSyncCycle('manual');
+
+    const own = (actorId: string) => loadDashboardStats({ ...today, scope: 'own', actorId });
+    const [home, money, day] = [
+      await loadDashboardStats(today),
+      await loadMoneyIn(today),
+      await loadDayClose(storeId, today),
+    ];
+    expect([home.netSales, day.totals.netCents]).toEqual([EVENING.netCents, EVENING.netCents]);
+    expect([(await own(cashier.id)).netSales, (await own(owner.id)).netSales]).toEqual(Object.values(EVENING.cashiers));
+    expect(money.totalCents).toBe(EVENING.moneyInCents);
+    expect(money.byMethod).toContainEqual(EVENING.clearedCheques);
+    expect(day.drawer.expectedCents).toBe(EVENING.drawerCents);
+    expect((await loadCashUpSummary(storeId, null)).cashExpectedCents).toBe(EVENING.drawerCents);
+
+    const { orders } = await orderReportsService.getSnapshot({ storeId });
+    const { ledgers, covers, dueById, walkInIds } = await loadSalesMoney(storeId, orders);
+    expect({
+      totalCents: sumCents(orders, standingCentsOf),
+      receivedCents: salesReceivedHeaderCents(orders, ledgers),
+      outstandingCents: salesOutstandingSummary(orders, ledgers, covers, dueById, walkInIds).outstandingCents,
+    }).toEqual(EVENING.listed);
+
+    const { sources } = await loadCustomerHistory({ storeId, customerId });
+    const statement = buildCustomerStatement(sources, { currency: 'GHS' });
+    expect([home.totalOutstandingDebt, statement.closingCents]).toEqual([EVENING.owedCents, EVENING.owedCents]);
+    expect(statement.warnings).toEqual([]);
+
+    const format = (cents: number) => formatCurrency(cents, 'GHS');
+    const print = { ...day, storeName: 'Tiny', cashExpectedCents: day.drawer.expectedCents, money: format };
+    for (const paper of [buildDayCloseReceiptText(print), buildDayCloseHtml({ ...print, title: 'Day close' })]) {
+      expect(paper).toContain(format(EVENING.netCents));
+      expect(paper).toContain(format(EVENING.drawerCents));
+    }
+    const csv = buildDayCloseCsv({ ...print, generatedBy: 'kofi' });
+    expect(csv).toContain(`"net_merchandise_cents","${EVENING.netCents}"`);
+    expect(csv).toContain(`"cash_expected_cents","${EVENING.drawerCents}"`);
   });
 });
 

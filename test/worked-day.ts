@@ -2,7 +2,13 @@ import { vi } from 'vitest';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { newId } from '@/lib/ids';
-import { recordCustomerSettlement } from '@/services/receivables';
+import { collectCodPayment } from '@/services/orders/payment';
+import { markOrderDelivered } from '@/services/orders/stages';
+import {
+  recordCustomerPaymentWithAllocations,
+  recordCustomerSettlement,
+  updateChequeStatus,
+} from '@/services/receivables';
 import { CHEQUE, sell } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
@@ -124,11 +130,11 @@ function sellPartPaid(): Promise<string> {
   return ringUp(14_400, 'cash', { ...counted, salePaidCents: counted.appliedToThisSaleCents, isPartial: true }, 9000);
 }
 
-async function takeOneBack(saleId: string): Promise<string> {
+async function takeOneBack(saleId: string, by = kofi): Promise<string> {
   const sale = await loadUndoSaleScreenInput({
     storeId,
     saleId,
-    actor: { userId: kofi.id, role: 'manager', name: null },
+    actor: { userId: by.id, role: by === kofi ? 'manager' : 'owner', name: null },
   });
   const lineId = sale?.lines[0]?.id;
   if (!sale || !lineId) throw new Error('There is nothing to take back.');
@@ -138,7 +144,7 @@ async function takeOneBack(saleId: string): Promise<string> {
     undoId,
     sale,
     answers: { option: 'return_some', picks, reasonCode: 'wrong_item' },
-    approval: { userId: kofi.id, role: 'manager', label: 'Manager' },
+    approval: { userId: by.id, role: by === kofi ? 'manager' : 'owner', label: 'Approver' },
   });
   return undoId;
 }
@@ -161,4 +167,38 @@ export async function workTheDay(server: TestServer) {
   await voidTransaction(voided);
   const ids = { oldDebt, cash, mobileMoney, onAccount, partPaid, cheque, returned, voided };
   return { today: businessDateInTimezone(new Date()), ids };
+}
+
+/*
+ * The evening of that day.
+ *
+ *                                            by     total    cash in   other
+ *    9  a cheque for 100.00 clears: it pays
+ *       sale 3 and 28.00 of sale 4           Kofi                      100.00 cheque
+ *   10  order on delivery, paid at the door  Kofi    80.00     80.00
+ *   11  the other one of sale 1 comes back   Ama    -60.00    -60.00
+ */
+export const WORKED_EVENING = {
+  netCents: 63_200,
+  /** Ama took the goods back that Kofi had sold. */
+  cashiers: { kofi: 29_600, ama: 33_600 },
+  moneyInCents: 53_400,
+  clearedCheques: { key: 'cheque', cents: 10_000, count: 1 },
+  drawerCents: 21_800,
+  owedCents: 26_600,
+  /** With yesterday's. */
+  listed: { totalCents: 68_000, receivedCents: 41_400, outstandingCents: 26_600 },
+} as const;
+
+export async function workTheEvening({ cash }: { cash: string }) {
+  const chequeDetails = { cheque_number: '77', bank_code: 'gcb', status: 'pending' } as const;
+  const payment = { storeId, customerId, amountCents: 10_000, type: 'cheque', recordedBy: kofi.id } as const;
+  const cheque = await recordCustomerPaymentWithAllocations({ ...payment, chequeDetails });
+  for (const step of ['deposited', 'cleared'] as const) await updateChequeStatus(cheque.id, step);
+
+  const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+  const order = { storeId, actorId: kofi.id, saleId: await ringUp(8000, 'cod', later), isPos: true };
+  await collectCodPayment({ ...order, tender: 'cash' });
+  await markOrderDelivered(order);
+  await takeOneBack(cash, ama);
 }
