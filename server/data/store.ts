@@ -184,6 +184,11 @@ export class Store {
     return found;
   }
 
+  /** False for a change that a later one of the same row has replaced. */
+  isNewest({ table, key, position }: FeedEntry): boolean {
+    return this.latest.get(`${table}/${key}`)?.position === position;
+  }
+
   /** Every row that an outlet sees as it is now, for a device that missed changes which are no longer on the feed. */
   rowsSeenBy(storeId: string): FeedEntry[] {
     const time = this.now().toISOString();

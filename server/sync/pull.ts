@@ -59,7 +59,8 @@ function pullSince({ store, now }: Services, outlet: StoreRow, since: string) {
   }
   const entries = store
     .changesAfter(store.feedStart, outlet.id, Number.POSITIVE_INFINITY)
-    .filter((entry) => Date.parse(entry.time) > after);
+    // A till that begins far back and is stopped halfway never asks for the rest: no row may go back to what it was.
+    .filter((entry) => Date.parse(entry.time) > after && store.isNewest(entry));
   // A page never ends between two changes of one moment: the next one begins after it.
   const end = entries[PAGE_SIZE - 1]?.time;
   const shown = entries.filter((entry, index) => index < PAGE_SIZE || entry.time === end);

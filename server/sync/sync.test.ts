@@ -283,3 +283,12 @@ describe('pull', () => {
     expect(byTime.changes.filter((change: { table: string }) => change.table === 'transactions')).toHaveLength(2);
   });
 });
+
+it('tells who asks by time of each row as it is now, so that a pull stopped halfway leaves nothing older behind', async () => {
+  for (const name of ['Adwoa', 'Adwoa S.']) {
+    server.store.change({}, (write) => write.put('customers', { id: TINY.customerId, name }));
+  }
+  const { changes } = await cashier.post('/sync/pull', { last_sync: null });
+  const told = changes.filter((change: { entity_id: string }) => change.entity_id === TINY.customerId);
+  expect(told).toMatchObject([{ data: { name: 'Adwoa S.' } }]);
+});

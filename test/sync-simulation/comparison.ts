@@ -183,6 +183,11 @@ const OWN_COLUMNS = new Set([
   'inventory_balances.version',
   'inventory_adjustments.created_at',
   'credit_transactions.created_at',
+  // The server dates no sale into the future. A till with a wrong clock keeps its own time of writing, and `placed_at`,
+  // by which sales count, follows the server.
+  'transactions.created_at',
+  'sales.created_at',
+  'sale_items.created_at',
 ]);
 
 /** Of the other outlet a device knows only what lies in the warehouse. */
