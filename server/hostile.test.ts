@@ -39,6 +39,17 @@ describe('a stranger', () => {
     expect(answers).toEqual([400, 400, 400, 400, 400, 429]);
   });
 
+  it('is told to sign in again when a large outbox comes with a token that has run out', async () => {
+    await server.stop();
+    let now = Date.now();
+    server = await startTestServer({ now: () => new Date(now) });
+    const cashier = await signIn(server, TINY.cashier);
+    const push = () => cashier.post('/sync/push', { operations: [{ payload: long(100_000) }] });
+    await push();
+    now += 24 * 3_600_000;
+    await expect(push()).rejects.toMatchObject({ status: 401, body: { code: 'token_expired' } });
+  });
+
   it('opens nothing with a token of another kind', async () => {
     const { session } = await signIn(server, TINY.cashier);
     const headers = { Authorization: `Bearer refresh:${session.refresh_token}` };

@@ -204,9 +204,10 @@ function catchUp({ store }: Services, socket: Socket, storeId: string, since: un
     socket.emit('sync:catchup', { events: [], bootstrap_required: true, code: 'CURSOR_PAST_RETENTION', cursor });
     return;
   }
+  const from = new Date(Math.max(0, Math.min(after, store.now().getTime()))).toISOString();
   const missed = store
     .changesAfter(store.feedStart, storeId, Number.POSITIVE_INFINITY)
-    .filter((entry) => Date.parse(entry.time) > after);
+    .filter((entry) => entry.time > from);
   if (missed.length > MOST_CAUGHT_UP) {
     // The last page has a device pull.
     socket.emit('sync:catchup', { events: [], cursor: cursorText(store.head), hasMore: false });

@@ -36,11 +36,13 @@ export function signedIn(services: Services, call: Pick<Call, 'request'>): Signe
   return whoHolds(services, token);
 }
 
-export function isSignedIn(services: Services, request: Call['request']): boolean {
+export function strangerIn(services: Services, request: Call['request']): HttpError | undefined {
   try {
-    return signedIn(services, { request }).user.is_active;
-  } catch {
-    return false;
+    signedIn(services, { request });
+    return undefined;
+  } catch (error) {
+    if (error instanceof HttpError) return error;
+    throw error;
   }
 }
 

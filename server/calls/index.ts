@@ -1,4 +1,4 @@
-import { isSignedIn } from '../auth/access';
+import { strangerIn } from '../auth/access';
 import { AttemptLimit } from '../auth/attempt-limit';
 import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
 import { Tokens } from '../auth/tokens';
@@ -123,7 +123,7 @@ export function openCalls(routes: Router, store: Store, options: CallOptions): S
     release: ownRelease(),
   };
   routes.around = (handle) => store.answering(handle);
-  routes.isSignedIn = (request) => isSignedIn(services, request);
+  routes.strangerIn = (request) => strangerIn(services, request);
   for (const register of CALLS) register(routes, services);
   return services;
 }

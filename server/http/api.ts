@@ -60,7 +60,11 @@ async function carryOut(
   try {
     const method = request.method ?? 'GET';
     const found = routes.find(method, url.pathname);
-    const body = await readBody(request, mostBytes(request, routes, found));
+    const stranger = routes.strangerIn(request);
+    const body = await readBody(request, mostBytes(found, stranger !== undefined)).catch((error) => {
+      // A device whose token has run out renews it. That its outbox is too large would have it send less.
+      throw error.status === 413 && request.headers.authorization && stranger ? stranger : error;
+    });
     if (!found) throw new HttpError(404, { error: `No such call: ${method} ${url.pathname}`, code: 'route_not_found' });
     const { handler, params } = found;
     const answer = await handler({
@@ -79,9 +83,9 @@ async function carryOut(
   }
 }
 
-function mostBytes(request: IncomingMessage, routes: Router, call: CallSize = {}): number {
+function mostBytes(call: CallSize = {}, isStranger: boolean): number {
   if (typeof call.large === 'function') return call.large() ? MOST_BYTES.large : MOST_BYTES.stranger;
-  if (!routes.isSignedIn(request)) return MOST_BYTES.stranger;
+  if (isStranger) return MOST_BYTES.stranger;
   return call.large ? MOST_BYTES.large : MOST_BYTES.signedIn;
 }
 

@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http';
+import type { HttpError } from './errors';
 import type { Input } from './input';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -31,8 +32,8 @@ export class Router {
   private readonly routes: Route[] = [];
   /** What every handler runs inside of. */
   around = (handle: () => unknown): unknown => handle();
-  /** Whether a request comes from somebody who is signed in. */
-  isSignedIn = (_request: IncomingMessage): boolean => false;
+  /** Why a request comes from nobody who is signed in. */
+  strangerIn = (_request: IncomingMessage): HttpError | undefined => undefined;
 
   get(pattern: string, handler: Handler): void {
     this.add('GET', pattern, handler);
