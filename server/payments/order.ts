@@ -1,4 +1,5 @@
 import { type AtOutlet, ownRow } from '../auth/access';
+import { isApprovedPrice } from '../books/job-exceptions';
 import { floorOf } from '../books/stock';
 import { vanOf } from '../books/vans';
 import type { Row } from '../data/rows';
@@ -31,6 +32,7 @@ function readLine(store: Store, outlet: AtOutlet['store'], item: Input): Row {
   if (item.price_source === 'agreed' && !optionalText(item, 'agreed_approver_user_id')) {
     throw badRequest('Dynamic pricing line is missing approval.');
   }
+  if (!isApprovedPrice(store, outlet.id, item)) throw badRequest('This person cannot approve dynamic pricing here.');
   const quantity = requiredNumber(item, 'quantity', ABOVE_ZERO);
   return {
     ...Object.fromEntries(LINE_TEXTS.map((key) => [key, optionalText(item, key) ?? null])),

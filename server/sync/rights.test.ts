@@ -137,6 +137,21 @@ it('keeps the sale of somebody whose job changed, with its debt and its cash cou
   expect(await cashier.push(sale())).toMatchObject(DENIED);
 });
 
+it('keeps a sale at a price that nobody with the right had approved, and shows it to the owner', async () => {
+  const agreedBy = (person: { id: string }) => {
+    const price = { price_source: 'agreed', agreed_approver_user_id: person.id };
+    return sale(
+      {},
+      { items: [{ id: randomUUID(), product_id: COCOA.id, product_name: 'Cocoa', quantity: 2, ...price }] },
+    );
+  };
+  const bySelf = agreedBy(TINY.cashier);
+  await pushAll(cashier, agreedBy(TINY.owner), bySelf);
+  const { rows } = (await owner.get(`/stores/${storeId}/job-exceptions`)) as { rows: object[] };
+  expect(rows).toMatchObject([{ id: bySelf.entity_id, sells: true, unapproved_prices: ['Cocoa'] }]);
+  expect(rows).toHaveLength(1);
+});
+
 describe('a cashier', () => {
   it('does all that the till offers', async () => {
     const { saleId } = await sellOnAccount();

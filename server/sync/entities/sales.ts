@@ -74,14 +74,13 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   }));
   if (lines.length === 0) throw new Refused('NO_ITEMS', 'A sale needs at least one line.');
   const comesBack = isReturn(header);
-  const maySellHere = may(operation.member, 'sales:create');
   requiredNumber(header, 'total_cents');
   for (const line of lines) {
     requiredNumber(line, 'quantity', comesBack ? {} : { min: 0 });
     if (store.get('transaction_items', String(line.id))) throw denied();
   }
   if (comesBack) checkReturn(header, lines, operation, books);
-  else if (!maySellHere && !keepsSalesOf(operation.member)) throw denied('sales:create');
+  else if (!may(operation.member, 'sales:create') && !keepsSalesOf(operation.member)) throw denied('sales:create');
   const row = recordSale(write, store, {
     header: {
       ...withKnownCustomer(header, operation, books),
@@ -98,7 +97,7 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   });
   if (comesBack) bookReturn(write, store, row);
   else countPurchase(write, store, row);
-  if (!comesBack && !maySellHere) noteJobException(write, row, operation.member);
+  if (!comesBack) noteJobException(write, store, row, lines, operation.member);
 }
 
 /** A till with a wrong clock loses no sale, but its cash lies in no shift to come. */

@@ -26,6 +26,10 @@ export interface JobException {
   created_at: string;
   total_cents: number;
   role: string;
+  /** False when their job had no selling in it. */
+  sells?: boolean;
+  /** Products whose agreed price nobody with the right to it had approved. */
+  unapproved_prices?: readonly (string | null)[];
   person_name: string | null;
 }
 

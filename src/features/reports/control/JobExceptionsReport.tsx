@@ -6,11 +6,13 @@ export function JobExceptionsReport() {
   return (
     <KeptSalesReport
       title="Sold without the right"
-      explanation="These sales were kept, and their cash is expected. When they arrived, the job of whoever made them didn’t include selling: it may have changed while their till was offline."
+      explanation="These sales were kept, and their cash is expected. When they arrived, somebody’s job didn’t include what they did: selling, or approving a lower price. It may have changed while their till was offline."
       lockedTitle="You need staff reports to see these sales."
       load={listJobExceptions}
-      causesOf={({ person_name, role, total_cents }, money) => [
+      causesOf={({ person_name, role, total_cents, sells, unapproved_prices = [] }, money) => [
         `${money(total_cents)} taken by ${person_name ?? 'somebody on the team'}, ${jobLabel(role)}`,
+        ...(sells ? [] : ['Their job doesn’t include selling.']),
+        ...unapproved_prices.map((name) => `${name ?? 'A product'}: the price was approved by somebody who may not.`),
       ]}
     />
   );
