@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
+import { FIELD_TABLES } from '@/services/field/server-rows';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
-import { FIELD_TABLES } from '@/services/sync/sync-apply/field-sales';
 import { signIn } from '../server/test-client';
 import { TINY } from '../server/testing';
 import { openTill } from './tills';

@@ -23,13 +23,13 @@ export interface Fix {
 
 const PERMISSION_DENIED = 1;
 
-function askBrowser(geolocation: Geolocation): Promise<Fix> {
+function askBrowser(geolocation: Geolocation, options: PositionOptions): Promise<Fix> {
   return new Promise((resolve, reject) =>
     geolocation.getCurrentPosition(
       ({ coords }) => resolve(coords),
       ({ code, message }) =>
         reject(code === PERMISSION_DENIED ? new LocationPermissionDeniedError() : new LocationCaptureError(message)),
-      { enableHighAccuracy: false, timeout: 20_000, maximumAge: 60_000 },
+      { enableHighAccuracy: false, ...options },
     ),
   );
 }
@@ -42,10 +42,44 @@ async function askDevice(): Promise<Fix> {
   return (await location.getCurrentPositionAsync({ accuracy, mayShowUserSettingsDialog: true })).coords;
 }
 
-export function readPosition(): Promise<Fix> {
-  // A device has none.
+/** A device has none. */
+function browserGeolocation(): Geolocation | null {
   const geolocation = globalThis.navigator?.geolocation;
-  return typeof geolocation?.getCurrentPosition === 'function' ? askBrowser(geolocation) : askDevice();
+  return typeof geolocation?.getCurrentPosition === 'function' ? geolocation : null;
+}
+
+export function readPosition(): Promise<Fix> {
+  const geolocation = browserGeolocation();
+  return geolocation ? askBrowser(geolocation, { timeout: 20_000, maximumAge: 60_000 }) : askDevice();
+}
+
+/** Whether the position may be read. With `ask` the person is asked where that is open; browsers ask at the reading. */
+export async function mayReadPosition({ ask }: { ask: boolean }): Promise<boolean> {
+  if (browserGeolocation()) {
+    if (ask) return true;
+    const { state } = await navigator.permissions.query({ name: 'geolocation' });
+    return state === 'granted';
+  }
+  const location = await import('expo-location');
+  const { granted } = await (ask
+    ? location.requestForegroundPermissionsAsync()
+    : location.getForegroundPermissionsAsync());
+  return granted;
+}
+
+/** The last position that the device knows, without switching the receiver on. Browsers tell theirs at the reading. */
+export async function lastKnownPosition(wanted: { maxAge: number; requiredAccuracy: number }): Promise<Fix | null> {
+  if (browserGeolocation()) return null;
+  const { getLastKnownPositionAsync } = await import('expo-location');
+  return (await getLastKnownPositionAsync(wanted))?.coords ?? null;
+}
+
+/** A new reading that spares the battery. The caller bounds the wait. */
+export async function balancedPosition({ maxAge, timeout }: { maxAge: number; timeout: number }): Promise<Fix> {
+  const geolocation = browserGeolocation();
+  if (geolocation) return askBrowser(geolocation, { timeout, maximumAge: maxAge });
+  const location = await import('expo-location');
+  return (await location.getCurrentPositionAsync({ accuracy: location.Accuracy.Balanced })).coords;
 }
 
 /** What the device's own geocoder knows of a position. Browsers have none. */

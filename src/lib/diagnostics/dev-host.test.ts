@@ -58,6 +58,15 @@ describe('a field visit', () => {
     expect(await captureVisitCoords(null, async () => fix, 5)).toBe(fix);
   });
 
+  it('gets one where the page comes from a local server, and none from an unknown one', async () => {
+    vi.stubGlobal('window', { location: { hostname: '192.168.1.5', search: '', origin: 'http://192.168.1.5:3001' } });
+    vi.stubGlobal('document', {});
+    setApiBaseUrlForTests('http://192.168.1.5:3001');
+    expect((await attempts())[2]).not.toBeNull();
+    setApiBaseUrlForTests('https://api.elsewhere.example');
+    expect((await attempts())[2]).toBeNull();
+  });
+
   it('never gets one on a live host', async () => {
     open(LIVE);
     expect(await attempts()).toEqual([null, null, null]);

@@ -1,10 +1,12 @@
+import { API_BASE_URL } from '@/constants/api';
 import { LIVE_WEB_DOMAINS } from '@/constants/deployment';
 import { countryBox } from '@/lib/countries/country-boxes';
+import { localServerUrl } from '@/platform/local-server';
 import { isDevEnvironment } from './version-label';
 
 /**
- * Field visits are proven by a position. On staging and developer environments a sample place steps in when no
- * position comes; on the live hosts never.
+ * Field visits are proven by a position. On staging, on developer environments and against a local server a sample place
+ * steps in when no position comes; on the live hosts never.
  */
 export interface Coords {
   latitude: number;
@@ -43,8 +45,9 @@ export function isLiveWebHost(): boolean {
   return LIVE_WEB_DOMAINS.some((domain) => host === domain || host.endsWith(`.${domain}`));
 }
 
+/** Many computers know no position at all, and browsers tell none to a page on plain http: the local server allows it too. */
 export function shouldUseDevGpsFallback(): boolean {
-  return !isLiveWebHost() && isDevEnvironment();
+  return !isLiveWebHost() && (isDevEnvironment() || API_BASE_URL === localServerUrl());
 }
 
 function clampIndex(index: number): number {

@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db/driver/types';
 import type { ServerRow } from '@/lib/values/server-row';
-import { applyFieldRows, FIELD_TABLES, type FieldTable } from '@/services/sync/sync-apply/field-sales';
+import { applyFieldRows, FIELD_TABLES, type FieldTable } from '@/services/field/server-rows';
 import { replaceRows } from './replace-rows';
 
 /** Stops belong to an outlet through their route; those of a route that is gone go with it. */

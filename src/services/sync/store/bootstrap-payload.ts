@@ -1,5 +1,5 @@
 import type { ServerRow } from '@/lib/values/server-row';
-import { FIELD_TABLES } from '@/services/sync/sync-apply/field-sales';
+import { FIELD_TABLES } from '@/services/field/server-rows';
 
 /** A membership of the outlet with its user, and the passcode record that signs the member in while offline. */
 export type BootstrapMember = ServerRow & {

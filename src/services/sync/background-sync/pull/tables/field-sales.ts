@@ -1,5 +1,5 @@
 import { filledText } from '@/lib/values/server-row';
-import { applyFieldRows, type FieldTable, withVisitTimes } from '@/services/sync/sync-apply/field-sales';
+import { applyFieldRows, type FieldTable, withVisitTimes } from '@/services/field/server-rows';
 import { applyVanSettlementRow } from '@/services/sync/sync-apply/pull-snapshot';
 import type { TableRule } from '../row-change';
 import { storedAsSent, writtenBy } from './rule';

@@ -1,0 +1,77 @@
+import type { ReadDb, SqlValue } from '@/db';
+import { OPEN_TICKET_STATUSES as OPEN_STATUSES } from '@/lib/field/ledger';
+
+// Which sales and collections count as a rep's work. The conditions read `sales s` and `credit_transactions ct`.
+
+export interface FieldScope {
+  storeId: string;
+  agentUserId: string;
+  /** A manager's view of every rep. */
+  readAll?: boolean;
+}
+
+export interface SqlFragment {
+  sql: string;
+  params: SqlValue[];
+}
+
+export const LIVE_SALE_PRED =
+  "s.deleted_at IS NULL AND COALESCE(s.lifecycle_status, '') NOT IN ('cancelled', 'voided')";
+export const SETTLED_SALE_STATUSES = "('not_required', 'delivered', 'fulfilled')";
+export const OPEN_TICKET_STATUSES = `(${OPEN_STATUSES.map((status) => `'${status}'`).join(', ')})`;
+
+const CHEQUE_STATUS_SQL =
+  "(CASE WHEN json_valid(ct.cheque_details) THEN json_extract(ct.cheque_details, '$.status') END)";
+export const CLEARED_COLLECTION_PRED = `ct.deleted_at IS NULL AND (ct.type IN ('payment', 'mobile_money')
+  OR ct.type = 'cheque' AND ${CHEQUE_STATUS_SQL} = 'cleared')`;
+
+export const visitScope = (alias: string, { agentUserId, readAll }: FieldScope): SqlFragment =>
+  readAll === true ? { sql: '', params: [] } : { sql: ` AND ${alias}.agent_user_id = ?`, params: [agentUserId] };
+
+/** A rep's sales outside visits are theirs too; those on another rep's visit aren't. */
+export function attributedSale({ storeId, agentUserId, readAll }: FieldScope): SqlFragment {
+  const onVisitOf = (column: string) => `EXISTS (SELECT 1 FROM agent_visits own
+    WHERE own.${column} = ? AND own.deleted_at IS NULL AND own.id IN (s.visit_id, s.fulfillment_visit_id))`;
+  if (readAll === true) return { sql: onVisitOf('store_id'), params: [storeId] };
+  const sql = `(${onVisitOf('agent_user_id')}
+    OR s.visit_id IS NULL AND s.fulfillment_visit_id IS NULL AND s.cashier_id = ?)`;
+  return { sql, params: [agentUserId, agentUserId] };
+}
+
+export interface Taking {
+  atIso: string;
+  cents: number;
+}
+
+/**
+ * Money taken from settled sales, each at the instant for which it counts: an order that was handed over on a visit
+ * counts from that visit's start. The window's end is exclusive.
+ */
+export async function readTakings(
+  db: ReadDb,
+  scope: FieldScope,
+  sinceIso: string,
+  untilIso?: string | null,
+): Promise<Taking[]> {
+  const owned = attributedSale(scope);
+  const window = (column: string): SqlFragment => ({
+    sql: `${column} >= ?${untilIso ? ` AND ${column} < ?` : ''}`,
+    params: untilIso ? [sinceIso, untilIso] : [sinceIso],
+  });
+  const [placed, begun] = [window('s.placed_at'), window('v.started_at')];
+  const counts = `${LIVE_SALE_PRED} AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES} AND ${owned.sql}`;
+  // Few orders are handed over on a visit, so the second half begins at the window's visits.
+  const rows = await db.getAllAsync<{ at: string | null; cents: number | null }>(
+    `SELECT s.placed_at AS at, s.total_cents AS cents FROM sales s
+     WHERE s.store_id = ? AND ${placed.sql} AND ${counts}
+       AND NOT EXISTS (SELECT 1 FROM agent_visits handed WHERE handed.id = s.fulfillment_visit_id AND handed.deleted_at IS NULL)
+     UNION ALL
+     SELECT v.started_at, s.total_cents FROM agent_visits v CROSS JOIN sales s ON s.fulfillment_visit_id = v.id
+     WHERE v.store_id = ? AND ${begun.sql} AND v.deleted_at IS NULL AND s.store_id = ? AND ${counts}`,
+    [
+      ...[scope.storeId, ...placed.params, ...owned.params],
+      ...[scope.storeId, ...begun.params, scope.storeId, ...owned.params],
+    ],
+  );
+  return rows.flatMap(({ at, cents }) => (at && Number(cents) ? { atIso: at, cents: Number(cents) } : []));
+}
