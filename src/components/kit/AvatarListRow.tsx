@@ -199,7 +199,8 @@ function Trailing({ isStacked, side, trailingTone = 'neutral', ...row }: Trailin
           </Text>
         ) : null}
         {row.trailingMeta ? (
-          <Text numberOfLines={1} style={[styles.meta, { color: colors.neutral }]}>
+          // It may end in an amount, which is never cut.
+          <Text numberOfLines={2} style={[styles.meta, { color: colors.neutral }]}>
             {row.trailingMeta}
           </Text>
         ) : null}
@@ -238,7 +239,7 @@ const styles = StyleSheet.create({
   value: { fontSize: FONT_SIZE.md, fontWeight: '600', fontVariant: ['tabular-nums'] },
   outstanding: { fontWeight: '700' },
   label: { fontSize: FONT_SIZE.sm, fontWeight: '600' },
-  meta: { fontSize: FONT_SIZE.sm, fontWeight: '400', fontVariant: ['tabular-nums'] },
+  meta: { fontSize: FONT_SIZE.sm, fontWeight: '400', fontVariant: ['tabular-nums'], textAlign: 'right' },
   tag: { borderRadius: KIT_RADIUS.pill, paddingHorizontal: 7, paddingVertical: 2 },
   tagText: { fontSize: 12, fontWeight: '700' },
 });

@@ -44,7 +44,13 @@ const DEFAULT_HISTORY_COLUMNS: HistoryColumnKey[] = [
   'total',
 ];
 
-const WIDTHS: Partial<Record<HistoryColumnKey, number>> = { orderId: 84, customer: 150, salesperson: 130, items: 48 };
+const WIDTHS: Partial<Record<HistoryColumnKey, number>> = {
+  orderId: 72,
+  status: 130,
+  customer: 150,
+  salesperson: 116,
+  items: 48,
+};
 
 /** The outlet's sales as a ledger of tickets, day by day. */
 export function SalesScreen() {
