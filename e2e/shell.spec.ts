@@ -26,7 +26,7 @@ test('a page opened at a deep path gets there through the sign-in', async ({ con
 
 test('an owner gets there too, after choosing the outlet', async ({ context }) => {
   const page = await startWork(context, '/settings/sync-status', TINY.owner);
-  await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
+  await page.getByRole('button', { name: 'Open outlet Tiny Shop' }).click();
   await expect(page).toHaveURL(/\/settings\/sync-status$/);
   // The launch has ended, and covers nothing.
   await expect(page.getByRole('dialog')).toBeHidden();
@@ -34,12 +34,12 @@ test('an owner gets there too, after choosing the outlet', async ({ context }) =
 
 test('an owner who comes back to an outlet has one workspace', async ({ context }) => {
   const page = await startWork(context, '/', TINY.owner);
-  await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
+  await page.getByRole('button', { name: 'Open outlet Tiny Shop' }).click();
   await page.getByRole('link', { name: 'Control Centre' }).click();
-  await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
+  await page.getByRole('button', { name: 'Open outlet Tiny Shop' }).click();
   await expect(page).toHaveURL(/\/home$/);
   await expect(page.getByRole('dialog')).toBeHidden();
-  await expect(page.getByRole('navigation', { includeHidden: true })).toHaveCount(1);
+  await expect(page.getByRole('button', { name: /^Account menu/, includeHidden: true })).toHaveCount(1);
 });
 
 test('a reload locks the till, and only the passcode of the person at it opens it', async ({ context }) => {

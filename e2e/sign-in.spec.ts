@@ -71,7 +71,7 @@ test('a sales rep starts the day at home', async ({ page }) => {
 test('an owner chooses where to work', async ({ page }) => {
   await start(page, owner);
   await expect(page).toHaveURL(/\/merchant/);
-  await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
+  await page.getByRole('button', { name: 'Open outlet Tiny Shop' }).click();
   await expect(page).toHaveURL(/\/home$/);
   await expect(page.getByText('Tiny Shop').first()).toBeVisible();
 });
@@ -130,7 +130,7 @@ test('the wall of another outlet leaves the open one open', async ({ page }) => 
 test('an owner is asked for what the outlet lacks, and gets in', async ({ page }) => {
   leaveOutletWithoutPhone();
   await start(page, owner);
-  await page.getByRole('button', { name: 'Tiny Shop, Owner' }).click();
+  await page.getByRole('button', { name: 'Open outlet Tiny Shop' }).click();
   await expect(page.getByRole('heading', { name: 'Store phone' })).toBeVisible();
   await page.getByRole('button', { name: 'Continue' }).click();
   await page.getByRole('button', { name: 'Skip for now' }).click();

@@ -38,7 +38,7 @@ export async function unlock(page: Page, { passcode }: Person): Promise<void> {
 /** Signs in and goes on until the outlet's workspace stands, choosing the outlet where that is asked. */
 export async function enterOutlet(page: Page, person: Person, outlet?: string, timeout = 120_000): Promise<void> {
   await signIn(page, person);
-  if (outlet) await page.getByRole('button', { name: new RegExp(`^${outlet}`) }).click();
+  if (outlet) await page.getByRole('button', { name: new RegExp(`^(Open outlet )?${outlet}`) }).click();
   await expect(page).toHaveURL(/\/(store|home)$/, { timeout });
   await expect(page.getByRole('dialog')).toBeHidden({ timeout });
 }

@@ -155,8 +155,8 @@ test('a stranger opens a shop and sells, through mistakes and lost answers, and 
     logo_url: expect.any(String),
   });
 
-  await step(page, 'Your stores');
-  await button(page, `${STORE}, Owner`).click();
+  await expect(page).toHaveURL(/\/merchant$/);
+  await button(page, `Open outlet ${STORE}`).click();
   await field(page, 'Last name').waitFor();
   // An address doesn't get past the wizard.
   await openAddress(page, '/store');
@@ -184,7 +184,7 @@ test('a stranger opens a shop and sells, through mistakes and lost answers, and 
   // Asked only when the application hasn't noticed yet that the network is gone.
   await page.addLocatorHandler(button(page, 'Try Offline'), (offer) => offer.click());
   await signIn(page, OWNER);
-  await button(page, `${STORE}, Owner`).click();
+  await button(page, `Open outlet ${STORE}`).click();
   await expect(page).toHaveURL(/\/(home|store)$/);
   await page.getByRole('tab', { name: 'Till' }).click();
   await expect(button(page, 'Add Gari 1 kg')).toBeVisible();
@@ -192,6 +192,7 @@ test('a stranger opens a shop and sells, through mistakes and lost answers, and 
 
 test('an owner adds a store beside the one they have', async ({ page, server }) => {
   await signIn(page, TINY.owner);
+  await button(page, 'Add outlet').click();
   await button(page, 'Create another store').click();
   await describeStore(page, 'Second Shop');
   await button(page, 'Create store').click();
@@ -199,7 +200,7 @@ test('an owner adds a store beside the one they have', async ({ page, server }) 
   await button(page, 'Skip for now').click();
   await step(page, 'Store Branding');
   await button(page, 'Skip for now').click();
-  await expect(button(page, 'Second Shop, Owner')).toContainText('Offline ready');
+  await expect(button(page, 'Open outlet Second Shop')).toContainText('Offline ready');
   expect(new Set(server.store.all('stores').map(({ merchant_id }) => merchant_id)).size).toBe(1);
 });
 
@@ -242,7 +243,7 @@ test('whoever closes the page before choosing a passcode can still get to a stor
   await step(page, 'Passcode');
 
   await page.goto(server.url);
-  await button(page, 'Create your first store').click();
+  await button(page, 'Create your first outlet').click();
   await page.getByLabel('Passcode', { exact: true }).fill(OWNER.passcode);
   await button(page, 'Continue').click();
   await step(page, 'What You Sell');
@@ -250,5 +251,5 @@ test('whoever closes the page before choosing a passcode can still get to a stor
   // From here on there is a passcode to ask for.
   await page.goto(server.url);
   await unlock(page, OWNER);
-  await expect(button(page, 'Create your first store')).toBeVisible();
+  await expect(button(page, 'Create your first outlet')).toBeVisible();
 });

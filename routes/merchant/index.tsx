@@ -1,1 +1,1 @@
-export { OwnerOutletsScreen as default } from '@/features/sign-in/outlets/OwnerOutletsScreen';
+export { MerchantHomeScreen as default } from '@/features/organisation/home/MerchantHomeScreen';

@@ -28,7 +28,9 @@ export function finishRelease(folder: string, sources: readonly string[]): void 
 export function sealRelease(folder: string): void {
   const worker = join(folder, 'service-worker.js');
   rmSync(worker, { force: true });
-  const paths = filesIn(folder).filter((path) => !/\.map$|^\/(index\.html|metadata\.json|\.sources)$/.test(path));
+  const paths = filesIn(folder).filter(
+    (path) => !/\.map$|^\/(index\.html|metadata\.json|\.sources|product_mock_\w\.html)$/.test(path),
+  );
   const files = Object.fromEntries(paths.map((path) => [path, hashOf(readFileSync(join(folder, path)))]));
   const page = join(folder, 'index.html');
   const html = readFileSync(page, 'utf8').replace(/ data-release="\w*"/, '');

@@ -3,6 +3,7 @@ import type { Services } from '../../services';
 import { catalogCalls } from './catalogs';
 import { outletAssetCalls } from './outlet-assets';
 import { outletListingCalls } from './outlet-listings';
+import { overviewCalls } from './overview';
 import { priceUpdateCalls } from './prices';
 import { productListCalls } from './product-list';
 import { productResetCalls } from './product-resets';
@@ -13,6 +14,7 @@ import { unitRuleCalls } from './unit-rules';
 import { merchantWarehouseCalls } from './warehouses';
 
 const CALLS = [
+  overviewCalls,
   catalogCalls,
   productListCalls,
   merchantProductCalls,

@@ -1,5 +1,5 @@
 import { Stack } from 'expo-router';
-import { useSyncExternalStore } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { withInFront } from '@/components/navigation/InFront';
@@ -9,10 +9,11 @@ import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { MerchantShell } from './shell/MerchantShell';
 
-const mayShow = () => !isQvStaffEmbedRequest() || getQvStaffToken() !== null;
+const hasConsoleToken = () => getQvStaffToken() !== null;
 
 /** Titles come from a table: naming the screens here would warn of each whose file is still to come. */
 function OrganisationStack({ folder }: { folder: string }) {
+  const { backgroundSoft } = useThemeColor();
   return (
     <Stack
       screenLayout={withInFront}
@@ -20,7 +21,8 @@ function OrganisationStack({ folder }: { folder: string }) {
         title: titleForMerchantPath(`${folder}/${route.name.replace(/(^|\/)index$/, '')}`),
         headerShown: false,
         animation: 'fade',
-        contentStyle: styles.clear,
+        // Clear, it would show the navigator's own ground, which is light in the dark too.
+        contentStyle: { backgroundColor: backgroundSoft },
       })}
     />
   );
@@ -31,8 +33,9 @@ export const DemoHubLayout = () => <OrganisationStack folder="/merchant/demo-hub
 
 /** Every screen of the organisation. Inside the staff console they wait for the session that it hands over. */
 export function MerchantLayout() {
-  const isReady = useSyncExternalStore(subscribeQvStaffSession, mayShow, mayShow);
-  if (!isReady) return <WaitingForConsole />;
+  const [isInConsole] = useState(isQvStaffEmbedRequest);
+  const hasToken = useSyncExternalStore(subscribeQvStaffSession, hasConsoleToken, hasConsoleToken);
+  if (isInConsole && !hasToken) return <WaitingForConsole />;
   return (
     <MerchantShell>
       <OrganisationStack folder="/merchant" />
@@ -51,7 +54,6 @@ function WaitingForConsole() {
 }
 
 const styles = StyleSheet.create({
-  clear: { backgroundColor: 'transparent' },
   waiting: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 },
   text: { fontSize: FONT_SIZE.md, fontWeight: '400' },
 });

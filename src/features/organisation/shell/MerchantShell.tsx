@@ -1,7 +1,7 @@
 import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { TopClearedContext } from '@/components/base/AppSafeAreaView';
+import { useIsInFront } from '@/components/data/in-front';
 import { FrameMenuContext, MenuPlacesContext } from '@/components/navigation/frame-menu';
 import {
   MERCHANT_DEVICE_SUPPORT_ITEM,
@@ -12,7 +12,6 @@ import {
 } from '@/components/organisation/navigation/places';
 import { useOpenPlaces } from '@/components/organisation/navigation/use-places';
 import {
-  type MerchantPageHeaderValue,
   MerchantShellContext,
   type MerchantShellValue,
   PageHeaderSlotContext,
@@ -25,7 +24,7 @@ import { staffService } from '@/services/session/staff';
 import { useAuthStore } from '@/stores/auth-store';
 import { type MerchantMenuMode, resolveMerchantChromeMode, useMerchantShellStore } from '@/stores/merchant-shell-store';
 import { useThemeColor } from '@/theme/theme-store';
-import { PageHeaderBar } from './PageHeaderBar';
+import { BelowHeader, HeaderSlot, useHeaderSlot } from './header-slot';
 import { HeadButton, Rail, type ShellFacts } from './Rail';
 import { ListMenu, TileMenu } from './ShellMenus';
 import { useShellActions } from './use-shell-actions';
@@ -33,8 +32,10 @@ import { useShellActions } from './use-shell-actions';
 /** How many people ask this one to join them; asked again on every page. */
 function usePendingInvitations(pathname: string): number {
   const [count, setCount] = useState(0);
+  const isInFront = useIsInFront();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the next page is what it waits for
   useEffect(() => {
+    if (!isInFront) return;
     let isCurrent = true;
     const show = (invitations: readonly unknown[]) => {
       if (isCurrent) setCount(invitations.length);
@@ -43,7 +44,7 @@ function usePendingInvitations(pathname: string): number {
     return () => {
       isCurrent = false;
     };
-  }, [pathname]);
+  }, [pathname, isInFront]);
   return count;
 }
 
@@ -58,7 +59,7 @@ export function MerchantShell({ children }: { children: ReactNode }) {
   const { railCollapsed, menuModePreference, toggleRailCollapsed, setMenuModePreference } = useMerchantShellStore();
   const isWide = useWindowDimensions().width >= MERCHANT_SHELL_WIDE_BREAKPOINT;
   const [openMenu, setOpenMenu] = useState<MerchantMenuMode | null>(null);
-  const [header, setPageHeader] = useState<MerchantPageHeaderValue | null>(null);
+  const { slot, setPageHeader } = useHeaderSlot();
   // Not known yet: the entries stay as most people have them.
   const [outletCount, setOutletCount] = useState<number | null>(null);
   const pendingInvitations = usePendingInvitations(pathname);
@@ -83,6 +84,8 @@ export function MerchantShell({ children }: { children: ReactNode }) {
     pendingInvitations,
     actions: useShellActions(merchantId, closeMenu),
   };
+  // A narrow window has the menu behind a button, so its pages keep their way back.
+  const placesInView = new Set(isWide ? facts.places.map(({ href }) => normalizeNavPath(href)) : []);
   const showMenu = () => setOpenMenu(effectiveMode);
   const shell: MerchantShellValue = {
     openMenu: showMenu,
@@ -114,13 +117,13 @@ export function MerchantShell({ children }: { children: ReactNode }) {
           {isWide ? (
             <Rail {...facts} collapsed={railCollapsed} onToggle={toggleRailCollapsed} onOpenMenu={showMenu} />
           ) : null}
-          <MenuPlacesContext key="screens" value={new Set(facts.places.map(({ href }) => normalizeNavPath(href)))}>
+          <MenuPlacesContext key="screens" value={placesInView}>
             <View style={styles.screens}>
-              {header ? <PageHeaderBar header={header} title={titleForMerchantPath(pathname)} /> : null}
+              <HeaderSlot slot={slot} title={titleForMerchantPath(pathname)} />
               <View key="stack" style={styles.fill}>
-                <TopClearedContext value={header !== null}>
+                <BelowHeader slot={slot}>
                   <PageHeaderSlotContext value={setPageHeader}>{children}</PageHeaderSlotContext>
-                </TopClearedContext>
+                </BelowHeader>
               </View>
             </View>
           </MenuPlacesContext>

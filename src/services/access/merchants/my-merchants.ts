@@ -3,8 +3,17 @@ import type { ServerRow } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
 import { persistMerchantIdentityLocally } from './local-identity';
 
-/** The merchants of the signed-in user. Their names are kept for offline use. */
-export async function listMyMerchants({
+let underWay: Promise<ServerRow[]> | null = null;
+
+/** The merchants of the signed-in user. Their names are kept for offline use. Who asks meanwhile shares the answer. */
+export function listMyMerchants(options?: { suppressPermissionDenied?: boolean }): Promise<ServerRow[]> {
+  underWay ??= fetchMyMerchants(options).finally(() => {
+    underWay = null;
+  });
+  return underWay;
+}
+
+async function fetchMyMerchants({
   suppressPermissionDenied,
 }: {
   suppressPermissionDenied?: boolean;

@@ -7,6 +7,7 @@ export * from './catalog-products';
 export * from './catalogs';
 export * from './outlet-assets';
 export * from './outlet-listings';
+export * from './overview';
 export * from './price-update';
 export * from './product-resets';
 export * from './product-units';

@@ -9,6 +9,7 @@ export {
   enterOutlet,
 } from './enter-outlet';
 export { OUTLET_OPEN_BUSY_HINT, outletOpenFailure, shouldForceOutletDownload } from './failure';
+export { HUB_LOCAL_STATUS_TIMEOUT_MS, hydrateHubOutlets } from './hub-outlets';
 export { outletLeftFor, sendChangesOf } from './leaving';
 export { loadMembershipStores, loadMerchantChromeHints, resolveActiveMerchantId } from './membership-list';
 export {

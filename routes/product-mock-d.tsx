@@ -1,0 +1,3 @@
+import { ProductHtmlMockScreen } from '@/features/organisation/archive/ProductHtmlMockScreen';
+
+export default () => <ProductHtmlMockScreen id="product_mock_d" />;

@@ -1,0 +1,92 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { withDbTransaction } from '@/db/db-queue';
+import { createDbBusyError } from '@/db/db-turn';
+import { keyValueStore } from '@/platform/key-value';
+import { readPersistedActiveMerchantId } from '@/services/access/merchants/active-merchant';
+import { loadOverviewCounts } from '@/services/organisation/overview-counts';
+import { hydrateHubOutlets, loadMembershipStores } from '@/services/session/outlet-entry';
+import { SECOND_OUTLET_ID, withNewTill } from '@/services/session/outlet-entry/testing';
+import { storeService } from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { TINY } from '../../../../server/testing';
+import { findOutletWithoutChannel } from './channel-prompt';
+import { loadHome } from './load-home';
+
+const { owner, cashier, merchantId, storeId } = TINY;
+const till = withNewTill();
+const said: string[] = [];
+beforeEach(() => {
+  said.length = 0;
+});
+
+const signIn = ({ phone, passcode }: { phone: string; passcode: string }) =>
+  useAuthStore.getState().login(phone, passcode, storeId);
+const visit = (more: { merchantId?: string } = {}) =>
+  loadHome({
+    router: till.router,
+    signal: new AbortController().signal,
+    onProgress: (text) => said.push(text),
+    ...more,
+  });
+
+describe('the home', () => {
+  it('shows the organisation that it makes active, and all outlets', async () => {
+    till.addSecondOutlet(owner.id, 'owner');
+    await signIn(owner);
+    useAuthStore.setState({ selectedStore: null });
+    const home = await visit({ merchantId: 'somebody else’s' });
+    expect(home).toMatchObject({ merchantId, merchant: { id: merchantId, name: 'Tiny Trading' } });
+    expect(home?.outlets.map(({ id }) => id).sort()).toEqual([storeId, SECOND_OUTLET_ID].sort());
+    expect(await readPersistedActiveMerchantId()).toBe(merchantId);
+
+    const left = { id: cashier.memberId, status: 'revoked', is_active: false } as const;
+    till.server.store.change({}, (write) => write.put('store_members', left));
+    expect(await loadOverviewCounts([storeId], merchantId)).toEqual({ products: 3, users: 2, devices: 0 });
+  });
+
+  it('outlasts a busy database, and gives up in words', async () => {
+    await signIn(owner);
+    const read = vi.spyOn(storeService, 'listCachedStores').mockRejectedValue(createDbBusyError('test'));
+    useAuthStore.setState({ authMode: 'offline' });
+    await expect(visit()).rejects.toThrow('This device is still finishing a save.');
+    expect(said.at(-1)).toBe('Still loading your stores… (retry 3/3)');
+    read.mockRestore();
+    expect(await visit()).not.toBeNull();
+  });
+
+  it('leads a cashier without an open outlet to theirs', async () => {
+    await signIn(cashier);
+    useAuthStore.setState({ selectedStore: null, currentStoreId: null });
+    expect(await visit()).toBeNull();
+    expect(till.visited.at(-1)).toMatch(/\(tabs\)/);
+  });
+
+  it('calls an outlet ready only when its data is here, and waits for no slow answer', async () => {
+    await signIn(owner);
+    const stores = await loadMembershipStores();
+    const { data } = await hydrateHubOutlets(stores, { timeoutMs: 5, isReady: () => new Promise(() => {}) });
+    expect(data.outlets).toMatchObject([{ id: storeId, offlineAvailable: false }]);
+  });
+});
+
+it('asks an owner for the channel that nobody chose, until told not to', async () => {
+  const outlet = (id: string, more: object) => ({
+    ...{ id, name: id, orgRole: null, merchantId: null, storeCode: null, logoUrl: null, target: null },
+    ...{ role: ' Owner', platformChannelId: null, platformChannelSource: null },
+    ...more,
+  });
+  await withDbTransaction(
+    (db) => db.runAsync("INSERT INTO stores (id, name, platform_channel_id) VALUES ('here', 'Here', 'food')"),
+    'test',
+  );
+  const outlets = [
+    outlet('elsewhere', { role: 'manager' }),
+    outlet('chosen', { platformChannelId: 'food' }),
+    outlet('here', {}),
+    outlet('default', { platformChannelId: 'food', platformChannelSource: 'default' }),
+    outlet('none', { platformChannelId: '' }),
+  ];
+  expect(await findOutletWithoutChannel(outlets)).toMatchObject({ storeId: 'default' });
+  await keyValueStore.setItem('merchant:channel_prompt_dismissed:default', '1');
+  expect(await findOutletWithoutChannel(outlets)).toMatchObject({ storeId: 'none' });
+});

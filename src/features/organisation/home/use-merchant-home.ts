@@ -1,0 +1,68 @@
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useMerchantShellOptional } from '@/components/organisation/shell/context';
+import type { HubOutlet } from '@/services/access/merchants/merchant-records';
+import { loadOverviewCounts, type OverviewCounts } from '@/services/organisation/overview-counts';
+import { enterFromHome } from './enter-outlet';
+import { loadHome, type MerchantHome } from './load-home';
+
+const NOT_COUNTED: OverviewCounts = { products: null, users: null, devices: null };
+
+export function useMerchantHome() {
+  const router = useRouter();
+  const shell = useMerchantShellOptional();
+  const { merchantId } = useLocalSearchParams<{ merchantId?: string }>();
+  const [home, setHome] = useState<MerchantHome | null>(null);
+  const [counts, setCounts] = useState(NOT_COUNTED);
+  const [progress, setProgress] = useState<string | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const [enteringId, setEnteringId] = useState<string | null>(null);
+  const [visit, setVisit] = useState(0);
+
+  const load = useEffectEvent(async (signal: AbortSignal) => {
+    const unless =
+      <Args extends unknown[]>(act: (...args: Args) => void) =>
+      (...args: Args) => {
+        if (!signal.aborted) act(...args);
+      };
+    setError(null);
+    try {
+      const found = await loadHome({ router, merchantId, signal, onProgress: unless(setProgress) });
+      if (signal.aborted || !found) return;
+      setHome(found);
+      setProgress(null);
+      const storeIds = found.outlets.map(({ id }) => id);
+      // The outlets are there to be opened while the figures are still on their way.
+      loadOverviewCounts(storeIds, found.merchantId).then(
+        unless((news: OverviewCounts | null) => news && setCounts(news)),
+        (failure) => console.warn('[MerchantHome] Failed to load overview stats', failure),
+      );
+      await shell?.refreshChromeHints();
+    } catch (failure) {
+      unless(setError)(failure instanceof Error ? failure.message : String(failure));
+      unless(setProgress)(null);
+    }
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another visit loads anew, and so does another organisation
+  useEffect(() => {
+    const ended = new AbortController();
+    void load(ended.signal);
+    return () => ended.abort();
+  }, [visit, merchantId]);
+
+  return {
+    home,
+    counts,
+    progress,
+    error,
+    enteringId,
+    retry: () => setVisit(visit + 1),
+    async enter(outlet: HubOutlet) {
+      if (enteringId) return;
+      setEnteringId(outlet.id);
+      setError(await enterFromHome(outlet, router, setProgress));
+      setProgress(null);
+      setEnteringId(null);
+    },
+  };
+}
