@@ -50,6 +50,7 @@ export function startBackgroundServices(): () => void {
     followDesktopShell(),
     tagErrorReports(),
     resumePhotoUploads(),
+    followVisits(),
   ];
   ensureDiagnosticFlushListeners();
   if (!isQvStaffEmbedRequest()) void elect();
@@ -84,6 +85,21 @@ function resumePhotoUploads(): () => void {
   return useAuthStore.subscribe((now, before) => {
     if (now.currentStoreId && !before.currentStoreId) void resume();
   });
+}
+
+/** The till sells for the visit that its sales rep is on. */
+function followVisits(): () => void {
+  let stop: (() => void) | null = null;
+  let isOver = false;
+  import('@/services/field/till-visit')
+    .then(({ followTillVisit }) => {
+      if (!isOver) stop = followTillVisit();
+    })
+    .catch((error) => console.warn('[Field] Could not follow the running visit:', error));
+  return () => {
+    isOver = true;
+    stop?.();
+  };
 }
 
 function followDesktopShell(): () => void {
