@@ -53,16 +53,25 @@ export function standingOf(store: Store, storeId: string, sellerId: string, mone
   };
 }
 
+/** All the cash that a seller had on them at that moment: what they had taken, and no count until then covers. */
+export function cashHeldAt(store: Store, storeId: string, sellerId: string, moment: string): number {
+  const counts = countsOf(store, storeId, sellerId).filter((count) => millis(count.period_end) < millis(moment));
+  const isHeld = (at: number) => at <= millis(moment) && isUncovered(counts, at);
+  return sellerCashCents(moneyOf(store, storeId), sellerId, isHeld);
+}
+
 interface Count {
   id: string;
   storeId: string;
   sellerId: string;
   said: Input;
+  /** Of a count that somebody else has checked. */
+  more?: Row;
 }
 
 /** One row for one id. The seller's figures stand as they saw them, with the server's own beside them. */
 export function recordCashUp(write: Writer, store: Store, count: Count, money = moneyOf(store, count.storeId)): Row {
-  const { id, storeId, sellerId, said } = count;
+  const { id, storeId, sellerId, said, more } = count;
   const now = store.now().toISOString();
   // Nobody has counted yet what will be sold later.
   const notLater = (time: string | undefined, than: string) => (time && time < than ? time : than);
@@ -90,5 +99,6 @@ export function recordCashUp(write: Writer, store: Store, count: Count, money = 
     source: 'end_shift',
     client_created_at: end,
     synced_at: now,
+    ...more,
   });
 }

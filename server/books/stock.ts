@@ -3,6 +3,7 @@ import { isWarehouse } from '../data/audience';
 import { notYours } from '../data/row-checks';
 import type { Json, Row, StoreRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
+import { countThatMissed, noteLateArrival } from './late-arrivals';
 
 export const FLOOR_CODE = 'floor';
 
@@ -103,7 +104,14 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   const place = { store_id: storeId, product_id: productId };
   write.put('inventory_balances', { ...place, location_id: locationId, quantity_base: after });
   if (locationId === floor) write.put('inventory', { ...place, quantity: after });
-  return answer(movement, locationId, own, after, at);
+  const moved = { productId, locationId, change, at };
+  const count = countThatMissed(store, moved);
+  if (!count) return answer(movement, locationId, own, after, at);
+  noteLateArrival(write, store, count, moved);
+  const reference = { type: 'count', id: String(count.id) };
+  const counted = { id: randomUUID(), type: 'count', reason: 'Counted before it arrived', reference };
+  moveStock(write, store, { ...movement, ...counted, locationId, change: -change, at: String(count.count_cutoff) });
+  return answer(movement, locationId, own, own, at);
 }
 
 /** Every till puts a deleted product's stock to 0 at all places. The books follow, or each till would find drift. */

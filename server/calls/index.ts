@@ -18,6 +18,7 @@ import { couponCalls } from './coupons';
 import { customerBookCalls } from './customer-books';
 import { customerPageCalls } from './customer-page';
 import { deviceCalls } from './devices';
+import { fieldStockCalls } from './field-stock';
 import { fiscalCalls } from './fiscal';
 import { geocoderCalls } from './geocoder';
 import { identityCalls } from './identity';
@@ -89,6 +90,7 @@ const CALLS = [
   stockReceivedCalls,
   stockSnapshotCalls,
   vanCalls,
+  fieldStockCalls,
   isolationCalls,
   institutionCalls,
   geocoderCalls,

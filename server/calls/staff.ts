@@ -171,13 +171,11 @@ export function staffCalls(routes: Router, services: Services): void {
   function setStatus(member: MemberRow, status: MemberStatus, by: UserRow, more: Row = {}): MemberRow {
     refuseOwner(member);
     const at = now().toISOString();
-    return store.change({ userId: by.id }, (write) =>
-      write.put('store_members', {
-        id: member.id,
-        ...accessColumns(status, at),
-        ...more,
-      }),
-    );
+    return store.change({ userId: by.id }, (write) => {
+      const van = status === 'revoked' ? vanOf(store, member.store_id, member.user_id) : undefined;
+      if (van) write.put('inventory_locations', { id: van.id, assigned_user_id: null });
+      return write.put('store_members', { id: member.id, ...accessColumns(status, at), ...more });
+    });
   }
 
   routes.patch('/stores/:storeId/staff/:memberId/role', (call) => {

@@ -1,4 +1,4 @@
-import { isClosedCount, recordVanCount } from '../../books/van-counts';
+import { closingSince, isClosedCount, recordVanCount } from '../../books/van-counts';
 import { vanOf } from '../../books/vans';
 import { asInput, optionalText, optionalTime, requiredNumber } from '../../http/input';
 import { type Entity, Refused } from '../operation';
@@ -19,8 +19,16 @@ const vanCounts: Entity = {
     if (known && isClosedCount(known)) {
       throw new Refused('VAN_COUNT_CLOSED', 'That count is already closed.', { retryable: false, server_row: known });
     }
-    const van = vanOf(store, outlet.id, author.id);
-    if (!van || (payload.location_id ?? van.id) !== van.id) {
+    const now = store.now().toISOString();
+    const said = optionalTime(payload, 'count_cutoff') ?? operation.queuedAt;
+    // A clock that is ahead would make a count of sales that are still to come.
+    const isAhead = said > now;
+    const cutoff = isAhead ? now : said;
+    const vanId = String(payload.location_id ?? vanOf(store, outlet.id, author.id)?.id);
+    const isOwnVan = rowOf('inventory_locations', vanId, operation, books)?.assigned_user_id === author.id;
+    // Who counted offline and was settled meanwhile may have no van any more. The count is closed, and nobody's fault.
+    const isSettled = closingSince(store, vanId, cutoff)?.rep_user_id === author.id;
+    if (!isOwnVan && !isSettled) {
       throw new Refused('VAN_NOT_YOURS', 'This van belongs to somebody else now.', { needs_review: true });
     }
     const counted = asInput(payload.counted_by_product);
@@ -28,9 +36,9 @@ const vanCounts: Entity = {
     const row = recordVanCount(write, store, {
       id,
       storeId: outlet.id,
-      locationId: String(van.id),
+      locationId: vanId,
       repUserId: author.id,
-      cutoff: optionalTime(payload, 'count_cutoff') ?? operation.queuedAt,
+      cutoff,
       cashCountedCents: Math.round(requiredNumber(payload, 'cash_counted_cents', { min: 0 })),
       counted: new Map(products.map((productId) => [productId, requiredNumber(counted, productId, { min: 0 })])),
       notes: optionalText(payload, 'notes') ?? null,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { may } from '../../auth/roles';
+import { countThatMissed } from '../../books/late-arrivals';
 import { standingOfOrder } from '../../books/orders';
 import type { StockMovement } from '../../books/stock';
 import { balanceAt, floorOf, moveStock } from '../../books/stock';
@@ -77,7 +78,9 @@ const inventory: Entity = {
     const isFloor = locationId === floorOf(store, outlet.id);
     // Two devices that packed one order send the same movement, whose goods have left already.
     const isRepeat = Boolean(store.get('inventory_adjustments', movement.id));
-    if (!isFloor && !isRepeat && locationId && balanceAt(store, outlet.id, productId, locationId) + change < 0) {
+    const isShort = () => balanceAt(store, outlet.id, productId, String(locationId)) + change < 0;
+    const moved = { productId, locationId: String(locationId), change, at: movement.at };
+    if (!isFloor && !isRepeat && locationId && isShort() && !countThatMissed(store, moved)) {
       throw new Refused(undefined, 'Insufficient stock at location');
     }
     if (isPackedAfterCancel(movement, books)) putBack(movement, books);

@@ -1,6 +1,7 @@
 import { splitCorrectionNotice } from '@/lib/sync/push-result';
 import type { ServerRow } from '@/lib/values/server-row';
 import { notificationHistoryService } from '@/services/messages/notification-history';
+import { adoptPushedVanSettlement } from '@/services/stock/vans';
 import { adoptServerCodShortSupplyRow } from '@/services/sync/sync-service';
 import { showNotice } from '@/stores/notices';
 import { adoptCustomerVersionFromPush } from './adopt-customer';
@@ -16,6 +17,7 @@ export async function adoptSavedResults(saved: readonly AnsweredRow[]): Promise<
 
   for (const { row, result } of saved) {
     if (row.entity_type === 'credit_transactions') await adoptShortSupply(result.row);
+    if (row.entity_type === 'van_settlements') await adoptVanCount(result.row);
     const notice = splitCorrectionNotice(result.correction);
     if (notice) showNotice({ title: 'Payment re-applied', message: notice });
   }
@@ -26,6 +28,14 @@ async function adoptShortSupply(serverRow: ServerRow | undefined): Promise<void>
     await adoptServerCodShortSupplyRow(serverRow);
   } catch (error) {
     console.warn('[backgroundSync] Failed to adopt a short-supply amount after push', error);
+  }
+}
+
+async function adoptVanCount(serverRow: ServerRow | undefined): Promise<void> {
+  try {
+    await adoptPushedVanSettlement(serverRow);
+  } catch (error) {
+    console.warn('[backgroundSync] Failed to adopt a van count after push', error);
   }
 }
 

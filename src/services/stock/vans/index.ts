@@ -1,0 +1,21 @@
+export {
+  assignFieldStock,
+  createFieldStock,
+  deleteFieldStock,
+  isFieldStockConfirmError,
+  isFieldStockUnsettledError,
+  listFieldStock,
+  unassignFieldStock,
+  type VanInventoryRow,
+} from './field-stock';
+export {
+  adoptPushedVanSettlement,
+  fetchOwnVanCount,
+  previewOwnVanCount,
+  queueOwnVanCount,
+  readFieldHomeVanCount,
+  refreshOwnVanCount,
+} from './own-count';
+export { approveVanCount, listVanCounts, sendVanCountBack, type VanCountReview } from './reviews';
+export { loadVanSettleDraft } from './settle-draft';
+export { forceReleaseVan, previewVanSettlement, settleVan, type VanSettlement } from './settlements';

@@ -1,0 +1,42 @@
+import type { VanCountStatus } from '@/lib/field/van-counts';
+import { apiClient } from '@/services/api';
+
+/** A rep's count as its manager checks it; or a settlement, which nobody has to check any more. */
+export interface VanCountReview {
+  id: string;
+  rep_user_id: string;
+  rep_name: string | null;
+  van_name: string | null;
+  /** "keep": the weekly count, whose goods stay in the van. "return": the van was settled. */
+  mode: 'keep' | 'return';
+  status: VanCountStatus;
+  count_cutoff: string;
+  cash_expected_cents: number;
+  cash_counted_cents: number;
+  notes: string | null;
+  return_reason: string | null;
+  settled_by_name: string | null;
+  lines: { product_id: string; product_name: string | null; expected: number; counted: number }[];
+}
+
+const countsPath = (storeId: string, ...parts: string[]): string =>
+  ['/stores', encodeURIComponent(storeId), 'van-counts', ...parts.map(encodeURIComponent)].join('/');
+
+/** Those that wait come first. */
+export async function listVanCounts(storeId: string): Promise<VanCountReview[]> {
+  const { counts } = await apiClient.get<{ counts: VanCountReview[] }>(countsPath(storeId));
+  return counts;
+}
+
+/** Refused when the rep has counted again since these figures were read. */
+export async function approveVanCount(storeId: string, { id, count_cutoff }: VanCountReview): Promise<void> {
+  await apiClient.post(countsPath(storeId, id, 'approve'), { count_cutoff });
+}
+
+export async function sendVanCountBack(
+  storeId: string,
+  { id, count_cutoff }: VanCountReview,
+  reason: string,
+): Promise<void> {
+  await apiClient.post(countsPath(storeId, id, 'send-back'), { count_cutoff, reason });
+}

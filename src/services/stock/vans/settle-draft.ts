@@ -1,0 +1,52 @@
+import { withLocalDb } from '@/db';
+import type { VanSettleDraft, VanSettleLine, VanSettleMode } from '@/lib/field/van-counts';
+import { numberOr } from '@/lib/values/server-row';
+import { getFloorLocationId } from '../places';
+import { listFieldStock } from './field-stock';
+import { previewOwnVanCount } from './own-count';
+import { type ExpectedLine, previewVanSettlement } from './settlements';
+
+/** What should be in somebody's van, to count against. */
+export async function loadVanSettleDraft(
+  storeId: string,
+  repUserId: string,
+  mode: VanSettleMode,
+): Promise<VanSettleDraft> {
+  if (mode === 'weekly') {
+    const { locationId, vanName, lines, cashExpectedCents } = await previewOwnVanCount(storeId, repUserId);
+    const van = { vanId: locationId, vanName: vanName || 'Van', floorId: null, pendingReviewId: null };
+    return { ...van, cashExpectedCents, lines: await withNames(lines) };
+  }
+  const van = (await listFieldStock(storeId)).find((row) => row.assigned_user_id === repUserId);
+  if (!van) throw new Error('This person has no Van Inventory assigned.');
+  const [preview, floorId] = await Promise.all([
+    previewVanSettlement(storeId, van.id, repUserId),
+    getFloorLocationId(storeId),
+  ]);
+  const { cashExpectedCents, pendingReviewId } = preview;
+  const about = { vanId: van.id, vanName: van.name || 'Van', floorId: floorId ?? null };
+  return { ...about, cashExpectedCents, pendingReviewId, lines: await withNames(preview.lines) };
+}
+
+async function withNames(lines: readonly ExpectedLine[]): Promise<VanSettleLine[]> {
+  const names = await productNames(lines.map((line) => line.product_id));
+  return lines.map(({ product_id: productId, expected }) => ({
+    productId,
+    name: names.get(productId) || 'Product',
+    expected: numberOr(expected, 0),
+  }));
+}
+
+async function productNames(ids: readonly string[]): Promise<ReadonlyMap<string, string | null>> {
+  try {
+    const products = await withLocalDb((db) =>
+      db.getAllAsync<{ id: string; name: string | null }>(
+        'SELECT id, name FROM products WHERE id IN (SELECT value FROM json_each(?))',
+        [JSON.stringify(ids)],
+      ),
+    );
+    return new Map(products.map(({ id, name }) => [id, name]));
+  } catch {
+    return new Map();
+  }
+}

@@ -1,0 +1,57 @@
+import { apiClient } from '@/services/api';
+import { vanPath } from './field-stock';
+
+export interface ExpectedLine {
+  product_id: string;
+  expected: number;
+}
+
+export interface VanSettlementPreview {
+  lines: ExpectedLine[];
+  cashExpectedCents: number;
+  /** The rep's own count that still waits for its review; a settlement closes it. */
+  pendingReviewId: string | null;
+}
+
+export async function previewVanSettlement(
+  storeId: string,
+  locationId: string,
+  repUserId: string,
+): Promise<VanSettlementPreview> {
+  const answer = await apiClient.get<{
+    lines: ExpectedLine[];
+    cash_expected_cents: number;
+    pending_review_id: string | null;
+  }>(`${vanPath(storeId, locationId, 'settlement')}?rep_user_id=${encodeURIComponent(repUserId)}`);
+  const { lines, cash_expected_cents: cashExpectedCents, pending_review_id: pendingReviewId } = answer;
+  return { lines, cashExpectedCents, pendingReviewId };
+}
+
+export interface VanSettlement {
+  /** Kept over a retry: after a lost answer the goods would reach the floor twice. */
+  id: string;
+  locationId: string;
+  repUserId: string;
+  cashCountedCents: number;
+  countedByProduct: Readonly<Record<string, number>>;
+  returnToLocationId: string | null;
+}
+
+const bodyOf = (request: VanSettlement) => ({
+  id: request.id,
+  rep_user_id: request.repUserId,
+  cash_counted_cents: request.cashCountedCents,
+  counted_by_product: request.countedByProduct,
+  return_to_location_id: request.returnToLocationId,
+});
+
+/** What was counted goes back to the floor, and what is missing is written off. */
+export async function settleVan(storeId: string, request: VanSettlement): Promise<void> {
+  await apiClient.post(vanPath(storeId, request.locationId, 'settle'), bodyOf(request));
+}
+
+/** The same for a rep who can't come in: the van is then free. */
+export async function forceReleaseVan(storeId: string, request: VanSettlement & { reason: string }): Promise<void> {
+  const body = { ...bodyOf(request), reason: request.reason };
+  await apiClient.post(vanPath(storeId, request.locationId, 'release'), body);
+}

@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { useTestDb } from '@/db/testing';
+import { paymentService } from '@/services/sales/tenders';
+import {
+  approveVanCount,
+  listVanCounts,
+  previewVanSettlement,
+  queueOwnVanCount,
+  readFieldHomeVanCount,
+  sendVanCountBack,
+  settleVan,
+} from '@/services/stock/vans';
+import { loadVanSettleDraft } from '@/services/stock/vans/settle-draft';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { balanceAt } from '../server/books/stock';
+import { signIn, type TestClient } from '../server/test-client';
+import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { expectNoDrift } from './drift';
+import { goOffline } from './offline';
+import { openTill, type Till } from './tills';
+
+const { storeId, floorId, rep, owner, products } = TINY;
+const [cocoa] = products;
+
+let server: TestServer;
+let office: TestClient;
+let phone: Till;
+let desk: Till;
+let vanId: string;
+useTestDb();
+
+beforeEach(async () => {
+  for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  server = await startTestServer();
+  office = await signIn(server, owner);
+  const { van } = await office.post(`/stores/${storeId}/field-stock`, { name: 'Van 1' });
+  vanId = van.id;
+  await office.post(`/stores/${storeId}/field-stock/${vanId}/assign`, { user_id: rep.id });
+  const loading = await signIn(server, rep);
+  await loading.post(`/stores/${storeId}/agent-bags/me/loadout`, { items: [{ product_id: cocoa.id, quantity: 10 }] });
+  phone = await openTill(server, 'van', rep);
+  desk = await openTill(server, 'desk', owner);
+});
+afterEach(() => server.stop());
+
+const inVan = () => balanceAt(server.store, storeId, cocoa.id, vanId);
+const onFloor = () => balanceAt(server.store, storeId, cocoa.id, floorId);
+
+/** Two tins for 90.00 in cash. */
+const sellFromVan = () =>
+  paymentService.processPayment({
+    amount: 9000,
+    currency: 'GHS',
+    method: 'cash',
+    metadata: {
+      store_id: storeId,
+      cashier_id: rep.id,
+      customer_id: TINY.customerId,
+      visit_id: 'visit',
+      cartItems: [{ product_id: cocoa.id, product_name: 'Cocoa', quantity: 2, unit_price_cents: 4500 }],
+      subtotal_cents: 9000,
+      total_cents: 9000,
+    },
+  });
+
+async function count(id: string, counted: number, cash: number) {
+  const { vanId: locationId, lines } = await loadVanSettleDraft(storeId, rep.id, 'weekly');
+  await queueOwnVanCount({
+    id,
+    storeId,
+    locationId,
+    repUserId: rep.id,
+    cutoff: new Date().toISOString(),
+    cashCountedCents: cash,
+    countedByProduct: { [cocoa.id]: counted },
+    lines,
+  });
+}
+
+const phaseHere = async () => (await readFieldHomeVanCount(storeId, rep.id)).phase;
+
+it('a count made offline is sent back, made again and approved: van and cash are then what was counted', async () => {
+  await phone(async () => {
+    await sellFromVan();
+    goOffline();
+    await count('count-1', 5, 8500);
+    expect(await phaseHere()).toBe('uploading');
+  });
+  await phone(async () => {
+    await runSyncCycle('manual');
+    expect(await phaseHere()).toBe('pending_review');
+  });
+  await desk(async () => {
+    const [waiting] = await listVanCounts(storeId);
+    expect(waiting).toMatchObject({ cash_expected_cents: 9000, cash_counted_cents: 8500, status: 'pending_review' });
+    expect(waiting?.lines).toMatchObject([{ expected: 8, counted: 5 }]);
+    if (waiting) await sendVanCountBack(storeId, waiting, 'Look under the seat');
+  });
+  await phone(async () => {
+    await runSyncCycle('manual');
+    expect(await readFieldHomeVanCount(storeId, rep.id)).toMatchObject({
+      phase: 'returned',
+      row: { return_reason: 'Look under the seat' },
+    });
+    await count('count-1', 6, 8500);
+    await runSyncCycle('manual');
+    await sellFromVan();
+    await runSyncCycle('manual');
+  });
+  await desk(async () => {
+    const [waiting] = await listVanCounts(storeId);
+    expect(waiting?.lines).toMatchObject([{ expected: 8, counted: 6 }]);
+    if (waiting) await approveVanCount(storeId, waiting);
+    await expectNoDrift(storeId);
+  });
+  expect(inVan()).toBe(4);
+  const { notCashedUp, rows } = await office.get(`/stores/${storeId}/cash-ups/summary`);
+  expect(notCashedUp).toMatchObject([{ sellerUserId: rep.id, cashExpectedCents: 9000 }]);
+  expect(rows).toMatchObject([{ cash_variance_cents: -500 }]);
+  await phone(async () => {
+    await expectNoDrift(storeId);
+    expect(await phaseHere()).toBe('confirmed');
+  });
+});
+
+it('a settlement whose answer is lost moves the goods once, and a sale that arrives later takes nothing more', async () => {
+  await phone(async () => {
+    goOffline();
+    await sellFromVan();
+  });
+  const request = {
+    id: 'settlement-1',
+    locationId: vanId,
+    repUserId: rep.id,
+    cashCountedCents: 9000,
+    countedByProduct: { [cocoa.id]: 8 },
+    returnToLocationId: floorId,
+  };
+  await desk(async () => {
+    expect(await previewVanSettlement(storeId, vanId, rep.id)).toMatchObject({ lines: [{ expected: 10 }] });
+    server.faults.next(/\/settle$/, { kind: 'answer-lost' });
+    await expect(settleVan(storeId, request)).rejects.toThrow();
+    await settleVan(storeId, request);
+    await expect(settleVan(storeId, { ...request, cashCountedCents: 1 })).rejects.toThrow('settled already');
+  });
+  expect([inVan(), onFloor()]).toEqual([0, 22]);
+
+  await phone(() => runSyncCycle('manual').then(() => expectNoDrift(storeId)));
+  expect([inVan(), onFloor()]).toEqual([0, 22]);
+  const line = server.store.get('van_settlement_lines', `settlement-1:${cocoa.id}`);
+  expect(line).toMatchObject({ expected: 8, counted: 8, variance: 0, late_arrivals: -2 });
+  await office.delete(`/stores/${storeId}/staff/${rep.memberId}`);
+});
