@@ -31,7 +31,7 @@ it('offers only an empty van without a rep for deletion', () => {
 it('takes an emptied field for none in a settlement, and for a question in the weekly count', () => {
   const draft = { floorId: 'floor', lines: [{ productId: 'p', name: 'Rice', expected: 2 }] };
   const typed = (quantity?: string, cash = '0.125', reason = '') => ({
-    quantities: quantity === undefined ? {} : { p: quantity },
+    quantities: Object.fromEntries(quantity === undefined ? [] : [['p', quantity]]),
     cash,
     reason,
   });
