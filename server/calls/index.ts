@@ -29,6 +29,8 @@ import { ledgerParityCalls } from './ledger-parity';
 import { messageCalls } from './messages';
 import { orderCalls } from './orders';
 import { organisationCalls } from './organisation';
+import { outletClosingCalls } from './outlet-closing';
+import { outletPolicyCalls } from './outlet-policies';
 import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
 import { pictureCalls } from './pictures';
@@ -59,6 +61,8 @@ const CALLS = [
   authCalls,
   signUpCalls,
   outletCalls,
+  outletPolicyCalls,
+  outletClosingCalls,
   bootstrapCalls,
   bookingCalls,
   orderCalls,

@@ -7,12 +7,24 @@ import { outletCard } from '../auth/sessions';
 import { addCatalog, defaultCatalogOf } from '../books/catalogs';
 import { freeStoreCode, joinTeam, openOutlet } from '../books/outlets';
 import { clearSamples } from '../books/samples';
+import { servesOutlet } from '../books/serving';
 import { moveStock } from '../books/stock';
-import type { MemberRow, UserRow } from '../data/rows';
-import type { Writer } from '../data/store';
-import { conflict, notFound } from '../http/errors';
-import { optionalText, pickColumns, requiredText, sixDigits } from '../http/input';
+import type { MemberRow, Row, StoreRow, UserRow } from '../data/rows';
+import type { Store, Writer } from '../data/store';
+import { conflict, forbidden, notFound } from '../http/errors';
+import {
+  asInput,
+  type Input,
+  oneOf,
+  optionalFlag,
+  optionalText,
+  pickColumns,
+  requiredName,
+  requiredText,
+  sixDigits,
+} from '../http/input';
 import type { Router } from '../http/router';
+import { storefrontUrl } from '../http/storefront-page';
 import type { Services } from '../services';
 import { COUNTRIES } from './countries';
 import { checkCategory } from './platform';
@@ -42,13 +54,13 @@ const OUTLET_COLUMNS = [
 ] as const;
 
 const PROFILE_COLUMNS = [
+  'name',
   'phone',
   'email',
   'address_line1',
   'platform_channel_id',
   'store_type_scope',
   'open_market_id',
-  'fulfill_from_warehouse',
   'logo_url',
   'banner_image_url',
   'placeholder_image_url',
@@ -89,16 +101,30 @@ export function outletCalls(routes: Router, services: Services): void {
 
   routes.get('/stores/:storeId', (call) => {
     const { store: outlet, member } = asMember(services, call, String(call.params.storeId));
-    return { ...outlet, role: member.role };
+    const tax_included = collectsTaxes(store, outlet);
+    return { ...outlet, tax_included, role: member.role, storefront_url: storefrontUrl(call.request, outlet) };
   });
 
   routes.put('/stores/:storeId/profile', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'settings:update');
-    checkCategory(call.body);
-    const changed = store.change({ userId: user.id }, (write) =>
-      write.put('stores', { id: outlet.id, ...pickColumns(call.body, PROFILE_COLUMNS) }),
-    );
-    return { store: changed };
+    const { store: outlet, user, member } = atNamedOutlet(services, call, 'settings:update');
+    const { body } = call;
+    checkCategory(body);
+    if (body.name !== undefined) requiredName(body, 'name', 255);
+    const changes = {
+      ...pickColumns(body, PROFILE_COLUMNS),
+      ...fulfilmentOf(store, outlet, body),
+      ...(body.marketplace_visibility !== undefined && {
+        marketplace_visibility: oneOf(body, 'marketplace_visibility', ['public', 'hidden']),
+      }),
+    };
+    if ('marketplace_visibility' in changes && member.role !== 'owner')
+      throw forbidden('Only the owner changes who sees this outlet.');
+    const changed = store.change({ userId: user.id }, (write) => {
+      const taxed = optionalFlag(body, 'tax_included');
+      if (taxed !== undefined) switchTaxes(write, store, outlet.id, taxed);
+      return write.put('stores', { id: outlet.id, ...changes });
+    });
+    return { store: { ...changed, storefront_url: storefrontUrl(call.request, changed) } };
   });
 
   // Whoever knows the code joins without a job; the owner gives them one.
@@ -209,6 +235,44 @@ export function outletCalls(routes: Router, services: Services): void {
       defaultCatalogOf(store, merchant.id) ?? addCatalog(write, { merchantId: merchant.id, name: 'Main catalogue' });
     return { merchantId: merchant.id, catalogId: String(catalog.id) };
   }
+}
+
+/** Tills go by the tax configuration of the settings before they look at the outlet's own row. */
+function switchTaxes(write: Writer, store: Store, storeId: string, isOn: boolean): void {
+  const configuration = asInput(store.get('store_settings', storeId)?.tax_configuration);
+  const tax_configuration = { ...configuration, taxes_enabled: isOn, tax_included: isOn };
+  write.put('store_settings', { store_id: storeId, tax_configuration });
+  write.put('stores', { id: storeId, tax_included: isOn });
+}
+
+/** By the rule of the tills, whose settings say "no" until somebody switches taxes on. */
+function collectsTaxes(store: Store, outlet: StoreRow): boolean {
+  const made = store.get('store_settings', outlet.id)?.tax_configuration;
+  const { taxes_enabled, tax_included } = made ? asInput(made) : { taxes_enabled: false, tax_included: false };
+  if (taxes_enabled === true || tax_included === true) return true;
+  return taxes_enabled !== false && tax_included !== false && outlet.tax_included !== false;
+}
+
+/** Online orders taken from a warehouse always name it: the one asked for, the one from before, or the next best. */
+function fulfilmentOf(store: Store, outlet: StoreRow, body: Input): Row {
+  const fromWarehouse = optionalFlag(body, 'fulfill_from_warehouse');
+  if (fromWarehouse === undefined) return {};
+  if (!fromWarehouse) return { fulfill_from_warehouse: false };
+  const serving = store
+    .having('inventory_locations', 'merchant_id', outlet.merchant_id)
+    .filter((place) => place.location_type === 'warehouse' && place.is_active !== false && !place.deleted_at)
+    .filter((place) => servesOutlet(store, 'warehouse', String(place.id), outlet.id));
+  const asked = optionalText(body, 'fulfillment_warehouse_location_id');
+  const chosen = asked
+    ? serving.find(({ id }) => id === asked)
+    : (serving.find(({ id }) => id === outlet.fulfillment_warehouse_location_id) ??
+      serving.find((place) => place.is_default) ??
+      serving[0]);
+  if (!chosen)
+    throw conflict(asked ? 'This warehouse doesn’t serve the outlet.' : 'No warehouse serves this outlet yet.', {
+      code: 'LOCATION_NOT_SERVED',
+    });
+  return { fulfill_from_warehouse: true, fulfillment_warehouse_location_id: chosen.id ?? null };
 }
 
 export function refuseEarlierMember(member: MemberRow): never {

@@ -1,5 +1,7 @@
 import { createHmac, randomBytes, randomUUID } from 'node:crypto';
 import { type AtOutlet, atOutlet, ownRow, signedIn } from '../auth/access';
+import { refuseClosingOutlet } from '../books/closing';
+import { TENDER_POLICY, tendersOf } from '../books/tenders';
 import type { Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { badRequest, conflict, HttpError, notFound } from '../http/errors';
@@ -11,31 +13,12 @@ import { endPayment, PAYMENTS, paySale, stillOwed, takeMoney, withWalletAnswer }
 import { readWallet, type Wallet, walletOf } from '../payments/wallets';
 import type { Services } from '../services';
 
-const POLICY = {
-  defaults: ['cash', 'mobile_money', 'card', 'cod'],
-  global_enabled: ['cash', 'mobile_money', 'card', 'cod'],
-  ledger_enabled: ['cheque', 'mobile_money'],
-};
-
 const ONLINE_METHODS = [
   { id: 'mobile_money', name: 'Mobile Money', enabled: true, description: 'MTN, Telecel, AirtelTigo' },
   { id: 'card', name: 'Card', enabled: true, description: 'Debit or credit card' },
 ];
 
 const WALLET_CHECK_HOLDS_MS = 5 * 60_000;
-
-/** The platform's policy, narrowed by what the outlet has chosen. */
-function tendersOf(store: Store, storeId: string) {
-  const chosen = store.get('store_settings', storeId)?.pos_payment_methods;
-  const { methods, ledger_enabled } = Array.isArray(chosen) ? asInput({ methods: chosen }) : asInput(chosen);
-  const within = (list: unknown, known: string[]) =>
-    Array.isArray(list) ? list.map(String).filter((id) => known.includes(id)) : undefined;
-  const allowed = within(methods, POLICY.global_enabled);
-  return {
-    allowed_methods: allowed?.length ? allowed : POLICY.defaults,
-    ledger_enabled: within(ledger_enabled, POLICY.ledger_enabled) ?? POLICY.ledger_enabled,
-  };
-}
 
 function answerOf(payment: Row) {
   const isPaid = payment.status === 'paid';
@@ -101,6 +84,7 @@ export function paymentCalls(routes: Router, services: Services): void {
       if (!isNamed) throw badRequest('A payment needs a sale or a named customer.');
       return { ...payer, pays_account: true };
     }
+    refuseClosingOutlet(at.store);
     const order = readOrder(store, at, sale, items, totalCents);
     const storeCredit = isNamed ? Math.max(0, -Number(customer.credit_balance_cents ?? 0)) : 0;
     if (totalCents - amountCents > storeCredit) throw badRequest('Store credit does not cover the rest of this sale.');
@@ -135,10 +119,10 @@ export function paymentCalls(routes: Router, services: Services): void {
 
   routes.get('/payments/methods', (call) => {
     const storeId = call.query.get('store_id') ?? signedIn(services, call).storeId;
-    if (!storeId) return { methods: ONLINE_METHODS, pos_payment_policy: POLICY };
+    if (!storeId) return { methods: ONLINE_METHODS, pos_payment_policy: TENDER_POLICY };
     const tenders = tendersOf(store, atOutlet(services, call, storeId).store.id);
     const methods = ONLINE_METHODS.filter(({ id }) => tenders.allowed_methods.includes(id));
-    return { methods, pos_payment_policy: POLICY, ...tenders };
+    return { methods, pos_payment_policy: TENDER_POLICY, ...tenders };
   });
 
   routes.get('/payments/config', (call) => {

@@ -70,6 +70,7 @@ const TABLES = {
   agent_route_stops: rule('route'),
 
   catalogs: rule('server'),
+  payout_profiles: rule('server', 'store_id'),
   customer_delete_recommendations: rule('server'),
   customer_owner_history: rule('server'),
   customer_merges: rule('server'),

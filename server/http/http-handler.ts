@@ -6,6 +6,7 @@ import type { Faults } from './faults';
 import type { Media } from './media';
 import { printError } from './print';
 import type { Router } from './router';
+import { answerStorefrontPage } from './storefront-page';
 import type { WebFiles } from './web-files';
 
 export interface Site {
@@ -31,7 +32,7 @@ export function answerRequest(request: IncomingMessage, response: ServerResponse
 
 async function answer(request: IncomingMessage, response: ServerResponse, site: Site): Promise<void> {
   const path = (request.url ?? '/').split('?')[0] ?? '/';
-  if (answerCardPage(path, response)) return;
+  if (answerCardPage(path, response) || answerStorefrontPage(path, response)) return;
   if (site.media?.answer(request, response, path)) return;
   const opensPage = request.headers.accept?.includes('text/html') ?? false;
   if ((opensPage || !site.routes.hasFamily(path)) && site.web?.answer(request, response, path)) return;

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { getSuggestedDeliveryChargeCents, parseDeliveryPricingPolicy } from './delivery-policy';
 import { onlineMarketplaceCheckoutMethods, onlineMarketplaceCheckoutMethodsOrDefault } from './online-methods';
+import { normalizeOutletDisplayName, outletShortName, resolveCreditPolicySave } from './outlet-form';
 import { buildPayoutProfileBody, canEditPayoutNumber, shouldSavePayoutProfile } from './payout-number';
-import { moneyToCents } from './typed-money';
 
 const onFile = { accountName: 'Ama', network: 'mtn-gh', masked: '024****001' };
 const untouched = { accountNumber: ' ', accountName: ' Ama ', network: 'mtn-gh' };
@@ -47,12 +47,26 @@ it('takes no cash online', () => {
   expect(onlineMarketplaceCheckoutMethodsOrDefault(['cash'])).toEqual(['mobile_money', 'card']);
 });
 
+const limit = { limitText: '50.00', initialLimitText: '50.00', block: false, initialBlock: false, fromServer: true };
 it.each([
-  ['9.50', 950],
-  ['1,250.50', 125_050],
-  ['', 0],
-  ['-3', 0],
-  ['ten', 0],
-])('reads "%s" as %i cents', (text, cents) => {
-  expect(moneyToCents(text)).toBe(cents);
+  [{}, { action: 'skip' }],
+  [{ block: true }, { action: 'save', block: 1 }],
+  [{ limitText: '' }, { action: 'save', block: 0, defaultCents: null }],
+  [{ limitText: '1,250.5' }, { action: 'save', block: 0, defaultCents: 125_050 }],
+  [{ limitText: '12.345' }, { action: 'error', message: expect.stringContaining('0 or more') }],
+  [
+    { limitText: '60', fromServer: false },
+    { action: 'error', message: expect.stringContaining("Couldn't load") },
+  ],
+])('with the credit policy %j does %j', (change, decision) => {
+  expect(resolveCreditPolicySave({ ...limit, ...change })).toEqual(decision);
+});
+
+it('takes a name of 3 to 255 letters, and shortens it for a card', () => {
+  expect([' Ab ', 'a'.repeat(256), ` ${'a'.repeat(255)} `].map((name) => normalizeOutletDisplayName(name).ok)).toEqual([
+    false,
+    false,
+    true,
+  ]);
+  expect(['Main Street - Branch 2', '- East'].map(outletShortName)).toEqual(['Main Street', '- East']);
 });

@@ -10,15 +10,25 @@ import { localDataEvents } from '@/stores/local-data-events';
 import type { SelectedStore } from '@/stores/session-state';
 
 const COLUMNS = [
+  'name',
   'phone',
+  'email',
+  'address_line1',
   'platform_channel_id',
   'store_type_scope',
   'open_market_id',
   'logo_url',
   'banner_image_url',
+  'placeholder_image_url',
 ] as const;
 
-export type StoreProfileChange = Partial<Record<(typeof COLUMNS)[number], string | null>>;
+export type StoreProfileChange = Partial<Record<(typeof COLUMNS)[number], string | null>> & {
+  /** These come back by the sync, with what the server makes of them. */
+  tax_included?: boolean;
+  fulfill_from_warehouse?: boolean;
+  fulfillment_warehouse_location_id?: string | null;
+  marketplace_visibility?: 'public' | 'hidden';
+};
 
 /** An outlet's own record has no outbox: the server takes the change first, then this device does. */
 export async function saveStoreProfile(storeId: string, change: StoreProfileChange): Promise<void> {
@@ -37,8 +47,10 @@ export async function saveStoreProfile(storeId: string, change: StoreProfileChan
     ]),
   );
   const { selectedStore } = useAuthStore.getState();
-  if (selectedStore?.id === storeId)
-    useAuthStore.setState({ selectedStore: { ...selectedStore, ...change, updated_at } });
+  if (selectedStore?.id === storeId) {
+    const known = Object.fromEntries(columns.map((column) => [column, change[column]]));
+    useAuthStore.setState({ selectedStore: { ...selectedStore, ...known, updated_at } });
+  }
   invalidateUserStoresCache();
   localDataEvents.emit({ source: 'local-write', reason: 'store-profile', tables: ['stores'] });
 }

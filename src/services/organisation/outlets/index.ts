@@ -1,0 +1,8 @@
+// One outlet's configuration, for every screen that edits it.
+
+export * from './closing';
+export { FiscalPendingDisableError, persistGhanaFiscalCredentials } from './fiscal';
+export { hydrateOutlet } from './hydrate-outlet';
+export { loadMerchantOutlets, type OutletSummary } from './load-merchant-outlets';
+export { fetchOnlineStockSources, getStorePayoutProfile, type OnlineStockSources } from './policies';
+export { type OutletSaveInput, saveOutletConfiguration } from './save-outlet-configuration';

@@ -1,0 +1,127 @@
+import { withLocalDb } from '@/db';
+import { type DeliveryPricingPolicy, parseDeliveryPricingPolicy } from '@/lib/organisation/delivery-policy';
+import { centsText } from '@/lib/organisation/outlet-form';
+import type { PayoutProfileBody } from '@/lib/organisation/payout-number';
+import { isRecord } from '@/lib/values/guards';
+import { apiClient } from '@/services/api';
+
+export const outletPath = (storeId: string, call: string) => `/stores/${encodeURIComponent(storeId)}/${call}`;
+
+export interface CreditPolicyReading {
+  block: boolean;
+  /** Empty for no limit. */
+  limitText: string;
+  fromServer: boolean;
+}
+
+function creditReading(policy: unknown, fromServer: boolean): CreditPolicyReading {
+  const { block_business_credit_limit: block, default_credit_limit_cents: cents } = isRecord(policy) ? policy : {};
+  return {
+    block: Number(block) === 1,
+    limitText: cents === null || cents === undefined ? '' : centsText(Number(cents)),
+    fromServer,
+  };
+}
+
+/** Never fails: without the server it is this device's copy, which nobody may change a limit from. */
+export async function loadCreditPolicy(storeId: string): Promise<CreditPolicyReading> {
+  try {
+    return creditReading(await apiClient.get(outletPath(storeId, 'business-credit-policy')), true);
+  } catch {
+    return readLocalCreditPolicy(storeId);
+  }
+}
+
+export async function readLocalCreditPolicy(storeId: string): Promise<CreditPolicyReading> {
+  const row = await withLocalDb((db) =>
+    db.getFirstAsync(
+      'SELECT block_business_credit_limit, default_credit_limit_cents FROM store_settings WHERE store_id = ? LIMIT 1',
+      [storeId],
+    ),
+  ).catch(() => null);
+  return creditReading(row, false);
+}
+
+export const saveCreditPolicy = (storeId: string, block: 0 | 1, defaultCents?: number | null) =>
+  apiClient.put(outletPath(storeId, 'business-credit-policy'), {
+    block_business_credit_limit: block,
+    ...(defaultCents !== undefined && { default_credit_limit_cents: defaultCents }),
+  });
+
+export async function loadDeliveryPolicy(storeId: string): Promise<DeliveryPricingPolicy> {
+  const answer = await apiClient.get<{ delivery_pricing_policy?: unknown }>(
+    outletPath(storeId, 'delivery-pricing-policy'),
+  );
+  return parseDeliveryPricingPolicy(answer.delivery_pricing_policy);
+}
+
+export const saveDeliveryPolicy = (storeId: string, policy: DeliveryPricingPolicy) =>
+  apiClient.put(outletPath(storeId, 'delivery-pricing-policy'), { delivery_pricing_policy: policy });
+
+export const loadDiscountCap = (storeId: string) =>
+  apiClient.get<{ max_product_discount_percent: number | null }>(outletPath(storeId, 'product-discount-policy'));
+
+export const saveDiscountCap = (storeId: string, percent: number | null) =>
+  apiClient.put(outletPath(storeId, 'product-discount-policy'), { max_product_discount_percent: percent });
+
+export const loadPartnerMinimum = (storeId: string) =>
+  apiClient.get<{ block_partner_minimum_order: boolean }>(outletPath(storeId, 'partner-minimum-order-policy'));
+
+export const savePartnerMinimum = (storeId: string, block: boolean) =>
+  apiClient.put(outletPath(storeId, 'partner-minimum-order-policy'), { block_partner_minimum_order: block });
+
+export interface PayoutProfile {
+  account_number?: string | null;
+  masked_account_number?: string | null;
+  account_name?: string | null;
+  mobile_network?: string | null;
+  verification_status?: string | null;
+}
+
+/** Null while the outlet has none. */
+export async function getStorePayoutProfile(storeId: string): Promise<PayoutProfile | null> {
+  const answer = await apiClient.get<{ payout_profile?: PayoutProfile | null }>(outletPath(storeId, 'payout-profile'));
+  return answer.payout_profile ?? null;
+}
+
+export const savePayoutProfile = (storeId: string, profile: PayoutProfileBody) =>
+  apiClient.put(outletPath(storeId, 'payout-profile'), profile);
+
+export const loadCheckoutMethods = (storeId: string) =>
+  apiClient.get<{ global?: unknown; effective?: unknown }>(
+    outletPath(storeId, 'marketplace-checkout-payment-methods?variant=b2c'),
+  );
+
+export const saveCheckoutMethods = (storeId: string, methods: readonly string[]) =>
+  apiClient.put(outletPath(storeId, 'marketplace-checkout-payment-methods'), { variant: 'b2c', methods });
+
+export interface TillMethods {
+  pos_payment_policy: { global_enabled: string[]; ledger_enabled: string[] };
+  allowed_methods: string[];
+  ledger_enabled: string[];
+}
+
+export const loadTillMethods = (storeId: string) =>
+  apiClient.get<TillMethods>(outletPath(storeId, 'till-payment-methods'));
+
+/** What isn't named stays as it is. */
+export const switchTillMethods = (
+  storeId: string,
+  changes: { methods: Record<string, boolean>; ledger_enabled: Record<string, boolean> },
+) => apiClient.put(outletPath(storeId, 'till-payment-methods'), changes);
+
+export interface OnlineStockSources {
+  listed_count: number;
+  /** Without `location_id` it is the shop floor. */
+  sources: { location_id: string | null; in_stock_count: number; has_stock_history: boolean }[];
+}
+
+/** Null when they can't be read. */
+export async function fetchOnlineStockSources(storeId: string): Promise<OnlineStockSources | null> {
+  try {
+    const answer = await apiClient.get<OnlineStockSources | null>(outletPath(storeId, 'online-stock-sources'));
+    return Array.isArray(answer?.sources) ? answer : null;
+  } catch {
+    return null;
+  }
+}

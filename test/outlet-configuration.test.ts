@@ -1,0 +1,126 @@
+import { expect, it } from 'vitest';
+import { parseDeliveryPricingPolicy } from '@/lib/organisation/delivery-policy';
+import type { OutletConfiguration, OutletForm } from '@/lib/organisation/outlet-form';
+import {
+  cancelCloseOutlet,
+  FiscalPendingDisableError,
+  hydrateOutlet,
+  requestCloseOutlet,
+  saveOutletConfiguration,
+} from '@/services/organisation/outlets';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { refreshPosPaymentPolicyFromApi, resolveStorePosPaymentMethods } from '@/services/settings/pos-payment-policy';
+import { loadStoreTaxConfig } from '@/services/settings/store-tax';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow } from '@/services/sync/background-sync/pull/testing';
+import { TINY } from '../server/testing';
+import { expectNoDrift } from './drift';
+import { openTill } from './tills';
+
+const { merchantId, storeId, owner } = TINY;
+const server = withOpenTill();
+
+const load = () => hydrateOutlet(merchantId, storeId);
+const save = (before: OutletConfiguration, form: Partial<OutletForm>, rest: Partial<OutletConfiguration> = {}) =>
+  saveOutletConfiguration({
+    merchantId,
+    before,
+    after: { ...before, ...rest, form: { ...before.form, ...form } },
+    canEditPayoutNumber: true,
+    isOutletOwner: true,
+  });
+
+it('brings a new name, fee, tax and tenders to the till next door, which still sends goods against cash', async () => {
+  const till = await openTill(server(), 'till');
+  const office = await openTill(server(), 'office', owner);
+  await till(() => refreshPosPaymentPolicyFromApi(storeId));
+  await office(async () => {
+    const before = await load();
+    expect(before).toMatchObject({ unread: [], form: { displayName: 'Tiny Shop', taxIncluded: false } });
+    const posPayments = before.posPayments.map((option) => ({ ...option, enabled: option.id !== 'card' }));
+    const form = { displayName: 'Station Shop', taxIncluded: true, deliveryMode: 'flat_rate', deliveryFlatFee: '15' };
+    await save(before, form as Partial<OutletForm>, { posPayments });
+    expect((await load()).form).toMatchObject({ ...form, deliveryFlatFee: '15.00', fiscalMode: 'simulator' });
+  });
+  await till(async () => {
+    await expectNoDrift(storeId);
+    expect(await readRow('stores', `id = '${storeId}'`)).toMatchObject({ name: 'Station Shop' });
+    expect(await loadStoreTaxConfig(storeId)).toMatchObject({ taxEnabled: true, taxRate: 0.2 });
+    expect(await resolveStorePosPaymentMethods(storeId)).toEqual(['cash', 'mobile_money', 'cod']);
+    const settings = await readRow('store_settings', `store_id = '${storeId}'`);
+    expect(parseDeliveryPricingPolicy(settings?.delivery_pricing_policy)).toMatchObject({ flat_fee_cents: 1500 });
+  });
+});
+
+it('writes neither what it couldn’t read nor what somebody else has changed meanwhile', async () => {
+  await (await openTill(server(), 'office', owner))(async () => {
+    const warehouse = { merchant_id: merchantId, location_type: 'warehouse', name: 'Tema', is_active: true };
+    server().store.change({}, (write) => write.put('inventory_locations', { id: 'tema', code: 'T', ...warehouse }));
+    const assets = `/merchants/${merchantId}/outlets/${storeId}/assets`;
+    server().faults.always(assets, { kind: 'status', status: 403 });
+    const halfRead = await load();
+    expect(halfRead).toMatchObject({ unread: ['assets'], warehouseIds: [] });
+    server().faults.clear();
+    server().store.change({}, (write) => write.put('stores', { id: storeId, phone: '+233200000009' }));
+    await save(halfRead, { email: 'shop@example.com' });
+    expect(await load()).toMatchObject({
+      warehouseIds: ['tema'],
+      form: { phone: '+233200000009', email: 'shop@example.com' },
+    });
+  });
+});
+
+it.each([
+  [{ deliveryMode: 'flat_rate', deliveryFlatFee: '15,5.0x' }, 'flat delivery fee'],
+  [{ deliveryMode: 'free_over_threshold', deliveryFlatFee: '15', freeDeliveryThreshold: '0' }, 'threshold'],
+  [{ storeTypeScope: 'open_market' }, 'Select an open market'],
+  [{ maxDiscountPercent: 'ten' }, 'percentage'],
+  [{ defaultCreditLimit: '12.345' }, 'credit limit of 0 or more'],
+] as [Partial<OutletForm>, string][])('refuses %j, and saves nothing of it', async (form, message) => {
+  await (await openTill(server(), 'office', owner))(async () => {
+    const before = await load();
+    await expect(save(before, { ...form, displayName: 'Never' })).rejects.toThrow(message);
+    expect(await load()).toEqual(before);
+  });
+});
+
+it('asks before e-VAT goes off while documents wait, and has changed nothing until then', async () => {
+  await (await openTill(server(), 'office', owner))(async () => {
+    await save(await load(), { taxIncluded: true });
+    server().store.change({}, (write) =>
+      write.put('fiscal_events', { id: 'waits', store_id: storeId, status: 'queued' }),
+    );
+    const before = await load();
+    const refused = await save(before, { taxIncluded: false, displayName: 'Other' }).catch((error) => error);
+    expect(refused).toBeInstanceOf(FiscalPendingDisableError);
+    expect(refused).toMatchObject({ pending: 1 });
+    expect(await load()).toEqual(before);
+  });
+});
+
+it('takes the sales of a closing outlet that come late, refuses the next one, and sells again when it stays', async () => {
+  const till = await openTill(server(), 'till');
+  const office = await openTill(server(), 'office', owner);
+  const sale = await till(() => sell(cocoaFor(2000, 'cash')));
+  expect(server().store.get('sales', sale)).toBeUndefined();
+  const typed = { typedStoreName: ' tiny shop', reason: 'The lease has ended' };
+  await office(async () => {
+    await expect(requestCloseOutlet(storeId, { ...typed, reason: 'No', removeBy: '2099-01-01' })).rejects.toThrow();
+    expect(await requestCloseOutlet(storeId, { ...typed, removeBy: '2099-01-01' })).toMatchObject({
+      status: 'closing',
+    });
+  });
+  await till(async () => {
+    await runSyncCycle('manual');
+    expect(server().store.get('sales', sale)).toMatchObject({ total_cents: 2000 });
+    await expect(sell(cocoaFor(2000, 'cash'))).rejects.toThrow('closing');
+    await expect(requestCloseOutlet(storeId, { ...typed, removeBy: '2099-01-01' })).rejects.toMatchObject({
+      statusCode: 403,
+    });
+  });
+  await office(() => cancelCloseOutlet(storeId, typed));
+  await till(async () => {
+    await runSyncCycle('manual');
+    expect(await sell(cocoaFor(2000, 'cash'))).toBeTruthy();
+  });
+});
