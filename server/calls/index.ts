@@ -53,6 +53,7 @@ import { syncCalls } from './sync';
 import { unitCalls } from './units';
 import { uploadGrantCalls } from './upload-grants';
 import { vanCalls } from './vans';
+import { visitCalls } from './visits';
 import { warehouseCalls } from './warehouse';
 
 const CALLS = [
@@ -95,6 +96,7 @@ const CALLS = [
   stockSnapshotCalls,
   vanCalls,
   fieldStockCalls,
+  visitCalls,
   isolationCalls,
   institutionCalls,
   geocoderCalls,

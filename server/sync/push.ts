@@ -88,7 +88,10 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
   const key = `${sender.outlet.id}:${id}`;
   const done = store.get('sync_operations', key);
   // The same row with other content was changed on the device after its answer got lost: that is news.
-  if (done?.digest === digest) return { ...withCurrentStock(store, asInput(done.outcome)), id, idempotent_hit: true };
+  if (done?.digest === digest) {
+    const outcome = withCurrentVisit(store, String(wire.entity_type), asInput(done.outcome));
+    return { ...withCurrentStock(store, outcome), id, idempotent_hit: true };
+  }
 
   const planned = services.refusals.take(String(wire.entity_type));
   if (planned) return { ...planned, id };
@@ -110,6 +113,12 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
     printError(`push of ${String(wire.entity_type)} ${String(wire.entity_id)} failed:`, error);
     return { success: false, code: 'PUSH_ABORTED', error: 'The server failed to save this.', id };
   }
+}
+
+/** The device takes the row over, and a manager may have ended that visit or day since the first answer. */
+function withCurrentVisit(store: Store, table: string, outcome: Input): Input {
+  if (!outcome.row || !['agent_visits', 'agent_duty_sessions'].includes(table)) return outcome;
+  return { ...outcome, row: store.get(table, String(asInput(outcome.row).id)) ?? outcome.row };
 }
 
 /** The device takes the figure over, and others have moved the same stock since the first answer. */

@@ -1,8 +1,75 @@
 import { closingSince, isClosedCount, recordVanCount } from '../../books/van-counts';
 import { vanOf } from '../../books/vans';
+import { closeOtherDays, hasRecords, isMidnightEnd, isVisitOver, mayForceEnd, takesDay } from '../../books/visits';
+import type { Row } from '../../data/rows';
 import { asInput, optionalText, optionalTime, requiredNumber } from '../../http/input';
-import { type Entity, Refused } from '../operation';
-import { refuseForeignRow, rowOf } from '../rules';
+import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { denied } from '../rights';
+import { columnsOf, refuseForeignRow, rowOf } from '../rules';
+
+const NAMES = ['customer_name', 'agent_name', 'sale_count', 'sale_total_cents'];
+
+/** The stored row of a rep's own record. Others may only end it, with the right to or at midnight. */
+function recordOf(
+  table: string,
+  operation: Operation,
+  books: Books,
+  [begun, ended]: readonly [begun: string, ended: string],
+): { known: Row | undefined; said: Row; repId: string } {
+  const { payload, author, member, outlet, entityId: id } = operation;
+  refuseForeignRow(table, id, operation, books);
+  const known = rowOf(table, id, operation, books);
+  const repId = String(known?.agent_user_id ?? payload.agent_user_id ?? author.id);
+  const endsForOther =
+    known && payload[ended] && (mayForceEnd(member) || isMidnightEnd(outlet, known[begun], payload[ended]));
+  if (repId !== author.id && !endsForOther) throw denied('agents:manage');
+  return { known, repId, said: { ...columnsOf(payload, NAMES), id, store_id: outlet.id, agent_user_id: repId } };
+}
+
+/** A visit begins once and ends once: what comes after its end changes nothing, and is no conflict. */
+const visits: Entity = {
+  permission: () => 'visits:create',
+  apply(operation, books) {
+    const { store, write } = books;
+    const { entityId: id, kind, queuedAt } = operation;
+    const { known, said } = recordOf('agent_visits', operation, books, ['started_at', 'ended_at']);
+    if (kind === 'delete') {
+      if (!known || known.deleted_at) return {};
+      if (!hasRecords(store, id)) return { row: write.put('agent_visits', { id, deleted_at: queuedAt }) };
+      // Another phone recorded something on the visit that this one took for blank.
+      return {
+        row: isVisitOver(known) ? known : write.put('agent_visits', { id, status: 'ended', ended_at: queuedAt }),
+      };
+    }
+    if (known && isVisitOver(known)) return { row: known };
+    if (said.status !== 'active' && said.status !== 'ended')
+      throw new Refused('INVALID_STATUS', 'A visit is active or ended.', { retryable: false });
+    return { row: write.put('agent_visits', said) };
+  },
+};
+
+const days: Entity = {
+  permission: () => 'visits:create',
+  apply(operation, books) {
+    const { store, write } = books;
+    const { entityId: id, kind, outlet } = operation;
+    const { known, said, repId } = recordOf('agent_duty_sessions', operation, books, ['checkin_at', 'checkout_at']);
+    if (kind === 'delete' || (said.status !== 'open' && said.status !== 'checked_out'))
+      throw new Refused('INVALID_STATUS', 'A day is open or checked out.', { retryable: false });
+    if (known && !takesDay(known, said)) return { row: known };
+    write.put('agent_duty_sessions', said);
+    const closed = closeOtherDays(write, store, outlet, repId);
+    return { row: store.get('agent_duty_sessions', id), closed_sessions: closed.filter((day) => day.id !== id) };
+  },
+};
+
+const activities: Entity = {
+  permission: () => 'visits:create',
+  apply(operation, books) {
+    const { known, said } = recordOf('agent_visit_activities', operation, books, ['created_at', 'deleted_at']);
+    return { row: known ?? books.write.put('agent_visit_activities', said) };
+  },
+};
 
 /** A rep's own count of their van. What a manager makes of it, and a settlement, go by calls. */
 const vanCounts: Entity = {
@@ -47,4 +114,9 @@ const vanCounts: Entity = {
   },
 };
 
-export const FIELD: Record<string, Entity> = { van_settlements: vanCounts };
+export const FIELD: Record<string, Entity> = {
+  agent_visits: visits,
+  agent_duty_sessions: days,
+  agent_visit_activities: activities,
+  van_settlements: vanCounts,
+};

@@ -8,7 +8,7 @@ import { isRecord } from '@/lib/values/guards';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
 import { ApiError, apiClient } from '@/services/api';
-import { OPEN_ROW_SQL, writeLocally } from '@/services/local-write';
+import { hasPending, OPEN_ROW_SQL, writeLocally } from '@/services/local-write';
 import { applyFieldRows } from './server-rows';
 import { ACTIVE_VISIT_SQL, endVisitRow, type NamedVisitRow, readVisit, toVisit } from './visit-rows';
 
@@ -68,7 +68,8 @@ async function refreshNow(storeId: string): Promise<boolean> {
   if (!visits) return true;
   if (visits.length < MOST_VISITS) {
     const ids = visits.map(({ id }) => String(id));
-    await adoptServerClosedVisits(storeId, ids, askedAt);
+    const ofRep = isRecord(answer) ? filledText(answer.agent_user_id) : null;
+    await adoptServerClosedVisits(storeId, ids, askedAt, ofRep);
   }
   await upsertLocalVisitsFromServer(storeId, visits);
   return true;
@@ -81,10 +82,13 @@ export async function adoptServerClosedVisits(
   storeId: string,
   serverActiveIds: readonly string[],
   requestStartedIso?: string,
+  /** Whose visits the list holds; by default everybody's. */
+  ofRep: string | null = null,
 ): Promise<void> {
   const goneSql = `v.store_id = ? AND ${ACTIVE_VISIT_SQL} AND v.synced <> 0 AND v.started_at < ?
+    AND v.agent_user_id = COALESCE(?, v.agent_user_id)
     AND v.id NOT IN (SELECT value FROM json_each(?)) AND NOT ${UNSENT_SQL}`;
-  const params = [storeId, requestStartedIso ?? '9999', JSON.stringify(serverActiveIds)];
+  const params = [storeId, requestStartedIso ?? '9999', ofRep, JSON.stringify(serverActiveIds)];
   const gone = await withLocalDb((db) => db.getFirstAsync(`SELECT v.id FROM agent_visits v WHERE ${goneSql}`, params));
   if (!gone) return;
   const change = { reason: 'visits-ended-elsewhere', tables: ['agent_visits'], assertPolicy: false };
@@ -128,6 +132,16 @@ export async function upsertLocalVisitsFromServer(storeId: string, visits: reado
       { now: nowIso() },
     );
   });
+}
+
+/** What the server made of pushed visits. One that was changed again since, or discarded, stays as it is here. */
+export async function adoptPushedVisits(rows: readonly ServerRow[]): Promise<void> {
+  const wanted: ServerRow[] = [];
+  for (const row of rows)
+    if (row.id && !row.deleted_at && !(await hasPending('agent_visits', String(row.id)))) wanted.push(row);
+  if (wanted.length === 0) return;
+  const change = { reason: 'visits-adopted', tables: ['agent_visits'], assertPolicy: false };
+  await writeLocally(change, ({ db }) => applyFieldRows(db, 'agent_visits', wanted, { now: nowIso() }));
 }
 
 /** Tells the manager sooner than the outbox does, which carries the end in any case. Never fails. */

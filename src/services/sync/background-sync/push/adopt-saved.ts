@@ -1,5 +1,7 @@
 import { splitCorrectionNotice } from '@/lib/sync/push-result';
 import type { ServerRow } from '@/lib/values/server-row';
+import { adoptServerDutySessions, dutyRowsFromPushResult } from '@/services/field/duty-days';
+import { adoptPushedVisits } from '@/services/field/visit-status';
 import { notificationHistoryService } from '@/services/messages/notification-history';
 import { adoptPushedVanSettlement } from '@/services/stock/vans';
 import { adoptServerCodShortSupplyRow } from '@/services/sync/sync-service';
@@ -15,11 +17,24 @@ export async function adoptSavedResults(saved: readonly AnsweredRow[]): Promise<
 
   await adoptCustomerVersionFromPush(saved.filter(({ row }) => row.entity_type === 'customers'));
 
+  await adoptFieldWork(saved);
+
   for (const { row, result } of saved) {
     if (row.entity_type === 'credit_transactions') await adoptShortSupply(result.row);
     if (row.entity_type === 'van_settlements') await adoptVanCount(result.row);
     const notice = splitCorrectionNotice(result.correction);
     if (notice) showNotice({ title: 'Payment re-applied', message: notice });
+  }
+}
+
+/** The server may have kept an earlier end, or closed another open day of the same rep. */
+async function adoptFieldWork(saved: readonly AnsweredRow[]): Promise<void> {
+  const answersOf = (type: string) => saved.flatMap(({ row, result }) => (row.entity_type === type ? [result] : []));
+  try {
+    await adoptPushedVisits(answersOf('agent_visits').flatMap(({ row }) => (row ? [row] : [])));
+    await adoptServerDutySessions(answersOf('agent_duty_sessions').flatMap(dutyRowsFromPushResult));
+  } catch (error) {
+    console.warn('[backgroundSync] Failed to adopt visits and days after push', error);
   }
 }
 

@@ -1,0 +1,56 @@
+import { nextStoreLocalMidnightIso } from '../../src/lib/field/duty-day';
+import { canForceEndVisits } from '../../src/lib/field/visit-end';
+import { isEndedVisitStatus } from '../../src/lib/field/visit-status';
+import { may } from '../auth/roles';
+import type { MemberRow, Row, StoreRow } from '../data/rows';
+import type { Store, Writer } from '../data/store';
+
+/** Whoever may end the visits and days of other people. */
+export const mayForceEnd = (member: MemberRow): boolean =>
+  canForceEndVisits((resource, action) => may(member, `${resource}:${action}`));
+
+/** A forgotten visit or day ends at the outlet's midnight, whoever's device notices. */
+export const isMidnightEnd = (outlet: StoreRow, begunAt: unknown, endedAt: unknown): boolean =>
+  typeof endedAt === 'string' && endedAt === nextStoreLocalMidnightIso(String(begunAt), String(outlet.timezone));
+
+export const isVisitOver = (visit: Row): boolean => Boolean(visit.deleted_at) || isEndedVisitStatus(visit.status);
+
+const STAMPED = [
+  ['sales', 'visit_id'],
+  ['sales', 'fulfillment_visit_id'],
+  ['credit_transactions', 'visit_id'],
+  ['agent_visit_activities', 'visit_id'],
+] as const;
+
+/** A sale, a payment or an activity stands on the visit. */
+export const hasRecords = (store: Store, visitId: string): boolean =>
+  STAMPED.some(([table, column]) => store.having(table, column, visitId).some((row) => !row.deleted_at));
+
+/** What a day that has ended still takes: a truer end than midnight's guess, and the rep's one undo. */
+export function takesDay(known: Row, said: Row): boolean {
+  if (known.deleted_at) return false;
+  if (known.status === 'open') return true;
+  if (said.status === 'open') return known.checkout_kind === 'self' && !known.undo_used;
+  return known.checkout_kind === 'inferred'
+    ? said.checkout_kind !== 'inferred'
+    : said.checkout_kind === 'self' && known.checkout_kind === 'self';
+}
+
+/** A rep has one open day: the one begun last. Gives those that end for it. */
+export function closeOtherDays(write: Writer, store: Store, outlet: StoreRow, agentUserId: string): Row[] {
+  const open = store
+    .ofOutlet('agent_duty_sessions', outlet.id)
+    .filter((day) => day.agent_user_id === agentUserId && day.status === 'open' && !day.deleted_at)
+    .sort((a, b) => String(b.checkin_at).localeCompare(String(a.checkin_at)));
+  const [newest, ...others] = open;
+  return others.map((day) =>
+    write.put('agent_duty_sessions', {
+      id: String(day.id),
+      status: 'checked_out',
+      checkout_at: newest?.checkin_at,
+      checkout_latitude: day.checkin_latitude,
+      checkout_longitude: day.checkin_longitude,
+      checkout_kind: 'inferred',
+    }),
+  );
+}

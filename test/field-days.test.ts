@@ -1,0 +1,126 @@
+import { expect, it } from 'vitest';
+import {
+  beginVisit,
+  checkoutDutySession,
+  discardBlankVisit,
+  endVisit,
+  forceCheckoutDutySession,
+  startDutySession,
+} from '@/services/field';
+import { withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { signIn } from '../server/test-client';
+import { TINY } from '../server/testing';
+import { goOffline } from './offline';
+import { openTill, type Till } from './tills';
+
+const { storeId, customerId, rep, owner } = TINY;
+const server = withOpenTill();
+const me = { storeId, agentUserId: rep.id, coords: { latitude: 5.6, longitude: -0.2 } };
+
+/** A device of that person, who also stands behind what is written there. */
+async function openPhone(name: string, person: typeof rep | typeof owner): Promise<Till> {
+  const at = await openTill(server(), name, person);
+  return (work) =>
+    at(() => {
+      useAuthStore.setState(({ user }) => ({ user: user && { ...user, id: person.id } }));
+      return work();
+    });
+}
+
+const sync = () => runSyncCycle('manual');
+const visits = () => readRows('SELECT id, status, notes FROM agent_visits');
+const unsent = () => readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'");
+
+it('ends a rep’s day once, though the manager did so while the rep was on the road', async () => {
+  const phone = await openPhone('phone', rep);
+  const office = await openPhone('office', owner);
+  const day = await phone(async () => {
+    const started = await startDutySession(me);
+    await beginVisit({ ...me, customerId });
+    await sync();
+    return started;
+  });
+  await office(async () => {
+    await sync();
+    await forceCheckoutDutySession({ storeId, sessionId: day.id, actorUserId: owner.id });
+    await sync();
+  });
+  const ended = { status: 'ended', notes: 'Force-checked out by store manager.' };
+  await phone(async () => {
+    goOffline();
+    await checkoutDutySession({ ...me, sessionId: day.id });
+    expect(await visits()).toMatchObject([{ notes: 'Ended because the day ended.' }]);
+  });
+  await phone(async () => {
+    await sync();
+    expect(await unsent()).toEqual([]);
+    expect(await visits()).toMatchObject([ended]);
+    expect(await readRows('SELECT checkout_kind FROM agent_duty_sessions')).toEqual([
+      { checkout_kind: 'manager_force' },
+    ]);
+  });
+});
+
+it('keeps one open day of a rep with two phones, and forgets a discarded visit', async () => {
+  const old = await openPhone('old phone', rep);
+  const other = await openPhone('new phone', rep);
+  const first = await old(() => startDutySession(me));
+  const second = await other(async () => {
+    const day = await startDutySession(me);
+    await sync();
+    return day;
+  });
+  const days = () => readRows('SELECT id, status FROM agent_duty_sessions ORDER BY checkin_at');
+  const standing = [
+    { id: first.id, status: 'checked_out' },
+    { id: second.id, status: 'open' },
+  ];
+  await old(async () => {
+    await sync();
+    await sync();
+    expect(await days()).toEqual(standing);
+    const { id: visitId } = await beginVisit({ ...me, customerId });
+    await sync();
+    await discardBlankVisit({ ...me, visitId });
+    await sync();
+    expect(await visits()).toEqual([]);
+  });
+  await other(async () => {
+    await sync();
+    expect(await days()).toEqual(standing);
+    expect(await readRows('SELECT id FROM agent_visits WHERE deleted_at IS NULL')).toEqual([]);
+  });
+});
+
+it('lets nobody end or invent a colleague’s visit, and tells shops that they have none', async () => {
+  const phone = await openPhone('phone', rep);
+  const visit = await phone(async () => {
+    await startDutySession(me);
+    const begun = await beginVisit({ ...me, customerId });
+    await sync();
+    return begun;
+  });
+  server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'agent' }));
+  const colleague = await signIn(server(), TINY.cashier, { deviceId: 'other' });
+  const path = `/stores/${storeId}/agent-visits`;
+  await expect(colleague.post(`${path}/${visit.id}/end`, {})).rejects.toMatchObject({ status: 403 });
+  const push = (payload: object, id = visit.id) =>
+    colleague.push({
+      id: id + JSON.stringify(payload),
+      entity_type: 'agent_visits',
+      entity_id: id,
+      operation: 'update',
+      payload,
+    });
+  expect(await push({ status: 'ended', ended_at: new Date().toISOString() })).toMatchObject({
+    code: 'PERMISSION_DENIED',
+  });
+  expect(await push({ agent_user_id: rep.id, status: 'active' }, 'new')).toMatchObject({ code: 'PERMISSION_DENIED' });
+  expect(await colleague.get(path)).toMatchObject({ data: [] });
+  await phone(() => endVisit({ ...me, visitId: visit.id, unproductiveReason: 'store_closed' }));
+  server().store.change({}, (write) => write.put('stores', { id: storeId, target: ['b2c'] }));
+  await expect(colleague.get(path)).rejects.toMatchObject({ body: { code: 'SALES_REPS_OUTLET_UNAVAILABLE' } });
+});
