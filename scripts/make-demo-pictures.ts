@@ -8,6 +8,7 @@ import { DEMO_PICTURES } from '../server/http/media';
 import { findChromium } from './chromium';
 import { lookOf } from './pack-shots/looks';
 import { drawPackShot } from './pack-shots/shapes';
+import { photographShelves } from './pack-shots/shelf-photos';
 import { drawShopSign, SHOP_SIGNS } from './pack-shots/shop-signs';
 
 const font = readFileSync('node_modules/@fontsource/plus-jakarta-sans/files/plus-jakarta-sans-latin-800-normal.woff2');
@@ -32,4 +33,5 @@ for (const name of new Set(demoProducts().map((product) => product.family))) {
   save(pictureFileOf(name), await page.evaluate(drawPackShot, { name, ...lookOf(name) }));
 }
 for (const { file, ...sign } of SHOP_SIGNS) save(file, await page.evaluate(drawShopSign, sign));
+await photographShelves(page);
 await browser.close();

@@ -30,8 +30,8 @@ export interface ServerOptions {
   now?: () => Date;
   /** Hears of every text that a real server would send by SMS or email. */
   onMessage?: (message: SentMessage) => void;
-  /** Fills an empty store. */
-  seed: (store: Store) => void;
+  /** Fills an empty store. The address is this server's, for pictures that are named in full. */
+  seed: (store: Store, address: string) => void;
 }
 
 export interface RunningServer {
@@ -60,7 +60,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     http.listen(options.port, options.lan ? undefined : '127.0.0.1', resolve);
   });
 
-  const { store, close } = await openStore(options, now).catch((error) => {
+  const { port } = http.address() as AddressInfo;
+  const url = `http://127.0.0.1:${port}`;
+  const { store, close } = await openStore(options, now, url).catch((error) => {
     http.close();
     throw error;
   });
@@ -80,9 +82,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   });
   const realtime = openRealtime(http, services);
 
-  const { port } = http.address() as AddressInfo;
   return {
-    url: `http://127.0.0.1:${port}`,
+    url,
     messages,
     pushes: recordPushes(store),
     services,
@@ -98,7 +99,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   };
 }
 
-async function openStore({ dataFolder, fresh, seed }: ServerOptions, now: () => Date) {
+async function openStore(options: ServerOptions, now: () => Date, url: string) {
+  const { dataFolder, fresh } = options;
+  const seed = (store: Store) => options.seed(store, url);
   if (dataFolder) return openDataFolder(dataFolder, { fresh, seed, now });
   const store = new Store({ now });
   seed(store);

@@ -45,37 +45,54 @@ export function grantStoreCredit(trade: Trade, shop: Shop): void {
 }
 
 export function takeCheques(trade: Trade, shop: Shop, daysAgo: number, time: Date): void {
-  const { store, write, random } = trade;
+  const { store, write } = trade;
   for (const { from, bank, steps, dueInDays = 0 } of CHEQUES.filter((cheque) => cheque.daysAgo === daysAgo)) {
     const customer = shop.customers.find((row) => row.name === from);
     const sale = sell(trade, shop, time, { customer, method: 'cheque' });
     if (!sale) continue;
-    const total = Number(sale.total_cents);
-    const number = String(random.between(100_000, 999_999));
-    const history = ['pending', ...steps].map((status, index) => ({ status, at: later(time, 2 * index) }));
-    const cheque = postCredit(write, store, {
-      ...entryOf(trade, shop, customer),
-      transaction_id: sale.id,
-      type: 'cheque',
-      amount_cents: -total,
-      notes: `Cheque tender ${number}`,
-      cheque_details: {
-        cheque_number: number,
-        bank_code: bank,
-        amount_cents: total,
-        received_at: time.toISOString(),
-        cheque_date: later(time, dueInDays).slice(0, 10),
-        due_date: later(time, dueInDays).slice(0, 10),
-        status: history.at(-1)?.status,
-        status_history: history,
-        ...Object.fromEntries(history.slice(1).map(({ status, at }) => [`${status}_at`, at])),
-        ...(steps.includes('cancelled') && { cancel_reason: 'Words and figures differ' }),
-      },
-    });
+    const cheque = recordCheque(trade, shop, sale, { bank, steps, dueInDays });
     if (!steps.includes('cleared')) continue;
     const { transaction_id: _, ...entry } = entryOf(trade, shop, customer);
-    const share = { credit_transaction_id: cheque.id, sale_id: sale.id, amount_cents: total, status: 'applied' };
-    write.put('payment_allocations', { ...entry, ...share, created_at: history.at(-1)?.at });
+    const share = { credit_transaction_id: cheque.id, sale_id: sale.id, amount_cents: sale.total_cents };
+    write.put('payment_allocations', {
+      ...entry,
+      ...share,
+      status: 'applied',
+      created_at: later(time, 2 * steps.length),
+    });
     settleSale(write, store, String(sale.id));
   }
+}
+
+/** A cheque for all of a sale that was just made. */
+export function recordCheque(
+  trade: Trade,
+  shop: Shop,
+  sale: Row,
+  { bank, steps = [], dueInDays = 0 }: { bank: string; steps?: string[]; dueInDays?: number },
+): Row {
+  const time = new Date(String(sale.created_at));
+  const total = Number(sale.total_cents);
+  const number = String(trade.random.between(100_000, 999_999));
+  const history = ['pending', ...steps].map((status, index) => ({ status, at: later(time, 2 * index) }));
+  return postCredit(trade.write, trade.store, {
+    ...entryOf(trade, shop, trade.store.get('customers', String(sale.customer_id))),
+    transaction_id: sale.id,
+    visit_id: sale.visit_id ?? null,
+    type: 'cheque',
+    amount_cents: -total,
+    notes: `Cheque tender ${number}`,
+    cheque_details: {
+      cheque_number: number,
+      bank_code: bank,
+      amount_cents: total,
+      received_at: time.toISOString(),
+      cheque_date: later(time, dueInDays).slice(0, 10),
+      due_date: later(time, dueInDays).slice(0, 10),
+      status: history.at(-1)?.status,
+      status_history: history,
+      ...Object.fromEntries(history.slice(1).map(({ status, at }) => [`${status}_at`, at])),
+      ...(steps.includes('cancelled') && { cancel_reason: 'Words and figures differ' }),
+    },
+  });
 }

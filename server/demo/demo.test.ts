@@ -3,8 +3,10 @@ import { expect, it } from 'vitest';
 import { balanceEffect, chequeStatus } from '../books/credit';
 import type { Row } from '../data/rows';
 import { Store } from '../data/store';
+import { asInput } from '../http/input';
 import { DEMO_PICTURES } from '../http/media';
 import { seedDemo } from '.';
+import { SALES_REP } from './people';
 
 const sumBy = (rows: readonly Row[], key: (row: Row) => string, amount: (row: Row) => number) => {
   const sums = new Map<string, number>();
@@ -68,4 +70,33 @@ it('gives the demo merchant books that add up', () => {
 
   const pictures = store.all('products').map((row) => String(row.image_url).replace('/media/demo', DEMO_PICTURES));
   expect(pictures.filter((file) => !existsSync(file))).toEqual([]);
+});
+
+it.each(['2026-03-04T13:00:00.000Z', '2026-03-08T00:20:00.000Z'])('has sales reps on the road at %s', (time) => {
+  const now = new Date(time);
+  const store = new Store({ now: () => now });
+  seedDemo(store, 'http://localhost:3001');
+  const today = time.slice(0, 10);
+  const [rep] = store.all('users').filter((user) => user.phone === SALES_REP.phone);
+  const visits = store.all('agent_visits');
+  const isOf = (row: Row) => row.agent_user_id === rep?.id;
+  expect(visits.filter((visit) => isOf(visit) && String(visit.started_at) >= today)).toEqual([]);
+  expect(visits.filter((visit) => visit.status === 'active').length).toBeGreaterThan(0);
+  expect(visits.filter((visit) => String(visit.ended_at ?? visit.started_at) > time)).toEqual([]);
+
+  const weekday = now.getUTCDay();
+  const route = store
+    .all('agent_routes')
+    .find((row) => isOf(row) && (row.route_date === today || (row.weekday === weekday && weekday > 0)));
+  const stops = store.all('agent_route_stops').filter((stop) => stop.route_id === route?.id);
+  const due = store.all('sales').filter((sale) => sale.visit_id && sale.fulfillment_status === 'placed');
+  expect(stops.length).toBeGreaterThan(3);
+  expect(due.some((sale) => stops.some((stop) => stop.customer_id === sale.customer_id))).toBe(true);
+
+  const counts = store.all('van_settlements').map((count) => count.status);
+  expect(counts.sort()).toEqual(['confirmed', 'confirmed', 'pending_review']);
+  const photos = store.all('agent_visit_activities').flatMap((row) => asInput(row.payload).photo_urls ?? []);
+  const files = photos.map((photo) => String(photo).replace('http://localhost:3001/media/demo', DEMO_PICTURES));
+  expect(files.length).toBeGreaterThan(10);
+  expect(files.filter((file) => !existsSync(file))).toEqual([]);
 });

@@ -8,6 +8,7 @@ import { countDrawers } from './cash-ups';
 import { addCatalog, listProducts } from './catalog';
 import { takeDeliveries } from './deliveries';
 import { equipTeam } from './devices';
+import { workTheRoad } from './field-weeks';
 import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
 import { inviteCashier } from './invitation';
@@ -51,7 +52,7 @@ const DAYS = 90;
 const CLOSING_TIME = 19.25 * 60 * 60_000;
 
 /** A wholesale shop, a corner shop and a warehouse in Accra, with three months of trade behind them. */
-export function seedDemo(store: Store): void {
+export function seedDemo(store: Store, address = 'http://localhost:3001'): void {
   const now = store.now();
   const today = new Date(Math.floor(now.getTime() / DAY) * DAY);
   const random = new Random(1957);
@@ -103,6 +104,7 @@ export function seedDemo(store: Store): void {
     inviteCashier(write, corner, now);
     equipTeam({ ...trade, random: new Random(4099) }, main, now);
     growTeam({ ...trade, random: new Random(5179) }, shops, now);
+    workTheRoad({ ...trade, random: new Random(8111) }, main, now, address);
   });
 }
 

@@ -1,13 +1,12 @@
-import { codBookingDebitIdForSale } from '../../src/lib/ids/stable-ids';
 import { buildLocalBatchCode } from '../../src/lib/orders/batches';
 import { type FulfillmentStage, isAtOrPast } from '../../src/lib/orders/fulfillment-stages';
-import { postCredit } from '../books/credit';
 import { advanceBatch, advanceOrder, openBatch, stepOf } from '../books/orders';
 import { moveSaleStock } from '../books/sales';
 import { quoteSupply, recordSupply } from '../books/short-supply';
 import { balanceAt, floorOf } from '../books/stock';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
+import { leaveUnpaid } from './field-weeks';
 import { Random } from './random';
 import { DAY, type Shop, sell, type Trade } from './trade';
 
@@ -73,26 +72,6 @@ export function takeOrders(outer: Trade, shop: Shop, now: Date): void {
 
 const linesOf = ({ store }: Trade, sale: Row) =>
   store.ofOutlet('sale_items', String(sale.store_id)).filter((line) => line.sale_id === sale.id);
-
-/** What is to be collected at the door stands on the customer's account until then. */
-function leaveUnpaid({ store, write }: Trade, sale: Row): void {
-  const id = String(sale.id);
-  write.put('transactions', {
-    id,
-    payment_status: 'pending',
-    metadata: { ...asInput(sale.metadata), amountReceivedCents: 0 },
-  });
-  postCredit(write, store, {
-    id: codBookingDebitIdForSale(id),
-    customer_id: sale.customer_id,
-    store_id: sale.store_id,
-    transaction_id: id,
-    amount_cents: sale.total_cents,
-    type: 'debit',
-    notes: `Cash on delivery sale ${id}`,
-    recorded_by: sale.cashier_id,
-  });
-}
 
 /** The marketplace takes an order's stock when it is placed, and nobody at the outlet has it yet. */
 function moveToMarketplace(trade: Trade, id: string, { address, institution, method }: Story): void {

@@ -91,6 +91,8 @@ interface Deal {
   /** Half is paid at the till, and the rest goes on the account. */
   isPartPaid?: boolean;
   coupon?: { code: string; percent_off: number };
+  /** Sold on a sales rep's visit, out of their van. */
+  visit?: { id: string; vanId: string };
 }
 
 /** What the ledger says of a sale that isn't paid at the till. */
@@ -109,14 +111,14 @@ export function sell(
   trade: Trade,
   shop: Shop,
   time: Date,
-  { customer, method, isOrder, leastLines = 1, isPartPaid, coupon } = anyDeal(trade, shop),
+  { customer, method, isOrder, leastLines = 1, isPartPaid, coupon, visit } = anyDeal(trade, shop),
 ): Row | undefined {
   const { store, write, random, setClock } = trade;
   const { outlet, team } = shop;
   setClock(time);
   const at = time.toISOString();
   const id = random.id();
-  const lines = basket(trade, shop, leastLines);
+  const lines = basket(trade, shop, leastLines, isOrder ? undefined : visit?.vanId);
   if (lines.length === 0) return undefined;
   const goods = lines.reduce((sum, line) => sum + line.subtotal_cents, 0);
   const discount = Math.round((goods * (coupon?.percent_off ?? 0)) / 100);
@@ -131,6 +133,7 @@ export function sell(
       store_id: outlet.id,
       cashier_id: cashierId,
       customer_id: customer?.id ?? null,
+      ...(visit && { visit_id: visit.id }),
       subtotal_cents: subtotal,
       tax_cents: total - subtotal,
       ...(coupon && { discount_cents: discount }),
@@ -143,11 +146,13 @@ export function sell(
         amountReceivedCents: total - owed,
         ...(isPartPaid && { isPartial: true }),
         ...(coupon && { coupon_code: coupon.code, coupon_discount_cents: discount }),
-        fulfillment_status: isOrder ? 'pending' : 'not_required',
+        ...(visit && { visit_id: visit.id }),
+        fulfillment_status: isOrder ? (visit ? 'placed' : 'pending') : 'not_required',
         source: {
           type: 'pos',
           platform: 'pos',
-          channel: 'in_store',
+          channel: visit ? 'field' : 'in_store',
+          ...(visit && { visit_id: visit.id }),
           ...(isOrder && { fulfillment_mode: 'deliver_later' }),
         },
       },
@@ -159,6 +164,7 @@ export function sell(
       adjustment_id: random.id(),
       product_id: line.product_id,
       quantity_change: -line.base_quantity,
+      ...(visit && { location_id: visit.vanId }),
     })),
     idempotencyKey: random.id(),
   });
@@ -179,8 +185,8 @@ export function sell(
   return sale;
 }
 
-function basket({ store, random }: Trade, { outlet, products }: Shop, leastLines: number) {
-  const floor = floorOf(store, outlet.id) ?? '';
+function basket({ store, random }: Trade, { outlet, products }: Shop, leastLines: number, vanId?: string) {
+  const place = vanId ?? floorOf(store, outlet.id) ?? '';
   const chosen = new Set(Array.from({ length: random.between(leastLines, 5) }, () => random.pick(products)));
   return [...chosen].flatMap((product) => {
     const takesPack = product.pack && product.packId && random.chance(0.25);
@@ -188,7 +194,7 @@ function basket({ store, random }: Trade, { outlet, products }: Shop, leastLines
     const quantity = takesPack ? 1 : random.between(1, product.isWeighed ? 12 : 4) * (product.least ?? 1);
     const unit = (takesPack && product.pack?.unit) || baseUnitOf(product);
     // Nobody sells what isn't there.
-    if (balanceAt(store, outlet.id, product.id, floor) < quantity * factor) return [];
+    if (balanceAt(store, outlet.id, product.id, place) < quantity * factor) return [];
     const price = takesPack ? (product.packPrice ?? product.price) : product.price;
     const total = Math.round(price * quantity);
     return [
