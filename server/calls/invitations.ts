@@ -5,6 +5,7 @@ import { orgRoleAt } from '../auth/organisation-members';
 import { isStrangerTo } from '../auth/passcode-sharing';
 import { may } from '../auth/roles';
 import { joinTeam } from '../books/outlets';
+import { personOf } from '../books/person';
 import { assignVan } from '../books/vans';
 import type { Row } from '../data/rows';
 import { badRequest, conflict, forbidden, notFound } from '../http/errors';
@@ -29,7 +30,13 @@ export function invitationCalls(routes: Router, services: Services): void {
   routes.get('/stores/:storeId/invitations', (call) => {
     const { store: outlet } = atOutlet(services, call, String(call.params.storeId));
     const rows = withStatus(store.ofOutlet('store_invitations', outlet.id), call.query.get('status'));
-    return { invitations: rows.map((row) => ({ ...row, status: statusOf(row) })) };
+    return {
+      invitations: rows.map((row) => ({
+        ...row,
+        status: statusOf(row),
+        invitee: personOf(store, row.invitee_user_id),
+      })),
+    };
   });
 
   routes.post('/stores/:storeId/invitations', (call) => {

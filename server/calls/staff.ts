@@ -36,7 +36,7 @@ export function staffCalls(routes: Router, services: Services): void {
 
   const entryOf = (member: MemberRow) => ({
     member: { ...member, user: store.get('users', member.user_id) },
-    passcode: passcodeFor(store, member),
+    passcode: member.status === 'revoked' ? null : passcodeFor(store, member),
   });
 
   /** The outlet of the call and the member it is about, once the caller may do this to them. */
@@ -72,11 +72,12 @@ export function staffCalls(routes: Router, services: Services): void {
   const allowed = (call: Call, permission: string) => atNamedOutlet(services, call, permission);
 
   routes.get('/stores/:storeId/staff', (call) => {
-    const { store: outlet } = atOutlet(services, call, String(call.params.storeId));
-    const withSuspended = call.query.get('include_suspended') === 'true';
-    const members = store
-      .ofOutlet('store_members', outlet.id)
-      .filter((member) => member.status === 'active' || (withSuspended && member.status === 'suspended'));
+    const { store: outlet, member: by } = atOutlet(services, call, String(call.params.storeId));
+    const asked = (status: string) => call.query.get(`include_${status}`) === 'true';
+    const statuses: MemberStatus[] = ['active'];
+    if (asked('suspended')) statuses.push('suspended');
+    if (asked('revoked') && may(by, 'staff:read')) statuses.push('revoked');
+    const members = store.ofOutlet('store_members', outlet.id).filter(({ status }) => statuses.includes(status));
     return { members: members.map(entryOf) };
   });
 

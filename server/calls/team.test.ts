@@ -207,4 +207,31 @@ describe('who may do what to whom', () => {
     expect(await rights()).toContain('sales:create');
     expect(server.store.get('store_members', TINY.cashier.memberId)?.sells_from_location_id).toBeNull();
   });
+
+  it('lets only the owner choose administrators, and names everybody’s packs', async () => {
+    const owner = await signIn(server, TINY.owner);
+    setMember(TINY.rep, { role: 'manager', packs: [{ id: 'p', name: 'Counter lead' }] });
+    const manager = await signIn(server, TINY.rep);
+    const admins = `/merchants/${TINY.merchantId}/admins`;
+    await expect(manager.put(`${admins}/${TINY.cashier.id}`, { is_admin: true })).rejects.toMatchObject(FORBIDDEN);
+    const repInTeam = async () => {
+      const { outlets } = await owner.get(`/merchants/${TINY.merchantId}/team`);
+      return outlets[0].members.find((member: Row) => member.memberId === TINY.rep.memberId);
+    };
+    await owner.put(`${admins}/${TINY.rep.id}`, { is_admin: true });
+    expect(await repInTeam()).toMatchObject({ orgRoleKey: 'admin', packs: [{ name: 'Counter lead' }] });
+    await owner.put(`${admins}/${TINY.rep.id}`, { is_admin: false });
+    expect(await repInTeam()).toMatchObject({ orgRoleKey: null });
+  });
+
+  it('names those who were removed when asked, without what checks their passcode', async () => {
+    const owner = await signIn(server, TINY.owner);
+    await owner.delete(memberOf(TINY.cashier));
+    const gone = async (query: string) => {
+      const { members } = await owner.get(`${staff}${query}`);
+      return members.find((entry: { member: Row }) => entry.member.id === TINY.cashier.memberId);
+    };
+    expect(await gone('?include_suspended=true')).toBeUndefined();
+    expect(await gone('?include_revoked=true')).toMatchObject({ member: { status: 'revoked' }, passcode: null });
+  });
 });

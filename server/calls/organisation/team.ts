@@ -1,11 +1,12 @@
-import { atMerchant, outletsAllowing } from '../../auth/access';
+import { atMerchant, outletsAllowing, roleInMerchant } from '../../auth/access';
 import { setPasscode } from '../../auth/credentials';
-import { hire, hiredBy } from '../../auth/organisation-members';
+import { hire, hiredBy, setAdmin } from '../../auth/organisation-members';
 import { samePhone } from '../../auth/phone';
 import { isOrgAdmin } from '../../auth/roles';
+import { personOf } from '../../books/person';
 import type { MemberRow, Row, StoreRow, UserRow } from '../../data/rows';
-import { conflict, notFound } from '../../http/errors';
-import { optionalText, requiredText, sixDigits } from '../../http/input';
+import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
+import { optionalFlag, optionalText, requiredText, sixDigits } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 import { newUser } from '../staff';
@@ -14,25 +15,14 @@ import { newUser } from '../staff';
 export function teamCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
-  const personOf = (userId: unknown) => {
-    const user = store.get('users', String(userId));
-    const name = [user?.first_name, user?.last_name].filter(Boolean).join(' ').trim();
-    return {
-      userId,
-      username: user?.username ?? null,
-      displayName: name || user?.username || 'Staff Member',
-      phone: user?.phone ?? null,
-      email: user?.email ?? null,
-    };
-  };
-
   const memberOf = (member: MemberRow) => ({
-    ...personOf(member.user_id),
+    ...personOf(store, member.user_id),
     memberId: member.id,
     storeId: member.store_id,
     role: member.role,
     orgRoleKey: isOrgAdmin(member) ? 'admin' : null,
     status: member.status,
+    packs: member.packs ?? [],
   });
 
   function invitationsTo(outlet: StoreRow) {
@@ -41,7 +31,7 @@ export function teamCalls(routes: Router, services: Services): void {
     return store
       .ofOutlet('store_invitations', outlet.id)
       .filter(isOpen)
-      .map((row) => ({ ...row, invitee: personOf(row.invitee_user_id) }));
+      .map((row) => ({ ...row, invitee: personOf(store, row.invitee_user_id) }));
   }
 
   /** Who belongs to the organisation and to none of its outlets. */
@@ -53,7 +43,7 @@ export function teamCalls(routes: Router, services: Services): void {
     return store
       .all('merchant_members')
       .filter((row) => row.merchant_id === merchantId && row.is_active && !placed.has(String(row.user_id)))
-      .map((row) => ({ ...personOf(row.user_id), merchantMemberId: row.id, roleKey: row.role_key }));
+      .map((row) => ({ ...personOf(store, row.user_id), merchantMemberId: row.id, roleKey: row.role_key }));
   }
 
   routes.get('/merchants/:merchantId/team', (call) => {
@@ -89,13 +79,36 @@ export function teamCalls(routes: Router, services: Services): void {
     }
     // Hired already, and still waiting for a shop: the first answer got lost.
     const hired = known && hiredBy(store, merchantId, known.id);
-    if (hired) return { member: { ...personOf(hired.user_id), merchantMemberId: hired.id, roleKey: hired.role_key } };
+    if (hired)
+      return { member: { ...personOf(store, hired.user_id), merchantMemberId: hired.id, roleKey: hired.role_key } };
     const member = store.change({ userId: by.id }, (write) => {
       const user = known ?? write.put('users', readPerson(body, phone));
       if (!known) setPasscode(write, services, user.id, sixDigits(body, 'passcode'), by.id);
       return hire(write, { merchantId, userId: user.id, by: by.id }, !known);
     });
-    return { member: { ...personOf(member.user_id), merchantMemberId: member.id, roleKey: member.role_key } };
+    return { member: { ...personOf(store, member.user_id), merchantMemberId: member.id, roleKey: member.role_key } };
+  });
+
+  routes.put('/merchants/:merchantId/admins/:userId', (call) => {
+    const { store: home, user: by } = atMerchant(services, call, 'staff:update');
+    const merchantId = home.merchant_id;
+    const isAdmin = optionalFlag(call.body, 'is_admin');
+    if (isAdmin === undefined) throw badRequest('Say whether this person is an administrator.');
+    if (roleInMerchant(store, by.id, merchantId) !== 'owner') {
+      throw forbidden('Only the owner can choose administrators.', { permission: 'staff:update' });
+    }
+    const person = store.get('users', String(call.params.userId));
+    if (!person || !(worksFor(merchantId, person) || hiredBy(store, merchantId, person.id))) {
+      throw notFound('This person does not work for the organisation.');
+    }
+    const role = roleInMerchant(store, person.id, merchantId);
+    if (role === 'owner') throw conflict('The owner may do everything already.');
+    if (isAdmin !== (role === 'admin')) {
+      store.change({ userId: by.id }, (write) =>
+        setAdmin(write, store, { merchantId, userId: person.id, by: by.id }, isAdmin),
+      );
+    }
+    return { userId: person.id, orgRoleKey: isAdmin ? 'admin' : null };
   });
 
   const readPerson = (body: Parameters<typeof requiredText>[0], phone: string | undefined) =>

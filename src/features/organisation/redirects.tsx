@@ -16,6 +16,8 @@ export const DemoHubOutletsRedirect = () => <Redirect href={MANAGE_OUTLETS} />;
 export const DemoHubAssetsRedirect = () => <Redirect href="/merchant/merchant-hub/assets" />;
 export const MerchantFieldStockRedirect = () => <Redirect href="/store/field-stock" />;
 
+export const RolesTabRedirect = () => <Redirect href="/merchant/roles" />;
+
 const HEADER = { title: 'Create Product' };
 
 /** To the form for a new product of the organisation's main catalog. */

@@ -5,16 +5,26 @@ import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { filterMerchantNavItemsByPermission, type MerchantNavItem } from './places';
 
+/** Rights belong to an outlet. Without one only those who run the organisation stand here, and the server decides. */
+export function useMerchantRights() {
+  const hasOutlet = useAuthStore(openStoreIdOf) !== null;
+  const isOwner = useAuthStore(({ user }) => isMerchantHomeRole(user?.role));
+  const { can, loading } = usePermission();
+  const runsAll = isOwner || !hasOutlet;
+  return {
+    can: (resource: string, action: string) => runsAll || can(resource, action),
+    loading: loading && !runsAll,
+    hasOutlet,
+  };
+}
+
 /** Those of the places that exist and that the person may go to now. */
 export function useOpenPlaces(items: readonly MerchantNavItem[]): MerchantNavItem[] {
   const screenExists = useScreenExists();
-  const hasOutlet = useAuthStore(openStoreIdOf) !== null;
-  const isOwner = useAuthStore(({ user }) => isMerchantHomeRole(user?.role));
-  const { can } = usePermission();
+  const { can, hasOutlet } = useMerchantRights();
   const there = items.filter(
     ({ href, leadsTo = href, needsOutlet }) =>
       screenExists(href) && screenExists(leadsTo) && (hasOutlet || !needsOutlet),
   );
-  // Rights belong to an outlet. Without one only those who run the organisation stand here, and the server decides.
-  return isOwner || !hasOutlet ? there : filterMerchantNavItemsByPermission(there, can);
+  return filterMerchantNavItemsByPermission(there, can);
 }

@@ -1,3 +1,4 @@
+import type { RolePack } from '@/lib/access/job-roles';
 import { apiClient } from '@/services/api';
 import { merchantPath } from './paths';
 
@@ -16,6 +17,7 @@ export interface MerchantTeamMember extends TeamPerson {
   role: string;
   orgRoleKey: 'admin' | null;
   status: string;
+  packs?: RolePack[];
 }
 
 /** Hired by the organisation, and not in a shop yet. */
@@ -53,3 +55,7 @@ export const hireMerchantTeamMember = (
   merchantId: string,
   person: { userId: string } | { firstName: string; lastName: string; phone: string; passcode: string },
 ): Promise<{ member: UnassignedPerson }> => apiClient.post(merchantPath(merchantId, 'team'), person);
+
+/** For the owner alone. An administrator may do at every outlet what the owner may, but close one. */
+export const setMerchantAdmin = (merchantId: string, userId: string, isAdmin: boolean): Promise<unknown> =>
+  apiClient.put(merchantPath(merchantId, 'admins', userId), { is_admin: isAdmin });

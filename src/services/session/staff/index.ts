@@ -3,8 +3,9 @@ import { getMember, listMembers } from './local-members';
 import * as team from './team';
 
 export type { FieldStockAssignment, MyInvitation, StoreInvitation } from './invitations';
+export { type RolePackRecord, type RoleRecord, rolePackService } from './role-packs';
 export type { StaffMember } from './staff-member';
-export type { MemberStatus, NewMember, RoleChange } from './team';
+export type { KnownPerson, MemberStatus, NewMember, RoleChange } from './team';
 
 /**
  * An outlet's team. The server decides; what it accepted is written to the device, where `listMembers` and `getMember`

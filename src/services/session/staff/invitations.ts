@@ -18,6 +18,7 @@ export interface StoreInvitation {
   invitee_user_id: string;
   role: string;
   status: string;
+  invitee?: { displayName: string; phone: string | null } | null;
   [field: string]: unknown;
 }
 

@@ -10,7 +10,7 @@ import { mapRowToStaff, type StaffApiEntry, type StaffMember, type StaffRow } fr
 
 const SELECT_STAFF = `
   SELECT m.id AS member_id, m.store_id, m.user_id, m.role, m.status, m.permissions, m.invited_at, m.accepted_at,
-    m.created_at, m.updated_at, u.username, u.email, u.phone, u.first_name, u.last_name,
+    m.created_at, m.updated_at, m.sells_from_location_id, u.username, u.email, u.phone, u.first_name, u.last_name,
     p.passcode_hash, p.passcode_salt, p.algorithm AS passcode_algorithm, p.version AS passcode_version,
     p.requires_rotation, p.last_rotated_at, p.updated_at AS passcode_updated_at, p.updated_by AS passcode_updated_by
   FROM store_members m

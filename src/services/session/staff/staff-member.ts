@@ -22,6 +22,10 @@ export interface StaffMember {
   passcodeVersion: number | null;
   packs: RolePack[];
   orgRole: 'admin' | null;
+  /** Where their sales take the goods; null for the place that goes with the job. */
+  sellsFromLocationId: string | null;
+  /** Of a storekeeper: whether they may sell from their warehouse. Known to the server only. */
+  canSell: boolean;
 }
 
 /** A membership with its user and passcode, flat: as the device reads it, and as the server's entries are brought to. */
@@ -49,9 +53,11 @@ export interface StaffRow {
   last_rotated_at: string | null;
   passcode_updated_at: string | null;
   passcode_updated_by: string | null;
+  sells_from_location_id: string | null;
   /** Known to the server only. */
   packs?: RolePack[];
   org_role?: 'admin' | null;
+  can_sell?: boolean;
 }
 
 /** One entry of the server's staff list. */
@@ -96,8 +102,10 @@ export function mapApiEntryToStaffRow({ member, passcode }: StaffApiEntry): Staf
     last_rotated_at: text(passcode, 'last_rotated_at'),
     passcode_updated_at: text(passcode, 'updated_at'),
     passcode_updated_by: text(passcode, 'updated_by'),
+    sells_from_location_id: text(member, 'sells_from_location_id'),
     packs: Array.isArray(member.packs) ? member.packs : [],
     org_role: member.org_role === 'admin' ? 'admin' : null,
+    can_sell: isSet(member.can_sell),
   };
 }
 
@@ -127,5 +135,7 @@ export function mapRowToStaff(row: StaffRow): StaffMember {
     passcodeVersion: row.passcode_version,
     packs: row.packs ?? [],
     orgRole: row.org_role ?? null,
+    sellsFromLocationId: row.sells_from_location_id,
+    canSell: row.can_sell ?? false,
   };
 }

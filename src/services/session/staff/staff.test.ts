@@ -103,12 +103,17 @@ describe("an outlet's team", () => {
     await staffService.fetchMembersFromServer(storeId);
     const { memberId } = cashier;
     const place = { sells_from_location_id: TINY.floorId };
-    expect(await staffService.changeRole(storeId, memberId, 'supervisor', place)).toMatchObject({ role: 'supervisor' });
+    expect(await staffService.changeRole(storeId, memberId, 'manager', place)).toMatchObject({ role: 'manager' });
     expect(await localRow(memberId)).toMatchObject({ role_version: 1, ...place });
-    await staffService.changeRole(storeId, memberId, 'supervisor');
+    await staffService.changeRole(storeId, memberId, 'manager');
     expect(await localRow(memberId)).toMatchObject(place);
-    await staffService.changeRole(storeId, memberId, 'supervisor', { sells_from_location_id: undefined });
+    await staffService.changeRole(storeId, memberId, 'manager', { sells_from_location_id: undefined });
     expect(await localRow(memberId)).toMatchObject({ sells_from_location_id: null });
+
+    // At an outlet whose team isn't on this device the change stands as well.
+    await (await getLocalDb()).runAsync('DELETE FROM store_members WHERE id = ?', [rep.memberId]);
+    const elsewhere = await staffService.changeRole(storeId, rep.memberId, 'cashier');
+    expect(elsewhere).toMatchObject({ memberId: rep.memberId, role: 'cashier' });
 
     await staffService.suspendMember(storeId, memberId, 'Stock missing');
     expect(await localRow(memberId)).toMatchObject({ status: 'suspended', is_active: 1 });
@@ -116,7 +121,7 @@ describe("an outlet's team", () => {
     await staffService.removeMember(storeId, memberId);
     expect(await localNames()).not.toContain('Kofi Boateng');
     await staffService.restoreMember(storeId, memberId);
-    expect(await localRow(memberId)).toMatchObject({ status: 'active', is_active: 1, role: 'supervisor' });
+    expect(await localRow(memberId)).toMatchObject({ status: 'active', is_active: 1, role: 'manager' });
   });
 
   it('takes new people and new passcodes', async () => {

@@ -18,20 +18,27 @@ import {
 import { requireSignIn, staffPath } from './session-call';
 import { mapApiEntryToStaffRow, mapRowToStaff, parseStaffApiEntry, type StaffMember } from './staff-member';
 
+interface TeamQuery {
+  refreshLocal?: boolean;
+  /** Also those who were taken off the team. */
+  includeRevoked?: boolean;
+}
+
 /** The team as the server has it. The device's copy follows, unless the caller only wants to look. */
 export async function fetchMembersFromServer(
   storeId: string,
-  { refreshLocal = true }: { refreshLocal?: boolean } = {},
+  { refreshLocal = true, includeRevoked = false }: TeamQuery = {},
 ): Promise<StaffMember[]> {
   await requireSignIn('load staff');
-  const path = `${staffPath(storeId)}?include_suspended=true`;
+  const path = `${staffPath(storeId)}?include_suspended=true${includeRevoked ? '&include_revoked=true' : ''}`;
   const { members } = await apiClient.get<{ members?: unknown }>(path);
   const entries = (Array.isArray(members) ? members : []).flatMap((entry) => parseStaffApiEntry(entry) ?? []);
   if (refreshLocal) {
+    const team = entries.filter(({ member }) => member.status !== 'revoked');
     await Promise.all(
-      entries.map(({ member, passcode }) => localStoreService.upsertMemberRecord(storeId, member, passcode)),
+      team.map(({ member, passcode }) => localStoreService.upsertMemberRecord(storeId, member, passcode)),
     );
-    await revokeLocalMembersOmittedByServer(storeId, entries).catch((error) => {
+    await revokeLocalMembersOmittedByServer(storeId, team).catch((error) => {
       console.warn('[StaffService] Failed to drop local members missing from server', error);
     });
     announceTeam();
@@ -95,14 +102,9 @@ async function keepPasscode(storeId: string, answer: unknown): Promise<void> {
 }
 
 /** The server's change stands, also when the device can't show its result. */
-async function requireMember(
-  storeId: string,
-  memberId: string | null,
-  failure: string,
-  statusCode?: number,
-): Promise<StaffMember> {
+async function requireMember(storeId: string, memberId: string | null, failure: string): Promise<StaffMember> {
   const member = memberId && (await getMember(storeId, memberId));
-  if (!member) throw new ApiError(failure, statusCode);
+  if (!member) throw new ApiError(failure);
   return member;
 }
 
@@ -138,9 +140,16 @@ export async function changeRole(
     role: filledText(member.role) ?? role,
     role_version: numberOr(member.roleVersion, 0) || null,
     role_updated_at: filledText(member.roleUpdatedAt),
-    ...place,
+    // The server leaves a place that the job can't choose.
+    ...('sells_from_location_id' in member
+      ? { sells_from_location_id: filledText(member.sells_from_location_id) }
+      : place),
   });
-  return requireMember(storeId, memberId, 'Member not found after update', 404);
+  const known = await getMember(storeId, memberId);
+  if (known) return known;
+  // The change stands, also at an outlet whose team isn't on this device.
+  const named = { id: memberId, store_id: storeId, role, ...member };
+  return mapRowToStaff(mapApiEntryToStaffRow({ member: { ...named, user: null }, passcode: null }));
 }
 
 export async function removeMember(storeId: string, memberId: string): Promise<unknown> {
@@ -199,10 +208,16 @@ export async function leaveStore(storeId: string, passcode: string): Promise<unk
   return answer;
 }
 
+export interface KnownPerson {
+  id: string;
+  firstName: string | null;
+  lastName?: string | null;
+  username: string;
+  phone?: string | null;
+}
+
 /** Looks for somebody who has an account already. */
-export async function searchUserByPhone(
-  phone: string,
-): Promise<{ found: boolean; user: { id: string; firstName: string | null; username: string } | null }> {
+export async function searchUserByPhone(phone: string): Promise<{ found: boolean; user: KnownPerson | null }> {
   await requireSignIn('search users');
   return apiClient.post('/users/search-by-phone', { phone });
 }

@@ -1,0 +1,1 @@
+export { RolesTabRedirect as default } from '@/features/organisation/redirects';
