@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { upwardImports } from './floors';
+import { ownDates, upwardImports } from './floors';
 
 test.each([
   ['services/sales/a.ts', "import { x } from '@/services/stock';", false],
@@ -14,4 +14,13 @@ test.each([
   ['services/api/a.test.ts', "import '@/services/session';", false],
 ])('%s with %s is refused: %s', (file, code, isRefused) => {
   expect(upwardImports(file, code)).toHaveLength(isRefused ? 1 : 0);
+});
+
+test.each([
+  ['features/a.tsx', 'new Date(at).toLocaleString()', true],
+  ['components/a.ts', 'const FORMAT = new Intl.DateTimeFormat(undefined, STYLE);', true],
+  ['features/a.ts', 'Intl.DateTimeFormat().resolvedOptions().timeZone', false],
+  ['lib/dates/a.ts', 'time.toLocaleTimeString()', false],
+])('a date in %s written by %s is refused: %s', (file, code, isRefused) => {
+  expect(ownDates(file, code)).toHaveLength(isRefused ? 1 : 0);
 });

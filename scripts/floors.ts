@@ -1,4 +1,7 @@
-/** The half of `npm run lint` that knows the house: an import runs down these lists, never up. */
+/**
+ * The half of `npm run lint` that knows the house: an import runs down these lists, never up, and screens write dates
+ * and counts in one way.
+ */
 import { readdirSync, readFileSync } from 'node:fs';
 import { posix, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -71,10 +74,28 @@ export function upwardImports(file: string, code: string): string[] {
   });
 }
 
+const OWN_WAY_TO_WRITE = /\.toLocale(?:Date|Time)?String\(|new Intl\.DateTimeFormat\(/;
+
+export function ownDates(file: string, code: string): string[] {
+  if (isTest(file) || !/^(features|components)\//.test(file)) return [];
+  return code
+    .split('\n')
+    .flatMap((line, at) =>
+      OWN_WAY_TO_WRITE.test(line)
+        ? [
+            `src/${file}:${at + 1} writes a date or a count its own way: take formatStoreDateTime (lib/dates/store-instant) or formatCount (lib/text/count)`,
+          ]
+        : [],
+    );
+}
+
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const found = readdirSync('src', { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file))
-    .flatMap((file) => upwardImports(file.replaceAll(sep, '/'), readFileSync(`src/${file}`, 'utf8')));
+    .flatMap((path) => {
+      const [file, code] = [path.replaceAll(sep, '/'), readFileSync(`src/${path}`, 'utf8')];
+      return [...upwardImports(file, code), ...ownDates(file, code)];
+    });
   for (const line of found) console.error(line);
   process.exit(found.length > 0 ? 1 : 0);
 }

@@ -9,7 +9,9 @@ export interface KeyBinding {
 }
 
 const DIALOG = '[role="dialog"], [role="alertdialog"]';
-const CONTROL = 'button, a, [role="button"], [role="link"], [role="tab"], [role="menuitem"]';
+const CONTROL = `button, a, ${['button', 'link', 'tab', 'menuitem', 'switch', 'checkbox', 'radio', 'option']
+  .map((role) => `[role="${role}"]`)
+  .join()}`;
 
 /** A counter's scanner types faster than this, and no person does. */
 const SCANNER_GAP_MS = 35;

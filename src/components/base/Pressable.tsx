@@ -23,20 +23,31 @@ export interface PressableProps extends Omit<PlatformPressableProps, 'children' 
   ref?: Ref<View>;
 }
 
-/** Browsers press buttons by the space bar, but not these, for which people expect it as well. */
-const SPACE_ROLES: readonly unknown[] = ['switch', 'checkbox', 'radio', 'tab', 'menuitem'];
+/** Where the key went down: one that opened a dialog there must not press what has the focus by the time it is let go. */
+let pressedOn: EventTarget | null = null;
 
-const isOwnSpace = (event: KeyboardEvent) => event.key === ' ' && event.target === event.currentTarget;
-
-const PRESSED_BY_SPACE = {
-  onKeyDown: (event: KeyboardEvent) => {
-    // Or the page scrolls.
-    if (isOwnSpace(event)) event.preventDefault();
-  },
-  onKeyUp: (event: KeyboardEvent<HTMLElement>) => {
-    if (isOwnSpace(event)) event.currentTarget.click();
-  },
-};
+/**
+ * The platform lets buttons answer to both keys, links to neither, and everything else to Enter alone. Here whatever
+ * can be pressed answers to both.
+ */
+function pressedByKeys(role: unknown) {
+  if (role === 'button') return null;
+  const isOurs = ({ key, target, currentTarget }: KeyboardEvent) =>
+    target === currentTarget && (key === ' ' || (key === 'Enter' && role === 'link'));
+  return {
+    onKeyDown: (event: KeyboardEvent) => {
+      if (!isOurs(event)) return;
+      pressedOn = event.target;
+      // Or the page scrolls.
+      event.preventDefault();
+    },
+    onKeyUp: (event: KeyboardEvent<HTMLElement>) => {
+      const isPressed = isOurs(event) && pressedOn === event.target;
+      pressedOn = null;
+      if (isPressed) event.currentTarget.click();
+    },
+  };
+}
 
 /** A busy control is switched off, and a browser drops its focus then: a keyboard would lose its place. */
 function useFocusKeptWhileBusy(
@@ -66,7 +77,7 @@ export function Pressable({ children, hitSlop = 0, accessibilityState, ...props 
   const isToggle = role === 'button' && selected !== undefined;
   return (
     <PlatformPressable
-      {...(SPACE_ROLES.includes(role) ? PRESSED_BY_SPACE : null)}
+      {...pressedByKeys(role)}
       {...props}
       onPress={onPress}
       hitSlop={hitSlop}

@@ -1,6 +1,7 @@
 import { showAlert } from '@/components/overlays/alerts';
 import { DOCUMENT_KINDS, type DocumentKind, type PageOrientation } from '@/lib/documents/kinds';
 import type { PrintResult } from '@/lib/printing/print-result';
+import { formatCount } from '@/lib/text/count';
 import { docPrintToPrintResult, printHtmlDocument } from '@/services/documents/print-html';
 import { useDocumentPrintStore } from '@/stores/document-print-store';
 import { showPrintResultFeedback } from './print-feedback';
@@ -27,7 +28,7 @@ export function confirmLargeDocument(rowCount = 0): Promise<boolean> {
   return new Promise((resolve) => {
     showAlert(
       'Large document',
-      `This document has ${rowCount.toLocaleString()} lines and may take a while to prepare on this device.`,
+      `This document has ${formatCount(rowCount)} lines and may take a while to prepare on this device.`,
       [
         { text: 'Cancel', style: 'cancel', onPress: () => resolve(false) },
         { text: 'Continue', onPress: () => resolve(true) },

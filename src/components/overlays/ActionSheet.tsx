@@ -40,7 +40,7 @@ function ActionSheet({ title, message, buttons, onAnswer }: ActionSheetProps) {
   }, [offset]);
 
   return (
-    <Overlay onDismiss={() => onAnswer()} label={title} firstFocus={focused} style={styles.layer}>
+    <Overlay overLock onDismiss={() => onAnswer()} label={title} firstFocus={focused} style={styles.layer}>
       <Pressable
         role="button"
         accessibilityLabel="Dismiss"

@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { Animated, Modal, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 import { focusedElement, holdFocus } from '@/platform/focus';
+import { useSessionLockStore } from '@/stores/session-lock-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { LayerContext } from './layer-context';
 import { useModalDismissControls } from './use-modal-dismiss-controls';
@@ -29,13 +30,26 @@ export interface OverlayProps extends LayerProps {
   /** Spoken when it opens. */
   label?: string;
   closeOnBrowserBack?: boolean;
+  /** It may open while the session is locked: a question that the lock itself asks. Any other waits. */
+  overLock?: boolean;
 }
 
 /** The layer under every sheet, dialog and menu: above everything, closed from outside, and keeping the focus inside. */
-export function Overlay({ visible = true, onDismiss, label, closeOnBrowserBack, ...layer }: OverlayProps) {
+export function Overlay({
+  visible: isWanted = true,
+  onDismiss,
+  label,
+  closeOnBrowserBack,
+  overLock = false,
+  ...layer
+}: OverlayProps) {
+  const isLocked = useSessionLockStore((state) => state.isLocked);
+  const [isMounted, setIsMounted] = useState(false);
+  const visible = isWanted && (isMounted || overLock || !isLocked);
   useModalDismissControls({ visible, onDismiss, closeOnBrowserBack });
-  const [isMounted, setIsMounted] = useState(visible);
   if (visible && !isMounted) setIsMounted(true);
+  // Browsers stack these in the order in which they were mounted: the latest to open must be the latest there.
+  if (!isMounted) return null;
   const onRequestClose = () => {
     if (visible) onDismiss();
   };

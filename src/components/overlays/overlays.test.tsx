@@ -2,11 +2,14 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, it, vi } from 'vitest';
+import { Pressable } from '@/components/base/Pressable';
 import { AnchoredMenu, Button, Sheet, TextField } from '@/components/kit';
 import type { AnchoredMenuProps } from '@/components/kit/AnchoredMenu';
 import { renderOnDevice } from '@/components/testing';
+import { useSessionLockStore } from '@/stores/session-lock-store';
 import { ActionSheetProvider } from './ActionSheet';
 import { confirm } from './alerts';
+import { Overlay } from './Overlay';
 
 const press = (key: string, options = {}) => fireEvent.keyDown(document.activeElement ?? document, { key, ...options });
 const focused = () => document.activeElement?.getAttribute('aria-label');
@@ -58,6 +61,39 @@ it("stays open at an Escape that closed the browser's own calendar", async () =>
   await screen.findByRole('dialog');
   fireEvent.keyUp(document.body, { key: 'Escape' });
   expect(onClose).not.toHaveBeenCalled();
+});
+
+it('stands above what was open before it, and waits for a locked session', async () => {
+  const refusal = (visible: boolean) => (
+    <>
+      <Overlay visible={visible} onDismiss={() => {}} label="Refused" />
+      <Overlay onDismiss={() => {}} label="Receipt" />
+    </>
+  );
+  const { rerender } = renderOnDevice(refusal(false));
+  useSessionLockStore.setState({ isLocked: true });
+  rerender(refusal(true));
+  expect(screen.queryByLabelText('Refused')).toBeNull();
+  useSessionLockStore.setState({ isLocked: false });
+  const refused = await screen.findByLabelText('Refused');
+  const order = screen.getByLabelText('Receipt').compareDocumentPosition(refused);
+  expect(order).toBe(Node.DOCUMENT_POSITION_FOLLOWING);
+});
+
+it.each(['link', 'checkbox', 'button', undefined] as const)('presses a %s by Enter and by Space', (role) => {
+  const onPress = vi.fn();
+  renderOnDevice(<Pressable role={role} accessibilityLabel="Sales" onPress={onPress} />);
+  const control = screen.getByLabelText('Sales');
+  // Its key went down on another control.
+  fireEvent.keyUp(control, { key: 'Enter' });
+  expect(onPress).not.toHaveBeenCalled();
+  for (const key of ['Enter', ' ']) {
+    const goesOn = fireEvent.keyDown(control, { key });
+    fireEvent.keyUp(control, { key });
+    // The browser's own part.
+    if (control instanceof HTMLButtonElement && goesOn) fireEvent.click(control);
+  }
+  expect(onPress).toHaveBeenCalledTimes(2);
 });
 
 function menu(props: Partial<AnchoredMenuProps> = {}) {

@@ -6,6 +6,7 @@ import { ChequeSheet } from '@/components/cheques/ChequeSheet';
 import { useLocalData } from '@/components/data';
 import { StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { deviceDateTime } from '@/lib/dates/device-locale';
 import { formatCurrency } from '@/lib/money';
 import { MONEY_ROW_SYNC_LABEL } from '@/lib/receivables/follow-up/money-sync';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
@@ -14,18 +15,6 @@ import { useThemeColor } from '@/theme/theme-store';
 import { Note } from './Note';
 
 const TABLES = [...PAYMENT_WRITE_TABLES, 'sync_queue'];
-
-function whenText(at: string | null): string {
-  const time = new Date(at ?? '');
-  if (Number.isNaN(time.getTime())) return (at ?? '').slice(0, 16);
-  return time.toLocaleString(undefined, {
-    year: 'numeric',
-    month: 'short',
-    day: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-  });
-}
 
 /** The money that was put on a sale, and whether the server has it. Nothing for a sale that was simply paid at the till. */
 export function OrderSalePaymentsSection({ saleId, currencyCode }: { saleId: string; currencyCode?: string | null }) {
@@ -76,7 +65,7 @@ function PaymentLine({ line, currencyCode, onViewCheque }: PaymentLineProps) {
           </Pressable>
         ) : null}
       </View>
-      <Note>{`${whenText(line.at)} · ${line.kind}`}</Note>
+      <Note>{`${deviceDateTime(line.at)} · ${line.kind}`}</Note>
       <Note>{line.reference}</Note>
       <Note>{line.note}</Note>
       {line.sync ? (

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { ProductListThumb } from '@/components/catalog/ProductListThumb';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { formatCount } from '@/lib/text/count';
 import type { DashboardStats } from '@/services/reports/dashboard';
 import { useThemeColor } from '@/theme/theme-store';
 import { HomeCard, Note } from './HomeCard';
@@ -20,7 +21,7 @@ export function BestSellersCard({ products }: { products: DashboardStats['topPro
             <AppText variant="sm" weight="medium" numberOfLines={2} style={ink}>
               {name}
             </AppText>
-            <Note>{[quantity.toLocaleString('en-GB'), unit ?? 'sold'].join(' ')}</Note>
+            <Note>{[formatCount(quantity), unit ?? 'sold'].join(' ')}</Note>
           </View>
           <AppText variant="sm" weight="semiBold" style={[styles.figure, ink]}>
             {money(revenue)}

@@ -6,6 +6,7 @@ import type { Reading } from '@/components/data/use-reading';
 import { Card, KIT_RADIUS } from '@/components/kit';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { formatCount } from '@/lib/text/count';
 import type { DashboardStats } from '@/services/reports/dashboard';
 import { moneyTileTone } from '@/theme/money-colors';
 import { useResponsive } from '@/theme/responsive';
@@ -59,14 +60,11 @@ export function SalesCard({ reading, preset, wholeShop }: SalesCardProps) {
       <View style={styles.figures}>
         <Figure
           label="Tickets"
-          value={stats?.visits.toLocaleString('en-GB')}
+          value={stats && formatCount(stats.visits)}
           change={stats?.previousNetSales && !isMobile ? stats.visitsChange : undefined}
         />
         <Figure label="Average basket" value={stats && money(Math.round(stats.avgBasketSize))} isWide />
-        <Figure
-          label="Items sold"
-          value={stats?.totalItemsSold.toLocaleString('en-GB', { maximumFractionDigits: 2 })}
-        />
+        <Figure label="Items sold" value={stats && formatCount(Math.round(stats.totalItemsSold * 100) / 100)} />
       </View>
     </Card>
   );

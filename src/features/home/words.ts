@@ -1,5 +1,6 @@
 import { utcMidnight } from '@/lib/dates/calendar-date';
 import { MONTHS } from '@/lib/dates/date-only';
+import { formatCount } from '@/lib/text/count';
 
 const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
 
@@ -20,4 +21,4 @@ const COMPARED_WITH: Record<string, string> = {
 export const comparedWith = (preset: string): string => COMPARED_WITH[preset] ?? 'the period before';
 
 export const countOf = (count: number, one: string, many = `${one}s`): string =>
-  `${count.toLocaleString('en-GB')} ${count === 1 ? one : many}`;
+  `${formatCount(count)} ${count === 1 ? one : many}`;

@@ -6,6 +6,8 @@ import { Banner, Button, Card, Sheet } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { jobLabel } from '@/lib/access/job-roles';
+import { calendarYmd, formatCalendarYmd } from '@/lib/dates/calendar-date';
+import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { type StaffMessage, senderNameOf } from '@/lib/messages/staff-message';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { TOUCH_TARGET } from '@/theme/interaction';
@@ -94,9 +96,7 @@ export function MessageText({ message }: { message: StaffMessage }) {
           <RowText tone="neutral" numberOfLines={2}>
             From: {senderNameOf(message)} ({jobLabel(message.sender_role)})
           </RowText>
-          <RowText tone="neutral">
-            {new Date(message.created_at).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' })}
-          </RowText>
+          <RowText tone="neutral">{formatReportDateTime(message.created_at)}</RowText>
         </View>
       </View>
       {message.priority === 'urgent' ? <Banner tone="danger">This is an urgent message</Banner> : null}
@@ -104,7 +104,7 @@ export function MessageText({ message }: { message: StaffMessage }) {
         {message.body}
       </AppText>
       {message.acknowledged_at ? (
-        <Banner tone="success">{`You acknowledged this on ${new Date(message.acknowledged_at).toLocaleDateString()}`}</Banner>
+        <Banner tone="success">{`You acknowledged this on ${formatCalendarYmd(calendarYmd(new Date(message.acknowledged_at)))}`}</Banner>
       ) : null}
     </View>
   );

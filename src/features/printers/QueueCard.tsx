@@ -1,14 +1,18 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, Card, StatusBadge } from '@/components/kit';
 import { Heading, Hint, Label, layout } from '@/components/printing/parts';
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import type { PrinterRecord, PrintJob } from '@/lib/printing/printer';
+import { useAuthStore } from '@/stores/auth-store';
 import { askToClearQueue, retryQueue } from './printer-actions';
 
 const SHOWN_JOBS = 5;
 
 /** The jobs that aren't on paper yet. */
 export function QueueCard({ jobs, printers }: { jobs: readonly PrintJob[]; printers: readonly PrinterRecord[] }) {
+  const timezone = useStoreTimezone(useAuthStore((state) => state.selectedStore?.id));
   const [isRetrying, setIsRetrying] = useState(false);
   const retry = async () => {
     setIsRetrying(true);
@@ -24,7 +28,7 @@ export function QueueCard({ jobs, printers }: { jobs: readonly PrintJob[]; print
       {jobs.slice(0, SHOWN_JOBS).map(({ id, createdAt, printerId, status, lastError }) => (
         <View key={id} style={layout.row}>
           <View style={layout.fill}>
-            <Label>{`Receipt of ${new Date(createdAt).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })}`}</Label>
+            <Label>{`Receipt of ${formatStoreDateTime(createdAt, timezone)}`}</Label>
             <Hint>
               {[printers.find((printer) => printer.id === printerId)?.name, lastError].filter(Boolean).join(' · ')}
             </Hint>

@@ -1,3 +1,4 @@
+import { deviceDateTime } from '@/lib/dates/device-locale';
 import { buildTableHtml, wrapReportHtml } from '@/lib/documents/report-page';
 
 const SAMPLES = [
@@ -21,7 +22,7 @@ export function buildA4TestPageHtml(subtitle: string, printerLabel?: string | nu
   return wrapReportHtml('A4 test page', subtitle, body, {
     meta: [
       ['Printer', printerLabel || 'Chosen in the print dialog'],
-      ['Printed', when.toLocaleString()],
+      ['Printed', deviceDateTime(when.toISOString())],
     ],
     signatures: ['Checked by'],
   });

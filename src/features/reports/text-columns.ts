@@ -37,8 +37,6 @@ export const drawnColumn = <Row>(
   width: number,
 ): TextColumn<Row> => ({ key, label, width, align: 'right', render });
 
-export const formatCount = (count: number) => count.toLocaleString('en', { maximumFractionDigits: 3 });
-
 export const formatShare = (percent: number) => `${percent.toFixed(1)}%`;
 
 interface ReportPage<Row> {

@@ -17,6 +17,7 @@ import { useOnlineOffer } from './notices/use-online-offer';
 import { useUpdateOffer } from './notices/use-update-offer';
 import { subscribeCrossTabAuthReload } from './overlays/cross-tab-auth';
 import { GlobalToast } from './overlays/GlobalToast';
+import { IconNameTip } from './overlays/IconNameTip';
 import { MultiInstanceWarning } from './overlays/MultiInstanceWarning';
 import { OutletLaunchOverlay } from './overlays/OutletLaunchOverlay';
 import { PermissionDeniedModal } from './overlays/PermissionDeniedModal';
@@ -75,6 +76,7 @@ export function RootLayoutNav() {
         )}
       </TopNotices>
       <GlobalToast />
+      <IconNameTip />
       <PermissionDeniedModal />
       <ReportableErrorDialog />
       <PrinterSetupPromptHost />

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { formatCount } from '@/lib/text/count';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
@@ -12,7 +13,7 @@ export function FactList({ facts }: { facts: readonly (readonly [name: string, v
         <View key={name} style={styles.fact}>
           <Text style={[styles.name, { color: colors.neutral }]}>{name}</Text>
           <Text style={[styles.value, { color: colors.neutralStrong }]}>
-            {typeof value === 'number' ? value.toLocaleString('en-US') : value}
+            {typeof value === 'number' ? formatCount(value) : value}
           </Text>
         </View>
       ))}

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Button, Sheet, StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { formatCurrency } from '@/lib/money';
 import { chequeHistoryOf, chequeTone } from '@/lib/orders/timeline/cheque-steps';
 import { joinFacts } from '@/lib/orders/timeline/records';
@@ -62,7 +63,7 @@ export function OrderTimelineChequeSheet({
           {history.map((entry) => (
             <Fact
               key={entry.position}
-              text={joinFacts(chequeListStatusLabel(entry.status), new Date(entry.at).toLocaleString(), entry.by_name)}
+              text={joinFacts(chequeListStatusLabel(entry.status), formatReportDateTime(entry.at), entry.by_name)}
             />
           ))}
         </View>

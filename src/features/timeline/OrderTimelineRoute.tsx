@@ -1,19 +1,7 @@
 import { useLocalSearchParams } from 'expo-router';
+import { deviceDateTime } from '@/lib/dates/device-locale';
 import { useAuthStore } from '@/stores/auth-store';
 import { OrderTimelineScreen } from './OrderTimelineScreen';
-
-const DATE_AND_TIME = new Intl.DateTimeFormat(undefined, {
-  year: 'numeric',
-  month: 'short',
-  day: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-});
-
-function formatDate(instant: string): string {
-  const time = Date.parse(instant);
-  return Number.isNaN(time) ? instant.slice(0, 16) : DATE_AND_TIME.format(time);
-}
 
 const firstOf = (parameter: string | string[] | undefined) => [parameter].flat()[0]?.trim() ?? '';
 
@@ -29,7 +17,7 @@ export function OrderTimelineRoute() {
       storeId={storeId}
       saleId={saleId}
       currencyCode={currencyCode}
-      formatDate={formatDate}
+      formatDate={deviceDateTime}
     />
   );
 }

@@ -1,9 +1,11 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { showPrintResultFeedback } from '@/components/documents/print-feedback';
 import { Banner, Button, Card } from '@/components/kit';
 import { showWarningToast } from '@/components/overlays/toast';
 import { loadPrinterService } from '@/components/printing/use-printer';
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { textSlipLayout } from '@/lib/receipts/slip/text-slip';
 import type { UndoResult } from '@/lib/sales/undo/preview';
 import { messageOr } from '@/lib/values/error-message';
@@ -13,9 +15,11 @@ import { useAuthStore } from '@/stores/auth-store';
 import { Hint, Label, layout } from '../parts';
 
 export function DoneStep({ view, saleLabel }: { view: UndoResult; saleLabel: string }) {
-  const outletName = useAuthStore((state) => state.selectedStore?.name ?? '');
+  const outlet = useAuthStore((state) => state.selectedStore);
+  const timezone = useStoreTimezone(outlet?.id);
   const [isPrinting, setIsPrinting] = useState(false);
-  const [head] = useState(() => [outletName, saleLabel, new Date().toLocaleString()]);
+  const [undoneAt] = useState(() => new Date());
+  const head = [outlet?.name ?? '', saleLabel, formatStoreDateTime(undoneAt, timezone)];
   const title = view.receiptHeading;
 
   const print = () => {

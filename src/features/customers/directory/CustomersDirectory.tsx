@@ -21,6 +21,7 @@ import {
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
 import type { BalanceSummary } from '@/lib/receivables/customer-due';
+import { formatCount } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
 import { enqueueSecurityAuditEvent } from '@/services/access/security-audit-queue';
 import { type CreditFilter, customerService } from '@/services/customers';
@@ -188,7 +189,7 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
     <>
       <ReportScreenLayout
         title="Customers"
-        subtitle={page ? `${page.totalCount.toLocaleString('en')} ${isNarrowed ? 'found' : 'in all'}` : ' '}
+        subtitle={page ? `${formatCount(page.totalCount)} ${isNarrowed ? 'found' : 'in all'}` : ' '}
         actions={actions}
         exportMenu={{ items: exports }}
         searchQuery={query}

@@ -11,6 +11,7 @@ import {
 } from '@/lib/customers/import/mapping';
 import { buildCustomerImportReportCsv } from '@/lib/customers/import/outcomes';
 import { delimiterLabel } from '@/lib/documents/csv-reading';
+import { formatCount } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
 import { getInstitutionReferenceCsv, TRUNCATED_NOTICE } from '@/services/customers/import';
 import { reportExportService } from '@/services/documents';
@@ -26,7 +27,7 @@ const TARGETS: readonly { value: ImportTarget | 'none'; label: string }[] = [
   ...CUSTOMER_IMPORT_TARGETS.map(({ key, label }) => ({ value: key, label })),
 ];
 
-const customers = (count: number) => `${count.toLocaleString('en')} ${count === 1 ? 'customer' : 'customers'}`;
+const customers = (count: number) => `${formatCount(count)} ${count === 1 ? 'customer' : 'customers'}`;
 
 const download = (fileName: string, text: string | Promise<string>) =>
   Promise.resolve(text)
@@ -136,7 +137,7 @@ function Columns({ wizard: { file, mapping, setMapping } }: { wizard: ImportWiza
   const columns = headers.map((header, column) => ({ header, column }));
   return (
     <>
-      <Line>{`${file.name} · ${rowCount.toLocaleString('en')} rows · ${delimiterLabel(delimiter)}`}</Line>
+      <Line>{`${file.name} · ${formatCount(rowCount)} rows · ${delimiterLabel(delimiter)}`}</Line>
       {validateCustomerMapping(mapping, headers).map((issue) => (
         <Banner key={issue.message} tone={stopsImport(issue) ? 'danger' : 'warning'} title={issue.message} />
       ))}
@@ -168,7 +169,7 @@ function Progress({ done, total }: { done: number; total: number }) {
   const colors = useThemeColor();
   return (
     <>
-      <Line look="strong">{`${done.toLocaleString('en')} of ${customers(total)}`}</Line>
+      <Line look="strong">{`${formatCount(done)} of ${customers(total)}`}</Line>
       <View
         accessibilityRole="progressbar"
         accessibilityLabel="Importing"

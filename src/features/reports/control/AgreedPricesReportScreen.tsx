@@ -13,9 +13,10 @@ import { buildCsv } from '@/lib/documents/csv';
 import { joinFacts } from '@/lib/orders/report/wording';
 import { REPORT_HUB_HREF } from '@/lib/reports/hub';
 import { sumCents } from '@/lib/sales/cents';
+import { formatCount } from '@/lib/text/count';
 import { type AgreedPriceLine, getAgreedPricesReport } from '@/services/reports/sale-controls';
 import { useThemeColor } from '@/theme/theme-store';
-import { figureColumn, formatCount, reportPageHtml, type TextColumn, wordsColumn } from '../text-columns';
+import { figureColumn, reportPageHtml, type TextColumn, wordsColumn } from '../text-columns';
 
 const TITLE = 'Agreed prices';
 const PERIODS = [

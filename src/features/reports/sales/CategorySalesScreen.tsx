@@ -1,9 +1,10 @@
 import { buildCsv } from '@/lib/documents/csv';
 import { type CategoryRow, sharePct } from '@/lib/reports/sales/totals';
 import { sumCents } from '@/lib/sales/cents';
+import { formatCount } from '@/lib/text/count';
 import { listCategorySales } from '@/services/reports/sales';
 import { useThemeColor } from '@/theme/theme-store';
-import { figureColumn, formatCount, formatShare, wordsColumn } from '../text-columns';
+import { figureColumn, formatShare, wordsColumn } from '../text-columns';
 import { COUNTS_PAID_SALES, SalesReportFrame } from './SalesReportFrame';
 import { topShares } from './top-shares';
 import { useSalesReport } from './use-sales-report';

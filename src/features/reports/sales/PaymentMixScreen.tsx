@@ -3,9 +3,10 @@ import { buildTenderCsv } from '@/lib/reports/day-close/csv';
 import { type TenderRow, tenderMix } from '@/lib/reports/sales/tenders';
 import { averageCents, sharePct } from '@/lib/reports/sales/totals';
 import { sumCents } from '@/lib/sales/cents';
+import { formatCount } from '@/lib/text/count';
 import { listDayTotals } from '@/services/reports/sales';
 import { useThemeColor } from '@/theme/theme-store';
-import { figureColumn, formatCount, formatShare, wordsColumn } from '../text-columns';
+import { figureColumn, formatShare, wordsColumn } from '../text-columns';
 import { COUNTS_ALL_SALES, SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 

@@ -3,9 +3,10 @@ import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { buildCsv } from '@/lib/documents/csv';
 import { bucketByDate } from '@/lib/reports/sales/day-buckets';
 import { sumCents } from '@/lib/sales/cents';
+import { formatCount } from '@/lib/text/count';
 import { listReductions, type Reduction } from '@/services/reports/sales';
 import { useThemeColor } from '@/theme/theme-store';
-import { figureColumn, formatCount, wordsColumn } from '../text-columns';
+import { figureColumn, wordsColumn } from '../text-columns';
 import { SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 

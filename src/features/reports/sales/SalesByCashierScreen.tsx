@@ -3,10 +3,11 @@ import { buildCashierCsv } from '@/lib/reports/day-close/csv';
 import { type CashierPerformanceRow, formatNetDelta, namedCashierCount } from '@/lib/reports/sales/cashiers';
 import { averageCents } from '@/lib/reports/sales/totals';
 import { sumCents } from '@/lib/sales/cents';
+import { formatCount } from '@/lib/text/count';
 import { loadCashierReport } from '@/services/reports/sales';
 import { CASHIER_TREEMAP_FILLS } from '@/theme/report-colors';
 import { useThemeColor } from '@/theme/theme-store';
-import { drawnColumn, figureColumn, formatCount, wordsColumn } from '../text-columns';
+import { drawnColumn, figureColumn, wordsColumn } from '../text-columns';
 import { COUNTS_ALL_SALES, SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 

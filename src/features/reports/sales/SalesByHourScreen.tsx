@@ -1,10 +1,11 @@
 import { buildCsv } from '@/lib/documents/csv';
 import { averageCents, type HourBucket, hourLabel, largestFirst } from '@/lib/reports/sales/totals';
 import { sumCents } from '@/lib/sales/cents';
+import { formatCount } from '@/lib/text/count';
 import { listSalesByHour } from '@/services/reports/sales';
 import { getReportAccent } from '@/theme/report-colors';
 import { useThemeColor } from '@/theme/theme-store';
-import { figureColumn, formatCount, wordsColumn } from '../text-columns';
+import { figureColumn, wordsColumn } from '../text-columns';
 import { COUNTS_PAID_SALES, SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 

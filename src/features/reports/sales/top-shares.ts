@@ -1,5 +1,6 @@
 import { buildPieCells, type PieCell } from '@/components/charts';
 import { sumCents } from '@/lib/sales/cents';
+import { formatCount } from '@/lib/text/count';
 import type { Palette } from '@/theme/palettes';
 
 const NAMED = 6;
@@ -13,7 +14,7 @@ export function topShares(
   if (items.length <= NAMED + 1) return buildPieCells(items, money, colors.mode);
   const rest = {
     id: '',
-    label: `${(items.length - NAMED).toLocaleString('en')} others`,
+    label: `${formatCount(items.length - NAMED)} others`,
     value: sumCents(items.slice(NAMED), ({ value }) => Math.max(0, value)),
   };
   return buildPieCells([...items.slice(0, NAMED), rest], money, colors.mode).map((cell, at) =>

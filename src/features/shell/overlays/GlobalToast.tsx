@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
-import { Animated, StyleSheet } from 'react-native';
+import { Animated, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
-import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { globalToastBottomOffset, useFloatingTabBarClearance } from '@/components/navigation/tab-bar-clearance';
 import { type ToastType, useToastStore } from '@/components/overlays/toast';
+import { standAboveAll, watchTapsOn } from '@/platform/top-layer';
 import { ELEVATION } from '@/theme/elevation';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';
@@ -28,13 +28,15 @@ function appearance(type: ToastType, colors: Palette): { color: string; icon: Ic
   }
 }
 
-/** The one toast of the application. A tap puts it away. */
+/** The one toast of the application. A tap puts it away, and still does what it was meant for below. */
 export function GlobalToast() {
   const colors = useThemeColor();
   const { visible, message, type, keepClear, hide } = useToastStore();
   const bottom = Math.max(globalToastBottomOffset(useFloatingTabBarClearance()), keepClear);
   const [isOnScreen, setIsOnScreen] = useState(false);
   const presence = useRef(new Animated.Value(0)).current;
+  const place = useRef<View>(null);
+  const toast = useRef<View>(null);
 
   useEffect(() => {
     if (visible) setIsOnScreen(true);
@@ -49,21 +51,38 @@ export function GlobalToast() {
     return () => move.stop();
   }, [visible, presence]);
 
+  useEffect(() => {
+    if (isOnScreen) standAboveAll(place.current);
+  }, [isOnScreen]);
+  useEffect(() => (visible && isOnScreen ? watchTapsOn(toast.current, hide) : undefined), [visible, isOnScreen, hide]);
+
   if (!isOnScreen) return null;
   const { color, icon } = appearance(type, colors);
   const translateY = presence.interpolate({ inputRange: [0, 1], outputRange: [DEPTH, 0] });
   return (
-    <Animated.View style={[styles.place, { bottom, opacity: presence, transform: [{ translateY }] }]}>
-      <Pressable role="alert" onPress={hide} style={[styles.toast, { backgroundColor: color }]}>
+    <Animated.View ref={place} style={[styles.place, { bottom, opacity: presence, transform: [{ translateY }] }]}>
+      <View ref={toast} role="alert" style={[styles.toast, { backgroundColor: color }]}>
         <Icon name={icon} size={20} color="#FFFFFF" />
         <Text style={styles.message}>{message}</Text>
-      </Pressable>
+      </View>
     </Animated.View>
   );
 }
 
 const styles = StyleSheet.create({
-  place: { position: 'absolute', left: 20, right: 20, zIndex: 1000, alignItems: 'center', pointerEvents: 'box-none' },
+  // Browsers give what stands above the page a size and edges of their own, unless it says all of them.
+  place: {
+    position: 'absolute',
+    top: 'auto',
+    left: 20,
+    right: 20,
+    width: 'auto',
+    height: 'auto',
+    zIndex: 1000,
+    overflow: 'visible',
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
   toast: {
     width: '100%',
     maxWidth: 400,

@@ -8,6 +8,7 @@ import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { stockPlacePath } from '@/lib/stock/inventory-paths';
 import { baseUnitsLabel, placeById, productMatchesOpeningQuery, statusLabel } from '@/lib/stock/workspace';
+import { formatCount } from '@/lib/text/count';
 import { ProductThumb } from '../ProductThumb';
 import { StockloomScreen, useStockloom } from '../workspace';
 import { LowStockDetailPane } from './LowStockDetailPane';
@@ -86,7 +87,7 @@ function LowStock() {
   return (
     <StockloomScreen
       title={TITLE}
-      subtitle={place && `${alerts.length.toLocaleString('en-US')} to replenish · ${place.name}`}
+      subtitle={place && `${formatCount(alerts.length)} to replenish · ${place.name}`}
       actions={[
         { key: 'place', label: 'All stock here', icon: 'layers-outline', disabled: !place, onPress: openPlace },
       ]}

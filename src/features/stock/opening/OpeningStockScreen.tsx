@@ -22,6 +22,7 @@ import {
   type StockloomProduct,
   uomSummary,
 } from '@/lib/stock/workspace';
+import { formatCount } from '@/lib/text/count';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { PrimaryButton, StockloomScreen, toastStockSaved, useStockloom, useStockloomStyles } from '../workspace';
@@ -137,7 +138,7 @@ function Opening() {
       )}
       <View style={[styles.footer, isWide && shared.row, { paddingBottom: clearance }]}>
         <Text style={[shared.meta, isWide && shared.fill]}>
-          {list.length.toLocaleString('en-US')} products · opening is once per place · Physical Count to correct qty
+          {formatCount(list.length)} products · opening is once per place · Physical Count to correct qty
         </Text>
         <PrimaryButton
           fill={!isWide}

@@ -19,6 +19,7 @@ import {
   stockHeadline,
   stockStatus,
 } from '@/lib/stock/workspace';
+import { formatCount } from '@/lib/text/count';
 import { countRefusal } from '@/services/stock/count';
 import { useThemeColor } from '@/theme/theme-store';
 import type { ListRowProps } from '../ListRow';
@@ -129,14 +130,14 @@ function usePlaceFigures(held: readonly Held[]): ReportStatCard[] {
       label: 'Products',
       icon: 'cube-outline',
       iconColor: colors.primary,
-      value: held.length.toLocaleString('en-US'),
+      value: formatCount(held.length),
     },
     {
       key: 'low',
       label: 'Low',
       icon: 'alert-circle-outline',
       iconColor: colors.warning,
-      value: held.filter(isLow).length.toLocaleString('en-US'),
+      value: formatCount(held.filter(isLow).length),
     },
   ];
   if (!useCanViewCosts()) return cards;

@@ -1,6 +1,6 @@
 import type { IconName } from '@/components/base/Icon';
+import { deviceClockTime } from '@/lib/dates/device-locale';
 import { isAtOrPast, parseStage } from '@/lib/orders/fulfillment-stages';
-import { clockTime } from '../clock-time';
 import {
   type CounterTender,
   type CounterTicket,
@@ -53,7 +53,7 @@ function changed(
   label: string,
   detail: string | null = null,
 ): CounterTicket {
-  const entry = { id: `${ticket.id}-${ticket.trail.length + 1}`, label, detail, at: clockTime(new Date()) };
+  const entry = { id: `${ticket.id}-${ticket.trail.length + 1}`, label, detail, at: deviceClockTime(new Date()) };
   return { ...ticket, ...change, trail: [...ticket.trail, entry] };
 }
 

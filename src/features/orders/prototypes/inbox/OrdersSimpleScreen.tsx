@@ -9,12 +9,12 @@ import { OrderText } from '@/components/orders/OrderText';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { WorkPage, workStyles } from '@/components/orders/WorkPage';
 import { FigureRow } from '@/components/payments/FigureRow';
+import { deviceClockTime } from '@/lib/dates/device-locale';
 import { ticketsHref } from '@/lib/orders/tickets/queue';
 import { formatTenderMethod } from '@/lib/reports/sale-rules';
 import { ORDER_QUEUE_TABLES } from '@/services/orders/queue';
 import { useThemeColor } from '@/theme/theme-store';
 import { QueueRow } from '../../QueueRow';
-import { clockTime } from '../clock-time';
 import { PrototypeLayout } from '../PrototypeLayout';
 import {
   type InboxOrder,
@@ -114,7 +114,7 @@ export function OrdersSimpleScreen() {
             <QueueRow
               title={item.customerName || 'Walk-in'}
               figure={viewer.money(item.totalCents)}
-              lines={[[referenceOf(item.id), clockTime(item.createdAt, 'numeric')]]}
+              lines={[[referenceOf(item.id), deviceClockTime(item.createdAt, 'numeric')]]}
               isSelected={item === open}
               onPress={() => setSelectedId(item.id)}
             >

@@ -1,7 +1,7 @@
+import { deviceClockTime } from '@/lib/dates/device-locale';
 import { isPosOriginatedSale } from '@/lib/orders/stage-change';
 import type { SaleDetail } from '@/lib/sales/sale-record';
 import { wordOf } from '@/lib/values/words';
-import { clockTime } from '../clock-time';
 
 interface PrototypeItem {
   id: string;
@@ -49,7 +49,7 @@ export function prototypeOrderOf(sale: SaleDetail): PrototypeOrder {
     orderNumber: `#ORD-${sale.id.slice(-6).toUpperCase()}`,
     customerName: sale.customerName || 'Walk-in Customer',
     customerPhone: sale.customerPhone || 'N/A',
-    timeAgo: clockTime(sale.createdAt) || 'Recently',
+    timeAgo: deviceClockTime(sale.createdAt) || 'Recently',
     channel: isPosOriginatedSale(sale) ? 'POS Walk-up' : 'Marketplace',
     totalCents: sale.totalCents,
     items: itemsOf(sale).map((item) => ({ ...item, inHand: fulfillmentStatus !== 'placed' })),

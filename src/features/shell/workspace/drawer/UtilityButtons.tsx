@@ -35,7 +35,8 @@ export function UtilityButtons({ options, compact, onSelect }: UtilityButtonsPro
           delayLongPress={250}
           onPress={() => onSelect(option.key)}
           onLongPress={() => setTooltipKey(option.key)}
-          onHoverIn={() => setTooltipKey(option.key)}
+          // An icon alone is named under the pointer like any other.
+          onHoverIn={compact ? undefined : () => setTooltipKey(option.key)}
           onPressOut={() => hideTooltip(option.key)}
           onHoverOut={() => hideTooltip(option.key)}
           style={({ pressed, hovered }) => [

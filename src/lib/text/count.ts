@@ -1,0 +1,4 @@
+const GROUPED = new Intl.NumberFormat('en', { maximumFractionDigits: 3 });
+
+/** "12,400"; a part of a whole shows up to three places. */
+export const formatCount = (count: number): string => GROUPED.format(count);
