@@ -10,3 +10,7 @@ export function restoreDroppedFocus(_to: unknown): void {}
 export function holdFocus(_hold: FocusHold): () => void {
   return () => {};
 }
+
+export function joinPanes(_list: unknown, _detail: unknown): () => void {
+  return () => {};
+}

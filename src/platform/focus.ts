@@ -74,3 +74,31 @@ export function holdFocus({ within, first, from, arrowKeys = false }: FocusHold)
     if (isFree) stillThere(elementOf(from))?.focus({ preventScroll: true });
   };
 }
+
+const OPEN_ROW = '[aria-current="true"]';
+
+/**
+ * For a list beside its detail: Enter on a row leads into the detail, and Escape back to the row. By Tab, all the rows
+ * that follow would lie between them.
+ */
+export function joinPanes(list: unknown, detail: unknown): () => void {
+  const [rows, pane] = [elementOf(list), elementOf(detail)];
+  if (!rows || !pane) return () => {};
+  const onListKey = ({ key, target }: KeyboardEvent) => {
+    if (key !== 'Enter' && key !== ' ') return;
+    // The press has marked its row by then.
+    requestAnimationFrame(() => {
+      if (target === document.activeElement && elementOf(target)?.matches(OPEN_ROW))
+        pane.focus({ preventScroll: true });
+    });
+  };
+  const onDetailKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' && !event.defaultPrevented) rows.querySelector<HTMLElement>(OPEN_ROW)?.focus();
+  };
+  rows.addEventListener('keyup', onListKey);
+  pane.addEventListener('keydown', onDetailKey);
+  return () => {
+    rows.removeEventListener('keyup', onListKey);
+    pane.removeEventListener('keydown', onDetailKey);
+  };
+}

@@ -123,7 +123,7 @@ export function AvatarListRow(props: AvatarListRowProps) {
     <Pressable
       role="button"
       accessibilityLabel={props.accessibilityLabel ?? spokenText(props)}
-      accessibilityState={{ selected: selected || undefined }}
+      aria-current={selected || undefined}
       onPress={onPress}
       style={({ pressed, hovered }) => [
         look,

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
@@ -7,6 +7,7 @@ import { Text } from '@/components/base/Text';
 import { useIsInFront } from '@/components/data/in-front';
 import { Overlay } from '@/components/overlays/Overlay';
 import { PageHead } from '@/components/report/PageHead';
+import { joinPanes } from '@/platform/focus';
 import { keyValueStore } from '@/platform/key-value';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { topSafePadding } from '@/theme/safe-area';
@@ -119,6 +120,8 @@ export function MasterDetailShell({
   const panes = resolvePaneStyles({ resizable, share, masterShare, masterFixedWidth, detailMaxWidth, rowWidth });
   const selected = hasSelection ? detail : null;
   const showsDetail = isSplit && (hasSelection ? Boolean(detail) : !collapseWhenEmpty);
+  const [list, pane] = [useRef<View>(null), useRef<View>(null)];
+  useEffect(() => (showsDetail ? joinPanes(list.current, pane.current) : undefined), [showsDetail, list, pane]);
   return (
     <View
       onLayout={({ nativeEvent: { layout } }) => setRowWidth(Math.round(layout.width))}
@@ -131,6 +134,7 @@ export function MasterDetailShell({
       ]}
     >
       <View
+        ref={list}
         style={[
           styles.pane,
           showsDetail ? panes.master : styles.whole,
@@ -150,7 +154,11 @@ export function MasterDetailShell({
         />
       ) : null}
       {showsDetail ? (
-        <View style={[styles.pane, panes.detail, { backgroundColor: colors.backgroundSoft }, detailStyle]}>
+        <View
+          ref={pane}
+          tabIndex={-1}
+          style={[styles.pane, styles.detail, panes.detail, { backgroundColor: colors.backgroundSoft }, detailStyle]}
+        >
           {selected ?? <View style={styles.middle}>{emptyDetail ?? <NothingSelected />}</View>}
         </View>
       ) : null}
@@ -192,6 +200,7 @@ const styles = StyleSheet.create({
   row: { flex: 1, flexDirection: 'row' },
   // A pane may be narrower than what is in it would like.
   pane: { minWidth: 0 },
+  detail: { outlineOffset: -2 },
   whole: { flex: 1 },
   // The rows go on to the window's end.
   frame: {
