@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow, type Right } from '../auth/access';
 import { COVERS, endCover, handOver, OWNER_HISTORY, openCover, openCovers } from '../books/customer-owners';
 import { isActiveCustomer } from '../books/customers';
+import { countRecruiting } from '../books/recruiting';
 import type { Row } from '../data/rows';
 import { badRequest, conflict, forbidden, notFound } from '../http/errors';
 import { optionalText, requiredText } from '../http/input';
@@ -29,6 +30,12 @@ export function customerBookCalls(routes: Router, services: Services): void {
 
   const give = (customer: Row, ownerId: string | null, reason: string | null, by: string): Row =>
     store.change({}, (write) => handOver(write, store, customer, { ownerId, reason, by }));
+
+  routes.get('/stores/:storeId/customers/recruiting', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, MANAGE);
+    const [month, from, to] = ['month', 'from', 'to'].map((name) => call.query.get(name) ?? '');
+    return { data: countRecruiting(store, outlet, { month, from, to }) };
+  });
 
   routes.post(`${CUSTOMER}/claim`, (call) => {
     const { customer, member, user } = atCustomer(call, 'customers:update');

@@ -1,3 +1,4 @@
+import { displayNameOf } from '../../src/lib/text/person-name';
 import { atNamedOutlet, ownRow } from '../auth/access';
 import { DELETE_WISHES, recommendDelete } from '../books/customers';
 import type { Row } from '../data/rows';
@@ -48,7 +49,13 @@ export function customerPageCalls(routes: Router, services: Services): void {
 
   routes.get(PATH, (call) => {
     const { store: outlet } = atNamedOutlet(services, call, 'customers:delete');
-    return { data: withStatus(outlet.id, call.query.get('status') ?? 'pending') };
+    const wishes: Row[] = withStatus(outlet.id, call.query.get('status') ?? 'pending');
+    return {
+      data: wishes.map((wish) => {
+        const rep = store.get('users', String(wish.recommended_by));
+        return { ...wish, recommended_by_name: displayNameOf(rep ?? null) || null };
+      }),
+    };
   });
 
   const decide = (status: 'approved' | 'dismissed') => (call: Call) => {

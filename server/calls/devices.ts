@@ -2,6 +2,7 @@ import { randomInt, randomUUID } from 'node:crypto';
 import { asMember, asWorker, atNamedOutlet } from '../auth/access';
 import { may } from '../auth/roles';
 import { blockedDevices, noteDevice } from '../auth/session-devices';
+import { deviceOverview } from '../books/device-overview';
 import { deviceRecord, findDevice, meetDevice, pushTokenId, registerDevice } from '../books/devices';
 import type { DeviceRow, Row } from '../data/rows';
 import { badRequest, conflict, notFound } from '../http/errors';
@@ -41,6 +42,11 @@ export function deviceCalls(routes: Router, services: Services): void {
     const { store: outlet } = atNamedOutlet(services, call);
     const devices = store.ofOutlet('store_devices', outlet.id).filter((row) => !row.deleted_at);
     return { devices: devices.map((row) => deviceRecord(store, row)) };
+  });
+
+  routes.get('/stores/:storeId/devices/overview', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, ['devices:manage', 'agents:manage']);
+    return { data: deviceOverview(store, outlet) };
   });
 
   routes.post('/stores/:storeId/devices/register', (call) => {

@@ -2,6 +2,7 @@ import { asMember, atNamedOutlet, atOutlet, callingDevice, openOutletId, signedI
 import { phoneKey } from '../auth/phone';
 import { awaitsJob } from '../auth/roles';
 import { isActiveCustomer } from '../books/customers';
+import { healthOf } from '../books/device-overview';
 import type { StoreRow } from '../data/rows';
 import { badRequest, conflict, forbidden } from '../http/errors';
 import { optionalText, requiredText } from '../http/input';
@@ -60,9 +61,9 @@ export function syncCalls(routes: Router, services: Services): void {
     const device = callingDevice(services, call, outlet.id, user.id);
     if (JSON.stringify(call.body).length > LONGEST_HEARTBEAT) throw badRequest('A heartbeat is short.');
     if (device && !awaitsJob(member)) {
-      store.change({}, (write) =>
-        write.put('store_devices', { id: device.id, last_seen_at: now().toISOString(), health: { ...call.body } }),
-      );
+      const at = now().toISOString();
+      const health = healthOf(device, { ...call.body }, at);
+      store.change({}, (write) => write.put('store_devices', { id: device.id, last_seen_at: at, health }));
     }
     return { ok: true };
   });

@@ -50,7 +50,7 @@ export function PickerField({
   );
 }
 
-export const STORE_POOL_LABEL = 'Store pool (no owner)';
+export const NO_OWNER_LABEL = 'Store pool (no owner)';
 
 interface SalesRepPickerFieldProps extends FieldProps {
   selected: { displayName: string } | null;
@@ -63,7 +63,7 @@ export function SalesRepPickerField({
   selected,
   placeholder = 'Select Sales Rep',
   allowNone,
-  noneLabel = STORE_POOL_LABEL,
+  noneLabel = NO_OWNER_LABEL,
   ...field
 }: SalesRepPickerFieldProps) {
   return (

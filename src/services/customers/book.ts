@@ -109,8 +109,16 @@ async function ask(what: string, path: string, body: object): Promise<ServerRow 
   return isRecord(answer) && isRecord(answer.data) ? answer.data : null;
 }
 
-const copyHere = (reason: string, work: (write: LocalWrite) => Promise<unknown>) =>
-  writeLocally({ reason, tables: CUSTOMER_BOOK_TABLES, assertPolicy: false }, work);
+interface Telling {
+  /** One of many: the caller tells the screens once, with `announceCustomerBook`, or they would read after each. */
+  quiet?: boolean;
+}
+
+const copyHere = (reason: string, { quiet }: Telling, work: (write: LocalWrite) => Promise<unknown>) =>
+  writeLocally({ reason, tables: quiet ? [] : CUSTOMER_BOOK_TABLES, assertPolicy: false }, work);
+
+export const announceCustomerBook = (reason: string): void =>
+  localDataEvents.emit({ source: 'local-write', reason, tables: CUSTOMER_BOOK_TABLES });
 
 function keepCover({ db }: LocalWrite, at: CustomerAt, cover: ServerRow) {
   const texts = ['id', 'rep_user_id', 'starts_at', 'ends_at', 'reason', 'created_by', 'deleted_at'];
@@ -131,11 +139,11 @@ function keepCover({ db }: LocalWrite, at: CustomerAt, cover: ServerRow) {
   );
 }
 
-export async function createCover(asked: CustomerAt & { repUserId: string; reason?: string | null }) {
+export async function createCover(asked: CustomerAt & Telling & { repUserId: string; reason?: string | null }) {
   const body = { id: newId(), rep_user_id: asked.repUserId, reason: asked.reason || null };
   const cover = await ask('Cover while away', `${pathOf(asked)}/covers`, body);
   if (!cover) throw new Error('Cover was not created.');
-  await copyHere('cover-create', (write) => keepCover(write, asked, cover));
+  await copyHere('cover-create', asked, (write) => keepCover(write, asked, cover));
   return cover;
 }
 
@@ -144,17 +152,19 @@ export async function endCover(asked: CustomerAt & { coverId: string }) {
   if (!cover) throw new Error('Cover was not ended.');
   const ends_at = cover.ends_at ?? nowIso();
   const ended = { ...cover, ends_at, deleted_at: cover.deleted_at ?? ends_at };
-  await copyHere('cover-end', (write) => keepCover(write, asked, ended));
+  await copyHere('cover-end', {}, (write) => keepCover(write, asked, ended));
   return cover;
 }
 
-export async function transferOwnership(asked: CustomerAt & { toOwnerId: string | null; reason?: string | null }) {
+export async function transferOwnership(
+  asked: CustomerAt & Telling & { toOwnerId: string | null; reason?: string | null },
+) {
   const body = { to_owner_id: asked.toOwnerId, reason: asked.reason || null };
   const answer = await ask('Transfer ownership', `${pathOf(asked)}/transfer`, body);
   const ownerId = answer && 'primary_owner_id' in answer ? filledText(answer.primary_owner_id) : asked.toOwnerId;
   const { storeId, customerId } = asked;
   const now = nowIso();
-  await copyHere('transfer-ownership', async ({ db }) => {
+  await copyHere('transfer-ownership', asked, async ({ db }) => {
     await db.runAsync('UPDATE customers SET primary_owner_id = ?, updated_at = ? WHERE id = ?', [
       ownerId,
       now,
@@ -173,7 +183,7 @@ export async function listOwnerHistory(storeId: string, customerId: string, limi
 }
 
 export async function refreshCustomerBook(reason = 'customer-book-refresh'): Promise<void> {
-  localDataEvents.emit({ source: 'local-write', reason, tables: CUSTOMER_BOOK_TABLES });
+  announceCustomerBook(reason);
   await triggerForegroundSync().catch((error) => console.warn('[customer-cover] refresh sync failed', error));
 }
 

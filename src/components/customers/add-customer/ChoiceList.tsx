@@ -9,7 +9,7 @@ import { fetchDepartments, fetchInstitutions } from '@/services/customers/instit
 import type { SalesRep } from '@/services/session/staff/sales-reps';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { STORE_POOL_LABEL } from '../PickerField';
+import { NO_OWNER_LABEL } from '../PickerField';
 import type { Draft } from './draft';
 
 export type Picker = 'institution' | 'dept' | 'rep';
@@ -56,7 +56,7 @@ export function ChoiceList(props: ChoiceListProps) {
   const { chosenId = '', ...none } = {
     institution: { chosenId: draft.institution?.id, name: 'None', change: { institution: null, department: null } },
     dept: { chosenId: draft.department?.id, name: 'None', change: { department: null } },
-    rep: { chosenId: draft.salesRep?.userId, name: STORE_POOL_LABEL, change: { salesRep: null } },
+    rep: { chosenId: draft.salesRep?.userId, name: NO_OWNER_LABEL, change: { salesRep: null } },
   }[picker];
   const isRequired = picker === 'institution' && draft.partyType === 'institution';
   const choices: Choice[] = [...(isRequired ? [] : [{ id: '', ...none }]), ...(listed ?? [])];

@@ -1,0 +1,280 @@
+import { withLocalDb } from '@/db';
+import { type AssignmentSource, destDisplayName } from '@/lib/rep-books/assignment';
+import { filledText } from '@/lib/values/server-row';
+import {
+  announceCustomerBook,
+  createCover,
+  endCover,
+  listLeaveOwnerIds,
+  listOwnerHistory,
+  transferOwnership,
+} from '@/services/customers/book';
+import { listSalesReps, type SalesRep } from '@/services/session/staff/sales-reps';
+import { BOOK_COLUMNS, type BookColumns, countOf, IN_BOOKS, namesOf, WITH_INSTITUTION, WITH_REPS } from './sql';
+
+// What the desk shows and does when customers move between sales reps. The server decides each move by itself.
+
+export interface AssignmentRep extends SalesRep {
+  /** Customers in the rep's own book. */
+  bookCount: number;
+  /** Customers of others that the rep looks after. */
+  coveringCount: number;
+  onLeave: boolean;
+}
+
+export interface AssignmentCustomer extends ReturnType<typeof namesOf> {
+  id: string;
+  coverId: string | null;
+  coverReason: string | null;
+  updatedAt: string | null;
+}
+
+export interface AssignmentCover {
+  coverId: string;
+  customerId: string;
+  customerName: string;
+  area: string | null;
+  ownerName: string;
+  coverRepName: string;
+  reason: string | null;
+}
+
+export interface AssignmentHistoryEntry {
+  id: string;
+  customerId: string;
+  customerName: string;
+  fromName: string;
+  toName: string;
+  reason: string | null;
+  createdAt: string;
+}
+
+export interface AssignmentApplyResult {
+  ok: number;
+  failed: number;
+  /** The last refusal's. */
+  lastError: string | null;
+}
+
+/** For `listAssignmentCustomers`: a search must find them all. */
+export const NO_LIMIT = -1;
+const POOL = 'pool';
+const HISTORY_AT_ONCE = 5;
+const OPEN = 'cov.store_id = ? AND cov.ends_at IS NULL AND cov.deleted_at IS NULL';
+
+async function countBy(sql: string, storeId: string): Promise<Map<string | null, number>> {
+  const rows = await withLocalDb((db) => db.getAllAsync<{ key: string | null; count: number }>(sql, [storeId]));
+  return new Map(rows.map(({ key, count }) => [key, countOf(count)]));
+}
+
+async function countByOwner(storeId: string): Promise<Map<string | null, number>> {
+  const counts = await countBy(
+    `SELECT c.primary_owner_id AS key, COUNT(*) AS count FROM customers c WHERE ${IN_BOOKS} GROUP BY 1`,
+    storeId,
+  );
+  return counts.set(POOL, counts.get(null) ?? 0);
+}
+
+const countByCoverRep = (storeId: string) =>
+  countBy(
+    `SELECT rep_user_id AS key, COUNT(*) AS count FROM customer_service_covers cov WHERE ${OPEN} GROUP BY 1`,
+    storeId,
+  );
+
+export async function listAssignmentReps(storeId: string): Promise<AssignmentRep[]> {
+  const [reps, owned, covering, leaveOwnerIds] = await Promise.all([
+    listSalesReps(storeId),
+    countByOwner(storeId),
+    countByCoverRep(storeId),
+    listLeaveOwnerIds(storeId),
+  ]);
+  return reps.map(({ userId, displayName }) => ({
+    userId,
+    displayName,
+    bookCount: owned.get(userId) ?? 0,
+    coveringCount: covering.get(userId) ?? 0,
+    onLeave: leaveOwnerIds.has(userId),
+  }));
+}
+
+export const countAssignmentPool = async (storeId: string): Promise<number> =>
+  (await countByOwner(storeId)).get(POOL) ?? 0;
+
+export async function countOpenAssignmentCovers(storeId: string): Promise<number> {
+  const row = await withLocalDb((db) =>
+    db.getFirstAsync<{ count: number }>(`SELECT COUNT(*) AS count FROM customer_service_covers cov WHERE ${OPEN}`, [
+      storeId,
+    ]),
+  );
+  return countOf(row?.count);
+}
+
+interface CustomerRow extends BookColumns {
+  updated_at: string | null;
+  cover_id: string | null;
+  cover_reason: string | null;
+}
+
+const SELECT_CUSTOMERS = `SELECT ${BOOK_COLUMNS}, c.updated_at, cov.id AS cover_id, cov.reason AS cover_reason
+  FROM customers c ${WITH_INSTITUTION} ${WITH_REPS} WHERE ${IN_BOOKS}`;
+
+const mapCustomer = (row: CustomerRow): AssignmentCustomer => ({
+  ...namesOf(row),
+  id: row.id,
+  coverId: row.cover_id || null,
+  coverReason: row.cover_reason || null,
+  updatedAt: row.updated_at || null,
+});
+
+function ownerWhere(source: AssignmentSource): { sql: string; params: string[] } {
+  if (source.kind === 'pool') return { sql: ' AND c.primary_owner_id IS NULL', params: [] };
+  const isOwner = source.kind === 'owner' && source.ownerUserId;
+  return isOwner ? { sql: ' AND c.primary_owner_id = ?', params: [source.ownerUserId] } : { sql: '', params: [] };
+}
+
+export async function listAssignmentCustomers(asked: {
+  storeId: string;
+  source: AssignmentSource;
+  limit?: number;
+}): Promise<AssignmentCustomer[]> {
+  const { sql, params } = ownerWhere(asked.source);
+  const rows = await withLocalDb((db) =>
+    db.getAllAsync<CustomerRow>(`${SELECT_CUSTOMERS}${sql} ORDER BY c.name ASC LIMIT ?`, [
+      asked.storeId,
+      ...params,
+      asked.limit ?? 200,
+    ]),
+  );
+  return rows.map(mapCustomer);
+}
+
+export async function getAssignmentCustomer(storeId: string, customerId: string): Promise<AssignmentCustomer | null> {
+  const row = await withLocalDb((db) =>
+    db.getFirstAsync<CustomerRow>(`${SELECT_CUSTOMERS} AND c.id = ? LIMIT 1`, [storeId, customerId]),
+  );
+  return row && mapCustomer(row);
+}
+
+export async function listAssignmentCovers(storeId: string): Promise<AssignmentCover[]> {
+  const rows = await withLocalDb((db) =>
+    db.getAllAsync<BookColumns & { cover_id: string; reason: string | null }>(
+      `SELECT ${BOOK_COLUMNS}, cov.id AS cover_id, cov.reason
+       FROM customer_service_covers cov JOIN customers c ON c.id = cov.customer_id ${WITH_INSTITUTION}
+       LEFT JOIN users ou ON ou.id = c.primary_owner_id LEFT JOIN users cu ON cu.id = cov.rep_user_id
+       WHERE ${OPEN} AND c.deleted_at IS NULL ORDER BY c.name ASC`,
+      [storeId],
+    ),
+  );
+  return rows.map((row) => {
+    const { name, area, ownerName, coverRepName } = namesOf(row);
+    return {
+      coverId: row.cover_id,
+      customerId: row.id,
+      customerName: name,
+      area,
+      ownerName,
+      coverRepName: coverRepName ?? 'Sales Rep',
+      reason: row.reason || null,
+    };
+  });
+}
+
+/** Of the customers that changed last. One whose history can't be had shows none. */
+export async function listAssignmentHistory(asked: {
+  storeId: string;
+  customers: readonly AssignmentCustomer[];
+  reps: readonly SalesRep[];
+  maxCustomers?: number;
+  limitPerCustomer?: number;
+}): Promise<AssignmentHistoryEntry[]> {
+  const { storeId, customers, reps, maxCustomers = 15, limitPerCustomer = 8 } = asked;
+  const latest = [...customers]
+    .sort((a, b) => (b.updatedAt ?? '').localeCompare(a.updatedAt ?? ''))
+    .slice(0, maxCustomers);
+  const historyOf = async ({ id, name }: AssignmentCustomer): Promise<AssignmentHistoryEntry[]> =>
+    (await listOwnerHistory(storeId, id, limitPerCustomer).catch(() => [])).map((entry) => ({
+      id: String(entry.id),
+      customerId: id,
+      customerName: name,
+      fromName: destDisplayName(filledText(entry.from_owner), reps),
+      toName: destDisplayName(filledText(entry.to_owner), reps),
+      reason: filledText(entry.reason),
+      createdAt: filledText(entry.created_at) ?? '',
+    }));
+
+  const entries: AssignmentHistoryEntry[] = [];
+  for (let at = 0; at < latest.length; at += HISTORY_AT_ONCE) {
+    entries.push(...(await Promise.all(latest.slice(at, at + HISTORY_AT_ONCE).map(historyOf))).flat());
+  }
+  return entries.sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+}
+
+interface Batch {
+  storeId: string;
+  customerIds: readonly string[];
+  reason?: string | null;
+  /** After each customer, with how many are through. */
+  onProgress?(done: number): void;
+  /** Ends the batch after the customer under way. */
+  signal?: AbortSignal;
+}
+
+/** One customer after the other. Whoever was moved stays so, whatever becomes of the rest; screens are told at the end. */
+async function applyToEach(
+  { customerIds, onProgress, signal }: Batch,
+  event: string,
+  fallback: string,
+  move: (customerId: string) => Promise<unknown>,
+): Promise<AssignmentApplyResult> {
+  const result: AssignmentApplyResult = { ok: 0, failed: 0, lastError: null };
+  for (const customerId of customerIds) {
+    if (signal?.aborted) break;
+    try {
+      await move(customerId);
+      result.ok += 1;
+    } catch (error) {
+      result.failed += 1;
+      result.lastError = (error instanceof Error && error.message) || fallback;
+    }
+    onProgress?.(result.ok + result.failed);
+  }
+  if (result.ok > 0) announceCustomerBook(event);
+  return result;
+}
+
+export const applyAssignmentCovers = (asked: Batch & { repUserId: string }): Promise<AssignmentApplyResult> =>
+  applyToEach(asked, 'cover-create', 'Failed to start cover.', (customerId) =>
+    createCover({
+      storeId: asked.storeId,
+      customerId,
+      repUserId: asked.repUserId,
+      reason: asked.reason || null,
+      quiet: true,
+    }),
+  );
+
+export const applyAssignmentTransfers = (asked: Batch & { toOwnerId: string | null }): Promise<AssignmentApplyResult> =>
+  applyToEach(asked, 'transfer-ownership', 'Failed to transfer ownership.', (customerId) =>
+    transferOwnership({
+      storeId: asked.storeId,
+      customerId,
+      toOwnerId: asked.toOwnerId,
+      reason: asked.reason || null,
+      quiet: true,
+    }),
+  );
+
+export async function endAssignmentCover(asked: { storeId: string; customerId: string; coverId: string }) {
+  await endCover(asked);
+}
+
+export function filterAssignmentCustomersBySearch(
+  customers: readonly AssignmentCustomer[],
+  query: string,
+): readonly AssignmentCustomer[] {
+  const wanted = query.trim().toLowerCase();
+  if (!wanted) return customers;
+  return customers.filter(({ name, area, ownerName }) =>
+    [name, area ?? '', ownerName].some((text) => text.toLowerCase().includes(wanted)),
+  );
+}
