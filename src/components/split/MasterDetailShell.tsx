@@ -120,8 +120,11 @@ export function MasterDetailShell({
   const panes = resolvePaneStyles({ resizable, share, masterShare, masterFixedWidth, detailMaxWidth, rowWidth });
   const selected = hasSelection ? detail : null;
   const showsDetail = isSplit && (hasSelection ? Boolean(detail) : !collapseWhenEmpty);
-  const [list, pane] = [useRef<View>(null), useRef<View>(null)];
-  useEffect(() => (showsDetail ? joinPanes(list.current, pane.current) : undefined), [showsDetail, list, pane]);
+  const list = useRef<View>(null);
+  const pane = useRef<View>(null);
+  useEffect(() => {
+    if (showsDetail) return joinPanes(list.current, pane.current);
+  }, [showsDetail]);
   return (
     <View
       onLayout={({ nativeEvent: { layout } }) => setRowWidth(Math.round(layout.width))}
