@@ -12,6 +12,7 @@ const BENCHES = [
   'history',
   'orders',
   'home',
+  'field-home',
   'badges',
   'sales-reports',
   'customers',

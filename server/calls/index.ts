@@ -37,6 +37,7 @@ import { pictureCalls } from './pictures';
 import { platformCalls } from './platform';
 import { productCalls } from './products';
 import { ownRelease, releaseCalls } from './releases';
+import { repCustomerCalls } from './rep-customers';
 import { reportCatalogCalls } from './report-catalog';
 import { rolePackCalls } from './role-packs';
 import { saleControlCalls } from './sale-controls';
@@ -100,6 +101,7 @@ const CALLS = [
   isolationCalls,
   institutionCalls,
   geocoderCalls,
+  repCustomerCalls,
   reportCatalogCalls,
   saleControlCalls,
   ledgerParityCalls,

@@ -16,6 +16,7 @@ import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
 import { recordCheque } from './accounts';
 import type { Stocked } from './catalog';
+import { addCustomer } from './people';
 import { DAY, type Shop, sell, type Trade } from './trade';
 
 const MINUTE = 60_000;
@@ -79,8 +80,18 @@ export function workTheRoad(trade: Trade, main: Shop, now: Date, address: string
   }
   for (const round of rounds) loadOrders(trade, round, Math.max(today, now.getTime() - 3 * HOUR), today);
   for (const round of rounds.slice(1)) startToday(trade, round, today, now.getTime());
+  recruitShop(trade, main, rounds, now);
   trade.setClock(now);
   setGoals(trade, main, rounds, now);
+}
+
+/** Found by the first rep this month, and still in nobody's book. */
+function recruitShop(trade: Trade, { outlet }: Shop, [first]: readonly Round[], now: Date): void {
+  if (!first) return;
+  const month = Date.UTC(now.getUTCFullYear(), now.getUTCMonth(), 1);
+  trade.setClock(new Date(Math.max(month, now.getTime() - 5 * DAY)));
+  const { id } = addCustomer(trade.write, trade.random, outlet, 'Kantamanto Spares Canteen', true);
+  trade.write.put('customers', { id, created_by: first.rep });
 }
 
 /** Monday is 1. */

@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { Row } from '../data/rows';
 import { signIn } from '../test-client';
 import { startTestServer, type TestServer } from '../testing';
 import { DEMO_SIGN_INS } from '.';
+import { MANAGER, SALES_REP } from './people';
 
 let server: TestServer;
 beforeAll(async () => {
@@ -41,4 +43,20 @@ it('puts about fifteen shops near the market into the books of three reps', () =
   const covers = server.store.all('customer_service_covers');
   expect(covers.length).toBeGreaterThan(0);
   expect(covers.filter((row) => row.ends_at)).toEqual([]);
+});
+
+it('tells a sales rep what their own book owes, and a manager what everybody does', async () => {
+  const owedTo = async (person: typeof SALES_REP) => {
+    const client = await signIn(server, person);
+    const { data } = await client.get(`/stores/${client.session.store?.id}/customers/outstanding`);
+    return data.customers.map(({ id }: { id: string }) => server.store.get('customers', id));
+  };
+  const rep = server.store.all('users').find(({ phone }) => phone === SALES_REP.phone)?.id;
+  const covers = server.store.all('customer_service_covers').filter((cover) => cover.rep_user_id === rep);
+  const own = await owedTo(SALES_REP);
+  expect(own.length).toBeGreaterThan(0);
+  expect(
+    own.filter((row: Row) => row.primary_owner_id !== rep && !covers.some((cover) => cover.customer_id === row.id)),
+  ).toEqual([]);
+  expect((await owedTo(MANAGER)).length).toBeGreaterThan(own.length);
 });

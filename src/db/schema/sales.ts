@@ -139,6 +139,8 @@ CREATE INDEX IF NOT EXISTS idx_sales_cancelled ON sales(store_id, cancelled_at) 
 CREATE INDEX IF NOT EXISTS idx_sales_customer ON sales(customer_id, placed_at) WHERE customer_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_visit ON sales(visit_id) WHERE visit_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_fulfillment_visit ON sales(fulfillment_visit_id) WHERE fulfillment_visit_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_sales_off_visits ON sales(cashier_id, placed_at)
+  WHERE cashier_id IS NOT NULL AND visit_id IS NULL AND fulfillment_visit_id IS NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_batch ON sales(fulfillment_batch_id) WHERE fulfillment_batch_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_pipeline ON sales(store_id) WHERE ${isInPipelineSql()};
 CREATE INDEX IF NOT EXISTS idx_sales_unsettled_orders ON sales(store_id, created_at) WHERE ${isUnsettledOrderSql()};

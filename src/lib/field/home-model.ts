@@ -12,7 +12,10 @@ export interface FieldRouteStop {
   placeHint: string | null;
   /** "HH:MM" */
   timeLabel: string | null;
+  /** The next stop is "current" too. */
   status: 'done' | 'current' | 'upcoming';
+  /** The rep is there now. */
+  isVisiting: boolean;
   /** Null without a visit today. */
   soldCents: number | null;
 }
@@ -51,7 +54,7 @@ export interface FocusProductItem {
   target: number;
   actual: number;
   conversionFactor: number;
-  uomName: string;
+  uomName: string | null;
 }
 
 export interface SalesMixSlice {

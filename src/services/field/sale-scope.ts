@@ -10,6 +10,9 @@ export interface FieldScope {
   readAll?: boolean;
 }
 
+/** Before every stored time. */
+export const FIRST_MOMENT = '0000';
+
 export interface SqlFragment {
   sql: string;
   params: SqlValue[];

@@ -1,0 +1,94 @@
+import { expect, it } from 'vitest';
+import { localDateKey } from '@/lib/field/workdays';
+import { loadFieldRepOutstanding } from '@/services/field/outstanding';
+import { withSignedInCashier } from '@/services/session/testing';
+import { insertRow } from '@/services/sync/background-sync/pull/testing';
+import { TINY } from '../../../../server/testing';
+import { goOffline } from '../../../../test/offline';
+import { buildFieldHome } from '.';
+
+const { storeId, rep } = TINY;
+withSignedInCashier();
+
+const now = new Date();
+const at = now.toISOString();
+const visit = (id: string, customer_id: string, more = {}) =>
+  insertRow('agent_visits', {
+    ...{ id, customer_id, store_id: storeId, agent_user_id: rep.id, status: 'ended', started_at: at, ended_at: at },
+    ...more,
+  });
+const sale = (id: string, customer_id: string, more = {}) =>
+  insertRow('sales', {
+    ...{ id, customer_id, store_id: storeId, cashier_id: rep.id, total_cents: 10_000, placed_at: at },
+    ...{ fulfillment_status: 'not_required', ...more },
+  });
+const shop = (id: string, more = {}) =>
+  insertRow('customers', { id, store_id: storeId, name: id, is_active: 1, primary_owner_id: rep.id, ...more });
+
+it('adds up a rep’s day: money for a sale counts once, and nobody else’s sales do', async () => {
+  goOffline();
+  for (const id of ['Ama', 'Kofi', 'Yaa']) await shop(id, { credit_balance_cents: id === 'Yaa' ? 4000 : 0 });
+  await shop('Others', { primary_owner_id: 'colleague', credit_balance_cents: 9000 });
+  await insertRow('agent_routes', { id: 'r', store_id: storeId, agent_user_id: rep.id, route_date: localDateKey(now) });
+  for (const [sequence, customer_id] of ['Yaa', 'Ama', 'Gone'].entries()) {
+    await insertRow('agent_route_stops', { id: `stop${sequence}`, route_id: 'r', customer_id, sequence });
+  }
+  await insertRow('agent_targets', {
+    ...{
+      id: 't',
+      store_id: storeId,
+      month_start: `${localDateKey(now).slice(0, 7)}-01`,
+      visits: 10,
+      sales_cents: 50_000,
+    },
+  });
+
+  await visit('v1', 'Ama');
+  await visit('v2', 'Kofi');
+  await visit('theirs', 'Ama', { agent_user_id: 'colleague' });
+  await sale('by cheque', 'Ama', { visit_id: 'v1' });
+  const money = { store_id: storeId, amount_cents: -10_000, created_at: at };
+  const cheque = { type: 'cheque', cheque_details: '{"status":"cleared"}', transaction_id: 'by cheque' };
+  await insertRow('credit_transactions', { id: 'cheque', customer_id: 'Ama', visit_id: 'v2', ...money, ...cheque });
+  await insertRow('credit_transactions', {
+    id: 'old debt',
+    customer_id: 'Ama',
+    visit_id: 'v1',
+    type: 'payment',
+    ...money,
+  });
+  await sale('at the till', 'Kofi', { total_cents: 2500 });
+  await sale('booked', 'Kofi', { visit_id: 'v2', fulfillment_status: 'placed', total_cents: 700 });
+  await sale('another rep’s', 'Ama', { visit_id: 'theirs', cashier_id: 'colleague' });
+  await sale('cancelled', 'Ama', { visit_id: 'v1', lifecycle_status: 'cancelled' });
+
+  const home = await buildFieldHome({ storeId, agentUserId: rep.id, now });
+  expect(home.today).toMatchObject({ visitsToday: 2, moneyCents: 12_500, collectedCents: 20_000, bookedCents: 700 });
+  expect(home.route.stops.map(({ name, status, soldCents }) => [name, status, soldCents])).toEqual([
+    ['Yaa', 'current', null],
+    ['Ama', 'done', 20_000],
+    ['Shop not on this device', 'upcoming', null],
+  ]);
+  expect(home.nextStop).toMatchObject({
+    source: 'today',
+    shops: [{ name: 'Yaa', balanceCents: 4000 }, { name: 'Ama' }],
+  });
+  expect(home.topAccounts.map(({ name, salesCents, status }) => [name, salesCents, status])).toEqual([
+    ['Ama', 10_000, 'reorder'],
+    ['Kofi', 3200, 'delivering'],
+  ]);
+  expect(home.targets.items.find(({ id }) => id === 'monthly_sales')).toMatchObject({ actual: 12_500, goal: 50_000 });
+
+  const owed = await loadFieldRepOutstanding({ storeId, agentUserId: rep.id });
+  expect(owed.tickets.map(({ customerName, dueCents }) => [customerName, dueCents])).toEqual([['Yaa', 4000]]);
+});
+
+it('offers the whole book on a day without a route', async () => {
+  await shop('yam seller');
+  await shop('Baker');
+  await shop('Closed', { is_active: 0 });
+  const { nextStop, sparkline } = await buildFieldHome({ storeId, agentUserId: rep.id, now });
+  expect(nextStop.source).toBe('book');
+  expect(nextStop.shops.map(({ name }) => name)).toEqual(['Baker', 'yam seller']);
+  expect(sparkline.priorDayCents).toBeNull();
+});

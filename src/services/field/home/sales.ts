@@ -1,0 +1,137 @@
+import type { ReadDb, SqlRow, SqlValue } from '@/db';
+import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
+import type { FocusTargetRow, MixRow } from '@/lib/field/home/goals';
+import { placeHintFromAddress } from '@/lib/field/home/stops';
+import { orderCountNote } from '@/lib/field/home-figures';
+import type { FieldDatePreset, FieldTopAccount } from '@/lib/field/home-model';
+import { tillBusinessRange } from '@/lib/reports/business-range';
+import { trimmedText } from '@/lib/values/words';
+import {
+  CLEARED_COLLECTION_PRED,
+  type FieldScope,
+  LIVE_SALE_PRED,
+  OPEN_TICKET_STATUSES,
+  SETTLED_SALE_STATUSES,
+  visitScope,
+} from '../sale-scope';
+import { ownSalesSql } from './own-sales';
+
+// What a rep sold, for the panels of their home.
+
+const MOST_ACCOUNTS = 5;
+
+export type TodayFacts = ReadonlyMap<string, { endedToday: boolean; soldCents: number }>;
+
+/**
+ * Money by customer: what was sold on today's visits, and what was collected on them for anything else. Money for a sale
+ * that is itself in the sum isn't added again.
+ */
+export async function readTodayVisitFacts(db: ReadDb, scope: FieldScope, dayStart: string): Promise<TodayFacts> {
+  const rep = visitScope('v', scope);
+  const rows = await db.getAllAsync<{ customer_id: string | null; ended: number; sold: number | null }>(
+    `WITH today AS (SELECT v.id, v.customer_id, v.status FROM agent_visits v
+       WHERE v.store_id = ?${rep.sql} AND v.started_at >= ? AND v.deleted_at IS NULL AND v.status IS NOT 'cancelled'),
+     sold AS (SELECT s.id, s.total_cents, today.id AS visit_id FROM today CROSS JOIN sales s ON s.visit_id = today.id
+       WHERE ${LIVE_SALE_PRED} AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES})
+     SELECT today.customer_id, MAX(today.status = 'ended') AS ended,
+       SUM(COALESCE((SELECT SUM(total_cents) FROM sold WHERE visit_id = today.id), 0)
+         + COALESCE((SELECT SUM(CASE WHEN ct.transaction_id IN (SELECT id FROM sold) THEN 0
+             ELSE ABS(ct.amount_cents) - COALESCE((SELECT SUM(pa.amount_cents) FROM payment_allocations pa
+               WHERE pa.credit_transaction_id = ct.id AND pa.status = 'applied' AND pa.deleted_at IS NULL
+                 AND pa.sale_id IN (SELECT id FROM sold)), 0) END)
+           FROM credit_transactions ct WHERE ct.visit_id = today.id AND ${CLEARED_COLLECTION_PRED}), 0)) AS sold
+     FROM today GROUP BY today.customer_id`,
+    [scope.storeId, ...rep.params, dayStart],
+  );
+  return new Map(
+    rows.flatMap((row) => {
+      const customerId = trimmedText(row.customer_id);
+      return customerId ? [[customerId, { endedToday: row.ended === 1, soldCents: Number(row.sold ?? 0) }]] : [];
+    }),
+  );
+}
+
+export async function hasHistoryBefore(db: ReadDb, scope: FieldScope, before: string): Promise<boolean> {
+  const rep = visitScope('v', scope);
+  const own = ownSalesSql(scope, undefined, before);
+  const row = await db.getFirstAsync(
+    `SELECT 1 WHERE EXISTS (SELECT 1 FROM agent_visits v WHERE v.store_id = ?${rep.sql} AND v.started_at < ?
+         AND v.deleted_at IS NULL AND v.status IS NOT 'cancelled')
+       OR EXISTS (SELECT 1 FROM (${own.sql}))`,
+    [scope.storeId, ...rep.params, before, ...own.params],
+  );
+  return row !== null;
+}
+
+export async function readMixRows(db: ReadDb, scope: FieldScope, since: string): Promise<MixRow[]> {
+  const own = ownSalesSql(scope, since);
+  const rows = await db.getAllAsync<SqlRow>(
+    `SELECT shelf.id, shelf.name, SUM(line.subtotal_cents) AS cents
+     FROM (${own.sql}) own CROSS JOIN sale_items line ON line.sale_id = own.id
+     LEFT JOIN products p ON p.id = line.product_id AND p.deleted_at IS NULL
+     LEFT JOIN product_categories shelf ON shelf.id = p.shelf_label_id AND shelf.deleted_at IS NULL
+     WHERE line.deleted_at IS NULL GROUP BY shelf.id, shelf.name`,
+    own.params,
+  );
+  return rows.map((row) => ({
+    categoryId: trimmedText(row.id),
+    categoryName: trimmedText(row.name),
+    amountCents: Number(row.cents) || 0,
+  }));
+}
+
+/** By product: money or base units, as the goal is set. */
+export async function readFocusActuals(
+  db: ReadDb,
+  scope: FieldScope,
+  since: string,
+  targets: readonly FocusTargetRow[],
+): Promise<ReadonlyMap<string, number>> {
+  if (targets.length === 0) return new Map();
+  const own = ownSalesSql(scope, since);
+  const rows = await db.getAllAsync<{ product_id: string; cents: number | null; units: number | null }>(
+    `SELECT line.product_id, SUM(line.subtotal_cents) AS cents,
+       SUM(COALESCE(line.base_quantity, line.quantity, line.selected_quantity, 0)) AS units
+     FROM (${own.sql}) own CROSS JOIN sale_items line ON line.sale_id = own.id
+     WHERE own.fulfillment_status IN ${SETTLED_SALE_STATUSES} AND line.deleted_at IS NULL
+       AND line.product_id IN (SELECT value FROM json_each(?)) GROUP BY line.product_id`,
+    [...own.params, JSON.stringify(targets.map(({ productId }) => productId))],
+  );
+  const revenue = new Set(targets.filter((one) => one.metricType === 'revenue').map(({ productId }) => productId));
+  return new Map(rows.map((row) => [row.product_id, Number(revenue.has(row.product_id) ? row.cents : row.units) || 0]));
+}
+
+/** On the outlet's calendar. */
+export async function readTopAccounts(
+  db: ReadDb,
+  scope: FieldScope,
+  { preset, timezone, now }: { preset: FieldDatePreset; timezone: string; now: Date },
+): Promise<FieldTopAccount[]> {
+  const { start, end } = tillBusinessRange(preset, timezone, now);
+  const own =
+    preset === 'all'
+      ? ownSalesSql(scope)
+      : ownSalesSql(
+          scope,
+          storeLocalDayBounds(start, timezone).startIso,
+          storeLocalDayBounds(end, timezone).endExclusiveIso,
+        );
+  const rows = await db.getAllAsync<
+    Record<'id' | 'name' | 'address', SqlValue> & Record<'cents' | 'orders' | 'open', number>
+  >(
+    `SELECT c.id, c.name, c.address, SUM(own.total_cents) AS cents, COUNT(*) AS orders,
+       MAX(own.fulfillment_status IN ${OPEN_TICKET_STATUSES}) AS open
+     FROM (${own.sql}) own JOIN customers c ON c.id = own.customer_id
+     WHERE c.deleted_at IS NULL AND COALESCE(c.is_default, 0) = 0
+     GROUP BY c.id HAVING SUM(own.total_cents) > 0 ORDER BY cents DESC LIMIT ${MOST_ACCOUNTS}`,
+    own.params,
+  );
+  return rows.map((row) => ({
+    customerId: String(row.id),
+    name: trimmedText(row.name) ?? 'Customer',
+    placeHint: placeHintFromAddress(trimmedText(row.address)),
+    note: orderCountNote(row.orders, preset),
+    salesCents: row.cents,
+    status: row.open ? 'delivering' : 'reorder',
+  }));
+}

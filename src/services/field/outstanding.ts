@@ -1,0 +1,61 @@
+import { withLocalDb } from '@/db';
+import { sqliteInPlaceholders } from '@/db/sql-helpers';
+import {
+  EMPTY_FIELD_REP_OUTSTANDING,
+  type FieldRepOutstanding,
+  fieldRepOutstandingFromCustomerBalances,
+} from '@/lib/field/outstanding';
+import type { CollectionDue } from '@/lib/receivables/follow-up/collections-due';
+import { wholeCents } from '@/lib/sales/cents';
+import { isRecord } from '@/lib/values/guards';
+import { filledText } from '@/lib/values/server-row';
+import { apiClient } from '@/services/api';
+import { OPEN_ROW_SQL } from '@/services/local-write';
+import { listCollectionsDue } from '@/services/receivables/debtors';
+
+/** A change of one of these can move a balance. */
+export const OUTSTANDING_TABLES = [
+  ...['sales', 'transactions', 'orders', 'customers', 'credit_transactions', 'customer_service_covers'],
+];
+
+const MONEY_ENTITIES = ['sales', 'transactions', 'orders', 'credit_transactions', 'payment_allocations'];
+
+/** Null when the server didn't answer with a list. */
+export async function fetchFieldRepOutstandingFromServer(storeId: string): Promise<CollectionDue[] | null> {
+  try {
+    const answer = await apiClient.get<{ data?: { customers?: unknown } }>(
+      `/stores/${encodeURIComponent(storeId)}/customers/outstanding`,
+    );
+    const customers = answer?.data?.customers;
+    if (!Array.isArray(customers)) return null;
+    return customers.filter(isRecord).flatMap((row): CollectionDue[] => {
+      const [customerId, dueCents] = [filledText(row.id) ?? '', wholeCents(row.due_cents)];
+      const age = { openSince: null, ageDays: null, ageLabel: 'Age unknown' };
+      return dueCents > 0 ? [{ customerId, name: filledText(row.name) ?? 'Customer', dueCents, ...age }] : [];
+    });
+  } catch {
+    return null;
+  }
+}
+
+const hasUnsentMoney = async (): Promise<boolean> =>
+  (await withLocalDb((db) =>
+    db.getFirstAsync(
+      `SELECT 1 FROM sync_queue WHERE entity_type IN (${sqliteInPlaceholders(MONEY_ENTITIES.length)})
+         AND ${OPEN_ROW_SQL} LIMIT 1`,
+      MONEY_ENTITIES,
+    ),
+  )) !== null;
+
+/** The server's list, unless it still asks for what was collected here and hasn't been sent. */
+export async function loadFieldRepOutstanding(rep: {
+  storeId: string;
+  agentUserId: string;
+}): Promise<FieldRepOutstanding> {
+  const [storeId, salesRepViewerId] = [rep.storeId.trim(), rep.agentUserId.trim()];
+  if (!storeId || !salesRepViewerId) return EMPTY_FIELD_REP_OUTSTANDING;
+  const known = (await hasUnsentMoney()) ? null : await fetchFieldRepOutstandingFromServer(storeId);
+  return fieldRepOutstandingFromCustomerBalances(
+    known ?? (await listCollectionsDue(storeId, new Date(), { salesRepViewerId })),
+  );
+}
