@@ -1,0 +1,1 @@
+export { MerchantTeamScreen as default } from '@/features/organisation/team/MerchantTeamScreen';

@@ -1,0 +1,1 @@
+export { StoreTeamEntry as default } from '@/features/staff/StoreTeamEntry';

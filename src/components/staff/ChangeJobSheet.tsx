@@ -1,0 +1,199 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Loaded, useServerData } from '@/components/data';
+import { Button, Sheet } from '@/components/kit';
+import { SheetActions } from '@/components/kit/SheetActions';
+import { showAlert } from '@/components/overlays/alerts';
+import { defaultJobAssignment, jobWithPacksLabel } from '@/lib/access/job-roles';
+import { isOnline } from '@/lib/network';
+import { choosesPlace, isJobChanged, settleSellsFrom } from '@/lib/staff/job-form';
+import { messageOr } from '@/lib/values/error-message';
+import {
+  type FieldStockAssignment,
+  type RolePackRecord,
+  type RoleRecord,
+  rolePackService,
+  type StaffMember,
+  staffService,
+} from '@/services/session/staff';
+import { isFieldStockConfirmError } from '@/services/stock/vans';
+import { FieldStockAssignStep } from './FieldStockAssignStep';
+import { SellsFromFields } from './SellsFromFields';
+import { StaffJobPicker } from './StaffJobPicker';
+import { FLOOR_ELSEWHERE, useSellsFromPlaces } from './use-sells-from-places';
+
+interface ChangeJobSheetProps {
+  storeId: string;
+  merchantId: string | null;
+  member: Pick<StaffMember, 'memberId' | 'displayName'>;
+  /** "role" or "job", as the screen calls it. */
+  word: 'role' | 'job';
+  onClose(): void;
+  onSaved(member: StaffMember): void;
+}
+
+interface JobData {
+  member: StaffMember;
+  roles: RoleRecord[];
+  packs: RolePackRecord[];
+}
+
+/** What a save sends replaces what the member has, so the form starts from what the server says they have. */
+async function readJob(storeId: string, merchantId: string | null, memberId: string): Promise<JobData> {
+  const [team, roles, packs] = await Promise.all([
+    staffService.fetchMembersFromServer(storeId, { refreshLocal: false }),
+    merchantId ? rolePackService.listRoles(merchantId) : [],
+    merchantId ? rolePackService.listPacks(merchantId) : [],
+  ]);
+  const member = team.find((known) => known.memberId === memberId);
+  if (!member) throw new Error('This person is no longer on the team.');
+  return { member, roles, packs };
+}
+
+/** A member's job, with its packs, its van and the place they sell from. */
+export function ChangeJobSheet(props: ChangeJobSheetProps) {
+  const { storeId, merchantId, member, onClose } = props;
+  const reading = useServerData(`job:${storeId}:${member.memberId}`, () =>
+    readJob(storeId, merchantId, member.memberId),
+  );
+  const [isSaving, setIsSaving] = useState(false);
+  const close = () => {
+    if (!isSaving) onClose();
+  };
+  const title = `Change ${props.word} · ${member.displayName}`;
+  if (reading.status !== 'ready') {
+    return (
+      <Sheet visible title={title} onClose={close}>
+        <Loaded from={reading} what="this person's job">
+          {() => null}
+        </Loaded>
+        <Button title="Cancel" variant="outline" onPress={close} />
+      </Sheet>
+    );
+  }
+  // A later reading, after a look at another screen say, doesn't undo what was chosen.
+  return <JobForm {...props} title={title} start={reading.data} isSaving={isSaving} setIsSaving={setIsSaving} />;
+}
+
+interface JobFormProps extends ChangeJobSheetProps {
+  title: string;
+  start: JobData;
+  isSaving: boolean;
+  setIsSaving(isSaving: boolean): void;
+}
+
+function JobForm(props: JobFormProps) {
+  const { storeId, merchantId, word, title, isSaving, setIsSaving, onClose, onSaved } = props;
+  const [{ member, roles, packs }] = useState(props.start);
+  const [job, setJob] = useState({
+    ...defaultJobAssignment(member.role),
+    packIds: member.packs.map(({ id }) => id),
+  });
+  const [chosenPlace, setChosenPlace] = useState({ locationId: member.sellsFromLocationId, canSell: member.canSell });
+  const [van, setVan] = useState<FieldStockAssignment | null>(null);
+  const { roleKey } = job;
+  const places = useSellsFromPlaces(storeId, merchantId, roleKey);
+  const place = settleSellsFrom(
+    { roleKey, wasRole: member.role },
+    chosenPlace,
+    places.status === 'ready' ? places.data : null,
+  );
+  const locationId = place.locationId === FLOOR_ELSEWHERE ? null : place.locationId;
+  const isRep = roleKey === 'agent';
+  const failed = (error: unknown) => showAlert(`Could not change ${word}`, messageOr(error, 'Something went wrong.'));
+
+  const send = async (fieldStock: FieldStockAssignment | null) => {
+    const chosenPacks = packs.filter(({ id }) => job.packIds.includes(id)).map(({ id, name }) => ({ id, name }));
+    const saved = await staffService.changeRole(storeId, member.memberId, roleKey, {
+      packIds: job.packIds,
+      ...(isRep && fieldStock && { field_stock: fieldStock }),
+      sells_from_location_id: locationId,
+      can_sell: place.canSell,
+    });
+    onSaved({
+      ...member,
+      role: roleKey,
+      packs: chosenPacks,
+      sellsFromLocationId: saved.sellsFromLocationId,
+      canSell: place.canSell,
+    });
+    showAlert(
+      word === 'role' ? 'Role updated' : 'Job updated',
+      `${member.displayName} is now ${jobWithPacksLabel(roleKey, chosenPacks)}.`,
+    );
+  };
+
+  const save = async () => {
+    if (isSaving) return;
+    // Whoever has no place of their own sells from the floor already.
+    const isStillFloor = !member.sellsFromLocationId && place.locationId === places.data?.floorId;
+    const held = { ...member, locationId: isStillFloor ? locationId : member.sellsFromLocationId };
+    if (!van && !isJobChanged(held, job, { ...place, locationId })) return onClose();
+    if (!(await isOnline())) return showAlert('Offline', `Connect to change a ${word}.`);
+    if (isRep && member.role !== 'agent' && !van) {
+      return showAlert(
+        'Van Inventory required',
+        'Create new Van Inventory or assign existing before saving a Sales Rep.',
+      );
+    }
+    setIsSaving(true);
+    try {
+      await send(van);
+    } catch (error) {
+      console.error('[ChangeJob] Failed to change job', error);
+      if (isFieldStockConfirmError(error)) askAboutVan(error);
+      else failed(error);
+    } finally {
+      setIsSaving(false);
+    }
+  };
+
+  const askAboutVan = (question: unknown) =>
+    showAlert('Van Inventory is in use', messageOr(question, ''), [
+      { text: 'Cancel', style: 'cancel' },
+      { text: 'Continue', onPress: () => void send(van && { ...van, confirm_in_use: true }).catch(failed) },
+    ]);
+
+  return (
+    <Sheet
+      visible
+      scroll
+      title={title}
+      onClose={() => {
+        if (!isSaving) onClose();
+      }}
+      footer={
+        <SheetActions
+          title="Save"
+          loading={isSaving}
+          disabled={choosesPlace(roleKey) && places.status === 'loading'}
+          onPress={() => void save()}
+          onCancel={onClose}
+        />
+      }
+    >
+      <View style={styles.column}>
+        <StaffJobPicker value={job} onChange={setJob} personas={roles} packs={packs} disabled={isSaving} />
+        {isRep ? (
+          <FieldStockAssignStep
+            storeId={storeId}
+            value={van}
+            onChange={setVan}
+            assigneeLabel={member.displayName}
+            isRequired={member.role !== 'agent'}
+            disabled={isSaving}
+          />
+        ) : null}
+        <SellsFromFields
+          roleKey={roleKey}
+          places={places}
+          value={place}
+          onChange={setChosenPlace}
+          disabled={isSaving}
+        />
+      </View>
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({ column: { gap: 16 } });

@@ -1,0 +1,127 @@
+import { isOnline } from '@/lib/network';
+import { messageOr } from '@/lib/values/error-message';
+import {
+  getMerchantTeam,
+  listMyMerchants,
+  type MerchantTeam,
+  type MerchantTeamMember,
+  type UnassignedPerson,
+} from '@/services/catalog/business-api-service';
+import { loadMembershipStores } from '@/services/session/outlet-entry';
+import { type StaffMember, type StoreInvitation, staffService } from '@/services/session/staff';
+
+export const UNASSIGNED_GROUP_ID = '__unassigned__';
+
+type PendingInvitation = Pick<StoreInvitation, 'id' | 'invitee_user_id' | 'invitee'>;
+
+/** The people of one outlet; or those whom the organisation has hired, and who wait for one. */
+export interface TeamGroup {
+  kind: 'outlet' | 'unassigned';
+  outlet: { id: string; name: string; role: string; storeCode: string | null };
+  members: StaffMember[];
+  unassigned: UnassignedPerson[];
+  /** Known with a connection only. */
+  pendingInvitations?: PendingInvitation[];
+  error?: string;
+}
+
+export interface TeamList {
+  groups: TeamGroup[];
+  canAppointAdmin: boolean;
+}
+
+export async function loadTeam(merchantId: string): Promise<TeamList> {
+  const online = await isOnline();
+  if (online) {
+    try {
+      const team = await getMerchantTeam(merchantId);
+      const canAppointAdmin = await isOwnerOf(merchantId);
+      return { groups: await groupsOf(team), canAppointAdmin };
+    } catch (error) {
+      console.warn('[MerchantTeam] GET /team failed, falling back to outlet staff', error);
+    }
+  }
+  return { groups: await groupsFromOutlets(merchantId, online), canAppointAdmin: false };
+}
+
+async function isOwnerOf(merchantId: string): Promise<boolean> {
+  const merchants = await listMyMerchants({ suppressPermissionDenied: true }).catch(() => []);
+  return merchants.find(({ id }) => id === merchantId)?.is_owner === true;
+}
+
+async function groupsOf({ outlets, unassigned }: MerchantTeam): Promise<TeamGroup[]> {
+  const waiting: TeamGroup = {
+    kind: 'unassigned',
+    outlet: { id: UNASSIGNED_GROUP_ID, name: 'Unassigned', role: 'unassigned', storeCode: null },
+    members: [],
+    unassigned,
+  };
+  const groups = outlets.map(async ({ id, name, storeCode, members, pendingInvitations }) =>
+    withInvitations(
+      {
+        kind: 'outlet',
+        outlet: { id, name, role: 'member', storeCode: storeCode || null },
+        members: members.map(asStaffMember),
+        unassigned: [],
+      },
+      // One answer brings them all; an older server is asked for each outlet.
+      pendingInvitations ?? (await pendingAt(id)),
+    ),
+  );
+  return [waiting, ...(await Promise.all(groups))];
+}
+
+const pendingAt = (outletId: string) => staffService.listStoreInvitations(outletId, 'pending').catch(() => []);
+
+function withInvitations(group: TeamGroup, pending: readonly PendingInvitation[]): TeamGroup {
+  const members = new Set(group.members.map(({ userId }) => userId));
+  return { ...group, pendingInvitations: pending.filter((row) => !members.has(row.invitee_user_id)) };
+}
+
+const asStaffMember = (member: MerchantTeamMember): StaffMember => ({
+  memberId: member.memberId,
+  storeId: member.storeId,
+  userId: member.userId,
+  username: member.username ?? '',
+  displayName: member.displayName,
+  phone: member.phone,
+  email: member.email ?? null,
+  role: member.role,
+  status: member.status || 'active',
+  packs: member.packs ?? [],
+  orgRole: member.orgRoleKey === 'admin' ? 'admin' : null,
+  hasPasscode: false,
+  requiresRotation: false,
+  lastRotatedAt: null,
+  updatedAt: null,
+  updatedBy: null,
+  passcodeVersion: null,
+  sellsFromLocationId: null,
+  canSell: false,
+});
+
+/** Each outlet's own list: the server's, else the one on this device. */
+async function groupsFromOutlets(merchantId: string, online: boolean): Promise<TeamGroup[]> {
+  const outlets = (await loadMembershipStores()).filter((outlet) => outlet.merchantId === merchantId);
+  return Promise.all(
+    outlets.map(async ({ id, name, role, storeCode }) => {
+      const outlet = { id, name, role: role ?? '', storeCode: storeCode ?? null };
+      const group: TeamGroup = { kind: 'outlet', outlet, members: [], unassigned: [] };
+      try {
+        group.members = await readStaff(id, online);
+      } catch (error) {
+        group.error = messageOr(error, 'Could not load staff');
+      }
+      return online ? withInvitations(group, await pendingAt(id)) : group;
+    }),
+  );
+}
+
+async function readStaff(outletId: string, online: boolean): Promise<StaffMember[]> {
+  if (!online) return staffService.listMembers(outletId);
+  try {
+    return await staffService.fetchMembersFromServer(outletId, { refreshLocal: false });
+  } catch {
+    return staffService.listMembers(outletId);
+  }
+}

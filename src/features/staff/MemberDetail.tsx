@@ -1,0 +1,153 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { Button, Sheet, StatusBadge, TextField } from '@/components/kit';
+import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { SheetActions } from '@/components/kit/SheetActions';
+import { DetailCard } from '@/components/split';
+import { InfoRow } from '@/components/staff/InfoRow';
+import { jobWithPacksLabel } from '@/lib/access/job-roles';
+import { staffMemberCanSuspendAccess, staffMemberCanUnsuspendAccess } from '@/lib/access/suspend-rules';
+import { staffStatusBadgeLabel, staffStatusBadgeTone } from '@/lib/staff/team-list';
+import type { StaffMember } from '@/services/session/staff';
+import { useAuthStore } from '@/stores/auth-store';
+import type { MemberActions } from './use-member-actions';
+
+interface MemberDetailProps {
+  member: StaffMember;
+  actions: MemberActions;
+  onChangeJob(): void;
+}
+
+export function MemberDetail({ member, actions, onChangeJob }: MemberDetailProps) {
+  const { status, role, displayName } = member;
+  const may = useRightsOver(member);
+  const [isSuspending, setIsSuspending] = useState(false);
+  return (
+    <DetailCard>
+      <View style={styles.column}>
+        <AvatarListRow
+          variant="inset"
+          compactHorizontal
+          title={displayName}
+          subtitle={`@${member.username}`}
+          titleBadge={member.orgRole === 'admin' ? 'Admin' : undefined}
+          avatarSeed={member.userId}
+        />
+        <StatusBadge label={staffStatusBadgeLabel(status)} tone={staffStatusBadgeTone(status)} />
+        <InfoRow icon="briefcase-outline" label="Job" value={jobWithPacksLabel(role, member.packs)} />
+        <InfoRow icon="call-outline" label="Phone" value={member.phone || 'None'} />
+        {member.email ? <InfoRow icon="mail-outline" label="Email" value={member.email} /> : null}
+        <View style={styles.actions}>
+          {may.changeJob ? <Button title="Change job" disabled={!actions.isOnline} onPress={onChangeJob} /> : null}
+          {may.unsuspend ? (
+            <Button
+              title="Give access back"
+              disabled={!actions.isOnline}
+              onPress={() => void actions.unsuspend(member)}
+            />
+          ) : null}
+          {may.restore ? (
+            <Button
+              title="Restore"
+              disabled={!actions.isOnline}
+              onPress={() =>
+                actions.askRestore({
+                  memberId: member.memberId,
+                  message: `${displayName} comes back in their old job.`,
+                })
+              }
+            />
+          ) : null}
+          {may.suspend ? (
+            <Button
+              title="Suspend access"
+              variant="outline"
+              disabled={!actions.isOnline}
+              onPress={() => setIsSuspending(true)}
+            />
+          ) : null}
+          {may.remove ? (
+            <Button
+              title="Remove"
+              variant="caution"
+              disabled={!actions.isOnline}
+              onPress={() => actions.askRemove(member)}
+            />
+          ) : null}
+        </View>
+      </View>
+      {isSuspending ? (
+        <SuspendSheet
+          name={displayName}
+          onClose={() => setIsSuspending(false)}
+          onSuspend={(reason) => actions.suspend(member, reason)}
+        />
+      ) : null}
+    </DetailCard>
+  );
+}
+
+/** As the server decides it, so that nothing is offered that it refuses. */
+function useRightsOver(member: StaffMember) {
+  const { can, role: gateRole } = usePermission(member.storeId);
+  const actorUserId = useAuthStore(({ user }) => user?.id ?? null);
+  const canRemoveStaff = can('staff', 'delete');
+  const actor = { canRemoveStaff, gateRole, actorUserId };
+  const isSelf = member.userId === actorUserId;
+  const needsHead = member.role === 'manager' || member.orgRole === 'admin';
+  const mayManage = !isSelf && member.role !== 'owner' && (canRemoveStaff || !needsHead);
+  const isOn = member.status === 'active';
+  return {
+    changeJob: isOn && mayManage && can('staff', 'update'),
+    remove: member.status !== 'revoked' && mayManage && canRemoveStaff,
+    restore: member.status === 'revoked' && mayManage && can('staff', 'update'),
+    suspend: staffMemberCanSuspendAccess(actor, member, isSelf),
+    unsuspend: staffMemberCanUnsuspendAccess(actor, member),
+  };
+}
+
+interface SuspendSheetProps {
+  name: string;
+  onClose(): void;
+  onSuspend(reason: string): Promise<void>;
+}
+
+function SuspendSheet({ name, onClose, onSuspend }: SuspendSheetProps) {
+  const [reason, setReason] = useState('');
+  const [isBusy, setIsBusy] = useState(false);
+  const suspend = async () => {
+    setIsBusy(true);
+    await onSuspend(reason);
+    onClose();
+  };
+  return (
+    <Sheet
+      visible
+      scroll
+      title={`Suspend ${name}?`}
+      onClose={onClose}
+      footer={
+        <SheetActions
+          title="Suspend"
+          variant="danger"
+          loading={isBusy}
+          onPress={() => void suspend()}
+          onCancel={onClose}
+        />
+      }
+    >
+      <TextField
+        label="Reason (optional)"
+        placeholder="Only the people who manage the team see it"
+        value={reason}
+        onChangeText={setReason}
+      />
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { gap: 16 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
+});

@@ -1,0 +1,86 @@
+import { useState } from 'react';
+import { showAlert } from '@/components/overlays/alerts';
+import type { ConfirmModalProps } from '@/components/overlays/ConfirmModal';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { ApiError } from '@/lib/api/api-error';
+import { type StaffMember, staffService } from '@/services/session/staff';
+
+export interface RestoreQuestion {
+  memberId: string;
+  message: string;
+}
+
+interface ActionRules {
+  storeId: string;
+  /** After a change that the server accepted. */
+  onChanged(): void;
+  onRestored(): void;
+}
+
+type Question = Omit<ConfirmModalProps, 'visible' | 'onCancel'>;
+
+/** What can be done to somebody on the team. Each asks first, and each is the server's to allow. */
+export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules) {
+  const { isOnline } = useNetworkStatus();
+  const [question, setQuestion] = useState<Question | null>(null);
+
+  const run = async (work: () => Promise<unknown>, title: string, after: () => void) => {
+    setQuestion(null);
+    if (!isOnline) return;
+    try {
+      await work();
+      after();
+    } catch (error) {
+      console.error('[UsersScreen]', title, error);
+      showAlert(title, error instanceof ApiError ? error.message : 'Something went wrong. Please try again.');
+    }
+  };
+
+  return {
+    isOnline,
+    question: question && { ...question, visible: true, onCancel: () => setQuestion(null) },
+
+    askRestore: ({ memberId, message }: RestoreQuestion) =>
+      setQuestion({
+        title: 'Restore existing member?',
+        message,
+        confirmText: 'Restore Member',
+        icon: 'refresh-outline',
+        onConfirm: () =>
+          void run(
+            () => staffService.restoreMember(storeId, memberId),
+            'Could not restore member',
+            () => {
+              showAlert('Member restored', 'Access has been restored for this team member.');
+              onRestored();
+            },
+          ),
+      }),
+
+    askRemove: ({ memberId, displayName }: StaffMember) =>
+      setQuestion({
+        title: 'Remove staff member',
+        message: `Remove ${displayName} from your store? They will lose access for new work. Any unsynced sales they made before removal can still upload the next time their device connects (within 7 days).`,
+        confirmText: 'Remove',
+        confirmStyle: 'destructive',
+        icon: 'trash-outline',
+        onConfirm: () =>
+          void run(() => staffService.removeMember(storeId, memberId), 'Could not remove member', onChanged),
+      }),
+
+    suspend: ({ memberId }: StaffMember, reason: string) =>
+      run(
+        () => staffService.suspendMember(storeId, memberId, reason.trim() || undefined),
+        'Could not suspend access',
+        onChanged,
+      ),
+
+    unsuspend: ({ memberId }: StaffMember) =>
+      run(() => staffService.unsuspendMember(storeId, memberId), 'Could not give access back', onChanged),
+
+    cancelInvitation: (invitationId: string) =>
+      run(() => staffService.cancelInvitation(storeId, invitationId), 'Could not cancel the invitation', onChanged),
+  };
+}
+
+export type MemberActions = ReturnType<typeof useMemberActions>;
