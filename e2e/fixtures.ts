@@ -101,3 +101,9 @@ export const openAddress = (page: Page, path: string) =>
     history.pushState({}, '', address);
     dispatchEvent(new PopStateEvent('popstate'));
   }, path);
+
+/** From now on this device shares its packing lists. It stands among the outlet's settings. */
+export async function packAsTeam(page: Page): Promise<void> {
+  await openAddress(page, '/merchant/outlets?tab=warehouses');
+  await page.getByRole('switch', { name: 'Pack orders as a team' }).click();
+}

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { MANAGER, OWNER } from '../server/demo/people';
-import { DESKTOP, expect, openAddress, test } from './fixtures';
+import { DESKTOP, expect, openAddress, packAsTeam, test } from './fixtures';
 import { button } from './selling';
 import { enterOutlet, unlock } from './sign-in';
 
@@ -34,8 +34,8 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
       await till.getByRole('checkbox', { name: `Select the order of ${customer}` }).click();
   };
 
+  await packAsTeam(till);
   await openAddress(till, '/orders');
-  await till.getByRole('switch', { name: 'Pack orders as a team' }).click();
   await select(online, paid, unwanted);
   await button(till, 'Batch & assign (3)').click();
   await button(dialog, 'Create batch').click();

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Row } from '../server/data/rows';
 import { OWNER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
-import { DESKTOP, expect, goTo, PHONE, test } from './fixtures';
+import { DESKTOP, expect, goTo, PHONE, packAsTeam, test } from './fixtures';
 import { button } from './selling';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: DESKTOP });
@@ -117,8 +117,7 @@ test('on a phone, a packing list is ticked off and completed, and takes only wha
   till.setDefaultTimeout(20_000);
   const sale = orderAt(server, ['packing'], 'cash');
   const lines = linesOf(server, sale);
-  await goTo(till, `${server.url}/packing-list-report`, OWNER);
-  await till.getByRole('switch', { name: 'Pack orders as a team' }).click();
+  await packAsTeam(till);
   await till.setViewportSize(PHONE);
   await goTo(till, `${server.url}/packing-list-report`, OWNER);
   await till.getByText(String(customerOf(server, sale).name)).click();

@@ -100,7 +100,7 @@ export function fiscalInboxActions(event: FiscalInboxEvent, canAct: boolean): Fi
 export const isSimulatorInbox = (inbox?: FiscalInbox | null): boolean => inbox?.mode === 'simulator';
 
 export const fiscalOutletSetupHref = (storeId: string): string =>
-  `/merchant/outlets/${encodeURIComponent(storeId)}?tab=${FISCAL_INBOX_SETUP_TAB}`;
+  `/merchant/outlets?storeId=${encodeURIComponent(storeId)}&tab=${FISCAL_INBOX_SETUP_TAB}`;
 
 export function taxPictureOf(sums: Omit<FiscalTaxPicture, 'net_collected_cents' | 'unstamped_cents'>) {
   const net = sums.collected_cents - sums.refunds_cents - sums.credit_notes_cents;

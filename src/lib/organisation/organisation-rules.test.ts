@@ -3,6 +3,8 @@ import { getSuggestedDeliveryChargeCents, parseDeliveryPricingPolicy } from './d
 import { onlineMarketplaceCheckoutMethods, onlineMarketplaceCheckoutMethodsOrDefault } from './online-methods';
 import { normalizeOutletDisplayName, outletShortName, resolveCreditPolicySave } from './outlet-form';
 import { buildPayoutProfileBody, canEditPayoutNumber, shouldSavePayoutProfile } from './payout-number';
+import { outletNameConfirmed } from './product-reset';
+import { warehouseCatalogProductCount } from './warehouse-counts';
 
 const onFile = { accountName: 'Ama', network: 'mtn-gh', masked: '024****001' };
 const untouched = { accountNumber: ' ', accountName: ' Ama ', network: 'mtn-gh' };
@@ -69,4 +71,22 @@ it('takes a name of 3 to 255 letters, and shortens it for a card', () => {
     true,
   ]);
   expect(['Main Street - Branch 2', '- East'].map(outletShortName)).toEqual(['Main Street', '- East']);
+});
+
+it('counts what a warehouse may hold by the catalogs of its outlets, and says when one isn’t counted', () => {
+  const catalogs = [
+    { assignedStoreIds: ['a', 'b'], productCount: 300 },
+    { assignedStoreIds: ['c'], productCount: null },
+  ];
+  expect([[], ['a', 'b'], ['a', 'c']].map((ids) => warehouseCatalogProductCount(ids, catalogs))).toEqual([
+    0,
+    300,
+    null,
+  ]);
+});
+
+it('takes an outlet’s name whatever its case and blanks, and never an empty one', () => {
+  const typed = ['  adom  KIOSK ', 'adom', ''];
+  expect(typed.map((name) => outletNameConfirmed(name, 'Adom Kiosk'))).toEqual([true, false, false]);
+  expect(outletNameConfirmed(' ', ' ')).toBe(false);
 });

@@ -14,6 +14,12 @@ export const STORE_BRANDING_CONFIG = {
     aspect: [16, 9],
     hint: 'A wide photo of your shop or your goods.',
   },
+  placeholder: {
+    title: 'Placeholder',
+    aspectLabel: '1:1',
+    aspect: [1, 1],
+    hint: 'Shown for products without a picture.',
+  },
 } as const;
 
 export type BrandingKind = keyof typeof STORE_BRANDING_CONFIG;

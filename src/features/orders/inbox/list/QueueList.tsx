@@ -116,11 +116,6 @@ function QueueHeader({
             value={filters.hideSettled}
             onChange={(hideSettled) => setFilters({ ...filters, hideSettled })}
           />
-          <Switch
-            label="Pack orders as a team"
-            value={viewer.mode === 'assignment'}
-            onChange={(isTeam) => viewer.setMode(isTeam ? 'assignment' : 'tickets')}
-          />
         </View>
       </View>
       {isWide && visible.length > 0 ? (

@@ -1,0 +1,77 @@
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Loaded, useServerData } from '@/components/data';
+import { Button, EmptyState } from '@/components/kit';
+import { useMerchantPageHeader } from '@/components/organisation/shell/context';
+import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { loadMerchantOutlets, loadOutletLibrary } from '@/services/organisation/outlets';
+import { useAuthStore } from '@/stores/auth-store';
+import { startNewOutlet } from '../home/create-outlet';
+import { OutletPage } from './OutletPage';
+
+const text = (value: unknown) => (typeof value === 'string' && value ? value : null);
+
+/** "Outlets": everything that is set for one outlet, on one page. */
+export function OutletConfigScreen() {
+  const router = useRouter();
+  const { merchantId } = useActiveMerchantId();
+  const params = useLocalSearchParams();
+  const asked = text(params.createdStoreId) ?? text(params.storeId);
+  const openId = useAuthStore(({ selectedStore }) => selectedStore?.id ?? null);
+  // Of an address: another one chooses anew.
+  const [chosen, setChosen] = useState<{ asked: string | null; storeId: string } | null>(null);
+
+  const header = useMemo(
+    () => ({
+      title: 'Outlets',
+      subtitle: 'Set up each outlet',
+      right: <Button title="Add outlet" variant="secondary" size="sm" onPress={() => void startNewOutlet(router)} />,
+    }),
+    [router],
+  );
+  useMerchantPageHeader(header);
+
+  const loaded = useServerData(merchantId && `outlets:${merchantId}`, async () => {
+    const [{ outlets }, library] = await Promise.all([
+      loadMerchantOutlets(merchantId),
+      loadOutletLibrary(merchantId ?? ''),
+    ]);
+    return { outlets, library };
+  });
+
+  return (
+    <View style={styles.page}>
+      <Loaded from={loaded} what="the outlets">
+        {({ outlets, library }) => {
+          const wanted = [chosen?.asked === asked ? chosen.storeId : null, asked, openId];
+          const outlet = wanted.flatMap((id) => outlets.find((one) => one.id === id) ?? [])[0] ?? outlets[0];
+          if (!merchantId || !outlet) {
+            return (
+              <EmptyState
+                icon="storefront-outline"
+                title="No outlets yet"
+                actionLabel="Add outlet"
+                onAction={() => void startNewOutlet(router)}
+              />
+            );
+          }
+          return (
+            <OutletPage
+              key={outlet.id}
+              merchantId={merchantId}
+              outlet={outlet}
+              outlets={outlets}
+              library={library}
+              firstTab={text(params.tab)}
+              onSelect={(storeId) => setChosen({ asked, storeId })}
+              onListChanged={loaded.retry}
+            />
+          );
+        }}
+      </Loaded>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ page: { flex: 1 } });

@@ -1,0 +1,275 @@
+import { useState } from 'react';
+import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { Text } from '@/components/base/Text';
+import { EmptyState } from '@/components/kit';
+import { type CloseOutletAnswer, CloseOutletModal } from '@/components/organisation/dialogs/CloseOutletModal';
+import { DemoPrimaryButton, DemoToastStack, demoHub, useDemoToast } from '@/components/organisation/form';
+import { useMerchantShellOptional } from '@/components/organisation/shell/context';
+import { OUTLET_TABS, type OutletTabKey } from '@/lib/organisation/outlet-tabs';
+import { canEditPayoutNumber } from '@/lib/organisation/payout-number';
+import { outletSetupGapLabel, outletSetupGaps } from '@/lib/organisation/setup-gaps';
+import { messageOr } from '@/lib/values/error-message';
+import { copyText } from '@/platform/clipboard';
+import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
+import { useResolvedBottomSafeInset } from '@/theme/safe-area';
+import { useThemeColor } from '@/theme/theme-store';
+import { CatalogTab } from './catalog/CatalogTab';
+import { ListingRowView } from './catalog/ListingRowView';
+import { useListings } from './catalog/use-listings';
+import { closeOutlet } from './close-outlet';
+import { askToDrop, type OutletEditor, type OutletRights, useOutletConfiguration } from './editor';
+import { QuietButton } from './fields';
+import { OutletStrip, OutletTabBar } from './OutletStrip';
+import { outletSaveFault, saveWithQuestions } from './save';
+import { GeneralTab } from './tabs/GeneralTab';
+import { PaymentsTab } from './tabs/PaymentsTab';
+import { ShippingTab } from './tabs/ShippingTab';
+import { StorefrontTab } from './tabs/StorefrontTab';
+import { SuppliersTab } from './tabs/SuppliersTab';
+import { TaxTab } from './tabs/TaxTab';
+import { WarehousesTab } from './tabs/WarehousesTab';
+
+const SHOWN_TABS: readonly OutletTabKey[] = [
+  'general',
+  'catalog',
+  'warehouses',
+  'suppliers',
+  'payments',
+  'shipping',
+  'tax',
+  'storefront',
+];
+
+interface OutletPageProps {
+  merchantId: string;
+  outlet: OutletSummary;
+  outlets: readonly OutletSummary[];
+  library: OutletLibrary;
+  firstTab: string | null;
+  onSelect: (storeId: string) => void;
+  /** The outlets, or what they share, aren't what they were. */
+  onListChanged: () => void;
+}
+
+function useRights({ id, role, orgRole }: OutletSummary): OutletRights {
+  const { can } = usePermission(id);
+  return {
+    role,
+    isOutletOwner: role === 'owner',
+    canEditPayoutNumber: canEditPayoutNumber({ role, orgRole }),
+    canUpdateSettings: can('settings', 'update'),
+    canClose: can('stores', 'close'),
+    canEditProducts: can('products', 'update'),
+  };
+}
+
+/** One outlet's configuration. Another outlet has a page of its own, so nothing of this one can reach it. */
+export function OutletPage(props: OutletPageProps) {
+  const { merchantId, outlet, outlets, library, firstTab, onSelect, onListChanged } = props;
+  const colors = useThemeColor();
+  const shell = useMerchantShellOptional();
+  const rights = useRights(outlet);
+  const { toasts, showToast } = useDemoToast();
+  const config = useOutletConfiguration(merchantId, outlet.id);
+  const [tab, setTab] = useState<OutletTabKey>(SHOWN_TABS.find((key) => key === firstTab) ?? 'general');
+  const [isSaving, setIsSaving] = useState(false);
+  const [closeMode, setCloseMode] = useState<'request' | 'cancel' | null>(null);
+  const [isClosing, setIsClosing] = useState(false);
+  const paddingBottom = useResolvedBottomSafeInset();
+
+  const { saved, edited, closure, isDirty } = config;
+  const editor: OutletEditor | null = saved &&
+    edited && {
+      merchantId,
+      storeId: outlet.id,
+      saved,
+      edited,
+      form: edited.form,
+      isDirty,
+      closure,
+      library,
+      change: config.change,
+      set: config.set,
+      isRead: (section) => !saved.unread.includes(section),
+      reload: () => void config.reload().then(onListChanged),
+      rights,
+    };
+
+  const save = async () => {
+    if (!saved || !edited || isSaving) return;
+    const input = { merchantId, before: saved, after: edited, ...rights };
+    const fault = outletSaveFault(input, rights.canUpdateSettings);
+    if (fault) return showToast(fault, 'warning');
+    setIsSaving(true);
+    try {
+      if (await saveWithQuestions(input)) {
+        await config.load();
+        onListChanged();
+        showToast('Outlet settings saved.', 'success');
+      }
+    } catch (error) {
+      showToast(messageOr(error, 'Save failed.'), 'warning');
+    }
+    setIsSaving(false);
+  };
+
+  const confirmClose = async (answer: CloseOutletAnswer) => {
+    if (!closeMode) return;
+    setIsClosing(true);
+    try {
+      const { status, message } = await closeOutlet(outlet, closeMode, answer);
+      showToast(message, 'success');
+      setCloseMode(null);
+      config.setClosure(status);
+      onListChanged();
+      void shell?.refreshChromeHints();
+    } catch (error) {
+      showToast(messageOr(error, 'Close failed.'), 'warning');
+    }
+    setIsClosing(false);
+  };
+
+  const copyLink = async (link: string) =>
+    (await copyText(link))
+      ? showToast('Link copied.', 'success')
+      : showToast('The link could not be copied.', 'warning');
+
+  const select = async (storeId: string) => {
+    if (storeId !== outlet.id && (!isDirty || (await askToDrop()))) onSelect(storeId);
+  };
+
+  return (
+    <View style={[styles.page, { backgroundColor: colors.backgroundSoft }]}>
+      <OutletBody
+        editor={editor}
+        tab={tab}
+        onCopyLink={(link) => void copyLink(link)}
+        onClose={setCloseMode}
+        failure={config.error}
+        onRetry={() => void config.loadOrTell()}
+        head={
+          <>
+            <OutletStrip
+              outlets={outlets}
+              activeId={outlet.id}
+              facts={editor && [editor.form.currencyCode, CLOSURE_WORDS[closure]].filter(Boolean).join(' · ')}
+              note={editor && gapsOf(editor)}
+              onSelect={(id) => void select(id)}
+            />
+            <OutletTabBar shown={SHOWN_TABS} active={tab} onSelect={setTab} />
+          </>
+        }
+      />
+      {editor && rights.canUpdateSettings ? (
+        <View style={[styles.bar, { paddingBottom: Math.max(12, paddingBottom) }]}>
+          <View style={styles.barContent}>
+            <Text style={styles.state}>{isDirty ? 'Changes not saved yet' : 'Everything is saved'}</Text>
+            {isDirty && !isSaving ? <QuietButton label="Discard" onPress={config.discard} /> : null}
+            <DemoPrimaryButton
+              label={isSaving ? 'Saving…' : 'Save changes'}
+              disabled={!isDirty || isSaving}
+              onPress={() => void save()}
+            />
+          </View>
+        </View>
+      ) : null}
+      <DemoToastStack toasts={toasts} />
+      <CloseOutletModal
+        visible={closeMode !== null}
+        mode={closeMode ?? 'request'}
+        storeName={saved?.form.displayName ?? outlet.name}
+        busy={isClosing}
+        onClose={() => setCloseMode(null)}
+        onConfirm={(answer) => void confirmClose(answer)}
+      />
+    </View>
+  );
+}
+
+const CLOSURE_WORDS = { open: null, cancelled: null, closing: 'Closing', archived: 'Archived' };
+
+function gapsOf({ saved, isRead, library }: OutletEditor): string | null {
+  if (!isRead('assets')) return null;
+  const catalog = library.catalogs?.find(({ id }) => id === saved.form.catalogId);
+  return outletSetupGapLabel(
+    outletSetupGaps({
+      catalogId: saved.form.catalogId,
+      productCountKnown: catalog !== undefined,
+      productCount: catalog?.product_count,
+      warehouseCount: saved.warehouseIds.length,
+    }),
+  );
+}
+
+interface OutletBodyProps {
+  editor: OutletEditor | null;
+  tab: OutletTabKey;
+  head: React.ReactNode;
+  failure: string | null;
+  onRetry: () => void;
+  onCopyLink: (link: string) => void;
+  onClose: (mode: 'request' | 'cancel') => void;
+}
+
+function OutletBody({ editor, ...rest }: OutletBodyProps) {
+  if (editor) return <OutletTabs editor={editor} {...rest} />;
+  return (
+    <View style={styles.content}>
+      {rest.head}
+      {rest.failure ? (
+        <EmptyState icon="alert-circle-outline" title={rest.failure} actionLabel="Try again" onAction={rest.onRetry} />
+      ) : (
+        <ActivityIndicator color={demoHub.brand600} accessibilityLabel="Loading the outlet" />
+      )}
+    </View>
+  );
+}
+
+/** One list, so that a catalog of thousands scrolls with the cards above it. Other tabs leave it empty. */
+function OutletTabs({ editor, tab, head, onCopyLink, onClose }: OutletBodyProps & { editor: OutletEditor }) {
+  const isCatalog = tab === 'catalog';
+  const listings = useListings(editor, isCatalog);
+  return (
+    <FlatList
+      data={isCatalog ? (listings.page?.rows ?? []) : []}
+      keyExtractor={({ id }) => id}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={styles.content}
+      onEndReached={() => void listings.loadMore()}
+      ListHeaderComponent={
+        <View role="tabpanel" aria-label={OUTLET_TABS.find(({ key }) => key === tab)?.label} style={styles.header}>
+          {head}
+          {tab === 'general' ? <GeneralTab editor={editor} onClose={onClose} /> : null}
+          {isCatalog ? <CatalogTab editor={editor} listings={listings} /> : null}
+          {tab === 'warehouses' ? <WarehousesTab editor={editor} /> : null}
+          {tab === 'suppliers' ? <SuppliersTab editor={editor} /> : null}
+          {tab === 'payments' ? <PaymentsTab editor={editor} /> : null}
+          {tab === 'shipping' ? <ShippingTab editor={editor} /> : null}
+          {tab === 'tax' ? <TaxTab editor={editor} /> : null}
+          {tab === 'storefront' ? <StorefrontTab editor={editor} onCopyLink={onCopyLink} /> : null}
+        </View>
+      }
+      renderItem={({ item }) => (
+        <ListingRowView row={item} listings={listings} canEdit={editor.rights.canEditProducts} />
+      )}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  content: { width: '100%', maxWidth: demoHub.maxWidth, alignSelf: 'center', gap: 0, padding: 16, paddingBottom: 32 },
+  header: { gap: 16, marginBottom: 16 },
+  bar: { borderTopWidth: 1, borderColor: demoHub.slate200, backgroundColor: demoHub.white, paddingTop: 12 },
+  barContent: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    width: '100%',
+    maxWidth: demoHub.maxWidth,
+    alignSelf: 'center',
+    paddingHorizontal: 16,
+  },
+  state: { flex: 1, fontSize: 13, fontWeight: '500', color: demoHub.slate600 },
+});

@@ -1,0 +1,177 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { FilterChip } from '@/components/kit';
+import { DemoCard, DemoLabel, DemoSectionHeader, DemoStatusPill } from '@/components/organisation/form';
+import { FISCAL_MODES, type FiscalMode } from '@/lib/fiscal/mode';
+import { applyGraSandboxSampleToForm, showGraSandboxTestDetailsButton } from '@/lib/fiscal/sandbox-sample';
+import type { OutletForm } from '@/lib/organisation/outlet-form';
+import { GHANA_LEGAL_NAME_MAX, type GhanaEvatStatus } from '@/lib/tax/evat-settings';
+import { fetchGraSandboxSampleDetails, fiscalApiError } from '@/services/printing/fiscal';
+import { Field, Hint, QuietButton } from '../fields';
+
+const MODE_LABELS: Record<FiscalMode, string> = { simulator: 'Simulator', sandbox: 'GRA sandbox', live: 'Live' };
+const MODE_HINTS: Record<FiscalMode, string> = {
+  simulator: 'Receipts get a practice stamp. Nothing reaches GRA.',
+  sandbox: 'Stamps come from GRA’s test service and don’t count.',
+  live: 'Every sale is stamped by GRA.',
+};
+
+interface GhanaEvatSetupFieldsProps {
+  form: OutletForm;
+  change: (form: Partial<OutletForm>) => void;
+  storeId: string;
+  canUpdate: boolean;
+  status: GhanaEvatStatus | null;
+  canTest: boolean;
+  isTesting: boolean;
+  testError: string | null;
+  onTest: () => void;
+}
+
+export function GhanaEvatSetupFields({ form, change, storeId, canUpdate, ...test }: GhanaEvatSetupFieldsProps) {
+  const [sampleNote, setSampleNote] = useState<string | null>(null);
+  const editable = canUpdate && form.taxIncluded;
+  const takeSample = async () => {
+    setSampleNote(null);
+    try {
+      const sample = await fetchGraSandboxSampleDetails(storeId, form.fiscalMode);
+      setSampleNote(
+        applyGraSandboxSampleToForm(sample, {
+          onTinChange: (fiscalTin) => change({ fiscalTin }),
+          onBranchChange: (fiscalBranch) => change({ fiscalBranch }),
+          onKeyChange: (fiscalKey) => change({ fiscalKey }),
+        }),
+      );
+    } catch (error) {
+      setSampleNote(fiscalApiError(error).message);
+    }
+  };
+  const needsKey = form.fiscalMode !== 'simulator';
+  return (
+    <DemoCard>
+      <DemoSectionHeader
+        icon="shield-checkmark-outline"
+        title="Ghana EVAT"
+        subtitle={form.taxIncluded ? MODE_HINTS[form.fiscalMode] : 'Turn on “Collect taxes” to set up EVAT.'}
+      />
+      <DemoLabel>Mode</DemoLabel>
+      <View style={styles.chips}>
+        {FISCAL_MODES.map((mode) => (
+          <FilterChip
+            key={mode}
+            label={MODE_LABELS[mode]}
+            selected={form.fiscalMode === mode}
+            disabled={!editable}
+            onPress={() => change({ fiscalMode: mode })}
+          />
+        ))}
+      </View>
+      <Field
+        label="GRA-registered business name"
+        maxLength={GHANA_LEGAL_NAME_MAX}
+        editable={editable}
+        value={form.fiscalLegalName}
+        onChangeText={(fiscalLegalName) => change({ fiscalLegalName })}
+      />
+      <Field
+        label="TIN"
+        autoCapitalize="characters"
+        editable={editable}
+        value={form.fiscalTin}
+        onChangeText={(fiscalTin) => change({ fiscalTin })}
+      />
+      <Field
+        label="Branch"
+        editable={editable}
+        value={form.fiscalBranch}
+        onChangeText={(fiscalBranch) => change({ fiscalBranch })}
+      />
+      {needsKey ? (
+        <>
+          <Field
+            label="Security key"
+            secureTextEntry
+            autoCapitalize="none"
+            autoCorrect={false}
+            editable={editable}
+            placeholder={form.fiscalHasKey ? 'Leave empty to keep the stored key' : undefined}
+            value={form.fiscalKey}
+            onChangeText={(fiscalKey) => change({ fiscalKey })}
+          />
+          {showGraSandboxTestDetailsButton(form.fiscalMode, editable) ? (
+            <View style={styles.block}>
+              <QuietButton label="Use GRA sandbox test details" onPress={() => void takeSample()} />
+              {sampleNote ? <Hint>{sampleNote}</Hint> : null}
+            </View>
+          ) : null}
+          <DemoLabel>Stamping server</DemoLabel>
+          <View style={styles.chips}>
+            <FilterChip
+              label="Cloud"
+              selected={form.fiscalServerTarget === 'cloud'}
+              disabled={!editable}
+              onPress={() => change({ fiscalServerTarget: 'cloud' })}
+            />
+            <FilterChip
+              label="On site"
+              selected={form.fiscalServerTarget === 'onsite'}
+              disabled={!editable}
+              onPress={() => change({ fiscalServerTarget: 'onsite' })}
+            />
+          </View>
+          {form.fiscalServerTarget === 'onsite' ? (
+            <Field
+              label="Server address"
+              placeholder="https://"
+              autoCapitalize="none"
+              autoCorrect={false}
+              keyboardType="url"
+              editable={editable}
+              value={form.fiscalBaseUrl}
+              onChangeText={(fiscalBaseUrl) => change({ fiscalBaseUrl })}
+            />
+          ) : null}
+        </>
+      ) : null}
+      <ConnectionStatus {...test} canTest={test.canTest && canUpdate} />
+    </DemoCard>
+  );
+}
+
+const momentOf = (time: string) =>
+  new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+
+type ConnectionStatusProps = Pick<
+  GhanaEvatSetupFieldsProps,
+  'status' | 'canTest' | 'isTesting' | 'testError' | 'onTest'
+>;
+
+function ConnectionStatus({ status, canTest, isTesting, testError, onTest }: ConnectionStatusProps) {
+  return (
+    <View style={styles.block}>
+      {status?.lastTestAt ? (
+        <View style={styles.status}>
+          <DemoStatusPill
+            label={status.lastTestOk ? 'Connected' : 'Not connected'}
+            tone={status.lastTestOk ? 'emerald' : 'amber'}
+          />
+          <Hint>{[status.lastTestMessage, momentOf(status.lastTestAt)].filter(Boolean).join(' · ')}</Hint>
+        </View>
+      ) : null}
+      {status?.lastStampedAt ? <Hint>{`Last stamp: ${momentOf(status.lastStampedAt)}`}</Hint> : null}
+      {testError ? <Hint>{testError}</Hint> : null}
+      {canTest ? (
+        <>
+          <QuietButton label={isTesting ? 'Testing…' : 'Test connection'} disabled={isTesting} onPress={onTest} />
+          <Hint>Tests what is saved, not what you have just typed.</Hint>
+        </>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginBottom: 16 },
+  block: { gap: 8, marginBottom: 12 },
+  status: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+});

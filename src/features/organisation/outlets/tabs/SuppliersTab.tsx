@@ -1,0 +1,102 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { FilterChip } from '@/components/kit';
+import { DemoCard, DemoInput, DemoSectionHeader, DemoToggleRow } from '@/components/organisation/form';
+import type { OutletEditor } from '../editor';
+import { CardGrid, GridCell, Hint, NotRead } from '../fields';
+import { toggled } from './WarehousesTab';
+
+/** So many are read at a glance. */
+const FEW = 6;
+
+type Shown = 'all' | 'on' | 'off';
+
+export function SuppliersTab({ editor: { edited, set, isRead, reload, library } }: { editor: OutletEditor }) {
+  const [query, setQuery] = useState('');
+  const [shown, setShown] = useState<Shown>('all');
+  const header = (
+    <DemoSectionHeader
+      icon="car-outline"
+      title="Authorized Vendors"
+      subtitle="Turn on the vendors this shop can use. Create, import or batch-assign suppliers in Setup."
+    />
+  );
+  if (!isRead('assets') || !library.suppliers) {
+    return (
+      <DemoCard>
+        {header}
+        <NotRead onRetry={reload} />
+      </DemoCard>
+    );
+  }
+  const suppliers = library.suppliers.map(({ id, name, contact_name, contact_phone, contact_email }) => ({
+    id,
+    name,
+    contact: [contact_name, contact_phone || contact_email].filter(Boolean).join(' · '),
+  }));
+  const isOn = (id: string) => edited.supplierIds.includes(id);
+  const on = suppliers.filter(({ id }) => isOn(id)).length;
+  const wanted = query.trim().toLowerCase();
+  const found = suppliers
+    .filter(({ id }) => shown === 'all' || isOn(id) === (shown === 'on'))
+    .filter(({ name, contact }) => `${name}\n${contact}`.toLowerCase().includes(wanted));
+  const off = found.filter(({ id }) => !isOn(id)).map(({ id }) => id);
+  const onShown = found.filter(({ id }) => isOn(id)).map(({ id }) => id);
+  const chip = (key: Shown, label: string) => (
+    <FilterChip key={key} label={label} selected={shown === key} onPress={() => setShown(key)} />
+  );
+
+  return (
+    <CardGrid>
+      <GridCell>
+        <DemoCard>
+          {header}
+          <View style={styles.rows}>
+            {suppliers.length === 0 ? <Hint>No suppliers yet. Create one in Setup, then assign it here.</Hint> : null}
+            {suppliers.length > FEW ? (
+              <>
+                <DemoInput
+                  accessibilityLabel="Search suppliers"
+                  placeholder="Search suppliers…"
+                  autoCorrect={false}
+                  autoCapitalize="none"
+                  value={query}
+                  onChangeText={setQuery}
+                />
+                <View style={styles.chips}>
+                  {chip('all', `All (${suppliers.length})`)}
+                  {chip('on', `On (${on})`)}
+                  {chip('off', `Off (${suppliers.length - on})`)}
+                  {off.length > 0 ? (
+                    <FilterChip
+                      label={`Turn on ${off.length} shown`}
+                      onPress={() => set({ supplierIds: [...edited.supplierIds, ...off] })}
+                    />
+                  ) : null}
+                  {onShown.length > 0 ? (
+                    <FilterChip
+                      label={`Turn off ${onShown.length} shown`}
+                      onPress={() => set({ supplierIds: edited.supplierIds.filter((id) => !onShown.includes(id)) })}
+                    />
+                  ) : null}
+                </View>
+              </>
+            ) : null}
+            {suppliers.length > 0 && found.length === 0 ? <Hint>No suppliers match.</Hint> : null}
+            {found.map(({ id, name, contact }) => (
+              <DemoToggleRow
+                key={id}
+                title={name}
+                hint={contact || 'No contact'}
+                value={isOn(id)}
+                onValueChange={() => set({ supplierIds: toggled(edited.supplierIds, id) })}
+              />
+            ))}
+          </View>
+        </DemoCard>
+      </GridCell>
+    </CardGrid>
+  );
+}
+
+const styles = StyleSheet.create({ rows: { gap: 16 }, chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 } });

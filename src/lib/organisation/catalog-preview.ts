@@ -1,0 +1,27 @@
+import { formatMoney, getCurrencySymbol } from '@/lib/money';
+
+/** The outlet sells another catalog until somebody saves. */
+export const isCatalogPreview = (chosenCatalogId?: string | null, savedCatalogId?: string | null): boolean =>
+  Boolean(chosenCatalogId?.trim()) && chosenCatalogId?.trim() !== (savedCatalogId ?? '').trim();
+
+export function catalogPreviewNotice(savedCatalogName?: string | null): string {
+  const name = savedCatalogName?.trim();
+  return name ? `This outlet still sells ${name} until you save.` : 'This outlet has no catalog until you save.';
+}
+
+export const OUTLET_CATEGORY_PREVIEW_NOTE =
+  'These categories stay with this outlet. The product list below is a preview until you save.';
+
+export const EMPTY_CATALOG_PREVIEW = 'There are no products on that catalog yet.';
+
+/** Null without a price. */
+export function formatCatalogPreviewPrice(cents: unknown, currency?: string | null): string | null {
+  if (typeof cents !== 'number' || !Number.isFinite(cents)) return null;
+  const code = currency?.trim().toUpperCase() || 'GHS';
+  return `${code === 'GHS' ? getCurrencySymbol(code) : `${code} `}${formatMoney(cents / 100)}`;
+}
+
+export function catalogPreviewRowMeta(categoryName?: string | null, priceText?: string | null): string {
+  const category = categoryName?.trim() || 'No category';
+  return priceText ? `${priceText} · ${category}` : category;
+}
