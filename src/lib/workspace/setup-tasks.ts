@@ -23,7 +23,13 @@ function brandingTasks({ logo_url, banner_image_url }: Branding): SetupTask[] {
   if (missing.length === 0) return [];
   const description = `Upload your store ${missing.join(' and ')} with crop preview`;
   return [
-    { id: 'store-branding', label: 'Add store branding', description, count: missing.length, route: '/store/branding' },
+    {
+      id: 'store-branding',
+      label: 'Add store branding',
+      description,
+      count: missing.length,
+      route: '/merchant/outlets?tab=storefront',
+    },
   ];
 }
 

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { useLocalData } from '@/components/data';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { Button, FilterChip, TextField } from '@/components/kit';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
@@ -14,7 +15,9 @@ import {
 } from '@/lib/orders/delivery-settlement';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { customerLabelOf, deliveryDateOf, isFeeToCollect, joinFacts, referenceOf } from '@/lib/orders/report/wording';
+import { getSuggestedDeliveryChargeCents } from '@/lib/organisation/delivery-policy';
 import { confirmDeliveryDate, saveDeliveryFee, saveDeliverySettlement } from '@/services/orders/delivery';
+import { loadDeliveryPricing } from '@/services/settings/delivery-pricing';
 import type { OrderReport } from '../frame/use-order-report';
 import { Words } from '../list/Words';
 import { PurchasedItems, detailStyles as styles } from './PurchasedItems';
@@ -107,6 +110,10 @@ function DeliveryDate({ report: { gate, timezone }, row }: DeliveryProps) {
 
 export function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
   const [draft, setDraft] = useState<string | null>(null);
+  const pricing = useLocalData(gate.storeId ? `delivery-pricing:${gate.storeId}` : null, ['store_settings'], () =>
+    loadDeliveryPricing(gate.storeId ?? ''),
+  );
+  const suggestedCents = pricing.data ? getSuggestedDeliveryChargeCents(pricing.data, row.totalCents) : 0;
   const fee = useDeliveryWrite('update delivery fee');
   const settlement = useDeliveryWrite('update delivery settlement');
   const save = async () => {
@@ -124,7 +131,11 @@ export function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
       <Words as="label">Delivery fee</Words>
       <Words>
         {joinFacts(
-          row.shippingCents > 0 ? gate.money(row.shippingCents) : 'None set',
+          row.shippingCents > 0
+            ? gate.money(row.shippingCents)
+            : suggestedCents > 0
+              ? `None set · suggested ${gate.money(suggestedCents)}`
+              : 'None set',
           chosen && deliverySettlementLabel(chosen.id),
           chosen && deliveryPaymentStatusLabel(row.deliveryPaymentStatus),
         )}
@@ -147,7 +158,7 @@ export function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
             <Button
               variant="secondary"
               title={draft === null ? 'Change fee' : 'Cancel'}
-              onPress={() => setDraft(draft === null ? formatAmount(row.shippingCents) : null)}
+              onPress={() => setDraft(draft === null ? formatAmount(row.shippingCents || suggestedCents) : null)}
             />
             {isFeeToCollect(row) ? (
               <Button

@@ -4,6 +4,7 @@ import { DemoCard, DemoInput, DemoSectionHeader, demoHub } from '@/components/or
 import { catalogPreviewNotice, EMPTY_CATALOG_PREVIEW } from '@/lib/organisation/catalog-preview';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
 import { canResetOutletProducts } from '@/lib/organisation/product-reset';
+import { formatCount } from '@/lib/text/count';
 import type { OutletEditor } from '../editor';
 import { CardGrid, Choice, ChoiceGroup, GridCell, Hint, NotRead, QuietButton } from '../fields';
 import { OutletCategoriesSection } from './OutletCategoriesSection';
@@ -110,7 +111,7 @@ function ListHead({ listings, canEdit, notice }: { listings: Listings; canEdit: 
         {progress ? (
           <View style={styles.actions}>
             <ActivityIndicator color={demoHub.brand600} accessibilityLabel="Saving" />
-            <Hint>{`${progress.done.toLocaleString()} of ${formatCatalogProductCount(progress.total)}`}</Hint>
+            <Hint>{`${formatCount(progress.done)} of ${formatCatalogProductCount(progress.total)}`}</Hint>
             <QuietButton label="Stop" onPress={listings.stop} />
           </View>
         ) : (

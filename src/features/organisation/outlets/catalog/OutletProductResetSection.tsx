@@ -1,10 +1,12 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, Sheet, TextField } from '@/components/kit';
 import { DemoCard, DemoSectionHeader, demoHub } from '@/components/organisation/form';
 import { showActionSheet } from '@/components/overlays/alerts';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import {
   outletNameConfirmed,
   productCountLabel,
@@ -40,15 +42,9 @@ interface OpenReset {
   preview: ProductResetPreview | null;
 }
 
-const momentOf = (time: string) => {
-  const moment = new Date(time);
-  return Number.isNaN(moment.getTime())
-    ? time
-    : moment.toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
-};
-
 /** Clears the outlet's range at this outlet only. Every reset is remembered, and the newest can be undone. */
 export function OutletProductResetSection({ merchantId, storeId, dirty, onApplied }: OutletProductResetSectionProps) {
+  const timezone = useStoreTimezone(storeId);
   const [open, setOpen] = useState<OpenReset | null>(null);
   const [busy, setBusy] = useState(false);
   const [history, setHistory] = useState<{ resets: readonly ProductReset[]; undoable_reset_id: string | null }>({
@@ -177,7 +173,7 @@ export function OutletProductResetSection({ merchantId, storeId, dirty, onApplie
           <View key={reset.id} style={styles.line}>
             <View style={styles.words}>
               <Text style={styles.title}>{historyTitle(reset)}</Text>
-              <Hint>{historyFacts(reset)}</Hint>
+              <Hint>{historyFacts(reset, timezone)}</Hint>
             </View>
             {reset.id === history.undoable_reset_id ? (
               <QuietButton label="Undo" disabled={busy} onPress={() => askToUndo(reset)} />
@@ -204,9 +200,9 @@ function historyTitle({ mode, new_catalog_name: name, unlisted_count }: ProductR
   return `${mode === 'new_catalog' ? moved : 'Turned off everything'} · ${productCountLabel(unlisted_count)}`;
 }
 
-function historyFacts({ id, created_at, undone_at, restored_count }: ProductReset): string {
+function historyFacts({ id, created_at, undone_at, restored_count }: ProductReset, timezone: string): string {
   const undone = undone_at ? ` · Undone (${productCountLabel(restored_count ?? 0)} back on)` : '';
-  return `${momentOf(created_at)} · Reset ID ${id.slice(0, 8)}${undone}`;
+  return `${formatStoreDateTime(created_at, timezone)} · Reset ID ${id.slice(0, 8)}${undone}`;
 }
 
 interface ResetSheetProps {

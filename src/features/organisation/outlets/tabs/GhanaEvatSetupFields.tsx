@@ -1,7 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { FilterChip } from '@/components/kit';
 import { DemoCard, DemoLabel, DemoSectionHeader, DemoStatusPill } from '@/components/organisation/form';
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { FISCAL_MODES, type FiscalMode } from '@/lib/fiscal/mode';
 import { applyGraSandboxSampleToForm, showGraSandboxTestDetailsButton } from '@/lib/fiscal/sandbox-sample';
 import type { OutletForm } from '@/lib/organisation/outlet-form';
@@ -133,20 +135,18 @@ export function GhanaEvatSetupFields({ form, change, storeId, canUpdate, ...test
           ) : null}
         </>
       ) : null}
-      <ConnectionStatus {...test} canTest={test.canTest && canUpdate} />
+      <ConnectionStatus {...test} storeId={storeId} canTest={test.canTest && canUpdate} />
     </DemoCard>
   );
 }
 
-const momentOf = (time: string) =>
-  new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
-
 type ConnectionStatusProps = Pick<
   GhanaEvatSetupFieldsProps,
-  'status' | 'canTest' | 'isTesting' | 'testError' | 'onTest'
+  'storeId' | 'status' | 'canTest' | 'isTesting' | 'testError' | 'onTest'
 >;
 
-function ConnectionStatus({ status, canTest, isTesting, testError, onTest }: ConnectionStatusProps) {
+function ConnectionStatus({ storeId, status, canTest, isTesting, testError, onTest }: ConnectionStatusProps) {
+  const timezone = useStoreTimezone(storeId);
   return (
     <View style={styles.block}>
       {status?.lastTestAt ? (
@@ -155,10 +155,14 @@ function ConnectionStatus({ status, canTest, isTesting, testError, onTest }: Con
             label={status.lastTestOk ? 'Connected' : 'Not connected'}
             tone={status.lastTestOk ? 'emerald' : 'amber'}
           />
-          <Hint>{[status.lastTestMessage, momentOf(status.lastTestAt)].filter(Boolean).join(' · ')}</Hint>
+          <Hint>
+            {[status.lastTestMessage, formatStoreDateTime(status.lastTestAt, timezone)].filter(Boolean).join(' · ')}
+          </Hint>
         </View>
       ) : null}
-      {status?.lastStampedAt ? <Hint>{`Last stamp: ${momentOf(status.lastStampedAt)}`}</Hint> : null}
+      {status?.lastStampedAt ? (
+        <Hint>{`Last stamp: ${formatStoreDateTime(status.lastStampedAt, timezone)}`}</Hint>
+      ) : null}
       {testError ? <Hint>{testError}</Hint> : null}
       {canTest ? (
         <>
