@@ -5,9 +5,10 @@ const BUILD = 244;
 const BRAND_BLUE = '#4169E1';
 
 const LOCATION_TEXT =
-  'Vesk POS captures your store location during onboarding to help staff devices find the right store.';
+  'Vesk POS uses your location to place your store on the map, and to record where sales reps start their day and visit customers.';
 const PHOTOS_TEXT = 'Vesk POS needs access to your photos to upload product images.';
-const CAMERA_TEXT = 'Vesk POS needs camera access to scan barcodes and take product photos.';
+const CAMERA_TEXT =
+  'Vesk POS needs camera access to scan barcodes and to take photos of products and of shelves on customer visits.';
 
 /** A build that names no server of over-the-air bundles is only ever replaced by a newer package. */
 function overTheAirUpdates(): ExpoConfig['updates'] {

@@ -50,7 +50,9 @@ export function chooseAct(random: Random, { shelfIds }: Shop, { customerIds, deb
   const customerId = random.pick(customerIds);
   const name = `${random.pick(NAMES)} ${mark.slice(0, 6)}`;
   const possible = { collect: debtorIds.length > 0 ? 4 : 0, undo: saleIds.length > 0 ? 2 : 0 };
-  switch (random.weighted({ sell: 10, adjust: 3, credit: 2, edit: 4, reprice: 2, rename: 2, add: 2, ...possible })) {
+  switch (
+    random.weighted({ sell: 10, adjust: 3, credit: 2, edit: 4, reprice: 2, rename: 2, add: 2, visit: 5, ...possible })
+  ) {
     case 'sell':
       return sell(random, mark, random.chance(0.3) ? productIds.slice(0, 2) : [productId], customerId);
     case 'undo':
@@ -85,6 +87,12 @@ export function chooseAct(random: Random, { shelfIds }: Shop, { customerIds, deb
     case 'rename': {
       const shelfId = random.pick(shelfIds);
       return edit('product_categories', shelfId, 'name', name, (till) => till.renameShelf(shelfId, name));
+    }
+    case 'visit': {
+      const step = random.weighted({ 'goes on': 8, discards: 3, 'ends the day': 1, 'ends the others’ days': 1 });
+      // Visits that were thrown away leave nothing to find. The books of all devices are compared in the end.
+      const find = async () => null;
+      return { title: `${step} as a rep (${mark})`, run: (till) => till.workInField(customerId, step), find };
     }
     case 'add': {
       // So few numbers that two devices often add the same person.

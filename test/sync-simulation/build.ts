@@ -36,6 +36,8 @@ const bundle = async (entry: string, platform: 'browser' | 'node') => {
     format: 'cjs',
     target: 'node20',
     alias: { 'react-native': 'react-native-web' },
+    // Loaded only where somebody reads a position; the reps of a run bring theirs.
+    external: ['expo-location'],
     define: {
       __DEV__: 'true',
       'process.env.NODE_ENV': '"production"',

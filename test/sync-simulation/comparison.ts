@@ -17,6 +17,7 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
     ...findLostEdits(shop, cashiers),
     ...findWrongTotals(shop, cashiers),
     ...findWrongShares(shop, cashiers),
+    ...findDoubleDays(shop),
   ];
   for (const { device } of cashiers) {
     for (const { id, entity_type, sync_status, last_error } of await device.read(UNSENT_SQL)) {
@@ -135,6 +136,14 @@ function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[]): string[
   return found;
 }
 
+/** However many phones a sales rep works with, there is one open day. */
+function findDoubleDays({ store }: Shop): string[] {
+  const open = store.ofOutlet('agent_duty_sessions', storeId).filter((day) => day.status === 'open');
+  return [...groupBy(open, (day) => day.agent_user_id)]
+    .filter(([, days]) => days.length > 1)
+    .map(([rep, days]) => `${rep} has ${days.length} open days`);
+}
+
 /** No sale is paid twice, and a share is missing only where its sale had no room for it, or a person gave it up. */
 function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[] {
   const found: string[] = [];
@@ -203,6 +212,8 @@ async function compareTable({ store }: Shop, device: Device, table: string): Pro
     const copy = local.get(key);
     local.delete(key);
     if (!copy && !row.deleted_at && !isReversedShare(table, row)) found.push(`${device.name} lacks ${table} ${key}`);
+    // A device may have taken a discarded visit for one that had ended, before it heard that it is gone.
+    if (table === 'agent_visits' && row.deleted_at && copy?.deleted_at) continue;
     for (const [column, value] of Object.entries(copy ?? {})) {
       if (OWN_COLUMNS.has(column) || OWN_COLUMNS.has(`${table}.${column}`) || !(column in row)) continue;
       if (isSame(value, row[column])) continue;

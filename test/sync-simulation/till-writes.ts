@@ -2,10 +2,22 @@
 // The services choose their own ids, so each record carries a `mark` by which it is found again.
 
 import { type SqlValue, withLocalDb } from '@/db';
+import { VisitRefusal } from '@/lib/field/visit-end';
 import { remainingOf } from '@/lib/sales/undo/goods';
 import { productService } from '@/services/catalog/product-service';
 import { updateCategory } from '@/services/catalog/shelf-labels';
 import { customerService } from '@/services/customers';
+import {
+  beginVisit,
+  checkoutDutySession,
+  discardBlankVisit,
+  endVisit,
+  findOpenDutySession,
+  forceCheckoutDutySession,
+  getActiveVisit,
+  listTodayDutySessions,
+  startDutySession,
+} from '@/services/field';
 import { writeLocally } from '@/services/local-write';
 import { recordCreditTransaction, recordCustomerSettlement } from '@/services/receivables';
 import { paymentService } from '@/services/sales/tenders';
@@ -111,3 +123,33 @@ export const editCustomer = (id: string, changes: Readonly<Record<string, string
 export const repriceProduct = (id: string, priceCents: number) => productService.update({ id, priceCents });
 
 export const renameShelf = (id: string, name: string) => updateCategory({ id, name });
+
+const REP_AT = { latitude: 5.6, longitude: -0.2 };
+
+export type DayStep = 'goes on' | 'discards' | 'ends the day' | 'ends the others’ days';
+
+/** The next step of a sales rep's day, whatever the last one was. */
+export async function workInField(customerId: string, step: DayStep): Promise<void> {
+  const { userId, storeId } = openSession();
+  const rep = { storeId, agentUserId: userId, coords: REP_AT };
+  const visit = await getActiveVisit(storeId, userId);
+  const day = await findOpenDutySession(storeId, userId);
+  const work = async () => {
+    if (step === 'ends the others’ days') {
+      for (const { id, agent_user_id } of await listTodayDutySessions({
+        storeId,
+        currentUserId: userId,
+        readAll: true,
+      }))
+        if (agent_user_id !== userId) await forceCheckoutDutySession({ storeId, sessionId: id, actorUserId: userId });
+    } else if (!day) await startDutySession(rep);
+    else if (step === 'ends the day') await checkoutDutySession({ ...rep, sessionId: day.id });
+    else if (!visit) await beginVisit({ ...rep, customerId });
+    else if (step === 'discards') await discardBlankVisit({ ...rep, visitId: visit.id });
+    else await endVisit({ ...rep, visitId: visit.id, unproductiveReason: 'owner_absent' });
+  };
+  await work().catch((error) => {
+    // Another phone of the same rep was quicker.
+    if (!(error instanceof VisitRefusal)) throw error;
+  });
+}

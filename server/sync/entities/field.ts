@@ -35,7 +35,8 @@ const visits: Entity = {
     const { known, said } = recordOf('agent_visits', operation, books, ['started_at', 'ended_at']);
     if (kind === 'delete') {
       if (!known || known.deleted_at) return {};
-      if (!hasRecords(store, id)) return { row: write.put('agent_visits', { id, deleted_at: queuedAt }) };
+      // Nobody edits it any more, so its version stays as all devices have it.
+      if (!hasRecords(store, id)) return { row: write.derive('agent_visits', { id, deleted_at: queuedAt }) };
       // Another phone recorded something on the visit that this one took for blank.
       return {
         row: isVisitOver(known) ? known : write.put('agent_visits', { id, status: 'ended', ended_at: queuedAt }),
@@ -57,7 +58,8 @@ const days: Entity = {
     if (kind === 'delete' || (said.status !== 'open' && said.status !== 'checked_out'))
       throw new Refused('INVALID_STATUS', 'A day is open or checked out.', { retryable: false });
     if (known && !takesDay(known, said)) return { row: known };
-    write.put('agent_duty_sessions', said);
+    // A device dates the record by the start of the day.
+    write.put('agent_duty_sessions', { ...said, ...(!known && { created_at: said.checkin_at }) });
     const closed = closeOtherDays(write, store, outlet, repId);
     return { row: store.get('agent_duty_sessions', id), closed_sessions: closed.filter((day) => day.id !== id) };
   },

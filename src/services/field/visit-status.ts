@@ -2,7 +2,7 @@ import { withLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
 import { nextStoreLocalMidnightIso, shouldInferForgottenCheckout } from '@/lib/field/duty-day';
 import type { AgentVisit } from '@/lib/field/visit';
-import { STALE_VISIT_POLICY_NOTE } from '@/lib/field/visit-end';
+import { localActiveIdsMissingFromServer, STALE_VISIT_POLICY_NOTE } from '@/lib/field/visit-end';
 import { isOnline } from '@/lib/network';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
@@ -59,7 +59,8 @@ export async function refreshVisitStatusFromServer(storeId: string): Promise<voi
 
 async function refreshNow(storeId: string): Promise<boolean> {
   if (!(await isOnline())) return false;
-  const askedAt = nowIso();
+  // One that arrives there while the list is on its way may be missing from it.
+  const uploaded = await listUploadedActive(storeId);
   const answer = await apiClient.get(`${visitsPath(storeId)}?status=active&limit=${MOST_VISITS}`, undefined, {
     suppressExpectedNotFoundLog: true,
     suppressPermissionDenied: true,
@@ -69,7 +70,8 @@ async function refreshNow(storeId: string): Promise<boolean> {
   if (visits.length < MOST_VISITS) {
     const ids = visits.map(({ id }) => String(id));
     const ofRep = isRecord(answer) ? filledText(answer.agent_user_id) : null;
-    await adoptServerClosedVisits(storeId, ids, askedAt, ofRep);
+    const listed = uploaded.filter((visit) => !ofRep || visit.agent_user_id === ofRep).map(({ id }) => id);
+    await adoptServerClosedVisits(storeId, localActiveIdsMissingFromServer(listed, ids));
   }
   await upsertLocalVisitsFromServer(storeId, visits);
   return true;
@@ -77,27 +79,28 @@ async function refreshNow(storeId: string): Promise<boolean> {
 
 const UNSENT_SQL = `EXISTS (SELECT 1 FROM sync_queue WHERE entity_type = 'agent_visits' AND entity_id = v.id AND ${OPEN_ROW_SQL})`;
 
-/** Ends the visits that the server no longer lists, but for those that it can't know yet. */
-export async function adoptServerClosedVisits(
-  storeId: string,
-  serverActiveIds: readonly string[],
-  requestStartedIso?: string,
-  /** Whose visits the list holds; by default everybody's. */
-  ofRep: string | null = null,
-): Promise<void> {
-  const goneSql = `v.store_id = ? AND ${ACTIVE_VISIT_SQL} AND v.synced <> 0 AND v.started_at < ?
-    AND v.agent_user_id = COALESCE(?, v.agent_user_id)
-    AND v.id NOT IN (SELECT value FROM json_each(?)) AND NOT ${UNSENT_SQL}`;
-  const params = [storeId, requestStartedIso ?? '9999', ofRep, JSON.stringify(serverActiveIds)];
-  const gone = await withLocalDb((db) => db.getFirstAsync(`SELECT v.id FROM agent_visits v WHERE ${goneSql}`, params));
-  if (!gone) return;
+const SETTLED_SQL = `${ACTIVE_VISIT_SQL} AND v.synced <> 0 AND NOT ${UNSENT_SQL}`;
+
+/** The visits that the server knows as they are here. */
+const listUploadedActive = (storeId: string) =>
+  withLocalDb((db) =>
+    db.getAllAsync<{ id: string; agent_user_id: string | null }>(
+      `SELECT v.id, v.agent_user_id FROM agent_visits v WHERE v.store_id = ? AND ${SETTLED_SQL}`,
+      [storeId],
+    ),
+  );
+
+/** Ends visits that are over on the server, unless they were changed here meanwhile. */
+export async function adoptServerClosedVisits(storeId: string, closedIds: readonly string[]): Promise<void> {
+  if (closedIds.length === 0) return;
   const change = { reason: 'visits-ended-elsewhere', tables: ['agent_visits'], assertPolicy: false };
   await writeLocally(change, async ({ db }) => {
     const now = nowIso();
     await db.runAsync(
       `UPDATE agent_visits AS v SET status = 'ended', ended_at = COALESCE(NULLIF(ended_at, ''), ?),
-         notes = COALESCE(NULLIF(TRIM(notes), ''), ?), updated_at = ?, synced = 1 WHERE ${goneSql}`,
-      [now, STALE_VISIT_POLICY_NOTE, now, ...params],
+         notes = COALESCE(NULLIF(TRIM(notes), ''), ?), updated_at = ?, synced = 1
+       WHERE v.store_id = ? AND v.id IN (SELECT value FROM json_each(?)) AND ${SETTLED_SQL}`,
+      [now, STALE_VISIT_POLICY_NOTE, now, storeId, JSON.stringify(closedIds)],
     );
   });
 }

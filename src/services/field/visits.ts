@@ -19,6 +19,7 @@ import type { Pin } from '@/lib/location/places';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { readCustomer } from '@/services/customers/read';
 import { type LocalWrite, OPEN_ROW_SQL, writeLocally } from '@/services/local-write';
+import { queueCustomerBalance } from '@/services/receivables/ledger';
 import { findOpenDutySession, inferForgottenDuty, readOpenDuty } from './duty-days';
 import { assertMayForceEnd } from './force-end';
 import { type GpsInput, requireBeginCoords, takeFix } from './position';
@@ -105,9 +106,8 @@ async function seedCustomerGpsIfEmpty(write: LocalWrite, customerId: string, fix
   await write.db.runAsync('UPDATE customers SET latitude = ?, longitude = ?, updated_at = ? WHERE id = ?', [
     ...[fix.latitude, fix.longitude, nowIso(), customerId],
   ]);
-  const seeded = await readCustomer(write.db, customerId);
-  if (seeded)
-    await write.enqueue({ entityType: 'customers', entityId: customerId, operation: 'update', payload: seeded });
+  // Like the record beside a payment this is nobody's edit: where another till has changed the customer, that stays.
+  await queueCustomerBalance(write, customerId);
   write.touch(['customers']);
   return fix;
 }
