@@ -135,6 +135,7 @@ it('a settlement whose answer is lost moves the goods once, and a sale that arri
     cashCountedCents: 9000,
     countedByProduct: { [cocoa.id]: 8 },
     returnToLocationId: floorId,
+    lastCountId: null,
   };
   await desk(async () => {
     expect(await previewVanSettlement(storeId, vanId, rep.id)).toMatchObject({ lines: [{ expected: 10 }] });
@@ -142,6 +143,7 @@ it('a settlement whose answer is lost moves the goods once, and a sale that arri
     await expect(settleVan(storeId, request)).rejects.toThrow();
     await settleVan(storeId, request);
     await expect(settleVan(storeId, { ...request, cashCountedCents: 1 })).rejects.toThrow('settled already');
+    await expect(settleVan(storeId, { ...request, id: 'settlement-2' })).rejects.toThrow('count again');
   });
   expect([inVan(), onFloor()]).toEqual([0, 22]);
 

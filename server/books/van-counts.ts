@@ -30,6 +30,12 @@ export const closingSince = (store: Store, locationId: string, cutoff: string): 
     (count) => count.status === 'confirmed' && !isAfter(cutoff, String(count.count_cutoff)),
   );
 
+/** The newest count or settlement that holds. */
+export const lastCountOf = (store: Store, locationId: string): Row | undefined =>
+  countsOfVan(store, locationId)
+    .filter((count) => count.status === 'confirmed')
+    .sort((a, b) => String(b.count_cutoff).localeCompare(String(a.count_cutoff)))[0];
+
 /** A rep's weekly count waits for its review. One that comes again under its id takes the place of the earlier figures. */
 export function recordVanCount(write: Writer, store: Store, count: VanCount): Row {
   const { id, storeId, locationId, cutoff } = count;

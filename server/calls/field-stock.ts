@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow } from '../auth/access';
 import { cashHeldAt } from '../books/cash-ups';
 import { personName } from '../books/stock-history';
-import { closeCount, figuresOf, isClosedCount, linesOfCount } from '../books/van-counts';
+import { closeCount, figuresOf, isClosedCount, lastCountOf, linesOfCount } from '../books/van-counts';
 import { refuseOtherFigures, type Settlement, settleVan } from '../books/van-settlements';
 import { assignVan, createVan, deleteVan, freeVan, heldIn, unitsIn, vanOf, vansOf } from '../books/vans';
 import type { Row, StoreRow } from '../data/rows';
@@ -120,6 +120,7 @@ export function fieldStockCalls(routes: Router, services: Services): void {
       lines: expectedIn(van),
       cash_expected_cents: cashHeldAt(store, outlet.id, repUserId, store.now().toISOString()),
       pending_review_id: pending?.id ?? null,
+      last_count_id: lastCountOf(store, String(van.id))?.id ?? null,
     };
   });
 
@@ -149,6 +150,12 @@ export function fieldStockCalls(routes: Router, services: Services): void {
     }
     repOf(van, settlement.repUserId);
     refuseOwnWork(settlement.repUserId, user.id);
+    const seen = call.body.after_count_id;
+    if (seen !== undefined && seen !== (lastCountOf(store, String(van.id))?.id ?? null)) {
+      throw conflict('Somebody has settled or counted this van since you opened this. Close it, and count again.', {
+        code: 'VAN_CHANGED',
+      });
+    }
     return { settlement: store.change({ userId: user.id }, (write) => settleVan(write, store, van, settlement)) };
   }
 

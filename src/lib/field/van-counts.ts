@@ -86,6 +86,7 @@ export interface VanSettleDraft {
   /** Null without a connection: this device doesn't know what was taken on others. */
   cashExpectedCents: number | null;
   pendingReviewId: string | null;
+  lastCountId: string | null;
 }
 
 export interface TypedVanCount {

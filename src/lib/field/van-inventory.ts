@@ -100,3 +100,7 @@ export function filterVanStockBySearch<Line extends StockLine>(lines: readonly L
     [line.product_name, line.sku, line.barcode].filter(Boolean).join(' ').toLowerCase().includes(term),
   );
 }
+
+/** How a row of the outlet's vans reads: "Esi Quaye", "Unassigned". */
+export const vanInventoryAssigneeLabel = (row: VanInventoryRosterRow): string =>
+  row.assigned_user_id ? row.assignee_name?.trim() || 'Assigned' : 'Unassigned';

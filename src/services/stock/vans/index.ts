@@ -14,6 +14,7 @@ export {
   previewOwnVanCount,
   queueOwnVanCount,
   readFieldHomeVanCount,
+  readRenderAccount,
   refreshOwnVanCount,
 } from './own-count';
 export { approveVanCount, listVanCounts, sendVanCountBack, type VanCountReview } from './reviews';

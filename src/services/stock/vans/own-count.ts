@@ -1,7 +1,9 @@
 import { type LocalDb, type ReadDb, withLocalDb } from '@/db';
 import { sqlOutboxStillSending } from '@/db/outbox-sql';
+import type { StoreSettingsRow } from '@/db/schema/rows';
 import { readPendingStockDeltas, sumPendingStockDeltaFor } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
+import { renderCountIsDue } from '@/lib/field/duty-day';
 import {
   type FieldHomeVanCount,
   type OwnVanCount,
@@ -134,6 +136,30 @@ export const readFieldHomeVanCount = (storeId: string, repUserId: string): Promi
     );
     return pickFieldHomeCount(rows, await readSendingCounts(db));
   });
+
+/** The same, and whether another count is due. */
+export async function readRenderAccount(
+  storeId: string,
+  repUserId: string,
+): Promise<FieldHomeVanCount & { isDue: boolean }> {
+  const { phase, row } = await readFieldHomeVanCount(storeId, repUserId);
+  const settings = await withLocalDb((db) =>
+    db.getFirstAsync<Pick<StoreSettingsRow, 'van_render_weekday' | 'timezone'>>(
+      'SELECT van_render_weekday, timezone FROM store_settings WHERE store_id = ?',
+      [storeId],
+    ),
+  ).catch(() => undefined);
+  const isDue =
+    settings !== undefined &&
+    renderCountIsDue({
+      phase,
+      now: new Date(),
+      weekday: settings?.van_render_weekday,
+      timezone: settings?.timezone,
+      confirmedCutoff: phase === 'confirmed' ? row?.count_cutoff : null,
+    });
+  return { phase, row, isDue };
+}
 
 async function readSendingCounts(db: ReadDb): Promise<Set<string>> {
   const rows = await db.getAllAsync<{ entity_id: string }>(

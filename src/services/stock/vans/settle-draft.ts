@@ -14,7 +14,13 @@ export async function loadVanSettleDraft(
 ): Promise<VanSettleDraft> {
   if (mode === 'weekly') {
     const { locationId, vanName, lines, cashExpectedCents } = await previewOwnVanCount(storeId, repUserId);
-    const van = { vanId: locationId, vanName: vanName || 'Van', floorId: null, pendingReviewId: null };
+    const van = {
+      vanId: locationId,
+      vanName: vanName || 'Van',
+      floorId: null,
+      pendingReviewId: null,
+      lastCountId: null,
+    };
     return { ...van, cashExpectedCents, lines: await withNames(lines) };
   }
   const van = (await listFieldStock(storeId)).find((row) => row.assigned_user_id === repUserId);
@@ -23,9 +29,9 @@ export async function loadVanSettleDraft(
     previewVanSettlement(storeId, van.id, repUserId),
     getFloorLocationId(storeId),
   ]);
-  const { cashExpectedCents, pendingReviewId } = preview;
+  const { cashExpectedCents, pendingReviewId, lastCountId } = preview;
   const about = { vanId: van.id, vanName: van.name || 'Van', floorId: floorId ?? null };
-  return { ...about, cashExpectedCents, pendingReviewId, lines: await withNames(preview.lines) };
+  return { ...about, cashExpectedCents, pendingReviewId, lastCountId, lines: await withNames(preview.lines) };
 }
 
 async function withNames(lines: readonly ExpectedLine[]): Promise<VanSettleLine[]> {

@@ -11,6 +11,8 @@ export interface VanSettlementPreview {
   cashExpectedCents: number;
   /** The rep's own count that still waits for its review; a settlement closes it. */
   pendingReviewId: string | null;
+  /** The newest count or settlement of the van. Once there is another, these figures no longer hold. */
+  lastCountId: string | null;
 }
 
 export async function previewVanSettlement(
@@ -22,9 +24,14 @@ export async function previewVanSettlement(
     lines: ExpectedLine[];
     cash_expected_cents: number;
     pending_review_id: string | null;
+    last_count_id: string | null;
   }>(`${vanPath(storeId, locationId, 'settlement')}?rep_user_id=${encodeURIComponent(repUserId)}`);
-  const { lines, cash_expected_cents: cashExpectedCents, pending_review_id: pendingReviewId } = answer;
-  return { lines, cashExpectedCents, pendingReviewId };
+  return {
+    lines: answer.lines,
+    cashExpectedCents: answer.cash_expected_cents,
+    pendingReviewId: answer.pending_review_id,
+    lastCountId: answer.last_count_id,
+  };
 }
 
 export interface VanSettlement {
@@ -35,6 +42,8 @@ export interface VanSettlement {
   cashCountedCents: number;
   countedByProduct: Readonly<Record<string, number>>;
   returnToLocationId: string | null;
+  /** From the preview that was counted against. */
+  lastCountId: string | null;
 }
 
 const bodyOf = (request: VanSettlement) => ({
@@ -43,6 +52,7 @@ const bodyOf = (request: VanSettlement) => ({
   cash_counted_cents: request.cashCountedCents,
   counted_by_product: request.countedByProduct,
   return_to_location_id: request.returnToLocationId,
+  after_count_id: request.lastCountId,
 });
 
 /** What was counted goes back to the floor, and what is missing is written off. */

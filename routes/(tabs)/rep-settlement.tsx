@@ -1,0 +1,1 @@
+export { VanCountsScreen as default } from '@/features/vans/counts/VanCountsScreen';

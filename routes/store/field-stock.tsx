@@ -1,0 +1,1 @@
+export { TillFieldStocksScreen as default } from '@/features/vans/inventory/TillFieldStocksScreen';

@@ -1,0 +1,182 @@
+import { useState } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { AppText } from '@/components/base/Text';
+import { useServerData } from '@/components/data';
+import { TextField } from '@/components/kit';
+import { VanInventoryIcon } from '@/components/organisation/navigation/VanOrIonicon';
+import { Note } from '@/components/payments/Note';
+import { displayVanInventoryName } from '@/lib/field/van-inventory';
+import { suggestedRepStockName } from '@/lib/stock/workspace/places';
+import { listFieldStock, type VanInventoryRow } from '@/services/stock/vans';
+import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useThemeColor } from '@/theme/theme-store';
+
+/** The van that a sales rep gets with the job, as it goes to the server as `field_stock`. */
+export interface FieldStockChoice {
+  action: 'create' | 'assign';
+  location_id?: string;
+  name?: string;
+}
+
+interface FieldStockAssignStepProps {
+  storeId: string | null;
+  value: FieldStockChoice | null;
+  onChange(choice: FieldStockChoice): void;
+  disabled?: boolean;
+  /** The member's name, for the suggested one. */
+  assigneeLabel?: string | null;
+}
+
+/** A new van or one that the outlet has: nobody can be a sales rep without. */
+export function FieldStockAssignStep({ storeId, value, onChange, disabled, assigneeLabel }: FieldStockAssignStepProps) {
+  const colors = useThemeColor();
+  const vans = useServerData(storeId && `vans:${storeId}`, () => listFieldStock(storeId ?? ''));
+  const [typedName, setTypedName] = useState(value?.name ?? '');
+  const [showsHelp, setShowsHelp] = useState(false);
+
+  const isLoading = storeId !== null && vans.status === 'loading';
+  const hasFailed = vans.status === 'failed' || vans.status === 'offline';
+  const list = vans.status === 'ready' ? vans.data : [];
+  const named = (name: string) => (name.trim() ? { name: name.trim() } : {});
+  const assign = (locationId: string | undefined) =>
+    onChange({ action: 'assign', location_id: locationId, ...named(typedName) });
+  const chosen = list.find((van) => van.id === value?.location_id);
+  const isAssigning = value?.action === 'assign';
+  return (
+    <View style={styles.step}>
+      <View style={styles.head}>
+        <AppText weight="semiBold" style={[styles.fill, { color: colors.neutralStrong }]}>
+          Van Inventory (required)
+        </AppText>
+        <Pressable
+          role="button"
+          accessibilityLabel="Van Inventory slug help"
+          accessibilityState={{ expanded: showsHelp }}
+          onPress={() => setShowsHelp(!showsHelp)}
+          style={styles.help}
+        >
+          <Icon name="help-circle-outline" size={20} color={colors.neutral} />
+        </Pressable>
+      </View>
+      {showsHelp ? <Note>Slug is set when you create; it stays if you reassign.</Note> : null}
+      <View role="radiogroup" aria-label="Van Inventory" style={styles.choices}>
+        <ChoiceRow
+          icon="add-circle-outline"
+          label="Create new"
+          isActive={value?.action === 'create'}
+          disabled={disabled}
+          onPress={() => onChange({ action: 'create', ...named(typedName) })}
+        />
+        <ChoiceRow
+          icon="van"
+          label="Assign existing"
+          isActive={isAssigning}
+          disabled={disabled || list.length === 0}
+          onPress={() => assign((chosen ?? list[0])?.id)}
+        />
+      </View>
+      {isLoading ? <ActivityIndicator color={colors.primary} accessibilityLabel="Loading Van Inventory" /> : null}
+      {hasFailed ? (
+        <AppText variant="sm" role="alert" style={{ color: colors.danger }}>
+          Could not load Van Inventory for this outlet.
+        </AppText>
+      ) : null}
+      {!isLoading && !hasFailed && list.length === 0 ? <Note>No existing Van Inventory — create new.</Note> : null}
+      {value?.action === 'create' ? (
+        <TextField
+          accessibilityLabel="Van Inventory name"
+          value={typedName}
+          placeholder={suggestedRepStockName(assigneeLabel)}
+          editable={!disabled}
+          onChangeText={(name) => {
+            setTypedName(name);
+            onChange({ action: 'create', ...named(name) });
+          }}
+        />
+      ) : null}
+      {isAssigning ? (
+        <View role="radiogroup" aria-label="Existing Van Inventory" style={styles.choices}>
+          {list.map((van) => (
+            <ChoiceRow
+              key={van.id}
+              label={displayVanInventoryName(van.name)}
+              hint={detailOf(van)}
+              isActive={van.id === value?.location_id}
+              disabled={disabled}
+              onPress={() => assign(van.id)}
+            />
+          ))}
+        </View>
+      ) : null}
+      {isAssigning && chosen?.in_use ? (
+        <AppText variant="sm" style={{ color: colors.warningStrong }}>
+          {`${chosen.assignee_name ? `Assigned to ${chosen.assignee_name}` : 'Already assigned'}. Reassign leaves them without Van Inventory.`}
+        </AppText>
+      ) : null}
+    </View>
+  );
+}
+
+const detailOf = (van: VanInventoryRow): string =>
+  [van.assignee_name || 'Unassigned', van.unit_count > 0 && `${van.unit_count} units`, van.in_use && 'In use']
+    .filter(Boolean)
+    .join(' · ');
+
+interface ChoiceRowProps {
+  icon?: IconName | 'van';
+  label: string;
+  hint?: string;
+  isActive: boolean;
+  disabled?: boolean;
+  onPress(): void;
+}
+
+function ChoiceRow({ icon, label, hint, isActive, disabled, onPress }: ChoiceRowProps) {
+  const colors = useThemeColor();
+  const color = isActive ? colors.primary : colors.neutral;
+  return (
+    <Pressable
+      role="radio"
+      accessibilityLabel={hint ? `${label}, ${hint}` : label}
+      accessibilityState={{ checked: isActive, disabled }}
+      disabled={disabled}
+      onPress={onPress}
+      style={[
+        styles.choice,
+        { borderColor: isActive ? colors.primary : colors.surfaceBorder, backgroundColor: colors.surface },
+        disabled && styles.disabled,
+      ]}
+    >
+      {icon === 'van' ? <VanInventoryIcon color={color} /> : icon ? <Icon name={icon} size={20} color={color} /> : null}
+      <View style={styles.fill}>
+        <AppText numberOfLines={1} weight="medium" style={{ color: colors.neutralStrong }}>
+          {label}
+        </AppText>
+        <Note>{hint}</Note>
+      </View>
+      {isActive ? <Icon name="checkmark" size={20} color={colors.primary} /> : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  step: { gap: 8 },
+  head: { flexDirection: 'row', alignItems: 'center' },
+  fill: { flex: 1, minWidth: 0 },
+  help: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
+  choices: { gap: 8 },
+  choice: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    minHeight: TOUCH_TARGET + 4,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderWidth: 1,
+    borderRadius: KIT_RADIUS.control,
+  },
+  disabled: { opacity: OPACITY.disabled },
+});

@@ -1,0 +1,212 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { useServerData } from '@/components/data';
+import { Loaded } from '@/components/data/Loaded';
+import { Banner, EmptyState, Sheet, TextField } from '@/components/kit';
+import { SheetActions } from '@/components/kit/SheetActions';
+import { Note } from '@/components/payments/Note';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { parseCountedCents } from '@/lib/cash-up/summary';
+import { nowIso } from '@/lib/dates/time';
+import { readTypedVanCount, type VanSettleDraft, type VanSettleLine, type VanSettleMode } from '@/lib/field/van-counts';
+import { newId } from '@/lib/ids';
+import { messageOr } from '@/lib/values/error-message';
+import { forceReleaseVan, loadVanSettleDraft, queueOwnVanCount, settleVan } from '@/services/stock/vans';
+import { useThemeColor } from '@/theme/theme-store';
+
+export interface VanHolder {
+  userId: string;
+  displayName: string;
+}
+
+export interface VanSettleSheetProps {
+  storeId: string;
+  /** Whose van it is. */
+  holder: VanHolder;
+  mode: VanSettleMode;
+  /** Of a draft or a count that was sent back, which is made again. */
+  countId?: string;
+  onClose(): void;
+  onDone(): void;
+}
+
+const WORDS = {
+  weekly: {
+    title: 'Count the van',
+    about: 'Count what is in the van, and the cash you carry. The goods stay with you.',
+    submit: 'Send count',
+  },
+  settle: {
+    title: 'Settle van',
+    about: 'What you count goes back to the shop floor. What is missing is written off.',
+    submit: 'Settle van',
+  },
+  force_release: {
+    title: 'Force-release van',
+    about: 'What you count goes back to the shop floor. The rest is marked as lost, and the van is free again.',
+    submit: 'Force-release',
+  },
+} as const;
+
+/** Counts a van: by its sales rep every week, or by the manager who takes the goods back. */
+export function VanSettleSheet(props: VanSettleSheetProps) {
+  const { storeId, holder, mode, onClose } = props;
+  const draft = useServerData(`van:${storeId}:${holder.userId}:${mode}`, () =>
+    loadVanSettleDraft(storeId, holder.userId, mode),
+  );
+  // What was typed belongs to the figures that the sheet opened with.
+  const [opened, setOpened] = useState<VanSettleDraft>();
+  if (!opened && draft.status === 'ready') setOpened(draft.data);
+  if (opened) return <CountForm {...props} draft={opened} />;
+  return (
+    <Sheet visible title={WORDS[mode].title} onClose={onClose}>
+      {draft.status === 'failed' ? (
+        <EmptyState
+          icon="alert-circle-outline"
+          title={draft.error.message}
+          actionLabel="Try again"
+          onAction={draft.retry}
+        />
+      ) : (
+        <Loaded from={draft} what="the van">
+          {() => null}
+        </Loaded>
+      )}
+    </Sheet>
+  );
+}
+
+function CountForm({
+  storeId,
+  holder,
+  mode,
+  countId,
+  onClose,
+  onDone,
+  draft,
+}: VanSettleSheetProps & { draft: VanSettleDraft }) {
+  const { money, currencyCode } = useOutletMoney();
+  const [id] = useState(() => countId ?? newId());
+  const [quantities, setQuantities] = useState<Readonly<Record<string, string>>>({});
+  const [cash, setCash] = useState<string>();
+  const [reason, setReason] = useState('');
+  const [problem, setProblem] = useState('');
+  const [busy, run] = useOneAtATime();
+  const words = WORDS[mode];
+  const { cashExpectedCents: cashExpected } = draft;
+  const counted = cash?.trim() ? parseCountedCents(cash) : null;
+
+  const submit = async () => {
+    const figures = readTypedVanCount(mode, draft, { quantities, cash, reason });
+    if ('problem' in figures) return setProblem(figures.problem);
+    setProblem('');
+    const count = { id, locationId: draft.vanId, repUserId: holder.userId, ...figures };
+    const settlement = { ...count, returnToLocationId: draft.floorId, lastCountId: draft.lastCountId };
+    try {
+      if (mode === 'weekly') await queueOwnVanCount({ ...count, storeId, cutoff: nowIso(), lines: draft.lines });
+      else if (mode === 'settle') await settleVan(storeId, settlement);
+      else await forceReleaseVan(storeId, { ...settlement, reason: reason.trim() });
+    } catch (error) {
+      return setProblem(messageOr(error, 'Something went wrong.'));
+    }
+    onDone();
+  };
+
+  return (
+    <Sheet
+      visible
+      scroll
+      title={words.title}
+      onClose={onClose}
+      footer={
+        <View>
+          {problem ? <Banner tone="danger">{problem}</Banner> : null}
+          <SheetActions title={words.submit} loading={busy} onPress={() => run(submit)} onCancel={onClose} />
+        </View>
+      }
+    >
+      <View style={styles.fields}>
+        <Note>{[draft.vanName, mode !== 'weekly' && holder.displayName].filter(Boolean).join(' · ')}</Note>
+        <Note>{words.about}</Note>
+        {draft.pendingReviewId ? (
+          <Banner>A count of this van is waiting for a review. This takes its place.</Banner>
+        ) : null}
+        {draft.lines.length === 0 ? <Note>There is no stock in the van.</Note> : null}
+        {draft.lines.map((line) => (
+          <CountedLine
+            key={line.productId}
+            line={line}
+            typed={quantities[line.productId]}
+            disabled={busy}
+            onChange={(typed) => setQuantities({ ...quantities, [line.productId]: typed })}
+          />
+        ))}
+        <TextField
+          label={`Cash counted (${currencyCode})`}
+          value={cash ?? ''}
+          placeholder="0.00"
+          keyboardType="decimal-pad"
+          editable={!busy}
+          onChangeText={setCash}
+        />
+        {cashExpected === null ? (
+          <Note>What it should be is known once you are online and everything is sent.</Note>
+        ) : (
+          <Note>{`Should be ${money(cashExpected)}${counted === null ? '' : gapOf(counted - cashExpected, money)}`}</Note>
+        )}
+        {mode === 'force_release' ? (
+          <TextField label="Why can't they come in?" value={reason} editable={!busy} onChangeText={setReason} />
+        ) : null}
+      </View>
+    </Sheet>
+  );
+}
+
+/** " · 2 short"; nothing without a difference. */
+function gapOf(difference: number, format: (size: number) => string): string {
+  if (difference === 0) return '';
+  return ` · ${format(Math.abs(difference))} ${difference < 0 ? 'short' : 'over'}`;
+}
+
+interface CountedLineProps {
+  line: VanSettleLine;
+  typed: string | undefined;
+  disabled: boolean;
+  onChange(typed: string): void;
+}
+
+function CountedLine({ line, typed, disabled, onChange }: CountedLineProps) {
+  const colors = useThemeColor();
+  const quantity = typed?.trim() ? Number(typed) : Number.NaN;
+  const gap = Number.isFinite(quantity) ? gapOf(Number((quantity - line.expected).toFixed(4)), String) : '';
+  return (
+    <View style={styles.line}>
+      <View style={styles.words}>
+        <AppText weight="medium" style={{ color: colors.neutralStrong }}>
+          {line.name}
+        </AppText>
+        <Note>{`Should be ${line.expected}${gap}`}</Note>
+      </View>
+      <TextField
+        accessibilityLabel={`${line.name}, counted`}
+        value={typed ?? ''}
+        placeholder="0"
+        keyboardType="decimal-pad"
+        editable={!disabled}
+        onChangeText={onChange}
+        containerStyle={styles.quantity}
+        inputStyle={styles.figure}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fields: { gap: 12 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  words: { flex: 1, minWidth: 0 },
+  quantity: { width: 104 },
+  figure: { textAlign: 'right', fontVariant: ['tabular-nums'] },
+});
