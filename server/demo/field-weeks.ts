@@ -483,7 +483,7 @@ function setGoals({ write, random }: Trade, { outlet }: Shop, rounds: readonly R
     const goalOf = (agent_user_id: string | null, columns: Row) =>
       write.put('agent_targets', { id: random.id(), store_id: outlet.id, month_start, agent_user_id, ...columns });
     goalOf(null, { sales_cents: 600_000, visits: 70, new_customers: 4, ...goals });
-    goalOf(first.rep, { sales_cents: 1_500_000, visits: 120, new_customers: null });
+    goalOf(first.rep, { sales_cents: 1_200_000, visits: 110, new_customers: null });
   }
   const focus = first.shop.products.slice(1, 4);
   focus.forEach((product, index) => {

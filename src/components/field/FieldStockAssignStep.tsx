@@ -28,10 +28,13 @@ interface FieldStockAssignStepProps {
   disabled?: boolean;
   /** The member's name, for the suggested one. */
   assigneeLabel?: string | null;
+  /** False for a sales rep, who may keep the van that they have. */
+  isRequired?: boolean;
 }
 
 /** A new van or one that the outlet has: nobody can be a sales rep without. */
-export function FieldStockAssignStep({ storeId, value, onChange, disabled, assigneeLabel }: FieldStockAssignStepProps) {
+export function FieldStockAssignStep(props: FieldStockAssignStepProps) {
+  const { storeId, value, onChange, disabled, assigneeLabel, isRequired = true } = props;
   const colors = useThemeColor();
   const vans = useServerData(storeId && `vans:${storeId}`, () => listFieldStock(storeId ?? ''));
   const [typedName, setTypedName] = useState(value?.name ?? '');
@@ -49,7 +52,7 @@ export function FieldStockAssignStep({ storeId, value, onChange, disabled, assig
     <View style={styles.step}>
       <View style={styles.head}>
         <AppText weight="semiBold" style={[styles.fill, { color: colors.neutralStrong }]}>
-          Van Inventory (required)
+          {isRequired ? 'Van Inventory (required)' : 'Van Inventory'}
         </AppText>
         <Pressable
           role="button"
@@ -61,6 +64,7 @@ export function FieldStockAssignStep({ storeId, value, onChange, disabled, assig
           <Icon name="help-circle-outline" size={20} color={colors.neutral} />
         </Pressable>
       </View>
+      {isRequired ? null : <Note>Leave this as it is to keep their van.</Note>}
       {showsHelp ? <Note>Slug is set when you create; it stays if you reassign.</Note> : null}
       <View role="radiogroup" aria-label="Van Inventory" style={styles.choices}>
         <ChoiceRow

@@ -11,15 +11,13 @@ interface RadioRowProps {
   label: string;
   hint?: string;
   icon?: IconName;
-  /** In place of the icon. */
-  mark?: ReactNode;
   checked: boolean;
   disabled?: boolean;
   onPress(): void;
 }
 
 /** One of several to choose from, each on a card. They stand in a `RadioRows`. */
-export function RadioRow({ label, hint, icon, mark, checked, disabled = false, onPress }: RadioRowProps) {
+export function RadioRow({ label, hint, icon, checked, disabled = false, onPress }: RadioRowProps) {
   const colors = useThemeColor();
   return (
     <Pressable
@@ -37,7 +35,7 @@ export function RadioRow({ label, hint, icon, mark, checked, disabled = false, o
         disabled && !checked && styles.disabled,
       ]}
     >
-      {mark ?? (icon ? <Icon name={icon} size={20} color={checked ? colors.primary : colors.neutral} /> : null)}
+      {icon ? <Icon name={icon} size={20} color={checked ? colors.primary : colors.neutral} /> : null}
       <View style={styles.words}>
         <Label numberOfLines={1}>{label}</Label>
         {hint ? <Hint numberOfLines={2}>{hint}</Hint> : null}

@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
+import { FieldStockAssignStep } from '@/components/field/FieldStockAssignStep';
+import { useVanUnsettledPrompt } from '@/components/field/use-van-unsettled-prompt';
 import { Button, Sheet } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { showAlert } from '@/components/overlays/alerts';
@@ -17,7 +19,6 @@ import {
   staffService,
 } from '@/services/session/staff';
 import { isFieldStockConfirmError } from '@/services/stock/vans';
-import { FieldStockAssignStep } from './FieldStockAssignStep';
 import { SellsFromFields } from './SellsFromFields';
 import { StaffJobPicker } from './StaffJobPicker';
 import { FLOOR_ELSEWHERE, useSellsFromPlaces } from './use-sells-from-places';
@@ -100,7 +101,11 @@ function JobForm(props: JobFormProps) {
   );
   const locationId = place.locationId === FLOOR_ELSEWHERE ? null : place.locationId;
   const isRep = roleKey === 'agent';
-  const failed = (error: unknown) => showAlert(`Could not change ${word}`, messageOr(error, 'Something went wrong.'));
+  const unsettled = useVanUnsettledPrompt(storeId);
+  const failed = (error: unknown) => {
+    const failure = `Could not change ${word}`;
+    if (!unsettled.prompt(error, member, failure)) showAlert(failure, messageOr(error, 'Something went wrong.'));
+  };
 
   const send = async (fieldStock: FieldStockAssignment | null) => {
     const chosenPacks = packs.filter(({ id }) => job.packIds.includes(id)).map(({ id, name }) => ({ id, name }));
@@ -192,6 +197,7 @@ function JobForm(props: JobFormProps) {
           disabled={isSaving}
         />
       </View>
+      {unsettled.sheet}
     </Sheet>
   );
 }

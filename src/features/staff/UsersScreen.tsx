@@ -230,6 +230,7 @@ function Members({ outlet }: MembersProps) {
         />
       ) : null}
       {question}
+      {actions.vanSheet}
     </ReportScreenLayout>
   );
 }

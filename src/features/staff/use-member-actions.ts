@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useVanUnsettledPrompt } from '@/components/field/use-van-unsettled-prompt';
 import { showAlert } from '@/components/overlays/alerts';
 import type { ConfirmModalProps } from '@/components/overlays/ConfirmModal';
 import { useNetworkStatus } from '@/components/status/use-network-status';
@@ -23,8 +24,9 @@ type Question = Omit<ConfirmModalProps, 'visible' | 'onCancel'>;
 export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules) {
   const { isOnline } = useNetworkStatus();
   const [question, setQuestion] = useState<Question | null>(null);
+  const unsettled = useVanUnsettledPrompt(storeId);
 
-  const run = async (work: () => Promise<unknown>, title: string, after: () => void) => {
+  const run = async (work: () => Promise<unknown>, title: string, after: () => void, holder?: StaffMember) => {
     setQuestion(null);
     if (!isOnline) return;
     try {
@@ -32,12 +34,15 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
       after();
     } catch (error) {
       console.error('[UsersScreen]', title, error);
+      if (holder && unsettled.prompt(error, holder, title)) return;
       showAlert(title, error instanceof ApiError ? error.message : 'Something went wrong. Please try again.');
     }
   };
 
   return {
     isOnline,
+    /** For the screen to draw. */
+    vanSheet: unsettled.sheet,
     question: question && { ...question, visible: true, onCancel: () => setQuestion(null) },
 
     askRestore: ({ memberId, message }: RestoreQuestion) =>
@@ -57,15 +62,20 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
           ),
       }),
 
-    askRemove: ({ memberId, displayName }: StaffMember) =>
+    askRemove: (member: StaffMember) =>
       setQuestion({
         title: 'Remove staff member',
-        message: `Remove ${displayName} from your store? They will lose access for new work. Any unsynced sales they made before removal can still upload the next time their device connects (within 7 days).`,
+        message: `Remove ${member.displayName} from your store? They will lose access for new work. Any unsynced sales they made before removal can still upload the next time their device connects (within 7 days).`,
         confirmText: 'Remove',
         confirmStyle: 'destructive',
         icon: 'trash-outline',
         onConfirm: () =>
-          void run(() => staffService.removeMember(storeId, memberId), 'Could not remove member', onChanged),
+          void run(
+            () => staffService.removeMember(storeId, member.memberId),
+            'Could not remove member',
+            onChanged,
+            member,
+          ),
       }),
 
     suspend: ({ memberId }: StaffMember, reason: string) =>

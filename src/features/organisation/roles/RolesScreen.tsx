@@ -170,7 +170,7 @@ function RolePackDetailPane({ pack, onEdit, onDelete }: PaneProps) {
           ))}
         </View>
         <View style={styles.actions}>
-          <Button title="Edit" onPress={onEdit} />
+          <Button title="Edit" variant="outline" onPress={onEdit} />
           <Button title="Delete" variant="caution" onPress={onDelete} />
         </View>
       </View>

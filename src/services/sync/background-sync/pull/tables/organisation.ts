@@ -86,6 +86,17 @@ const revoke = markRows(
 
 const storeMembers: TableRule = {
   ...memberships,
+  async write(run, changes) {
+    await memberships.write(run, changes);
+    // A row may leave the place out. One that says "none" takes it away, or a new cashier would go on selling what lies
+    // in the warehouse of their old job.
+    const withoutPlace = changes.filter(({ row }) => row.sells_from_location_id === null).map(({ row }) => row.id);
+    if (withoutPlace.length === 0) return;
+    await run.db.runAsync(
+      'UPDATE store_members SET sells_from_location_id = NULL WHERE id IN (SELECT value FROM json_each(?))',
+      [JSON.stringify(withoutPlace)],
+    );
+  },
   async remove(run, changes) {
     await revoke(
       run,

@@ -1,1 +1,0 @@
-export { AgentsHomeScreen as default } from '@/features/home/field/AgentsHomeScreen';
