@@ -26,6 +26,8 @@ export interface CrmQueueRowProps {
   title: string;
   /** Often several facts, joined by " · ". */
   subtitle?: string;
+  /** Its end says something that must not be cut. */
+  subtitleWraps?: boolean;
   avatarSeed?: string;
   selected?: boolean;
   showChevron?: boolean;

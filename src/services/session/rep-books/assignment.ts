@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import type { SqlParams } from '@/db/driver/types';
 import { type AssignmentSource, destDisplayName } from '@/lib/rep-books/assignment';
 import { filledText } from '@/lib/values/server-row';
 import {
@@ -100,6 +101,13 @@ export async function listAssignmentReps(storeId: string): Promise<AssignmentRep
 export const countAssignmentPool = async (storeId: string): Promise<number> =>
   (await countByOwner(storeId)).get(POOL) ?? 0;
 
+export async function countAssignmentCustomers(storeId: string): Promise<number> {
+  const row = await withLocalDb((db) =>
+    db.getFirstAsync<{ count: number }>(`SELECT COUNT(*) AS count FROM customers c WHERE ${IN_BOOKS}`, [storeId]),
+  );
+  return countOf(row?.count);
+}
+
 export async function countOpenAssignmentCovers(storeId: string): Promise<number> {
   const row = await withLocalDb((db) =>
     db.getFirstAsync<{ count: number }>(`SELECT COUNT(*) AS count FROM customer_service_covers cov WHERE ${OPEN}`, [
@@ -115,8 +123,16 @@ interface CustomerRow extends BookColumns {
   cover_reason: string | null;
 }
 
-const SELECT_CUSTOMERS = `SELECT ${BOOK_COLUMNS}, c.updated_at, cov.id AS cover_id, cov.reason AS cover_reason
-  FROM customers c ${WITH_INSTITUTION} ${WITH_REPS} WHERE ${IN_BOOKS}`;
+async function readCustomers(sql: string, params: SqlParams): Promise<AssignmentCustomer[]> {
+  const rows = await withLocalDb((db) =>
+    db.getAllAsync<CustomerRow>(
+      `SELECT ${BOOK_COLUMNS}, c.updated_at, cov.id AS cover_id, cov.reason AS cover_reason
+       FROM customers c ${WITH_INSTITUTION} ${WITH_REPS} WHERE ${IN_BOOKS} ${sql}`,
+      params,
+    ),
+  );
+  return rows.map(mapCustomer);
+}
 
 const mapCustomer = (row: CustomerRow): AssignmentCustomer => ({
   ...namesOf(row),
@@ -132,27 +148,21 @@ function ownerWhere(source: AssignmentSource): { sql: string; params: string[] }
   return isOwner ? { sql: ' AND c.primary_owner_id = ?', params: [source.ownerUserId] } : { sql: '', params: [] };
 }
 
-export async function listAssignmentCustomers(asked: {
+export function listAssignmentCustomers(asked: {
   storeId: string;
   source: AssignmentSource;
   limit?: number;
 }): Promise<AssignmentCustomer[]> {
-  const { sql, params } = ownerWhere(asked.source);
-  const rows = await withLocalDb((db) =>
-    db.getAllAsync<CustomerRow>(`${SELECT_CUSTOMERS}${sql} ORDER BY c.name ASC LIMIT ?`, [
-      asked.storeId,
-      ...params,
-      asked.limit ?? 200,
-    ]),
-  );
-  return rows.map(mapCustomer);
+  const { storeId, source, limit = 200 } = asked;
+  const { sql, params } = ownerWhere(source);
+  // Bound to "no limit", SQLite would still sort as for a few rows: 10,000 customers took five times as long.
+  return limit === NO_LIMIT
+    ? readCustomers(`${sql} ORDER BY c.name`, [storeId, ...params])
+    : readCustomers(`${sql} ORDER BY c.name LIMIT ?`, [storeId, ...params, limit]);
 }
 
 export async function getAssignmentCustomer(storeId: string, customerId: string): Promise<AssignmentCustomer | null> {
-  const row = await withLocalDb((db) =>
-    db.getFirstAsync<CustomerRow>(`${SELECT_CUSTOMERS} AND c.id = ? LIMIT 1`, [storeId, customerId]),
-  );
-  return row && mapCustomer(row);
+  return (await readCustomers('AND c.id = ? LIMIT 1', [storeId, customerId]))[0] ?? null;
 }
 
 export async function listAssignmentCovers(storeId: string): Promise<AssignmentCover[]> {

@@ -20,23 +20,16 @@ export const BOOK_COLUMNS = `c.id, c.name, c.town, c.address, o.name AS institut
   cov.rep_user_id AS cover_rep_user_id,
   cu.first_name AS cover_first_name, cu.last_name AS cover_last_name, cu.username AS cover_username`;
 
-type Text = string | null;
+type Column =
+  | 'name'
+  | 'town'
+  | 'address'
+  | 'institution_name'
+  | 'primary_owner_id'
+  | `owner_${'first_name' | 'last_name' | 'username'}`
+  | `cover_${'rep_user_id' | 'first_name' | 'last_name' | 'username'}`;
 
-export interface BookColumns {
-  id: string;
-  name: Text;
-  town: Text;
-  address: Text;
-  institution_name: Text;
-  primary_owner_id: Text;
-  owner_first_name: Text;
-  owner_last_name: Text;
-  owner_username: Text;
-  cover_rep_user_id: Text;
-  cover_first_name: Text;
-  cover_last_name: Text;
-  cover_username: Text;
-}
+export type BookColumns = Record<Column, string | null> & { id: string };
 
 /** How every list of the books names a customer, their rep and whoever stands in. */
 export function namesOf(row: BookColumns) {

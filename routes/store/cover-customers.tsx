@@ -1,0 +1,1 @@
+export { CoverCustomersScreen as default } from '@/features/team-ops/assignment/CoverCustomersScreen';

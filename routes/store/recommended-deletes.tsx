@@ -1,0 +1,1 @@
+export { RecommendedDeletesScreen as default } from '@/features/team-ops/deletes/RecommendedDeletesScreen';

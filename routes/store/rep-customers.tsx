@@ -1,0 +1,1 @@
+export { RepCustomersScreen as default } from '@/features/team-ops/rep-book/RepCustomersScreen';

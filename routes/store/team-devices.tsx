@@ -1,0 +1,1 @@
+export { TeamDevicesScreen as default } from '@/features/team-ops/devices/TeamDevicesScreen';

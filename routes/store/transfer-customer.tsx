@@ -1,0 +1,1 @@
+export { TransferCustomerRedirect as default } from '@/features/team-ops/assignment/CoverCustomersScreen';
