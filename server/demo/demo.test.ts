@@ -93,8 +93,10 @@ it.each(['2026-03-04T13:00:00.000Z', '2026-03-08T00:20:00.000Z'])('has sales rep
   expect(stops.length).toBeGreaterThan(3);
   expect(due.some((sale) => stops.some((stop) => stop.customer_id === sale.customer_id))).toBe(true);
 
-  const counts = store.all('van_settlements').map((count) => count.status);
-  expect(counts.sort()).toEqual(['confirmed', 'confirmed', 'pending_review']);
+  const counts = store.all('van_settlements').map((count) => `${count.status} ${count.cash_variance_cents}`);
+  expect(counts.sort()).toEqual(['confirmed 0', 'pending_review -500']);
+  const miscounted = store.all('van_settlement_lines').flatMap((line) => line.variance || []);
+  expect(miscounted).toEqual([-2]);
   const photos = store.all('agent_visit_activities').flatMap((row) => asInput(row.payload).photo_urls ?? []);
   const files = photos.map((photo) => String(photo).replace('http://localhost:3001/media/demo', DEMO_PICTURES));
   expect(files.length).toBeGreaterThan(10);

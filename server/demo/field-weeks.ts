@@ -10,7 +10,7 @@ import { postCredit } from '../books/credit';
 import { advanceOrder, stepOf } from '../books/orders';
 import { moveSaleStock } from '../books/sales';
 import { balanceAt, moveStock } from '../books/stock';
-import { recordVanCount } from '../books/van-counts';
+import { closeCount, figuresOf, recordVanCount } from '../books/van-counts';
 import { vanOf } from '../books/vans';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
@@ -403,53 +403,47 @@ function handOver(trade: Trade, { rep, vanId }: Round, order: Row, visitId: stri
   advanceOrder(write, store, id, stepOf({ fulfillment_status: 'delivered', delivered_at: at }));
 }
 
-/** Every Friday the reps hand in their cash. The newest count of one of them waits for its review. */
+/** Every Friday the reps hand in their cash, and two of them have counted their vans. One count waits for its review. */
 function countVans(trade: Trade, rounds: readonly Round[], lastFriday: number): void {
-  const { store } = trade;
-  const money = moneyOf(store, String(rounds[0]?.shop.outlet.id));
+  const money = moneyOf(trade.store, String(rounds[0]?.shop.outlet.id));
+  const cutoff = lastFriday + COUNTED_AT;
   for (const [index, round] of rounds.entries()) {
-    for (const weeksAgo of [3, 2, 1]) {
-      handInCash(trade, round, { cutoff: lastFriday - weeksAgo * 7 * DAY + COUNTED_AT, money, settled: {} });
+    const isCounting = index < 2;
+    for (const weeksAgo of isCounting ? [3, 2, 1] : [3, 2, 1, 0]) {
+      handInCash(trade, round, { cutoff: cutoff - weeksAgo * 7 * DAY, money });
     }
-    const cutoff = lastFriday + COUNTED_AT;
     trade.setClock(new Date(cutoff));
-    const isWaiting = index === 1;
-    const id = countVan(trade, round, cutoff, isWaiting);
-    if (isWaiting) continue;
-    const confirmed = { status: 'confirmed', confirmed_at: isoOf(cutoff), settled_by: round.shop.outlet.owner_id };
-    trade.write.put('van_settlements', { id, ...confirmed });
-    handInCash(trade, round, { cutoff, money, settled: { van_settlement_id: id } });
+    if (!isCounting) continue;
+    const count = countVan(trade, round, cutoff, { isHasty: index === 1 });
+    if (index === 0) closeCount(trade.write, trade.store, count, round.shop.outlet.owner_id);
   }
 }
 
 /** Somebody who is in a hurry counts two too few, and is 5.00 short. */
-function countVan(trade: Trade, { rep, vanId, shop }: Round, cutoff: number, isHasty: boolean): string {
+function countVan(trade: Trade, { rep, vanId, shop }: Round, time: number, { isHasty }: { isHasty: boolean }): Row {
   const { store, write, random } = trade;
-  const storeId = shop.outlet.id;
-  const counted = new Map(
-    shop.products.map(({ id }) => [id, balanceAt(store, storeId, id, vanId)] as const).filter(([, units]) => units > 0),
-  );
-  const [product, units = 0] = [...counted].find(([, held]) => held > 2) ?? [];
-  if (isHasty && product) counted.set(product, units - 2);
-  const count = {
-    ...{ id: random.id(), storeId, locationId: vanId, repUserId: rep, cutoff: isoOf(cutoff), counted },
+  const [storeId, cutoff] = [shop.outlet.id, isoOf(time)];
+  const place = { store_id: storeId, location_id: vanId, rep_user_id: rep, count_cutoff: cutoff };
+  const { cashExpectedCents, lines } = figuresOf(store, place, new Map(shop.products.map(({ id }) => [id, 0])));
+  const held = lines.filter(({ expected }) => expected > 0);
+  const miscounted = isHasty && held.find(({ expected }) => expected > 2);
+  return recordVanCount(write, store, {
+    ...{ id: random.id(), storeId, locationId: vanId, repUserId: rep, cutoff },
+    counted: new Map(held.map((line) => [line.productId, line.expected - (line === miscounted ? 2 : 0)])),
+    cashCountedCents: Math.max(0, cashExpectedCents - (isHasty ? 500 : 0)),
     notes: isHasty ? 'One carton was torn' : null,
-  };
-  const expected = Number(recordVanCount(write, store, { ...count, cashCountedCents: 0 }).cash_expected_cents);
-  recordVanCount(write, store, { ...count, cashCountedCents: Math.max(0, expected - (isHasty ? 500 : 0)) });
-  return count.id;
+  });
 }
 
 interface Handover {
   cutoff: number;
   money: ReturnType<typeof moneyOf>;
-  settled: Row;
 }
 
 function handInCash(
   { store, write, random, setClock }: Trade,
   { rep, shop }: Round,
-  { cutoff, money, settled }: Handover,
+  { cutoff, money }: Handover,
 ): void {
   setClock(new Date(cutoff));
   const period = { period_start: isoOf(cutoff - 7 * DAY), period_end: isoOf(cutoff) };
@@ -458,7 +452,6 @@ function handInCash(
   const cents = Number(recordCashUp(write, store, { ...count, said }, money).server_expected_cents);
   const counted = { ...period, cash_expected_cents: cents, cash_counted_cents: cents };
   recordCashUp(write, store, { ...count, said: counted }, money);
-  write.put('cash_ups', { id: count.id, ...settled });
 }
 
 /** The other reps are out already: one has sold something, and stands in the next shop. */
@@ -483,7 +476,7 @@ function setGoals({ write, random }: Trade, { outlet }: Shop, rounds: readonly R
     const goalOf = (agent_user_id: string | null, columns: Row) =>
       write.put('agent_targets', { id: random.id(), store_id: outlet.id, month_start, agent_user_id, ...columns });
     goalOf(null, { sales_cents: 600_000, visits: 70, new_customers: 4, ...goals });
-    goalOf(first.rep, { sales_cents: 1_200_000, visits: 110, new_customers: null });
+    goalOf(first.rep, { sales_cents: 1_500_000, visits: 120, new_customers: null });
   }
   const focus = first.shop.products.slice(1, 4);
   focus.forEach((product, index) => {

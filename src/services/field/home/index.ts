@@ -14,6 +14,7 @@ import {
   EMPTY_TOP_ACCOUNTS_BY_PRESET,
   type FieldDatePreset,
   type FieldHomeModel,
+  type FieldTopAccount,
 } from '@/lib/field/home-model';
 import {
   attendancePct,
@@ -48,18 +49,12 @@ export const FIELD_HOME_TABLES = [
 
 export interface FieldHomeQuery extends FieldScope {
   now?: Date;
-  /** The only period whose top accounts are read. */
-  topAccountsOf?: FieldDatePreset;
 }
 
 const earlier = (a: string, b: string) => (a < b ? a : b);
 
 /** All that a sales rep's home shows, from this device alone. */
-export async function buildFieldHome({
-  now = new Date(),
-  topAccountsOf = 'thisWeek',
-  ...scope
-}: FieldHomeQuery): Promise<FieldHomeModel> {
+export async function buildFieldHome({ now = new Date(), ...scope }: FieldHomeQuery): Promise<FieldHomeModel> {
   const windows = fieldHomeWindows(now);
   const visits = { storeId: scope.storeId, currentUserId: scope.agentUserId, readAll: scope.readAll };
   const today = await getVisitMetrics({ ...visits, sinceIso: windows.dayStartIso });
@@ -73,7 +68,8 @@ export async function buildFieldHome({
     const shops = buildCandidatePool({ rows: members, routeByCustomerId: route.byCustomer, nowMs: windows.nowMs });
     const focus = await readFocusTargets(db, scope.storeId);
     const timezone = await readTimezone(db, scope.storeId);
-    const topAccounts = await readTopAccounts(db, scope, { preset: topAccountsOf, timezone, now });
+    // The other periods are read when somebody asks for them.
+    const topAccounts = await readTopAccounts(db, scope, { preset: 'thisWeek', timezone, now });
     return {
       ...EMPTY_FIELD_HOME,
       today,
@@ -93,10 +89,16 @@ export async function buildFieldHome({
       }),
       salesMix: bucketMixSlices(await readMixRows(db, scope, windows.weekStartIso)),
       topAccounts,
-      topAccountsByPreset: { ...EMPTY_TOP_ACCOUNTS_BY_PRESET, [topAccountsOf]: topAccounts },
+      topAccountsByPreset: { ...EMPTY_TOP_ACCOUNTS_BY_PRESET, thisWeek: topAccounts },
     };
   });
 }
+
+export const loadFieldTopAccounts = (scope: FieldScope, preset: FieldDatePreset): Promise<FieldTopAccount[]> =>
+  withLocalDb(async (db) => {
+    const timezone = await readTimezone(db, scope.storeId);
+    return readTopAccounts(db, scope, { preset, timezone, now: new Date() });
+  });
 
 const takingsBetween = (takings: readonly Taking[], since: string, until: string) =>
   sumTakingsSince(takings, since) - sumTakingsSince(takings, until);

@@ -1,0 +1,1 @@
+export { AgentsHomeScreen as default } from '@/features/home/field/AgentsHomeScreen';

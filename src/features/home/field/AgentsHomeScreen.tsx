@@ -1,0 +1,250 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { Platform, RefreshControl, ScrollView, StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { localAlertCards } from '@/components/alerts/alert-cards';
+import { useAttentionReviewItems } from '@/components/alerts/use-attention-review-items';
+import { useFulfilmentPipelineCounts } from '@/components/badges';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { Loaded, useIsInFront, useLocalData } from '@/components/data';
+import { useBusinessToday } from '@/components/dates/use-business-today';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { RenderAccountCard } from '@/components/field/RenderAccountCard';
+import { Card, EmptyState } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { HomeSyncButton } from '@/components/status/HomeSyncButton';
+import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
+import { TeamOpsTabs } from '@/components/team-ops/TeamOpsTabs';
+import { ScreenHeader } from '@/components/workspace/ScreenHeader';
+import { canRunOwnVisits } from '@/lib/access/field-ops-grants';
+import { isSalesRepJob } from '@/lib/access/job-roles';
+import { shopDirectionsUrl } from '@/lib/field/directions';
+import { EMPTY_FIELD_HOME, type FieldHomeModel, type NextStopShop } from '@/lib/field/home-model';
+import { rankNextStop, shopHasMapPin } from '@/lib/field/next-stop';
+import { links } from '@/platform/links';
+import type { Coords } from '@/services/field';
+import { buildFieldHome, captureFieldHomeFix, FIELD_HOME_TABLES } from '@/services/field/home';
+import { FIELD_STANDING_TABLES, readFieldStanding, refreshFieldStanding } from '@/services/field/today';
+import { useAuthStore } from '@/stores/auth-store';
+import { useThemeColor } from '@/theme/theme-store';
+import { useTextEnlargement } from '@/theme/use-type-scale';
+import { AttentionCard } from '../AttentionCard';
+import { beginVisitAt } from './begin-visit';
+import { DutyDayBar } from './DutyDayBar';
+import { FocusProductsPanel, TargetsPanel } from './GoalPanels';
+import { MyCustomersCard } from './MyCustomersCard';
+import { NextStops } from './NextStops';
+import { OutstandingPanel } from './OutstandingPanel';
+import { useOwnVan } from './own-van';
+import { RoutePanel } from './RoutePanel';
+import { SalesMixPanel } from './SalesMixPanel';
+import { TodayCard } from './TodayCard';
+import { TopAccountsPanel } from './TopAccountsPanel';
+import { useStartSale } from './use-start-sale';
+import { VisitCard } from './VisitCard';
+
+const EDGES = ['left', 'right'] as const;
+const LEAST_CARD_WIDTH = 328;
+
+/** A sales rep's day: where they go next, what they took, and what is still to be done. */
+export function AgentsHomeScreen() {
+  const colors = useThemeColor();
+  const paddingBottom = useTabBarSafePadding(24);
+  const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? '');
+  const outletName = useAuthStore((auth) => auth.selectedStore?.name);
+  const userId = useAuthStore((auth) => auth.user?.id ?? '');
+  const timezone = useStoreTimezone(storeId);
+  const { can, loading } = usePermission(storeId);
+  const mayVisit = canRunOwnVisits(can);
+  const sync = useSyncQueueIndicator();
+  const newOrders = useFulfilmentPipelineCounts()?.newCount ?? 0;
+  const alerts = useAttentionReviewItems(storeId, sync, newOrders);
+  const [view, setView] = useState<'home' | 'alerts'>('home');
+  const rep = storeId && userId ? `${storeId}:${userId}` : null;
+  const standing = useLocalData(rep && `standing:${rep}`, FIELD_STANDING_TABLES, () =>
+    readFieldStanding(storeId, userId),
+  );
+  const { isRefreshing, refresh } = useFieldRefresh({ storeId, agentUserId: userId, timezone });
+  useStartSale(standing.data, mayVisit);
+  const alertCount = localAlertCards(alerts.items).reduce((sum, card) => sum + card.count, 0);
+
+  return (
+    <AppSafeAreaView edges={EDGES} style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
+      <View style={styles.page}>
+        <ScreenHeader
+          title="Home"
+          subtitle={outletName ?? undefined}
+          rightButton={<HomeSyncButton indicator={sync} />}
+        />
+      </View>
+      <ScrollView
+        style={styles.fill}
+        contentContainerStyle={[styles.page, styles.cards, { paddingBottom }]}
+        refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={refresh} />}
+      >
+        <TeamOpsTabs<'home' | 'alerts'>
+          label="View"
+          value={view}
+          onChange={setView}
+          options={[
+            { key: 'home', label: 'Home' },
+            { key: 'alerts', label: 'Alerts', count: alerts.loading ? undefined : alertCount },
+          ]}
+        />
+        {view === 'alerts' ? <AttentionCard storeId={storeId} sync={sync} newOrders={newOrders} /> : null}
+        {view === 'home' && standing.data && mayVisit ? (
+          <>
+            <DutyDayBar storeId={storeId} standing={standing.data} timezone={timezone} />
+            {standing.data.visit ? <VisitCard visit={standing.data.visit} /> : null}
+          </>
+        ) : null}
+        {view === 'home' && rep && !loading ? (
+          <FieldPanels key={rep} storeId={storeId} userId={userId} timezone={timezone} mayVisit={mayVisit} />
+        ) : null}
+      </ScrollView>
+    </AppSafeAreaView>
+  );
+}
+
+/** Each time the home comes to the front, and when it is pulled down. */
+function useFieldRefresh(rep: { storeId: string; agentUserId: string; timezone: string }) {
+  const isInFront = useIsInFront();
+  const [isRefreshing, setIsRefreshing] = useState(false);
+  const bringUpToDate = useEffectEvent(async () => {
+    if (!rep.storeId || !rep.agentUserId) return;
+    await refreshFieldStanding(rep).catch((error) => console.warn('[AgentsHome] load failed', error));
+  });
+  useEffect(() => {
+    if (isInFront && rep.storeId && rep.agentUserId) void bringUpToDate();
+  }, [isInFront, rep.storeId, rep.agentUserId]);
+  const refresh = async () => {
+    setIsRefreshing(true);
+    await refreshFieldStanding(rep).catch((error) => console.warn('[AgentsHome] load failed', error));
+    setIsRefreshing(false);
+  };
+  return { isRefreshing, refresh };
+}
+
+interface FieldPanelsProps {
+  storeId: string;
+  userId: string;
+  timezone: string;
+  mayVisit: boolean;
+}
+
+function FieldPanels({ storeId, userId, timezone, mayVisit }: FieldPanelsProps) {
+  const flexBasis = LEAST_CARD_WIDTH * useTextEnlargement();
+  const { role } = usePermission(storeId);
+  const today = useBusinessToday(timezone);
+  const reading = useLocalData(`field-home:${storeId}:${userId}:${today}`, FIELD_HOME_TABLES, () =>
+    buildFieldHome({ storeId, agentUserId: userId }),
+  );
+  const van = useOwnVan(storeId, userId);
+  const fix = useHomeFix();
+  const begin = (customerId: string, name: string, action?: 'take_order') =>
+    void beginVisitAt({ customerId, name, action, van: van.data });
+  const column = [styles.column, { flexBasis }];
+
+  const drawn = (home: FieldHomeModel) => (
+    <>
+      {mayVisit ? (
+        <NextStopSection home={home} fix={fix} onBegin={(shop) => begin(shop.customerId, shop.name)} />
+      ) : null}
+      <View style={styles.row}>
+        <View style={column}>
+          <TodayCard home={home} van={van.data} />
+          <RoutePanel route={home.route} />
+        </View>
+        <View style={column}>
+          <RenderAccountCard />
+          <OutstandingPanel storeId={storeId} agentUserId={userId} timezone={timezone} />
+          {isSalesRepJob(role) ? <MyCustomersCard storeId={storeId} userId={userId} /> : null}
+          <TopAccountsPanel
+            storeId={storeId}
+            agentUserId={userId}
+            thisWeek={home.topAccounts}
+            onReorder={mayVisit ? ({ customerId, name }) => begin(customerId, name, 'take_order') : undefined}
+          />
+        </View>
+        <View style={column}>
+          <TargetsPanel targets={home.targets} />
+          <FocusProductsPanel focusProducts={home.focusProducts} />
+          <SalesMixPanel salesMix={home.salesMix} />
+        </View>
+      </View>
+    </>
+  );
+  // What was read before stays while it can't be read anew.
+  return reading.data ? (
+    drawn({ ...EMPTY_FIELD_HOME, ...reading.data })
+  ) : (
+    <Loaded from={reading} what="your day">
+      {drawn}
+    </Loaded>
+  );
+}
+
+function useHomeFix(): Coords | null {
+  const [fix, setFix] = useState<Coords | null>(null);
+  useEffect(() => {
+    let isGone = false;
+    void captureFieldHomeFix().then((found) => {
+      if (found && !isGone) setFix(found);
+    });
+    return () => {
+      isGone = true;
+    };
+  }, []);
+  return fix;
+}
+
+function NextStopSection({
+  home,
+  fix,
+  onBegin,
+}: {
+  home: FieldHomeModel;
+  fix: Coords | null;
+  onBegin(shop: NextStopShop): void;
+}) {
+  // Nobody goes next to where they are or have been today.
+  const over = new Set(
+    home.route.stops.filter((stop) => stop.isVisiting || stop.status === 'done').map((stop) => stop.customerId),
+  );
+  const candidates = home.nextStop.shops.filter((shop) => !over.has(shop.customerId));
+  const { shops } = rankNextStop({ candidates, fix, source: home.nextStop.source });
+  if (home.nextStop.shops.length === 0) {
+    return (
+      <Card>
+        <EmptyState
+          icon="storefront-outline"
+          title="No shops in your book yet"
+          description="Claim a customer, or ask your manager for a route."
+        />
+      </Card>
+    );
+  }
+  if (shops.length === 0) return null;
+  const navigate = (shop: NextStopShop) =>
+    shopHasMapPin(shop) && void links.open(shopDirectionsUrl({ ...shop, origin: fix, platform: Platform.OS }));
+  return (
+    <View style={styles.section}>
+      <SectionHeading>{home.nextStop.source === 'today' ? 'Next on your route' : 'Next stop'}</SectionHeading>
+      <NextStops
+        shops={shops}
+        onBegin={onBegin}
+        onCall={(shop) => void links.open(`tel:${shop.phone}`)}
+        onNavigate={navigate}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  page: { width: '100%', maxWidth: 1440, alignSelf: 'center' },
+  cards: { gap: 12, paddingHorizontal: 16, paddingTop: 4 },
+  section: { gap: 8 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', gap: 12 },
+  column: { flexGrow: 1, flexShrink: 1, minWidth: 0, gap: 12 },
+});

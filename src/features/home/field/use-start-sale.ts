@@ -1,0 +1,38 @@
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useEffect, useEffectEvent } from 'react';
+import { useIsInFront } from '@/components/data';
+import { fieldActionBeginHref, fieldActionHubHref, parseFieldHubAction } from '@/lib/field/action-gate';
+import { trimmedText } from '@/lib/values/words';
+import { canViewerOpenCustomer } from '@/services/customers/book';
+import { getCustomerById } from '@/services/customers/read';
+import type { FieldStanding } from '@/services/field/today';
+import { useAuthStore } from '@/stores/auth-store';
+import { beginVisitAt } from './begin-visit';
+
+const only = (value: string | string[] | undefined) => trimmedText(Array.isArray(value) ? value[0] : value);
+
+/** Other screens send a rep here to begin a visit. Each request is taken off the address, so that it holds once. */
+export function useStartSale(standing: FieldStanding | undefined, mayVisit: boolean): void {
+  const router = useRouter();
+  const params = useLocalSearchParams();
+  const isInFront = useIsInFront();
+  const isAsked = only(params.startSale) === '1' && isInFront && standing !== undefined && mayVisit;
+
+  const begin = useEffectEvent(async () => {
+    const { user, selectedStore } = useAuthStore.getState();
+    const [customerId, action] = [only(params.customerId), parseFieldHubAction(only(params.action))];
+    router.setParams({ startSale: undefined, customerId: undefined, action: undefined });
+    if (!customerId) {
+      return router.navigate(standing?.visit ? fieldActionHubHref(action) : fieldActionBeginHref({ action }));
+    }
+    const customer = await getCustomerById(customerId);
+    const viewer = { storeId: selectedStore?.id, viewerUserId: user?.id, customer };
+    if (!customer || customer.is_default || !(await canViewerOpenCustomer(viewer)))
+      return router.navigate(fieldActionBeginHref({ action }));
+    await beginVisitAt({ customerId, name: customer.name ?? 'this customer', action });
+  });
+
+  useEffect(() => {
+    if (isAsked) begin().catch((error) => console.warn('[AgentsHome] start-sale request failed', error));
+  }, [isAsked]);
+}
