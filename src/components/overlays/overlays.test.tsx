@@ -50,7 +50,7 @@ it('starts on the way out of a question that destroys something', async () => {
   const answer = confirm('Void this sale?', 'The goods go back on the shelf.', { destructive: true });
   const question = await screen.findByRole('alertdialog', { name: 'Void this sale?' });
   expect(question).toHaveProperty('textContent', expect.stringContaining('back on the shelf'));
-  expect(document.activeElement?.textContent).toBe('Cancel');
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('Cancel'));
   fireEvent.keyDown(document.body, { key: 'Escape' });
   await expect(answer).resolves.toBe(false);
 });
