@@ -3,11 +3,10 @@ import { CrmListDivider } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
 import { type BadgeTone, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
-import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
-import { ReportScreenLayout } from '@/components/report';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
+import { TeamOpsScreenLayout } from '@/components/team-ops';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { listVanCounts, type VanCountReview } from '@/services/stock/vans';
 import { useAuthStore } from '@/stores/auth-store';
@@ -32,7 +31,6 @@ export function VanCountsScreen() {
 
 function Counts() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? null);
-  const onBack = useSafeBackHandler();
   const paddingBottom = useTabBarSafePadding(16);
   const counts = useServerData(storeId && `van-counts:${storeId}`, () => listVanCounts(storeId ?? ''));
   const rows = counts.data ?? [];
@@ -66,10 +64,9 @@ function Counts() {
     />
   );
   return (
-    <ReportScreenLayout
+    <TeamOpsScreenLayout
       title={TITLE}
       subtitle={counts.data ? `${waiting || 'No'} ${waiting === 1 ? 'count waits' : 'counts wait'} for a review` : ' '}
-      onBack={onBack}
       scrollable={false}
     >
       <Loaded from={counts} what="the counts">
@@ -105,7 +102,7 @@ function Counts() {
           )
         }
       </Loaded>
-    </ReportScreenLayout>
+    </TeamOpsScreenLayout>
   );
 }
 

@@ -6,11 +6,10 @@ import { CrmListDivider } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
 import { DataTable, type DataTableColumn, EmptyState, StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
-import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
-import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
+import { TeamOpsScreenLayout } from '@/components/team-ops';
 import { vanInventoryAssigneeLabel, vanInventoryRosterCard, vanStockCountsLabel } from '@/lib/field/van-inventory';
 import { listFieldStock, type VanInventoryRow } from '@/services/stock/vans';
 import { useAuthStore } from '@/stores/auth-store';
@@ -41,7 +40,6 @@ export function TillFieldStocksScreen() {
 
 function Vans() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? null);
-  const onBack = useSafeBackHandler();
   const { can } = usePermission(storeId);
   const canManage = can('agents', 'manage');
   const vans = useServerData(storeId && `vans:${storeId}`, () => listFieldStock(storeId ?? ''));
@@ -66,10 +64,9 @@ function Vans() {
     />
   );
   return (
-    <ReportScreenLayout
+    <TeamOpsScreenLayout
       title={TITLE}
       subtitle="Track rep stock and manage van assignments."
-      onBack={onBack}
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder="Search van or sales rep"
@@ -137,7 +134,7 @@ function Vans() {
           }}
         />
       ) : null}
-    </ReportScreenLayout>
+    </TeamOpsScreenLayout>
   );
 }
 
