@@ -56,7 +56,7 @@ function OwnCount({ storeId, holder }: { storeId: string; holder: VanHolder }) {
         <View style={styles.action}>
           <Button
             title={isAgain ? 'Count again' : 'Render account'}
-            variant={isDue || isAgain ? 'outline' : 'ghost'}
+            variant="outline"
             onPress={() => setIsOpen(true)}
           />
         </View>

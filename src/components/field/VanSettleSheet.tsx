@@ -146,7 +146,6 @@ function CountForm({
         <TextField
           label={`Cash counted (${currencyCode})`}
           value={cash ?? ''}
-          placeholder="0.00"
           keyboardType="decimal-pad"
           editable={!busy}
           onChangeText={setCash}
@@ -192,7 +191,6 @@ function CountedLine({ line, typed, disabled, onChange }: CountedLineProps) {
       <TextField
         accessibilityLabel={`${line.name}, counted`}
         value={typed ?? ''}
-        placeholder="0"
         keyboardType="decimal-pad"
         editable={!disabled}
         onChangeText={onChange}

@@ -36,11 +36,13 @@ export async function loadVanSettleDraft(
 
 async function withNames(lines: readonly ExpectedLine[]): Promise<VanSettleLine[]> {
   const names = await productNames(lines.map((line) => line.product_id));
-  return lines.map(({ product_id: productId, expected }) => ({
-    productId,
-    name: names.get(productId) || 'Product',
-    expected: numberOr(expected, 0),
-  }));
+  return lines
+    .map(({ product_id: productId, expected }) => ({
+      productId,
+      name: names.get(productId) || 'Product',
+      expected: numberOr(expected, 0),
+    }))
+    .sort((a, b) => a.name.localeCompare(b.name));
 }
 
 async function productNames(ids: readonly string[]): Promise<ReadonlyMap<string, string | null>> {
