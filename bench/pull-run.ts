@@ -33,7 +33,8 @@ export async function timePull(driver: SqliteDriver): Promise<PullTimes> {
   return { totalMs: performance.now() - start, longestTransactionMs: Math.max(...transactions) };
 }
 
-function timeTransactions(driver: SqliteDriver, times: number[]): SqliteDriver {
+/** Notes how long each transaction held up all others. */
+export function timeTransactions(driver: SqliteDriver, times: number[]): SqliteDriver {
   return {
     deleteFile: driver.deleteFile,
     async open(fileName) {

@@ -18,6 +18,7 @@ const BENCHES = [
   'customers',
   'products',
   'organisation',
+  'outlet-listings',
   'stock-workspace',
   'stock-pickers',
   'stock-count',

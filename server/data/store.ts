@@ -33,8 +33,11 @@ interface OpenChange {
   deviceId: string | undefined;
 }
 
-/** So many changes are remembered when the history is cut; devices that missed more need a new snapshot. */
-const RECENT_CHANGES = 20_000;
+/**
+ * So many changes are remembered when the history is cut; devices that missed more need a new snapshot. One reset of the
+ * largest outlet has to fit: its tills missed nothing else.
+ */
+const RECENT_CHANGES = 50_000;
 const MOST_CHANGES = 3 * RECENT_CHANGES;
 
 /** All that the server knows: rows in memory, from which every call is answered, and every change on disk. */
