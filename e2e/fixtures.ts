@@ -2,6 +2,7 @@ import { cpSync, existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writ
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, test as base, expect, type Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
+import type { Row } from '../server/data/rows';
 import { startTestServer, type TestServer, type TestServerOptions, TINY } from '../server/testing';
 import { enterOutlet, type Person, unlock } from './sign-in';
 
@@ -107,3 +108,7 @@ export async function packAsTeam(page: Page): Promise<void> {
   await openAddress(page, '/merchant/outlets?tab=warehouses');
   await page.getByRole('switch', { name: 'Pack orders as a team' }).click();
 }
+
+/** So that the customer's balance tells what becomes of this one order. */
+export const owesNothingElse = (store: TestServer['store'], sale: Row): boolean =>
+  Number(store.get('customers', String(sale.customer_id))?.credit_balance_cents) <= Number(sale.total_cents);

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { MANAGER, OWNER } from '../server/demo/people';
-import { DESKTOP, expect, openAddress, packAsTeam, test } from './fixtures';
+import { DESKTOP, expect, openAddress, owesNothingElse, packAsTeam, test } from './fixtures';
 import { button } from './selling';
 import { enterOutlet, unlock } from './sign-in';
 
@@ -19,7 +19,8 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
   const { store } = server;
   const fresh = store
     .all('sales')
-    .filter((sale) => sale.fulfillment_status === 'placed' || sale.fulfillment_status === 'pending');
+    .filter((sale) => sale.fulfillment_status === 'placed' || sale.fulfillment_status === 'pending')
+    .filter((sale) => owesNothingElse(store, sale));
   const orders = [
     fresh.findLast((sale) => sale.origin_platform === 'marketplace' && sale.payment_method === 'mobile_money'),
     fresh.findLast((sale) => sale.origin_platform === 'pos' && sale.payment_method === 'cash'),

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Row } from '../server/data/rows';
 import { OWNER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
-import { DESKTOP, expect, goTo, PHONE, packAsTeam, test } from './fixtures';
+import { DESKTOP, expect, goTo, owesNothingElse, PHONE, packAsTeam, test } from './fixtures';
 import { button } from './selling';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: DESKTOP });
@@ -14,7 +14,8 @@ const orderAt = ({ store }: TestServer, stage: readonly string[], method: string
       (sale) =>
         sale.origin_platform === 'pos' &&
         stage.includes(String(sale.fulfillment_status)) &&
-        sale.payment_method === method,
+        sale.payment_method === method &&
+        owesNothingElse(store, sale),
     ) ?? {};
 const linesOf = ({ store }: TestServer, sale: Row) =>
   store.all('sale_items').filter((line) => line.sale_id === sale.id);

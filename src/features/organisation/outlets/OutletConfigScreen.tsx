@@ -25,7 +25,6 @@ export function OutletConfigScreen() {
   const header = useMemo(
     () => ({
       title: 'Outlets',
-      subtitle: 'Set up each outlet',
       right: <Button title="Add outlet" variant="secondary" size="sm" onPress={() => void startNewOutlet(router)} />,
     }),
     [router],

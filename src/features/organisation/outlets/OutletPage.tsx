@@ -92,9 +92,16 @@ export function OutletPage(props: OutletPageProps) {
       change: config.change,
       set: config.set,
       isRead: (section) => !saved.unread.includes(section),
-      reload: () => void config.reload().then(onListChanged),
+      reload: () => void reload(),
       rights,
     };
+
+  const reload = async () => {
+    if (isDirty && !(await askToDrop())) return;
+    await config
+      .load()
+      .then(onListChanged, (error) => showToast(messageOr(error, 'Could not load outlet.'), 'warning'));
+  };
 
   const save = async () => {
     if (!saved || !edited || isSaving) return;

@@ -72,9 +72,6 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
     set: (parts: Partial<OutletConfiguration>) => setEdited((present) => present && { ...present, ...parts }),
     change: (form: Partial<OutletForm>) =>
       setEdited((present) => present && { ...present, form: { ...present.form, ...form } }),
-    async reload() {
-      if (!isDirty || (await askToDrop())) await loadOrTell();
-    },
   };
 }
 

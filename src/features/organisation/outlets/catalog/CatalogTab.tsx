@@ -1,10 +1,11 @@
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { FilterChip } from '@/components/kit';
 import { DemoCard, DemoInput, DemoSectionHeader, demoHub } from '@/components/organisation/form';
 import { catalogPreviewNotice, EMPTY_CATALOG_PREVIEW } from '@/lib/organisation/catalog-preview';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
 import { canResetOutletProducts } from '@/lib/organisation/product-reset';
 import { formatCount } from '@/lib/text/count';
+import { FOCUS_ROOM } from '@/theme/interaction';
 import type { OutletEditor } from '../editor';
 import { CardGrid, Choice, ChoiceGroup, GridCell, Hint, NotRead, QuietButton } from '../fields';
 import { OutletCategoriesSection } from './OutletCategoriesSection';
@@ -28,38 +29,28 @@ export function CatalogTab({ editor, listings }: { editor: OutletEditor; listing
     <View style={styles.tab}>
       <CardGrid>
         <GridCell>
-          <DemoCard>
-            <DemoSectionHeader
-              icon="bag-handle-outline"
-              title="Catalog"
-              subtitle="What this outlet can sell. Create or edit catalogs in Setup."
-            />
-            <ChoiceGroup label="Catalog">
-              {catalogs.map(({ id, name, product_count, is_default }) => (
-                <Choice
-                  key={id}
-                  title={name}
-                  description={[formatCatalogProductCount(product_count), is_default && 'Default']
-                    .filter(Boolean)
-                    .join(' · ')}
-                  checked={form.catalogId === id}
-                  onPress={() => change({ catalogId: id })}
-                />
-              ))}
-            </ChoiceGroup>
-            {catalogs.length === 0 ? <Hint>No catalogs yet. Create one in Setup, then choose it here.</Hint> : null}
-          </DemoCard>
-        </GridCell>
-        <GridCell>
           <View style={styles.column}>
-            <OutletCategoriesSection
-              merchantId={merchantId}
-              storeId={storeId}
-              categories={listings.categories}
-              isPreview={listings.isPreview}
-              canAdd={rights.canEditProducts}
-              onCreated={listings.refresh}
-            />
+            <DemoCard>
+              <DemoSectionHeader
+                icon="bag-handle-outline"
+                title="Catalog"
+                subtitle="What this outlet can sell. Create or edit catalogs in Setup."
+              />
+              <ChoiceGroup label="Catalog">
+                {catalogs.map(({ id, name, product_count, is_default }) => (
+                  <Choice
+                    key={id}
+                    title={name}
+                    description={[formatCatalogProductCount(product_count), is_default && 'Default']
+                      .filter(Boolean)
+                      .join(' · ')}
+                    checked={form.catalogId === id}
+                    onPress={() => change({ catalogId: id })}
+                  />
+                ))}
+              </ChoiceGroup>
+              {catalogs.length === 0 ? <Hint>No catalogs yet. Create one in Setup, then choose it here.</Hint> : null}
+            </DemoCard>
             {canResetOutletProducts(rights.role) ? (
               <OutletProductResetSection
                 merchantId={merchantId}
@@ -72,6 +63,16 @@ export function CatalogTab({ editor, listings }: { editor: OutletEditor; listing
               />
             ) : null}
           </View>
+        </GridCell>
+        <GridCell>
+          <OutletCategoriesSection
+            merchantId={merchantId}
+            storeId={storeId}
+            categories={listings.categories}
+            isPreview={listings.isPreview}
+            canAdd={rights.canEditProducts}
+            onCreated={listings.refresh}
+          />
         </GridCell>
       </CardGrid>
       {listings.hasCatalog ? (
@@ -101,12 +102,17 @@ function ListHead({ listings, canEdit, notice }: { listings: Listings; canEdit: 
           onChangeText={listings.setSearch}
         />
         {!isPreview && categories.length > 0 ? (
-          <View style={styles.chips}>
+          <ScrollView
+            horizontal
+            showsHorizontalScrollIndicator={false}
+            style={styles.strip}
+            contentContainerStyle={styles.chips}
+          >
             <FilterChip label="All" selected={categoryId === null} onPress={() => setCategoryId(null)} />
             {categories.map(({ id, name }) => (
               <FilterChip key={id} label={name} selected={categoryId === id} onPress={() => setCategoryId(id)} />
             ))}
-          </View>
+          </ScrollView>
         ) : null}
         {progress ? (
           <View style={styles.actions}>
@@ -150,6 +156,7 @@ const styles = StyleSheet.create({
   tab: { gap: 16 },
   column: { gap: 16 },
   rows: { gap: 12 },
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  strip: { flexGrow: 0, margin: -FOCUS_ROOM },
+  chips: { gap: 8, padding: FOCUS_ROOM },
   actions: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12 },
 });
