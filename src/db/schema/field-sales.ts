@@ -45,6 +45,7 @@ CREATE TABLE IF NOT EXISTS agent_visits (
   synced INTEGER DEFAULT 0
 );
 CREATE INDEX IF NOT EXISTS idx_agent_visits_rep ON agent_visits(store_id, agent_user_id, started_at);
+CREATE INDEX IF NOT EXISTS idx_agent_visits_day ON agent_visits(store_id, started_at);
 CREATE INDEX IF NOT EXISTS idx_agent_visits_customer ON agent_visits(customer_id);
 
 CREATE TABLE IF NOT EXISTS agent_visit_activities (

@@ -1,5 +1,6 @@
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { normalizeVisitId } from '@/lib/sales/sale-origin';
+import { isRecord } from '@/lib/values/guards';
 import { readRecord } from '@/lib/values/server-row';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import { UNPRODUCTIVE_REASON_LABELS } from './visit-end';
@@ -113,6 +114,15 @@ export const filterFieldLedgerByScope = <Row extends FieldLedgerScope>(
 
 export const keepVisitStampedRows = <Row extends { visitId?: unknown }>(rows: readonly Row[]): Row[] =>
   rows.filter((row) => isVisitStamped(row.visitId));
+
+/** Of the texts that a sale keeps, the first that can be read says whether it was taken along. */
+export function fulfillmentModeFrom(first: unknown, second: unknown): string | null {
+  const record = readRecord(first) ?? readRecord(second) ?? {};
+  const source = isRecord(record.source) ? record.source : {};
+  const mode =
+    record.fulfillment_mode ?? record.fulfillmentMode ?? source.fulfillment_mode ?? source.fulfillmentMode ?? null;
+  return typeof mode === 'string' ? mode : null;
+}
 
 export type FieldLedgerTapTarget =
   { kind: 'sales' } | { kind: 'orders'; saleId: string } | { kind: 'customer'; customerId: string };

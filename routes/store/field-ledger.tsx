@@ -1,0 +1,1 @@
+export { FieldLedgerScreen as default } from '@/features/team-ops/ledger/FieldLedgerScreen';

@@ -1,0 +1,1 @@
+export { OpenVisitsScreen as default } from '@/features/team-ops/roster/OpenVisitsScreen';

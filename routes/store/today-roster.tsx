@@ -1,0 +1,1 @@
+export { TodayRosterScreen as default } from '@/features/team-ops/roster/TodayRosterScreen';
