@@ -9,7 +9,8 @@ export interface HeldModal {
 /**
  * Closing modals from outside them in a browser. For Back, an open modal holds an entry of the browser's history: a
  * copy of the page's own, tagged with the modal. Leaving it closes the modal and nothing else. A modal closed by its
- * own buttons leaves the entry vacant; the next modal takes it over, or it is taken back a moment later.
+ * own buttons leaves the entry vacant; the next modal takes it over, or it is taken back a moment later. What is
+ * written over the entry meanwhile, such as a filter chosen in the modal, is meant for the page, and gets there.
  */
 const VACANT_MS = 60;
 /** A step back that another navigation has overtaken is never reported. */
@@ -24,6 +25,8 @@ let ownStep: ReturnType<typeof setTimeout> | null = null;
 const waiting: (() => void)[] = [];
 
 interface PageEntry {
+  /** The router's. */
+  id?: string;
   /** The modal that holds this entry of the history. */
   modal?: string;
 }
@@ -51,8 +54,36 @@ function endOwnStep(): void {
   runWaiting();
 }
 
+/** The address that a page was given while a modal's entry stood over its own. */
+const laterAddresses = new Map<string | undefined, string | URL>();
+
+function writeThroughModals(): void {
+  const replace = history.replaceState.bind(history);
+  history.replaceState = (state: PageEntry | null, title, url) => {
+    const modal = currentModal();
+    if (!modal || state?.modal) return replace(state, title, url);
+    if (url) laterAddresses.set(state?.id, url);
+    replace({ ...state, modal }, title, url);
+  };
+}
+
+function takeLaterAddress(): void {
+  const { id, modal } = currentEntry();
+  const address = laterAddresses.get(id);
+  if (modal || !address) return;
+  laterAddresses.delete(id);
+  history.replaceState(currentEntry(), '', address);
+}
+
 /** A navigation that replaces the current entry calls this first: the vacant entry is then its own. */
 export function absorbVacantModalHistorySlot(): void {
+  const { modal, ...page } = currentEntry();
+  const isOurs = vacant !== null && modal === vacant.id;
+  keepVacantEntry();
+  if (isOurs) History.prototype.replaceState.call(history, page, '');
+}
+
+function keepVacantEntry(): void {
   clearTimeout(vacant?.timer);
   vacant = null;
   queueMicrotask(runWaiting);
@@ -62,13 +93,13 @@ function takeEntry(id: string): void {
   const state = { ...currentEntry(), modal: id };
   if (vacant && currentModal() === vacant.id) history.replaceState(state, '');
   else history.pushState(state, '');
-  absorbVacantModalHistorySlot();
+  keepVacantEntry();
 }
 
 function leaveEntry(id: string): void {
   // Closed by Back, or the page has moved on: there is nothing to take back.
   if (currentModal() !== id) return;
-  absorbVacantModalHistorySlot();
+  keepVacantEntry();
   const timer = setTimeout(() => {
     vacant = null;
     if (currentModal() !== id) return runWaiting();
@@ -79,6 +110,7 @@ function leaveEntry(id: string): void {
 }
 
 function onPopState(event: PopStateEvent): void {
+  takeLaterAddress();
   if (ownStep) {
     event.stopImmediatePropagation();
     endOwnStep();
@@ -88,7 +120,7 @@ function onPopState(event: PopStateEvent): void {
   const landedOn = currentModal();
   if (vacant && landedOn !== vacant.id) {
     // A step back right after a modal has closed only left its entry; the page it was meant for lies one further.
-    absorbVacantModalHistorySlot();
+    keepVacantEntry();
     event.stopImmediatePropagation();
     history.back();
   } else if (top && landedOn !== top.id) {
@@ -120,6 +152,7 @@ function onKey(event: KeyboardEvent): void {
 function listen(): void {
   if (isListening) return;
   isListening = true;
+  writeThroughModals();
   addEventListener('popstate', onPopState, true);
   addEventListener('keydown', onKey, true);
   addEventListener('keyup', onKey, true);

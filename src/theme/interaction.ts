@@ -36,4 +36,10 @@ export const rowHighlight = (colors: Palette): ViewStyle => ({
 export const FOCUS_ROOM = 4;
 
 /** Around a field that has the focus, beside its coloured border: visible at arm's length, without moving anything. */
+/** What is filled in or chosen from. In the dark palette a field of the card's own colour can't be seen on a card. */
+export const fieldColors = (colors: Palette) =>
+  colors.mode === 'dark'
+    ? { backgroundColor: colors.surfaceMuted, borderColor: colors.surfaceBorderStrong }
+    : { backgroundColor: colors.surface, borderColor: colors.surfaceBorder };
+
 export const focusHalo = (colors: Palette): ViewStyle => ({ boxShadow: `0 0 0 3px ${colors.primarySoft}` });

@@ -3,7 +3,7 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { formatAnchorDate } from '@/lib/dates/calendar-date';
-import { focusHalo } from '@/theme/interaction';
+import { fieldColors, focusHalo } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
@@ -98,7 +98,7 @@ export function AnchoredDateField({
       style={[
         styles.box,
         { height },
-        !isPlain && [styles.field, { borderColor: colors.surfaceBorder, backgroundColor: colors.surface }],
+        !isPlain && [styles.field, fieldColors(colors)],
         focused && [{ borderColor: colors.primary }, focusHalo(colors)],
       ]}
     >

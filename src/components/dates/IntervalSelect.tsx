@@ -4,7 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { AnchoredMenu, type AnchoredMenuItem } from '@/components/kit/AnchoredMenu';
 import { type IntervalOption, intervalSelectLabel } from '@/lib/dates/interval-select';
-import { OPACITY, touchSlop } from '@/theme/interaction';
+import { fieldColors, OPACITY, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -62,7 +62,8 @@ export function IntervalSelect({
           style={({ pressed }) => [
             styles.trigger,
             isSmall && styles.small,
-            { backgroundColor: colors.surface, borderColor: open ? colors.primary : colors.surfaceBorder },
+            fieldColors(colors),
+            open && { borderColor: colors.primary },
             pressed && styles.pressed,
             style,
           ]}

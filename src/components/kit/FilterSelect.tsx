@@ -2,7 +2,7 @@ import { StyleSheet } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { fieldColors, OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { AnchoredMenu } from './AnchoredMenu';
@@ -52,10 +52,9 @@ export function FilterSelect<Value extends string>({
           style={({ pressed }) => [
             styles.trigger,
             fill ? styles.fill : styles.fitted,
-            {
-              backgroundColor: active ? colors.primarySoft : colors.surface,
-              borderColor: active || open ? colors.primary : colors.border,
-            },
+            fieldColors(colors),
+            active && { backgroundColor: colors.primarySoft },
+            (active || open) && { borderColor: colors.primary },
             pressed && styles.pressed,
           ]}
         >

@@ -12,7 +12,7 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { FONT_WEIGHT } from '@/theme/font-presets';
-import { focusHalo, OPACITY, touchSlop } from '@/theme/interaction';
+import { fieldColors, focusHalo, OPACITY, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -52,21 +52,12 @@ export function TextField({
   const errorId = useId();
   // Large text counts for what is typed too, as far as a phone number still fits beside its dial code.
   const fontSize = Math.min(Math.max(useTypeScale().md, FONT_SIZE.md), FONT_SIZE.lg);
-  // In the dark palette a field of the card's own colour can't be seen on a card.
-  const [fill, edge] =
-    colors.mode === 'dark' ? [colors.surfaceMuted, colors.surfaceBorderStrong] : [colors.surface, colors.surfaceBorder];
-  const border = error ? colors.danger : focused ? colors.primary : edge;
+  const look = fieldColors(colors);
+  const borderColor = error ? colors.danger : focused ? colors.primary : look.borderColor;
   return (
     <View style={containerStyle}>
       {label ? <Text style={[styles.label, { color: colors.neutralStrong }]}>{label}</Text> : null}
-      <View
-        style={[
-          styles.box,
-          { backgroundColor: fill, borderColor: border },
-          focused && focusHalo(colors),
-          !editable && styles.readOnly,
-        ]}
-      >
+      <View style={[styles.box, look, { borderColor }, focused && focusHalo(colors), !editable && styles.readOnly]}>
         <TextInput
           accessibilityLabel={label}
           placeholderTextColor={colors.neutralSubtle}

@@ -1,5 +1,6 @@
 import { useIsFocused, usePathname } from 'expo-router';
 import { type ReactNode, use, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { InFrontContext, useIsInFront } from '@/components/data/in-front';
 import { normalizeNavPath } from '@/lib/navigation/paths';
 import { InMenuContext, MenuPlacesContext } from './frame-menu';
@@ -17,12 +18,20 @@ function InFront({ children }: { children: ReactNode }) {
   const isFocused = useIsFocused();
   const isInFront = isNavigatorInFront && isFocused;
   const isInMenu = use(MenuPlacesContext).has(normalizeNavPath(useOwnPath(isInFront)));
+  // In a browser Tab would go through the screens behind as well.
+  const inert = { inert: !isInFront };
   return (
     <InFrontContext value={isInFront}>
-      <InMenuContext value={isInMenu}>{children}</InMenuContext>
+      <InMenuContext value={isInMenu}>
+        <View {...inert} style={styles.noBox}>
+          {children}
+        </View>
+      </InMenuContext>
     </InFrontContext>
   );
 }
+
+const styles = StyleSheet.create({ noBox: { display: 'contents' } });
 
 /** A navigator's `screenLayout`: tells each screen whether it is the one in sight, and whether the menu leads to it. */
 export const withInFront = ({ children }: { children: ReactNode }) => <InFront>{children}</InFront>;

@@ -78,6 +78,25 @@ describe("the browser's Back", () => {
     expect(entryAtAction).toEqual(PAGE);
   });
 
+  it.each([
+    ['before', 0],
+    ['after', 1],
+    ['long after', 2],
+  ])('keeps a choice that was written into the address %s the modal closed', async (_when, step) => {
+    const choose = () => history.replaceState(PAGE, '', '/orders?filter=own');
+    const back = history.back.bind(history);
+    vi.spyOn(history, 'back').mockImplementationOnce(() => {
+      if (step === 2) choose();
+      back();
+    });
+    const { unmount } = open();
+    if (step === 0) choose();
+    unmount();
+    if (step === 1) choose();
+    await waitFor(() => expect(history.state).toEqual(PAGE));
+    expect(location.search).toBe('?filter=own');
+  });
+
   it('finds a busy modal again', async () => {
     const { onDismiss, unmount } = open({ disabled: true });
     const held = history.state;

@@ -13,7 +13,6 @@ import { PrintPriceLabelModal } from '@/components/receipts/PrintPriceLabelModal
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import { type ProductContext, routeText } from '@/lib/catalog/product-context';
 import { mapDetailPermissions, productWorkspaceSections } from '@/lib/catalog/product-permissions';
-import { afterModalHistory } from '@/platform/modal-dismiss';
 import { canDeleteProducts, NO_DELETE_RIGHT } from '@/services/catalog/product-service/retire';
 import { overviewCacheKey } from '@/services/catalog/workspace/overview-cache';
 import { loadProductPage, PRODUCT_PAGE_TABLES } from '@/services/catalog/workspace/product-page';
@@ -54,7 +53,7 @@ export function ProductDetailRoute() {
 }
 
 /** The step back of a dialog that has just closed would take the tab back too. */
-const showTab = (tab: string) => afterModalHistory(() => router.setParams({ tab }));
+const showTab = (tab: string) => router.setParams({ tab });
 
 export function ProductDetailScreen({
   productId,

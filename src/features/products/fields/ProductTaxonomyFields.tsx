@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { KIT_RADIUS } from '@/components/kit';
-import { OPACITY, rowHighlight, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
+import { fieldColors, OPACITY, rowHighlight, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../parts';
 
@@ -30,7 +30,7 @@ export function ProductTaxonomyFields<Value extends { shelfLabelId: string | nul
   const colors = useThemeColor();
   const [isOpen, setIsOpen] = useState(false);
   const chosen = shelfLabels.find(({ id }) => id === value.shelfLabelId);
-  const frame = [styles.frame, { borderColor: colors.surfaceBorder, backgroundColor: colors.surface }];
+  const frame = [styles.frame, fieldColors(colors)];
   const setUpShelves = () => {
     onLeave?.();
     router.push('/categories');

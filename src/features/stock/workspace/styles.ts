@@ -1,7 +1,7 @@
 import { StyleSheet } from 'react-native';
 import { KIT_RADIUS } from '@/components/kit';
 import { ELEVATION } from '@/theme/elevation';
-import { TOUCH_TARGET } from '@/theme/interaction';
+import { fieldColors, TOUCH_TARGET } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -44,8 +44,7 @@ const stylesIn = (colors: Palette) =>
       paddingHorizontal: 12,
       borderWidth: 1,
       borderRadius: KIT_RADIUS.control,
-      borderColor: colors.surfaceBorder,
-      backgroundColor: colors.surface,
+      ...fieldColors(colors),
     },
     menu: {
       position: 'absolute',
