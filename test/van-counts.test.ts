@@ -46,8 +46,8 @@ afterEach(() => server.stop());
 const inVan = () => balanceAt(server.store, storeId, cocoa.id, vanId);
 const onFloor = () => balanceAt(server.store, storeId, cocoa.id, floorId);
 
-/** Two tins for 90.00 in cash. */
-const sellFromVan = () =>
+/** Two tins for 90.00 in cash: on a visit from the van, else from the floor. */
+const sellFromVan = (visitId: string | null = 'visit') =>
   paymentService.processPayment({
     amount: 9000,
     currency: 'GHS',
@@ -56,7 +56,7 @@ const sellFromVan = () =>
       store_id: storeId,
       cashier_id: rep.id,
       customer_id: TINY.customerId,
-      visit_id: 'visit',
+      visit_id: visitId,
       cartItems: [{ product_id: cocoa.id, product_name: 'Cocoa', quantity: 2, unit_price_cents: 4500 }],
       subtotal_cents: 9000,
       total_cents: 9000,
@@ -151,5 +151,12 @@ it('a settlement whose answer is lost moves the goods once, and a sale that arri
   expect([inVan(), onFloor()]).toEqual([0, 22]);
   const line = server.store.get('van_settlement_lines', `settlement-1:${cocoa.id}`);
   expect(line).toMatchObject({ expected: 8, counted: 8, variance: 0, late_arrivals: -2 });
-  await office.delete(`/stores/${storeId}/staff/${rep.memberId}`);
+
+  // With an empty van, but cash of the shop.
+  await phone(() => sellFromVan(null).then(() => runSyncCycle('manual')));
+  const leave = () => office.delete(`/stores/${storeId}/staff/${rep.memberId}`);
+  await expect(leave()).rejects.toMatchObject({ body: { code: 'FIELD_STOCK_UNSETTLED', cash_cents: 9000 } });
+  const handedIn = { id: 'settlement-3', countedByProduct: {}, lastCountId: request.id };
+  await desk(() => settleVan(storeId, { ...request, ...handedIn }));
+  await leave();
 });

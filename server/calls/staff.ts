@@ -166,6 +166,7 @@ export function staffCalls(routes: Router, services: Services): void {
   routes.post('/stores/:storeId/staff/:memberId/restore', (call) => {
     const { target, user, member } = onMember(call, 'staff:update');
     const role = call.body.role === undefined ? target.role : jobFrom(call.body, member);
+    if (role !== 'agent') refuseLoadedVan(store, target);
     return { member: setStatus(target, 'active', user, { role }) };
   });
 
@@ -173,7 +174,8 @@ export function staffCalls(routes: Router, services: Services): void {
     refuseOwner(member);
     const at = now().toISOString();
     return store.change({ userId: by.id }, (write) => {
-      const van = status === 'revoked' ? vanOf(store, member.store_id, member.user_id) : undefined;
+      const keepsVan = status !== 'revoked' && (more.role ?? member.role) === 'agent';
+      const van = keepsVan ? undefined : vanOf(store, member.store_id, member.user_id);
       if (van) write.put('inventory_locations', { id: van.id, assigned_user_id: null });
       return write.put('store_members', { id: member.id, ...accessColumns(status, at), ...more });
     });

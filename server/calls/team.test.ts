@@ -117,7 +117,9 @@ it('holds a sales rep to the van until it is empty', async () => {
     },
   });
   await owner.push(move(3));
-  await expect(owner.delete(rep)).rejects.toMatchObject({ status: 409, body: { code: 'FIELD_STOCK_UNSETTLED' } });
+  const refused = { status: 409, body: { code: 'FIELD_STOCK_UNSETTLED' } };
+  await expect(owner.delete(rep)).rejects.toMatchObject(refused);
+  await expect(owner.post(`${rep}/restore`, { role: 'cashier' })).rejects.toMatchObject(refused);
   expect(await owner.push(move(-4))).toMatchObject({ success: false, error: 'Insufficient stock at location' });
   await owner.push(move(-3));
   await expect(owner.delete(rep)).resolves.toBeDefined();
