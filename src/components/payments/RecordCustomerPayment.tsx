@@ -8,6 +8,7 @@ import {
   type RecordPaymentSaved,
 } from './record/RecordCustomerPaymentForm';
 import { MOMO_PAID_TEXT } from './record/WalletSheet';
+import { useRunningVisitId } from './use-running-visit';
 
 export type { RecordPaymentSaved };
 
@@ -35,6 +36,7 @@ export function RecordCustomerPayment({
   onSaved,
   ...form
 }: RecordCustomerPaymentProps) {
+  const runningVisitId = useRunningVisitId(customerId);
   if (!customerId) return null;
 
   const finish = (saved: RecordPaymentSaved) => {
@@ -56,6 +58,7 @@ export function RecordCustomerPayment({
       <RecordCustomerPaymentForm
         key={customerId}
         {...form}
+        visitId={form.visitId ?? runningVisitId}
         customerId={customerId}
         onCancel={onClose}
         onSaved={finish}

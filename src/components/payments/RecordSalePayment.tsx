@@ -27,6 +27,7 @@ import { MOMO_PAID_TEXT, WalletSheet } from './record/WalletSheet';
 import { StepSheet } from './StepSheet';
 import { useAttempt } from './use-attempt';
 import { useOutletMoney } from './use-outlet-money';
+import { useRunningVisitId } from './use-running-visit';
 
 const TITLE = 'Record payment';
 
@@ -63,6 +64,7 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
   const { id: saleId, customerId, outstandingCents, standsOnAccount } = sale;
   const { storeId, money } = useOutletMoney();
   const recordedBy = useAuthStore((auth) => auth.user?.id);
+  const visitId = useRunningVisitId(customerId);
   const [step, setStep] = useState<'collect' | 'allocate' | 'wallet'>('collect');
   const [charge, setCharge] = useState<{ paymentRef: string; cartSessionId: string } | null>(null);
   const { attempt, isBusy, error, setError } = useAttempt();
@@ -99,6 +101,7 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
       saleId,
       storeId,
       recordedBy,
+      visitId,
       notes,
       amountCents,
       chequeDetails: isCheque ? cheque : null,

@@ -13,6 +13,7 @@ import {
 } from '@/components/checkout';
 import { TenderTile, tenderGrid } from '@/components/checkout/sheet/TenderTile';
 import { checkoutTenderOption } from '@/components/checkout/sheet/tender-looks';
+import { backToStop } from '@/components/field';
 import { Banner, EmptyState } from '@/components/kit';
 import { BackButton } from '@/components/navigation/BackButton';
 import { safeGoBack } from '@/components/navigation/safe-back';
@@ -35,7 +36,7 @@ export function CheckoutScreen() {
   const colors = useThemeColor();
   const { top, bottom } = useSafeAreaInsets();
   const isSplit = shouldSplitCartPatternAC(useWindowDimensions().width);
-  const sale = useRegisterSaleFlow({ onSaleClosed: backToRegister });
+  const sale = useRegisterSaleFlow({ onSaleClosed: () => backToStop() || backToRegister() });
   useSaleShortcuts(sale, backToRegister);
   const lines = useCartStore((cart) => cart.items);
   const checkout = useCartStore((cart) => cart.checkout);

@@ -3,9 +3,8 @@ import { Platform, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useCartOfOpenOutlet } from '@/components/cart/use-cart-of-open-outlet';
 import { RegisterSaleModals, useRegisterSaleFlow, useSaleShortcuts } from '@/components/checkout';
 import { useLocalData } from '@/components/data';
-import { Banner } from '@/components/kit';
+import { backToStop } from '@/components/field';
 import { useShortcut } from '@/components/shortcuts';
-import { ScreenHeader } from '@/components/workspace/ScreenHeader';
 import { shouldSplitTillPatternC } from '@/lib/cart/till-layout';
 import { canOpenFieldRegister, shouldScopeRegisterToVanInventory } from '@/lib/field/field-selling';
 import { loadWorkspaceJobRole } from '@/services/session/landing';
@@ -17,6 +16,7 @@ import { CartSidebar } from './cart/CartSidebar';
 import { StoreFloatingCartBar } from './cart/StoreFloatingCartBar';
 import type { RegisterScope } from './catalog/read-catalog';
 import { ProductPane } from './ProductPane';
+import { useFieldRegisterGuard } from './use-field-register-guard';
 
 /** The register. A sales rep gets it only inside a visit. */
 export function POSScreen() {
@@ -28,15 +28,19 @@ export function POSScreen() {
     loadWorkspaceJobRole({ storeId, userId }),
   );
 
-  if (!storeId) return null;
-  if (!canOpenFieldRegister({ isFieldWorkspace, memberRole: role.data, ...visit })) return <VisitRequired />;
+  const isOpen = canOpenFieldRegister({ isFieldWorkspace, memberRole: role.data, ...visit });
+  useFieldRegisterGuard(storeId !== null && role.status !== 'loading' && !isOpen);
+
+  if (!storeId || !isOpen) return null;
   const isVan = shouldScopeRegisterToVanInventory({ isFieldWorkspace, visitId: visit?.visitId });
-  return <Register storeId={storeId} userId={userId} isVan={isVan} />;
+  const takesOrder = isVan && visit?.hubAction === 'take_order';
+  return <Register storeId={storeId} userId={userId} isVan={isVan} takesOrder={takesOrder} />;
 }
 
-function Register({ storeId, userId, isVan }: RegisterScope) {
+function Register(scope: RegisterScope) {
+  const { storeId, userId, isVan, takesOrder } = scope;
   useCartOfOpenOutlet();
-  const sale = useRegisterSaleFlow();
+  const sale = useRegisterSaleFlow({ onSaleClosed: backToStop });
   const router = useRouter();
   useSaleShortcuts(sale);
   useShortcut('openCart', () => router.push('/cart'), { enabled: sale.transactionItems.length > 0 });
@@ -46,10 +50,8 @@ function Register({ storeId, userId, isVan }: RegisterScope) {
   return (
     <View style={styles.screen}>
       <ProductPane
-        key={`${storeId}:${userId}:${isVan}`}
-        storeId={storeId}
-        userId={userId}
-        isVan={isVan}
+        key={`${storeId}:${userId}:${isVan}:${takesOrder}`}
+        {...scope}
         currencyCode={sale.currencyCode}
         blockMessage={sale.salesBlocked ? sale.salesBlockMessage : null}
         isCovered={sale.isSheetOpen}
@@ -61,18 +63,4 @@ function Register({ storeId, userId, isVan }: RegisterScope) {
   );
 }
 
-function VisitRequired() {
-  return (
-    <View>
-      <ScreenHeader title="Till" />
-      <Banner title="Sales reps sell during a customer visit" style={styles.notice}>
-        No visit is open, so the till stays closed. To sell at the counter, ask a manager for a cashier’s job.
-      </Banner>
-    </View>
-  );
-}
-
-const styles = StyleSheet.create({
-  screen: { flex: 1, flexDirection: 'row' },
-  notice: { marginHorizontal: 16, maxWidth: 560 },
-});
+const styles = StyleSheet.create({ screen: { flex: 1, flexDirection: 'row' } });

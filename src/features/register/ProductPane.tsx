@@ -35,10 +35,11 @@ interface ProductPaneProps extends RegisterScope {
 }
 
 /** Finding products and ringing them up. It doesn't follow the cart: a tap draws its tile and nothing else here. */
-export function ProductPane({ storeId, userId, isVan, currencyCode, blockMessage, isCovered }: ProductPaneProps) {
+export function ProductPane({ currencyCode, blockMessage, isCovered, ...scope }: ProductPaneProps) {
+  const { storeId, userId, isVan, takesOrder } = scope;
   const { height } = useWindowDimensions();
   const hasFloatingBar = useShowsFloatingTabBar();
-  const catalog = useLiveCatalog({ storeId, userId, isVan });
+  const catalog = useLiveCatalog(scope);
   const { status, products, categories } = useStore(catalog.state);
   const [columns, setColumns] = useState(0);
   const [search, setSearch] = useState('');
@@ -124,7 +125,7 @@ export function ProductPane({ storeId, userId, isVan, currencyCode, blockMessage
           actionsRef={actionsRef}
           empty={
             <NoProducts
-              isVan={isVan}
+              isVan={isVan && !takesOrder}
               isSearching={query.trim() !== ''}
               onWiden={category === ALL_CATEGORIES ? undefined : () => setCategory(ALL_CATEGORIES)}
             />

@@ -166,3 +166,13 @@ export const defaultCountUom = (units: readonly CountUom[]): CountUom | null =>
 
 export const cycleCountUom = (currentUomId: string | null | undefined, units: readonly CountUom[]): CountUom | null =>
   units[(units.findIndex((unit) => unit.uom_id === currentUomId) + 1) % units.length] ?? null;
+
+/** Finds a product by its name, SKU or barcode. */
+export function filterVanBagItems<
+  Item extends { product_name?: string | null; sku?: string | null; barcode?: string | null },
+>(items: readonly Item[], query: string): readonly Item[] {
+  const term = query.trim().toLowerCase();
+  return items.filter((item) =>
+    [item.product_name, item.sku, item.barcode].some((text) => (text ?? '').toLowerCase().includes(term)),
+  );
+}

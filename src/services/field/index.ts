@@ -10,6 +10,7 @@ export {
   loadCountUomsForProducts,
   recordVisitActivity,
 } from './activities';
+export { CUSTOMER_BRIEF_TABLES, type CustomerBrief, loadStopHubCustomerBrief } from './customer-brief';
 export {
   adoptServerDutySessions,
   type CheckoutDutyInput,
@@ -29,6 +30,7 @@ export {
   startDutySession,
   undoDutyCheckout,
 } from './duty-days';
+export { fulfillTicketFromFieldBag, type VanHandover, type VanHandoverResult } from './fulfill-from-van';
 export {
   BEGIN_VISIT_GPS_REQUIRED,
   BEGIN_VISIT_GPS_RETRY,
@@ -55,6 +57,7 @@ export {
   type Taking,
   visitScope,
 } from './sale-scope';
+export { listCustomerOpenTickets, loadStopHub, type OpenTicket, STOP_HUB_TABLES, type StopHub } from './stop-hub';
 export {
   getActiveVisit,
   getVisitCommercialBreakdown,

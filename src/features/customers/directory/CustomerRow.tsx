@@ -1,3 +1,4 @@
+import { View } from 'react-native';
 import { CrmQueueRow } from '@/components/crm';
 import {
   CUSTOMER_COVER_BADGE,
@@ -8,6 +9,7 @@ import {
 import { getCustomerDisplayName, getCustomerPartyBadge } from '@/lib/customers/party';
 import { customerListStatusLabel, customerListStatusTone } from '@/lib/receivables/customer-due';
 import type { Customer } from '@/services/customers';
+import { IconButton, layout } from '../parts';
 
 function linesOf(customer: Customer): (string | null)[] {
   const badge = getCustomerPartyBadge(customer);
@@ -22,11 +24,15 @@ interface CustomerRowProps {
   isCovered: boolean;
   selected: boolean;
   onOpen(id: string): void;
+  /** For a sales rep, who picks the shop to visit: the account then has a button of its own. */
+  onVisit?(customer: Customer): void;
 }
 
-export function CustomerRow({ customer, currencyCode, isCovered, selected, onOpen }: CustomerRowProps) {
+export function CustomerRow({ customer, currencyCode, isCovered, selected, onOpen, onVisit }: CustomerRowProps) {
   const badges = [isCovered && CUSTOMER_COVER_BADGE, isUnclaimedCustomer(customer) && CUSTOMER_UNCLAIMED_BADGE];
-  return (
+  // One who is in nobody's book is first taken into the rep's own.
+  const visits = onVisit && !isUnclaimedCustomer(customer);
+  const row = (
     <CrmQueueRow
       title={getCustomerDisplayName(customer)}
       subtitle={[...linesOf(customer), ...badges].filter(Boolean).join(' · ') || undefined}
@@ -34,8 +40,19 @@ export function CustomerRow({ customer, currencyCode, isCovered, selected, onOpe
       statusLabel={customerListStatusLabel(customer.credit_balance_cents, currencyCode)}
       statusTone={customerListStatusTone(customer.credit_balance_cents)}
       selected={selected}
-      showChevron
-      onPress={() => onOpen(customer.id)}
+      showChevron={!visits}
+      onPress={() => (visits ? onVisit(customer) : onOpen(customer.id))}
     />
+  );
+  if (!visits) return row;
+  return (
+    <View style={layout.row}>
+      <View style={layout.fill}>{row}</View>
+      <IconButton
+        icon="information-circle-outline"
+        label={`Account of ${getCustomerDisplayName(customer)}`}
+        onPress={() => onOpen(customer.id)}
+      />
+    </View>
   );
 }

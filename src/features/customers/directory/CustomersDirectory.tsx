@@ -5,6 +5,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { CrmListDivider, CrmStatStrip } from '@/components/crm';
 import { AddCustomerModal } from '@/components/customers';
 import { Loaded } from '@/components/data';
+import { visitCustomer } from '@/components/field';
 import { type AnchoredMenuItem, Banner, EmptyState } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { showErrorToast } from '@/components/overlays/toast';
@@ -19,12 +20,13 @@ import {
   UNCLAIMED_SCOPE_KEY,
 } from '@/lib/customers/owner-book-filters';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
+import { parseFieldHubAction } from '@/lib/field/action-gate';
 import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
 import type { BalanceSummary } from '@/lib/receivables/customer-due';
 import { formatCount } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
 import { enqueueSecurityAuditEvent } from '@/services/access/security-audit-queue';
-import { type CreditFilter, customerService } from '@/services/customers';
+import { type CreditFilter, type Customer, customerService } from '@/services/customers';
 import { reportExportService } from '@/services/documents';
 import { useAuthStore } from '@/stores/auth-store';
 import { CustomerImportWizard } from '../import/CustomerImportWizard';
@@ -92,7 +94,7 @@ interface DirectoryProps {
 
 function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryProps) {
   const { can } = usePermission();
-  const params = useLocalSearchParams<{ book?: string }>();
+  const params = useLocalSearchParams<{ book?: string; action?: string }>();
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const paddingBottom = useTabBarSafePadding(16);
   const [query, setQuery] = useState('');
@@ -112,6 +114,11 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
   }, [storeId]);
 
   const open = (id: string) => (isSplit ? openRow.open(id) : router.push(buildCustomerDetailHref(id, { purpose })));
+  // Wide, a row shows the account beside the list, unless the rep came to pick a shop.
+  const action = parseFieldHubAction(params.action);
+  const picksShop = purpose !== 'lookup' && book.isSalesRep && (!isSplit || action !== null);
+  const visit = ({ id, name, is_default }: Customer) =>
+    void visitCustomer({ customerId: id, customerName: name, isDefault: is_default, action });
   const exportList = () =>
     customerService
       .exportCustomersCsv(storeId, scope)
@@ -180,6 +187,7 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
           isCovered={book.coveredCustomerIds.has(item.id)}
           selected={isSplit && item.id === openRow.id}
           onOpen={open}
+          onVisit={picksShop ? visit : undefined}
         />
       )}
     />
@@ -189,7 +197,13 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
     <>
       <ReportScreenLayout
         title="Customers"
-        subtitle={page ? `${formatCount(page.totalCount)} ${isNarrowed ? 'found' : 'in all'}` : ' '}
+        subtitle={
+          picksShop
+            ? 'Tap a customer to begin a visit'
+            : page
+              ? `${formatCount(page.totalCount)} ${isNarrowed ? 'found' : 'in all'}`
+              : ' '
+        }
         actions={actions}
         exportMenu={{ items: exports }}
         searchQuery={query}

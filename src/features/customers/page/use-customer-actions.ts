@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
+import { unlessVisitingAnother, visitCustomer } from '@/components/field';
 import type { AnchoredMenuItem } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showAlert } from '@/components/overlays/alerts';
@@ -9,11 +10,13 @@ import { isSalesRepJob } from '@/lib/access/job-roles';
 import { canManageBusinessCredit } from '@/lib/customers/credit-limit';
 import { CUSTOMER_OWED_DELETE_MESSAGE, customerOwedBalanceBlocksDelete } from '@/lib/customers/customer';
 import { canHardDeleteCustomer } from '@/lib/customers/owner-book';
+import { shouldRequireNamedFieldCustomer } from '@/lib/field/field-selling';
 import { messageOr } from '@/lib/values/error-message';
 import { customerService, isCustomerClaimError } from '@/services/customers';
 import { endCover } from '@/services/customers/book';
 import type { CustomerPage } from '@/services/customers/page';
 import { useCartStore } from '@/stores/cart';
+import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 
 const COVER_SCREEN = '/store/cover-customers';
 
@@ -26,13 +29,6 @@ interface PageHost {
   exportItems: readonly AnchoredMenuItem[];
   open(sheet: PageSheet): void;
   onLeave(): void;
-}
-
-/** Nothing is done for one customer while the till is on a visit to another. */
-function unlessVisitingAnother(customerId: string, action: () => void): void {
-  const visit = useCartStore.getState().activeVisit;
-  if (!visit?.customerId || visit.customerId === customerId) action();
-  else showAlert('Active visit', 'This stop is still open, even if the day has ended. End it before starting another.');
 }
 
 /** What this viewer may do with this customer. An action that they may not take is undefined. */
@@ -63,6 +59,9 @@ export function useCustomerActions({ customer, jobRole, mode, covers }: Customer
   }
 
   function startOrder() {
+    const isFieldWorkspace = useWorkspaceModeStore.getState().mode === 'field';
+    if (shouldRequireNamedFieldCustomer({ isFieldWorkspace, memberRole: jobRole }))
+      return void visitCustomer({ customerId, customerName: customer.name, action: 'take_order' });
     useCartStore.getState().setStoreId(storeId);
     useCartStore.getState().setCheckout({ customerId, customerName: customer.name, customerPhone: customer.phone });
     if (useCartStore.getState().checkout.customerId === customerId) router.navigate('/(tabs)/store');
@@ -143,10 +142,10 @@ export function useCustomerActions({ customer, jobRole, mode, covers }: Customer
     mayManageCredit,
     isClaiming: busy === 'claim',
     edit: mayEdit ? () => open('edit') : undefined,
-    order: mayOrder ? () => unlessVisitingAnother(customerId, startOrder) : undefined,
+    order: mayOrder ? startOrder : undefined,
     recordPayment:
       isNamed && can('payments', 'process')
-        ? () => unlessVisitingAnother(customerId, () => open('payment'))
+        ? () => void unlessVisitingAnother(customerId, jobRole, () => open('payment'))
         : undefined,
     assignToMe:
       mode === 'unclaimed_cleanup'

@@ -10,6 +10,7 @@ import {
   useRegisterSaleFlow,
   useSaleShortcuts,
 } from '@/components/checkout';
+import { backToStop } from '@/components/field';
 import { EmptyState, KIT_RADIUS } from '@/components/kit';
 import { BackButton } from '@/components/navigation/BackButton';
 import { safeGoBack } from '@/components/navigation/safe-back';
@@ -35,7 +36,7 @@ export function CartScreen() {
   const paddingTop = useTopBarPadding(12);
   const { width } = useWindowDimensions();
   const isSplit = shouldSplitCartPatternAC(width);
-  const sale = useRegisterSaleFlow({ onSaleClosed: backToRegister });
+  const sale = useRegisterSaleFlow({ onSaleClosed: () => backToStop() || backToRegister() });
   useSaleShortcuts(sale, backToRegister);
   const surface = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };
   const lines = <CartLines currencyCode={sale.currencyCode} width={isSplit ? width / 2 : width} />;

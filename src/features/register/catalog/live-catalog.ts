@@ -6,7 +6,7 @@ import { cartRestored, useCartStore } from '@/stores/cart';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { syncEvents } from '@/stores/sync-events';
 import { buildProductBarcodeIndex, lookupProductByScan } from './barcode-index';
-import { type RegisterScope, readRegisterProducts, readVanStock } from './read-catalog';
+import { type RegisterScope, readRegisterProducts, readVanStock, stockInVan } from './read-catalog';
 import { isRegisterStockPatchOnly, shouldRefreshRegisterCatalog } from './refresh-rules';
 import { listCategories, patchProductStockInCatalog, type RegisterProduct } from './register-product';
 
@@ -181,9 +181,9 @@ export class LiveCatalog {
   }
 
   async #patchStock(owed: ReadonlySet<string> | 'all'): Promise<void> {
-    const { storeId, userId, isVan } = this.scope;
+    const { storeId, userId, isVan, takesOrder } = this.scope;
     const stock = isVan
-      ? await readVanStock(this.scope)
+      ? await readVanStock(this.scope).then((van) => (takesOrder ? stockInVan(van, this.#places.keys()) : van))
       : await getLocalTillStockByProductIds(storeId, userId, [...(owed === 'all' ? this.#places.keys() : owed)]);
     if (!this.#isFollowing) return;
     // Loading a van changes which products there are.

@@ -17,6 +17,8 @@ export interface RegisterScope {
   userId: string | null;
   /** Only what the sales rep's van holds. */
   isVan: boolean;
+  /** An order is booked for later: all that the outlet sells, still with the van's quantities. */
+  takesOrder?: boolean;
 }
 
 export async function readRegisterProducts(scope: RegisterScope, limit?: number): Promise<RegisterProduct[]> {
@@ -36,10 +38,22 @@ export async function readVanStock({ storeId, userId }: RegisterScope): Promise<
   return vanId ? getWarehouseStockByLocation(vanId) : new Map();
 }
 
+/** What the van doesn't hold counts as 0 there. */
+export const stockInVan = (stock: StockByProduct, productIds: Iterable<string>): StockByProduct =>
+  new Map([...productIds].map((id) => [id, stock.get(id) ?? 0]));
+
 /** A van that can't be read is an empty one: a rep never sells the floor's stock. */
 async function inVan(catalog: CatalogProduct[], scope: RegisterScope): Promise<readonly CatalogProduct[]> {
   try {
-    const rows = [...(await readVanStock(scope))].map(([product_id, quantity_base]) => ({ product_id, quantity_base }));
+    const stock = await readVanStock(scope);
+    if (scope.takesOrder) {
+      const ofAll = stockInVan(
+        stock,
+        catalog.map(({ id }) => id),
+      );
+      return patchProductStockInCatalog(catalog, ofAll);
+    }
+    const rows = [...stock].map(([product_id, quantity_base]) => ({ product_id, quantity_base }));
     return overlayCatalogWithFieldStock(catalog, rows);
   } catch (error) {
     console.warn('[POSScreen] Van Inventory scope failed', error);

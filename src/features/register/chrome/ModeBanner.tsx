@@ -1,4 +1,7 @@
 import { useEffect, useState } from 'react';
+import { EndVisit } from '@/components/field';
+import { Button } from '@/components/kit';
+import type { ActiveVisit } from '@/lib/cart/records';
 import { visitElapsedLabel } from '@/lib/field/open-visits';
 import { useCartStore } from '@/stores/cart';
 import { IconButton } from '../IconButton';
@@ -9,17 +12,7 @@ export function ModeBanner() {
   const visit = useCartStore((cart) => cart.activeVisit);
   const order = useCartStore((cart) => cart.pendingOrder);
   const clearPendingOrder = useCartStore((cart) => cart.clearPendingOrder);
-  if (visit) {
-    const title = visit.customerName ? `Field visit · ${visit.customerName}` : 'Field visit';
-    return (
-      <NoticeStrip
-        tone="info"
-        icon="walk-outline"
-        title={title}
-        subtitle={<VisitElapsedTicker startedAt={visit.startedAt} />}
-      />
-    );
-  }
+  if (visit) return <VisitBanner key={visit.visitId} visit={visit} />;
   if (!order) return null;
   return (
     <NoticeStrip
@@ -30,6 +23,37 @@ export function ModeBanner() {
     >
       <IconButton label="Cancel delivery order" icon="close" side={36} onPress={clearPendingOrder} />
     </NoticeStrip>
+  );
+}
+
+function VisitBanner({ visit }: { visit: ActiveVisit }) {
+  const { visitId, customerName, startedAt, hubAction, ownerUserId } = visit;
+  const storeId = useCartStore((cart) => cart.storeId);
+  const [isEnding, setIsEnding] = useState(false);
+  const kind = hubAction === 'take_order' ? 'Order for' : 'Field visit ·';
+  const ending = { id: visitId, store_id: storeId ?? '', agent_user_id: ownerUserId ?? '', started_at: startedAt };
+  return (
+    <>
+      <NoticeStrip
+        tone="info"
+        icon="walk-outline"
+        title={customerName ? `${kind} ${customerName}` : 'Field visit'}
+        subtitle={<VisitElapsedTicker startedAt={startedAt} />}
+      >
+        <Button
+          size="sm"
+          variant="outline"
+          title="End sales"
+          accessibilityLabel="End sales visit"
+          onPress={() => setIsEnding(true)}
+        />
+      </NoticeStrip>
+      <EndVisit
+        visit={isEnding ? ending : null}
+        onClose={() => setIsEnding(false)}
+        onEnded={() => setIsEnding(false)}
+      />
+    </>
   );
 }
 

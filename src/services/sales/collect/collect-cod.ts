@@ -26,12 +26,14 @@ interface Collection {
   /** Of the sale. */
   markNotes?: string | null;
   recordedBy?: string | null;
+  /** The field visit on which it was taken. */
+  visitId?: string | null;
 }
 
 /** Takes all that a sale owes, off the customer's account where it was booked there, and marks the sale paid. */
 export async function collectCodAndMarkPaidLocally(write: LocalWrite, saleId: string, collection: Collection) {
   const { db } = write;
-  const { tender, expectedOwedCents, requestedCents, notes, recordedBy } = collection;
+  const { tender, expectedOwedCents, requestedCents, notes, recordedBy, visitId } = collection;
   const row = await requireCollectableSale(db, saleId);
   if (isOnAccountPaymentMethod(row.payment_method))
     throw new Error('This sale is on the customer’s account. Record a payment for it.');
@@ -54,6 +56,7 @@ export async function collectCodAndMarkPaidLocally(write: LocalWrite, saleId: st
           transactionId: saleId,
           notes,
           recordedBy,
+          visitId,
         },
       )
     : null;

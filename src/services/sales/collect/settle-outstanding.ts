@@ -40,6 +40,8 @@ export interface SettlementRequest {
   } | null;
   notes?: string | null;
   recordedBy?: string | null;
+  /** The field visit on which it was taken. */
+  visitId?: string | null;
   /** In place of paying the customer's oldest debts first. */
   allocationLines?: readonly AllocationLine[] | null;
 }
@@ -145,6 +147,7 @@ async function collect(write: LocalWrite, request: SettlementRequest, requestedC
     notes: markNotes ?? 'CoD collected from Outstanding',
     markNotes,
     recordedBy: request.recordedBy,
+    visitId: request.visitId,
   });
   return {
     creditPaymentRecorded: credit !== null,
@@ -185,6 +188,7 @@ async function payOnAccount(
       type,
       notes: trimmedText(request.notes) ?? DEFAULT_NOTES[type],
       recordedBy: request.recordedBy,
+      visitId: request.visitId,
       chequeDetails: cheque && {
         ...cheque,
         photo_url: cheque.photo_url || null,

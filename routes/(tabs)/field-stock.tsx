@@ -1,0 +1,1 @@
+export { FieldStockScreen as default } from '@/features/vans/FieldStockScreen';

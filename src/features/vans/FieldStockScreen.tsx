@@ -1,0 +1,154 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { FlatList, StyleSheet } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { ProductListThumb } from '@/components/catalog/ProductListThumb';
+import { CrmListDivider } from '@/components/crm';
+import { Loaded, useIsInFront, useLocalData } from '@/components/data';
+import { EmptyState } from '@/components/kit';
+import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { FilterSelect } from '@/components/kit/FilterSelect';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { ReportScreenLayout } from '@/components/report';
+import {
+  canSeeEveryFieldStock,
+  FIELD_STOCK_EMPTY_CATALOG_TITLE,
+  FIELD_STOCK_EMPTY_MESSAGE,
+  FIELD_STOCK_UNASSIGNED_MESSAGE,
+} from '@/lib/field/field-selling';
+import {
+  displayVanInventoryName,
+  filterVanStockBySearch,
+  vanStockCountsLabel,
+  vanStockQtyLabel,
+  vanStockRowSubtitle,
+  vanStockUnitCount,
+} from '@/lib/field/van-inventory';
+import { loadVanStock, refreshOwnVan } from '@/services/stock/vans/van-stock';
+import { useAuthStore } from '@/stores/auth-store';
+import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
+
+const TITLE = 'Van Inventory';
+const TABLES = ['inventory_locations', 'inventory_balances', 'products'];
+
+/** What the rep's van holds. Who looks after all vans and has none sees them one at a time. */
+export function FieldStockScreen() {
+  const storeId = useAuthStore((auth) => auth.currentStoreId ?? '');
+  const userId = useAuthStore((auth) => auth.user?.id ?? '');
+  const isField = useWorkspaceModeStore((workspace) => workspace.mode === 'field');
+  const { can, role, loading } = usePermission();
+  const seesAll = canSeeEveryFieldStock(can);
+  const mayView = isField || role === 'agent' || seesAll;
+  const [chosenId, setChosenId] = useState<string | null>(null);
+  const [query, setQuery] = useState('');
+  const paddingBottom = useTabBarSafePadding(16);
+  const own = useOwnVan(mayView ? storeId : '');
+  const question = { storeId, userId, seesAll, chosenId, remote: own.van };
+  const key = storeId && userId && mayView ? JSON.stringify(question) : null;
+  const read = useLocalData(key, TABLES, () => loadVanStock(question));
+  // What is shown stays while the server's word is taken in.
+  const [shownStock, setShownStock] = useState(read.data);
+  if (read.data && read.data !== shownStock) setShownStock(read.data);
+  const stock = read.data ?? shownStock;
+
+  if (!mayView)
+    return (
+      <ReportScreenLayout title={TITLE}>
+        {loading ? null : (
+          <EmptyState
+            icon="lock-closed-outline"
+            title="Van Inventory unavailable"
+            description="You don’t have permission to view Van Inventory."
+          />
+        )}
+      </ReportScreenLayout>
+    );
+
+  const { van, choices = [], lines = [] } = stock ?? {};
+  const shown = filterVanStockBySearch(lines, query);
+  const counts = vanStockCountsLabel(lines.length, vanStockUnitCount(lines));
+  const name = (of: { name: string | null }) => displayVanInventoryName(of.name);
+  return (
+    <ReportScreenLayout
+      title={TITLE}
+      subtitle={van ? `${name(van)} · ${counts}` : ' '}
+      searchQuery={query}
+      onSearchChange={lines.length > 0 ? setQuery : undefined}
+      searchPlaceholder="Search products…"
+      headerExtension={
+        choices.length > 1 ? (
+          <FilterSelect
+            label="Van"
+            value={van?.id ?? ''}
+            options={choices.map((choice) => ({ value: choice.id, label: name(choice) }))}
+            onChange={setChosenId}
+          />
+        ) : null
+      }
+      scrollable={false}
+    >
+      {stock ? (
+        <FlatList
+          data={shown}
+          keyExtractor={(line) => line.product_id}
+          keyboardShouldPersistTaps="handled"
+          refreshing={own.isRefreshing}
+          onRefresh={own.refresh}
+          contentContainerStyle={{ paddingBottom }}
+          style={styles.list}
+          ItemSeparatorComponent={CrmListDivider}
+          ListEmptyComponent={<Nothing hasVan={Boolean(van)} hasLines={lines.length > 0} />}
+          renderItem={({ item }) => (
+            <AvatarListRow
+              variant="inset"
+              title={item.product_name || 'Product'}
+              subtitle={vanStockRowSubtitle(item) ?? undefined}
+              leading={
+                <ProductListThumb
+                  name={item.product_name}
+                  seed={item.product_id}
+                  size={40}
+                  imageUrl={item.image_url}
+                  thumbnailUrl={item.image_thumbnail_url}
+                  localPath={item.image_path}
+                />
+              }
+              trailingValue={vanStockQtyLabel(item.quantity_base)}
+            />
+          )}
+        />
+      ) : (
+        <Loaded from={read} what="Van Inventory">
+          {() => null}
+        </Loaded>
+      )}
+    </ReportScreenLayout>
+  );
+}
+
+/** The server is asked on each way in: what it knows is kept here for the road. */
+function useOwnVan(storeId: string) {
+  const isInFront = useIsInFront();
+  const [van, setVan] = useState<Awaited<ReturnType<typeof refreshOwnVan>>>(undefined);
+  const [isRefreshing, setIsRefreshing] = useState(false);
+  const ask = async () => setVan(await refreshOwnVan(storeId));
+  const askAgain = useEffectEvent(ask);
+  useEffect(() => {
+    if (isInFront && storeId) void askAgain();
+  }, [isInFront, storeId]);
+  const refresh = () => {
+    setIsRefreshing(true);
+    void ask().finally(() => setIsRefreshing(false));
+  };
+  return { van, isRefreshing, refresh };
+}
+
+function Nothing({ hasVan, hasLines }: { hasVan: boolean; hasLines: boolean }) {
+  if (hasLines) return <EmptyState icon="search-outline" title="No matching products" />;
+  return hasVan ? (
+    <EmptyState icon="cube-outline" title={FIELD_STOCK_EMPTY_CATALOG_TITLE} description={FIELD_STOCK_EMPTY_MESSAGE} />
+  ) : (
+    <EmptyState icon="car-outline" title="No Van Inventory" description={FIELD_STOCK_UNASSIGNED_MESSAGE} />
+  );
+}
+
+const styles = StyleSheet.create({ list: { flex: 1, width: '100%', maxWidth: 960, alignSelf: 'center' } });
