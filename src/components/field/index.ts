@@ -3,6 +3,5 @@ export { beginVisitHere, startDayHere } from './begin';
 export { EndVisit } from './EndVisit';
 export { type EndVisitAnswer, EndVisitModal, type EndVisitModalProps } from './EndVisitModal';
 export { ensureFieldActionReady, type FieldActionRequest, useEnsureFieldActionReady } from './ensure-ready';
-export { useStartSaleRequest } from './start-sale-request';
 export { unlessVisitingAnother } from './unless-visiting-another';
 export { type VisitRequest, visitCustomer } from './visit-customer';

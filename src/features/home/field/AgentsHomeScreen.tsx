@@ -9,6 +9,7 @@ import { Loaded, useIsInFront, useLocalData } from '@/components/data';
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { RenderAccountCard } from '@/components/field/RenderAccountCard';
+import { visitCustomer } from '@/components/field';
 import { Card, EmptyState } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -29,7 +30,6 @@ import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
 import { AttentionCard } from '../AttentionCard';
-import { beginVisitAt } from './begin-visit';
 import { DutyDayBar } from './DutyDayBar';
 import { FocusProductsPanel, TargetsPanel } from './GoalPanels';
 import { MyCustomersCard } from './MyCustomersCard';
@@ -141,8 +141,8 @@ function FieldPanels({ storeId, userId, timezone, mayVisit }: FieldPanelsProps) 
   );
   const van = useOwnVan(storeId, userId);
   const fix = useHomeFix();
-  const begin = (customerId: string, name: string, action?: 'take_order') =>
-    void beginVisitAt({ customerId, name, action, van: van.data });
+  const begin = (customerId: string, customerName: string, action?: 'take_order') =>
+    void visitCustomer({ customerId, customerName, action });
   const column = [styles.column, { flexBasis }];
 
   const drawn = (home: FieldHomeModel) => (

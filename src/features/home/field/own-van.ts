@@ -26,9 +26,6 @@ async function readVan(storeId: string, userId: string, remoteBagId: RemotePlace
   return { placeId, products: rows.length, units: rows.reduce((sum, row) => sum + row.quantity_base, 0) };
 }
 
-export const findOwnVan = async (storeId: string, userId: string): Promise<OwnVan> =>
-  readVan(storeId, userId, await askForPlace(storeId));
-
 /** What the rep carries, with the server's word on whether there is a van at all. */
 export function useOwnVan(storeId: string, userId: string) {
   const [remote, setRemote] = useState<{ storeId: string; place: RemotePlace }>();

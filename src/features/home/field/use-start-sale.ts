@@ -1,13 +1,13 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { useIsInFront } from '@/components/data';
+import { visitCustomer } from '@/components/field';
 import { fieldActionBeginHref, fieldActionHubHref, parseFieldHubAction } from '@/lib/field/action-gate';
 import { trimmedText } from '@/lib/values/words';
 import { canViewerOpenCustomer } from '@/services/customers/book';
 import { getCustomerById } from '@/services/customers/read';
 import type { FieldStanding } from '@/services/field/today';
 import { useAuthStore } from '@/stores/auth-store';
-import { beginVisitAt } from './begin-visit';
 
 const only = (value: string | string[] | undefined) => trimmedText(Array.isArray(value) ? value[0] : value);
 
@@ -29,7 +29,7 @@ export function useStartSale(standing: FieldStanding | undefined, mayVisit: bool
     const viewer = { storeId: selectedStore?.id, viewerUserId: user?.id, customer };
     if (!customer || customer.is_default || !(await canViewerOpenCustomer(viewer)))
       return router.navigate(fieldActionBeginHref({ action }));
-    await beginVisitAt({ customerId, name: customer.name ?? 'this customer', action });
+    await visitCustomer({ customerId, customerName: customer.name, action });
   });
 
   useEffect(() => {
