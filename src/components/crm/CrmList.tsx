@@ -38,6 +38,8 @@ export interface CrmQueueRowProps {
   trailingIsMoney?: boolean;
   statusLabel?: string;
   statusTone?: BadgeTone;
+  /** Puts the status under the name, where something else stands beside the row. */
+  stacked?: boolean;
   actionLabel?: string;
   actionTone?: 'danger' | 'default';
   onAction?: () => void;
@@ -52,6 +54,7 @@ export function CrmQueueRow({
   actionLabel,
   actionTone = 'default',
   onAction,
+  stacked = Boolean(actionLabel),
   ...row
 }: CrmQueueRowProps) {
   const { isMobile } = useResponsive();
@@ -67,7 +70,7 @@ export function CrmQueueRow({
         trailingLabel={trailingIsMoney ? undefined : trailingDisplay}
         trailingBadge={statusLabel}
         badgeTone={statusTone}
-        stacked={isMobile && Boolean(actionLabel)}
+        stacked={isMobile && stacked}
         style={!isNarrow && styles.rowTexts}
       />
       {actionLabel && onAction ? (

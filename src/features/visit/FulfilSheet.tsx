@@ -58,7 +58,7 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
 
   if (payingId) return <RecordSalePayment saleId={payingId} onClose={() => setPayingId(null)} />;
   return (
-    <Sheet visible scroll title="Hand over orders" onClose={() => !busyId && onClose()}>
+    <Sheet visible scroll title="Deliver orders" onClose={() => !busyId && onClose()}>
       {gate.assigned ? null : <Banner tone="warning">{gate.message}</Banner>}
       {tickets.map((ticket) => (
         <View key={ticket.id} style={[styles.row, { borderColor: colors.surfaceBorder }]}>
@@ -77,7 +77,7 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
           />
         </View>
       ))}
-      {tickets.length === 0 ? <EmptyState icon="cube-outline" title="Nothing to deliver" /> : null}
+      {tickets.length === 0 ? <EmptyState icon="cube-outline" title="No order is waiting" /> : null}
     </Sheet>
   );
 }

@@ -27,7 +27,7 @@ interface HubTile {
 
 function tilesOf({ gate, unitCount, tickets, activityTypes, balanceCents }: StopHub, currency: string): HubTile[] {
   const owing = owingHeadline(balanceCents);
-  const waiting = tickets.length === 0 ? 'Nothing to deliver' : `${formatCount(tickets.length)} to deliver`;
+  const waiting = tickets.length === 0 ? 'None waiting' : `${formatCount(tickets.length)} waiting`;
   const vanHint = gate.canSell ? `${formatCount(unitCount)} in the van` : gate.assigned ? 'Van is empty' : 'No van';
   const activity = (action: 'merchandising' | 'stock_count' | 'feedback', label: string, icon: IconName): HubTile => {
     const times = activityTypes.filter((type) => type === action).length;
@@ -52,7 +52,7 @@ function tilesOf({ gate, unitCount, tickets, activityTypes, balanceCents }: Stop
     },
     {
       action: 'fulfill',
-      label: 'Hand over orders',
+      label: 'Deliver orders',
       icon: 'cube-outline',
       hint: waiting,
       disabled: tickets.length === 0,
@@ -137,7 +137,7 @@ function ActionTile({ tile, isMain = false, onPress }: { tile: HubTile; isMain?:
         size={24}
         color={isFilled ? ink : done ? colors.success : colors.primary}
       />
-      <View style={styles.words}>
+      <View style={isMain && styles.words}>
         <AppText weight="semiBold" style={{ color: ink }}>
           {label}
         </AppText>
@@ -158,15 +158,13 @@ const styles = StyleSheet.create({
   tile: {
     flexGrow: 1,
     flexBasis: '45%',
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    minHeight: 72,
+    gap: 8,
+    minHeight: 88,
     padding: 12,
     borderRadius: KIT_RADIUS.card,
     borderWidth: 1,
   },
-  main: { flexBasis: 'auto', flexGrow: 0, minHeight: 80, paddingHorizontal: 16 },
+  main: { flexBasis: 'auto', flexGrow: 0, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16 },
   words: { flex: 1, minWidth: 0 },
   pressed: { opacity: OPACITY.pressedCard },
   disabled: { opacity: OPACITY.disabled },

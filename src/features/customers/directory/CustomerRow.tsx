@@ -41,6 +41,7 @@ export function CustomerRow({ customer, currencyCode, isCovered, selected, onOpe
       statusTone={customerListStatusTone(customer.credit_balance_cents)}
       selected={selected}
       showChevron={!visits}
+      stacked={Boolean(visits)}
       onPress={() => (visits ? onVisit(customer) : onOpen(customer.id))}
     />
   );
