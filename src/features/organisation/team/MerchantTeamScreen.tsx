@@ -14,6 +14,7 @@ import { ChangeJobSheet } from '@/components/staff/ChangeJobSheet';
 import { messageOr } from '@/lib/values/error-message';
 import { setMerchantAdmin } from '@/services/catalog/business-api-service';
 import { type StaffMember, staffService } from '@/services/session/staff';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { AssignToOutletSheet, HireSheet, InviteSheet } from './HireSheets';
 import { loadTeam, type TeamGroup, type TeamList } from './load-team';
@@ -59,6 +60,8 @@ function Team({ merchantId }: { merchantId: string }) {
   const onBack = useSafeBackHandler();
   const { can } = useMerchantRights();
   const isSplit = useMasterDetailSplit();
+  // Both fit beside each other on a phone.
+  const buttonSize = useResponsive().isMobile ? 'sm' : 'md';
   const reading = useServerData(`merchant-team:${merchantId}`, () => loadTeam(merchantId));
   const [search, setSearch] = useState('');
   const [selectedId, setSelectedId] = useState<string | null>(null);
@@ -146,8 +149,9 @@ function Team({ merchantId }: { merchantId: string }) {
         <View style={styles.head}>
           {mayHire ? (
             <View style={styles.buttons}>
-              <Button title="Hire to organisation" onPress={() => setSheet({ kind: 'hire' })} />
+              <Button size={buttonSize} title="Hire to organisation" onPress={() => setSheet({ kind: 'hire' })} />
               <Button
+                size={buttonSize}
                 title="Invite to outlet"
                 variant="outline"
                 disabled={outlets.length === 0}
@@ -201,7 +205,7 @@ function Team({ merchantId }: { merchantId: string }) {
                 description="Choose an outlet to review staff, or Unassigned to hire and assign people to a shop."
               />
             }
-            page={{ title: selected?.outlet.name ?? TITLE, onClose: () => setSelectedId(null) }}
+            page={{ title: TITLE, onClose: () => setSelectedId(null) }}
           />
         )}
       </Loaded>
@@ -246,7 +250,7 @@ function Figures({ groups }: { groups: readonly TeamGroup[] }) {
 
 const styles = StyleSheet.create({
   head: { gap: 12 },
-  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   countLine: {
     flexDirection: 'row',
     flexWrap: 'wrap',

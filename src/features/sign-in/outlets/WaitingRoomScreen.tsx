@@ -1,4 +1,5 @@
 import { useRouter } from 'expo-router';
+import { Button } from '@/components/kit';
 import { throwIfAborted } from '@/lib/async/abort';
 import { authService } from '@/services/access/auth';
 import { navigateAfterMemberships, toStoreMembershipSummaries } from '@/services/session/outlet-entry';
@@ -19,6 +20,9 @@ export function WaitingRoomScreen() {
       title="Waiting for assignment"
       text="You are on the team. The owner still has to choose the store that you work in."
       wait={wait}
-    />
+    >
+      {/* The store that the owner chooses sends an invitation, and waits for an answer. */}
+      <Button variant="outline" title="See your invitations" onPress={() => router.push('/invitations')} />
+    </HoldingPanel>
   );
 }
