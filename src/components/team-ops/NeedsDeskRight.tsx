@@ -8,6 +8,8 @@ interface NeedsDeskRightProps {
   title: string;
   /** As `resource:action`; by default that of whoever leads the sales reps. */
   right?: string;
+  /** A rule of its own for the person's job. */
+  allowsRole?(role: string | null): boolean;
   /** What to say to somebody without it. */
   refusal: string;
   /** The page itself, which is for an open outlet. */
@@ -15,11 +17,11 @@ interface NeedsDeskRightProps {
 }
 
 /** Nothing of the page is read for somebody without the right. */
-export function NeedsDeskRight({ title, right = 'agents:manage', refusal, children }: NeedsDeskRightProps) {
+export function NeedsDeskRight({ title, right = 'agents:manage', allowsRole, refusal, children }: NeedsDeskRightProps) {
   const storeId = useAuthStore((state) => state.selectedStore?.id);
-  const { can, loading } = usePermission();
+  const { can, gateRole, loading } = usePermission();
   const [resource = '', action = ''] = right.split(':');
-  if (storeId && can(resource, action)) return children(storeId);
+  if (storeId && can(resource, action) && (allowsRole?.(gateRole) ?? true)) return children(storeId);
   return (
     <TeamOpsScreenLayout title={title} loading={Boolean(storeId) && loading}>
       {storeId ? (

@@ -5,7 +5,7 @@ import { CrmQueueRow } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
 import { Button, EmptyState, StatusBadge } from '@/components/kit';
 import { confirm } from '@/components/overlays/alerts';
-import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import { showErrorToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import {
   NeedsDeskRight,
   type TeamOpsColumn,
@@ -13,7 +13,10 @@ import {
   TeamOpsScreenLayout,
   useTeamOpsListStyles,
 } from '@/components/team-ops';
+import { CUSTOMER_OWED_DELETE_MESSAGE, customerOwedBalanceBlocksDelete } from '@/lib/customers/customer';
+import { canHardDeleteCustomer } from '@/lib/customers/owner-book';
 import { messageOr } from '@/lib/values/error-message';
+import { customerService } from '@/services/customers';
 import {
   approveCustomerDeleteRecommendation,
   dismissCustomerDeleteRecommendation,
@@ -39,6 +42,7 @@ export function RecommendedDeletesScreen() {
     <NeedsDeskRight
       title={RECOMMENDED_DELETES_TITLE}
       right="customers:delete"
+      allowsRole={canHardDeleteCustomer}
       refusal="Only who may delete customers decides about them."
     >
       {(storeId) => <RecommendedDeletes storeId={storeId} />}
@@ -69,6 +73,11 @@ function RecommendedDeletes({ storeId }: { storeId: string }) {
     decide(wish, `${recommendedDeletesCustomerName(wish)} stays`, dismiss);
   async function remove(wish: CustomerDeleteRecommendation) {
     setSelectedId(idOf(wish));
+    // This device may hold a debt that the server doesn't know yet.
+    const customer = await customerService.getCustomerById(String(wish.customer_id));
+    if (customerOwedBalanceBlocksDelete(customer?.credit_balance_cents)) {
+      return showWarningToast(CUSTOMER_OWED_DELETE_MESSAGE);
+    }
     const isSure = await confirm(
       `Delete ${recommendedDeletesCustomerName(wish)}?`,
       'They leave the customer list on every device. Their past sales stay.',
