@@ -10,7 +10,7 @@ import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { visitCustomer } from '@/components/field';
 import { RenderAccountCard } from '@/components/field/RenderAccountCard';
-import { Card, EmptyState } from '@/components/kit';
+import { Banner, Button, Card, EmptyState } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { HomeSyncButton } from '@/components/status/HomeSyncButton';
@@ -20,7 +20,7 @@ import { ScreenHeader } from '@/components/workspace/ScreenHeader';
 import { canRunOwnVisits } from '@/lib/access/field-ops-grants';
 import { isSalesRepJob } from '@/lib/access/job-roles';
 import { shopDirectionsUrl } from '@/lib/field/directions';
-import { EMPTY_FIELD_HOME, type FieldHomeModel, type NextStopShop } from '@/lib/field/home-model';
+import type { FieldHomeModel, NextStopShop } from '@/lib/field/home-model';
 import { rankNextStop, shopHasMapPin } from '@/lib/field/next-stop';
 import { links } from '@/platform/links';
 import type { Coords } from '@/services/field';
@@ -92,12 +92,13 @@ export function AgentsHomeScreen() {
           ]}
         />
         {view === 'alerts' ? <AttentionCard storeId={storeId} sync={sync} newOrders={newOrders} /> : null}
-        {view === 'home' && standing.data && mayVisit ? (
+        {view === 'home' && mayVisit && standing.data ? (
           <>
             <DutyDayBar storeId={storeId} standing={standing.data} timezone={timezone} />
             {standing.data.visit ? <VisitCard visit={standing.data.visit} /> : null}
           </>
         ) : null}
+        {view === 'home' && standing.status === 'failed' ? <ReadAgain retry={standing.retry} /> : null}
         {view === 'home' && rep && !loading ? (
           <FieldPanels key={rep} storeId={storeId} userId={userId} timezone={timezone} mayVisit={mayVisit} />
         ) : null}
@@ -174,15 +175,27 @@ function FieldPanels({ storeId, userId, timezone, mayVisit }: FieldPanelsProps) 
       </View>
     </>
   );
+  if (!reading.data) {
+    return (
+      <Loaded from={reading} what="your figures">
+        {drawn}
+      </Loaded>
+    );
+  }
   // What was read before stays while it can't be read anew.
-  return reading.data ? (
-    drawn({ ...EMPTY_FIELD_HOME, ...reading.data })
-  ) : (
-    <Loaded from={reading} what="your day">
-      {drawn}
-    </Loaded>
+  return (
+    <>
+      {reading.status === 'failed' ? <ReadAgain retry={reading.retry} /> : null}
+      {drawn(reading.data)}
+    </>
   );
 }
+
+const ReadAgain = ({ retry }: { retry(): void }) => (
+  <Banner tone="warning" title="Your day couldn't be read again">
+    <Button size="sm" variant="secondary" title="Try again" onPress={retry} />
+  </Banner>
+);
 
 function useHomeFix(): Coords | null {
   const [fix, setFix] = useState<Coords | null>(null);

@@ -85,9 +85,8 @@ export function DutyDayBar({ storeId, standing, timezone }: DutyDayBarProps) {
 
   const state = openDay ? 'open' : left ? 'ended' : 'off';
   const title = { open: DUTY_DAY_COPY.onTheDay, ended: DUTY_DAY_COPY.dayEnded, off: name || 'Your day' }[state];
-  const since = `Since ${formatDutyStartTime(openDay?.checkin_at, timezone)}`;
   const line = {
-    open: `${since} · ${formatDutyElapsed(openDay?.checkin_at, now)}`,
+    open: `${formatDutyStartTime(openDay?.checkin_at, timezone)} · ${formatDutyElapsed(openDay?.checkin_at, now)}`,
     ended: `Undo within ${left}`,
     off: DUTY_DAY_COPY.startDayHint,
   }[state];
@@ -102,7 +101,7 @@ export function DutyDayBar({ storeId, standing, timezone }: DutyDayBarProps) {
           ]}
         />
       </View>
-      <View style={styles.words}>
+      <View style={[styles.words, openDay && styles.short]}>
         <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
           {title}
         </AppText>
@@ -155,6 +154,7 @@ const styles = StyleSheet.create({
   pip: { position: 'absolute', right: 0, bottom: 0, width: 12, height: 12, borderRadius: 6, borderWidth: 2 },
   // On a phone the buttons go under the words, and are as wide as the card.
   words: { flexGrow: 1000, flexShrink: 1, flexBasis: 180, gap: 2 },
+  short: { flexBasis: 120 },
   digits: { fontVariant: ['tabular-nums'] },
   actions: { flexGrow: 1, flexDirection: 'row', gap: 8 },
   action: { flexGrow: 1 },

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { useLocalData } from '@/components/data';
+import { useLocalData } from '@/components/data/use-local-data';
 import { resolveAssignedFieldStockId } from '@/lib/field/field-selling';
 import { fetchMyAgentBag, listLocalBagStock } from '@/services/stock/agent-bag-service';
 import { getLocalAgentBagLocationId } from '@/services/stock/places';
