@@ -18,6 +18,7 @@ import { couponCalls } from './coupons';
 import { customerBookCalls } from './customer-books';
 import { customerPageCalls } from './customer-page';
 import { deviceCalls } from './devices';
+import { fieldPlanCalls } from './field-plan';
 import { fieldStockCalls } from './field-stock';
 import { fiscalCalls } from './fiscal';
 import { geocoderCalls } from './geocoder';
@@ -96,6 +97,7 @@ const CALLS = [
   stockReceivedCalls,
   stockSnapshotCalls,
   vanCalls,
+  fieldPlanCalls,
   fieldStockCalls,
   visitCalls,
   isolationCalls,

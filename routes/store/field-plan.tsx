@@ -1,0 +1,1 @@
+export { FieldPlanScreen as default } from '@/features/team-ops/plan/FieldPlanScreen';

@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { useBusinessToday } from '@/components/dates/use-business-today';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { Banner, Button } from '@/components/kit';
+import { Label } from '@/components/kit/Words';
+import { TeamOpsScreenLayout, TeamOpsTabs } from '@/components/team-ops';
+import { formatCalendarYmd } from '@/lib/dates/calendar-date';
+import { FIELD_PLAN_DENIED_COPY, FIELD_PLAN_TABS, type FieldPlanTab } from '@/lib/field/field-plan';
+import { shiftMonthKey } from '@/lib/field/goal-inputs';
+import { useAuthStore } from '@/stores/auth-store';
+import { ProductTargets } from './ProductTargets';
+import { RouteTargets } from './RouteTargets';
+import { TeamTargets } from './TeamTargets';
+
+/** "Mar 2025" */
+const monthLabel = (month: string) => formatCalendarYmd(`${month}-01`).slice(3);
+
+/** What the sales reps should reach this month, what they should push, and whom they visit when. */
+export function FieldPlanScreen() {
+  const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? null);
+  const { can, loading } = usePermission(storeId);
+  const today = useBusinessToday(useStoreTimezone(storeId));
+  const [tab, setTab] = useState<FieldPlanTab>('targets');
+  const [asked, setAsked] = useState<string | null>(null);
+  const [round, setRound] = useState(0);
+  const month = asked ?? today.slice(0, 7);
+  const step = (months: number) => setAsked(shiftMonthKey(month, months));
+  const of = storeId && { key: `${storeId}:${month}:${round}`, storeId, month, monthLabel: monthLabel(month) };
+  const isDenied = !loading && !can('agents', 'manage');
+  return (
+    <TeamOpsScreenLayout
+      title="Targets"
+      subtitle="Set team goals, focus products, and visit routes."
+      onRefresh={() => setRound(round + 1)}
+    >
+      {isDenied ? <Banner title="You can’t set targets here">{FIELD_PLAN_DENIED_COPY}</Banner> : null}
+      {of && !loading && !isDenied ? (
+        <View style={styles.body}>
+          <TeamOpsTabs<FieldPlanTab> label="Plan" value={tab} options={FIELD_PLAN_TABS} onChange={setTab} />
+          {tab === 'routes' ? null : (
+            <View style={styles.month}>
+              <Button variant="outline" title="‹" accessibilityLabel="Month before" onPress={() => step(-1)} />
+              <Label style={styles.monthName}>{monthLabel(month)}</Label>
+              <Button variant="outline" title="›" accessibilityLabel="Next month" onPress={() => step(1)} />
+            </View>
+          )}
+          {tab === 'targets' ? <TeamTargets {...of} key={of.key} /> : null}
+          {tab === 'products' ? <ProductTargets {...of} key={of.key} /> : null}
+          {tab === 'routes' ? <RouteTargets storeId={of.storeId} today={today} round={round} /> : null}
+        </View>
+      ) : null}
+    </TeamOpsScreenLayout>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { gap: 16 },
+  month: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  monthName: { minWidth: 140, textAlign: 'center' },
+});

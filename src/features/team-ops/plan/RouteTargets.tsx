@@ -1,0 +1,301 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Loaded, useLocalData, useServerData } from '@/components/data';
+import { DatePickerField } from '@/components/dates';
+import { Button, EmptyState, FilterChip, StatusBadge, TextField } from '@/components/kit';
+import { Hint, Label } from '@/components/kit/Words';
+import { ConfirmModal } from '@/components/overlays/ConfirmModal';
+import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
+import { TeamOpsSection } from '@/components/team-ops';
+import { FIELD_PLAN_ROUTE_SCOPES, type FieldPlanRouteScope, fieldPlanStopTitle } from '@/lib/field/field-plan';
+import {
+  isoWeekdayOf,
+  maskPlannedTimeInput,
+  parsePlannedTimeInput,
+  shiftIsoWeekday,
+  weekdayLabel,
+} from '@/lib/field/goal-inputs';
+import { quickSearch } from '@/services/customers/directory';
+import {
+  fetchFieldPlanRoute,
+  fieldPlanFailure,
+  type PlannedRoute,
+  type PlannedStop,
+  type RouteScope,
+  saveFieldPlanRoute,
+} from '@/services/field/plan';
+import { listSalesReps, type SalesRep } from '@/services/session/staff/sales-reps';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+import { PickSheet } from './PickSheet';
+
+const WEEKDAYS = [1, 2, 3, 4, 5, 6, 7];
+
+export function RouteTargets({ storeId, today, round }: { storeId: string; today: string; round: number }) {
+  const reps = useLocalData(`reps:${storeId}`, ['store_members', 'users'], () => listSalesReps(storeId));
+  const [repId, setRepId] = useState<string | null>(null);
+  const [scope, setScope] = useState<FieldPlanRouteScope>('week');
+  const [weekday, setWeekday] = useState(() => isoWeekdayOf(today));
+  const [date, setDate] = useState(today);
+  const rep = reps.data?.find(({ userId }) => userId === repId) ?? reps.data?.[0];
+  const day = scope === 'week' ? { weekday } : { date };
+  const at = rep && { agentUserId: rep.userId, ...day };
+  const key = at && `route:${storeId}:${JSON.stringify(at)}:${round}`;
+  const route = useServerData(key ?? null, () => fetchFieldPlanRoute(storeId, at ?? { agentUserId: '' }));
+  if (reps.data?.length === 0) return <EmptyState icon="people-outline" title="This outlet has no sales reps yet" />;
+  return (
+    <View style={styles.column}>
+      <View style={styles.chips}>
+        {reps.data?.map(({ userId, displayName }) => (
+          <FilterChip
+            key={userId}
+            label={displayName}
+            selected={userId === rep?.userId}
+            onPress={() => setRepId(userId)}
+          />
+        ))}
+      </View>
+      <View style={styles.chips}>
+        {FIELD_PLAN_ROUTE_SCOPES.map((one) => (
+          <FilterChip key={one.key} label={one.label} selected={one.key === scope} onPress={() => setScope(one.key)} />
+        ))}
+      </View>
+      {scope === 'week' ? (
+        <View style={styles.chips}>
+          {WEEKDAYS.map((one) => (
+            <FilterChip
+              key={one}
+              label={weekdayLabel(one)}
+              selected={one === weekday}
+              onPress={() => setWeekday(one)}
+            />
+          ))}
+        </View>
+      ) : (
+        <View style={styles.date}>
+          <DatePickerField label="Date" value={date} onChange={(next) => next && setDate(next)} />
+        </View>
+      )}
+      <Loaded from={route} what="the route">
+        {(read) => rep && at && <RouteEditor key={key} storeId={storeId} rep={rep} at={at} read={read} />}
+      </Loaded>
+    </View>
+  );
+}
+
+interface RouteEditorProps {
+  storeId: string;
+  rep: SalesRep;
+  at: RouteScope;
+  read: PlannedRoute;
+}
+
+function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
+  const [saved, setSaved] = useState(read);
+  const [zone, setZone] = useState(read.route?.zone_name ?? '');
+  const [stops, setStops] = useState<readonly PlannedStop[]>(read.stops);
+  const [isBusy, setIsBusy] = useState(false);
+  const [isPicking, setIsPicking] = useState(false);
+  const [asksToClear, setAsksToClear] = useState(false);
+  const { date } = at;
+  const isDate = Boolean(date);
+  const weekday = at.weekday ?? isoWeekdayOf(date ?? '');
+  const source = isDate ? weekday : shiftIsoWeekday(weekday, -1);
+  const sourceDay = weekdayLabel(source);
+  const hasRoute = Boolean(saved.route);
+
+  async function store(next: readonly PlannedStop[], done: string) {
+    setIsBusy(true);
+    try {
+      const answer = await saveFieldPlanRoute(storeId, at, { zone_name: zone.trim() || null, stops: next });
+      setSaved(answer);
+      setStops(answer.stops);
+      setZone(answer.route?.zone_name ?? '');
+      showSuccessToast(done);
+    } catch (error) {
+      console.warn('[FieldPlan] Failed to save route', error);
+      showErrorToast(fieldPlanFailure(error, 'Could not save the route'));
+    }
+    setIsBusy(false);
+  }
+
+  const save = () => {
+    const timed = stops.map((stop) => ({ ...stop, planned_time: parsePlannedTimeInput(stop.planned_time) }));
+    if (timed.some((stop) => stop.planned_time === 'invalid'))
+      return showErrorToast('Write each planned time as hours and minutes, such as 09:30.');
+    return store(timed, `Route saved. ${rep.displayName} will see it on their next sync.`);
+  };
+
+  async function copy() {
+    try {
+      const from = await fetchFieldPlanRoute(storeId, { agentUserId: rep.userId, weekday: source });
+      const count = from.stops.length;
+      if (count === 0) return showInfoToast(`No ${sourceDay} default to ${isDate ? 'fill from' : 'copy'}.`);
+      setStops(from.stops);
+      if (!zone.trim() && from.route?.zone_name) setZone(from.route.zone_name);
+      showInfoToast(
+        isDate
+          ? `Filled ${count} stops from the ${sourceDay} default. Save to override this date.`
+          : `Copied ${count} stops from ${sourceDay}. Save to confirm.`,
+      );
+    } catch (error) {
+      console.warn('[FieldPlan] Copy adjacent day failed', error);
+      showErrorToast('Could not read that weekday default.');
+    }
+  }
+
+  const move = (from: number, to: number) => {
+    const next = [...stops];
+    next.splice(to, 0, ...next.splice(from, 1));
+    setStops(next);
+  };
+  const day = weekdayLabel(weekday);
+  return (
+    <TeamOpsSection
+      title={`${rep.displayName} · ${date ?? day}`}
+      description={fieldPlanStopTitle(stops.length)}
+      accessory={
+        isDate ? (
+          <StatusBadge label={hasRoute ? 'Override' : `${day} default`} tone={hasRoute ? 'primary' : 'neutral'} />
+        ) : undefined
+      }
+    >
+      <TextField label="Zone" placeholder="e.g. Makola north" value={zone} onChangeText={setZone} />
+      {isDate && !hasRoute && stops.length === 0 ? (
+        <Hint>
+          On this date {rep.displayName} drives the {day} route. Fill it in to change it for this date only.
+        </Hint>
+      ) : null}
+      {stops.map((stop, index) => {
+        const name = stop.customer_name ?? 'Customer';
+        return (
+          <View key={stop.customer_id} style={styles.stop}>
+            <Label style={styles.number}>{index + 1}</Label>
+            <Label style={styles.name}>{name}</Label>
+            <View style={styles.controls}>
+              <TextField
+                accessibilityLabel={`Planned time at ${name}`}
+                placeholder="09:30"
+                keyboardType="number-pad"
+                value={stop.planned_time ?? ''}
+                onChangeText={(text) =>
+                  setStops(stops.with(index, { ...stop, planned_time: maskPlannedTimeInput(text) }))
+                }
+                containerStyle={styles.time}
+              />
+              <Step icon="arrow-up" label={`Move ${name} up`} onPress={index > 0 && (() => move(index, index - 1))} />
+              <Step
+                icon="arrow-down"
+                label={`Move ${name} down`}
+                onPress={index < stops.length - 1 && (() => move(index, index + 1))}
+              />
+              <Step
+                icon="close"
+                label={`Remove ${name}`}
+                onPress={() => setStops(stops.filter((other) => other !== stop))}
+              />
+            </View>
+          </View>
+        );
+      })}
+      <View style={styles.chips}>
+        <Button title="Save route" loading={isBusy} disabled={stops.length === 0} onPress={save} />
+        <Button variant="outline" title="Add a stop" onPress={() => setIsPicking(true)} />
+        <Button variant="outline" title={isDate ? `Fill from ${sourceDay}` : `Copy ${sourceDay}`} onPress={copy} />
+        <Button
+          variant="caution"
+          title={isDate && hasRoute ? 'Drop override' : 'Clear day'}
+          onPress={() => setAsksToClear(true)}
+        />
+      </View>
+      <ConfirmModal
+        visible={asksToClear}
+        icon="trash-outline"
+        confirmStyle="destructive"
+        {...clearQuestion({ date, day, name: rep.displayName, hasRoute })}
+        onCancel={() => setAsksToClear(false)}
+        onConfirm={() => {
+          setAsksToClear(false);
+          void store([], date ? `Override for ${date} dropped.` : `${day} default cleared.`);
+        }}
+      />
+      {isPicking ? (
+        <PickSheet
+          title="Add stops"
+          placeholder="Search customers"
+          of={`customers:${rep.userId}:${stops.length}`}
+          tables={['customers']}
+          find={async (text) => {
+            // Before anything is typed, the rep's own customers.
+            const book = text ? undefined : ({ ownerBook: 'book', viewerUserId: rep.userId } as const);
+            const found = await quickSearch(storeId, text, book);
+            return found
+              .filter(({ id, is_default }) => !is_default && !stops.some((stop) => stop.customer_id === id))
+              .map(({ id, name, phone }) => ({ id, name: name ?? 'Customer', detail: phone ?? undefined }));
+          }}
+          onPick={({ id, name }) =>
+            setStops((now) => [...now, { customer_id: id, customer_name: name, planned_time: null }])
+          }
+          onClose={() => setIsPicking(false)}
+        />
+      ) : null}
+    </TeamOpsSection>
+  );
+}
+
+interface Clearing {
+  date?: string | null;
+  day: string;
+  name: string;
+  hasRoute: boolean;
+}
+
+function clearQuestion({ date, day, name, hasRoute }: Clearing) {
+  if (!date)
+    return {
+      title: 'Clear this day?',
+      message: `Remove the ${day} default for ${name}. Other weekdays stay. On ${day} they will have no route unless a specific date override exists.`,
+      confirmText: 'Clear day',
+    };
+  if (hasRoute)
+    return {
+      title: 'Drop this override?',
+      message: `Drop the ${date} override for ${name}. They will fall back to the ${day} default.`,
+      confirmText: 'Drop override',
+    };
+  return {
+    title: 'Clear this day?',
+    message: `There is no override on ${date} yet. Clearing does nothing unless you save an override first.`,
+    confirmText: 'Clear day',
+  };
+}
+
+function Step({ icon, label, onPress }: { icon: IconName; label: string; onPress: false | (() => void) }) {
+  const colors = useThemeColor();
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={label}
+      accessibilityState={{ disabled: !onPress }}
+      disabled={!onPress}
+      onPress={onPress || undefined}
+      style={styles.step}
+    >
+      <Icon name={icon} size={20} color={onPress ? colors.neutralStrong : colors.surfaceBorderStrong} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { gap: 12 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  date: { maxWidth: 220 },
+  stop: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
+  number: { width: 20 },
+  name: { flexGrow: 1, flexShrink: 1, flexBasis: 140 },
+  controls: { flexDirection: 'row', alignItems: 'center' },
+  time: { width: 84 },
+  step: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
+});

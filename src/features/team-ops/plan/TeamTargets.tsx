@@ -1,0 +1,170 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Loaded, useServerData } from '@/components/data';
+import { Button, StatusBadge, TextField } from '@/components/kit';
+import { Hint, Label } from '@/components/kit/Words';
+import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
+import { TeamOpsSection } from '@/components/team-ops';
+import { recruitingSummaryLabel } from '@/lib/customers/owner-book';
+import {
+  EMPTY_GOALS_FORM,
+  fieldPlanOverrideBadge,
+  formIsEmpty,
+  type GoalsForm,
+  goalsToForm,
+  type TargetForms,
+  teamTargetsRequest,
+} from '@/lib/field/field-plan';
+import { maskIntegerGoalInput, maskMoneyGoalInput } from '@/lib/field/goal-inputs';
+import {
+  type FieldPlanRecruiting,
+  type FieldPlanTargets,
+  fetchFieldPlanTargets,
+  fieldPlanFailure,
+  saveFieldPlanTargets,
+} from '@/services/field/plan';
+
+interface TeamTargetsProps {
+  storeId: string;
+  month: string;
+  monthLabel: string;
+}
+
+export function TeamTargets({ storeId, month, monthLabel }: TeamTargetsProps) {
+  const targets = useServerData(`field-plan:${storeId}:${month}`, () => fetchFieldPlanTargets(storeId, month));
+  return (
+    <Loaded from={targets} what="the targets">
+      {(read) => <TargetsForm storeId={storeId} monthLabel={monthLabel} read={read} />}
+    </Loaded>
+  );
+}
+
+const formsOf = ({ team, agents }: FieldPlanTargets): TargetForms => ({
+  team: goalsToForm(team),
+  agents: Object.fromEntries(agents.map((rep) => [rep.user_id, goalsToForm(rep.goals)])),
+});
+
+/** What is typed stays while the plan is read again. */
+function TargetsForm({ storeId, monthLabel, read }: { storeId: string; monthLabel: string; read: FieldPlanTargets }) {
+  const [loaded, setLoaded] = useState(() => formsOf(read));
+  const [forms, setForms] = useState(loaded);
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function save() {
+    const request = teamTargetsRequest(read.month, forms, loaded);
+    if (typeof request === 'string') return showErrorToast(request);
+    if (!request) return showInfoToast('Nothing changed yet.');
+    setIsBusy(true);
+    try {
+      const saved = formsOf(await saveFieldPlanTargets(storeId, request));
+      setLoaded(saved);
+      setForms(saved);
+      showSuccessToast('Team targets saved. Agents will see them on their next sync.');
+    } catch (error) {
+      console.warn('[FieldPlan] Failed to save targets', error);
+      showErrorToast(fieldPlanFailure(error, 'Could not save targets'));
+    }
+    setIsBusy(false);
+  }
+
+  const change = (userId: string, form: GoalsForm) =>
+    setForms((now) => ({ ...now, agents: { ...now.agents, [userId]: form } }));
+  return (
+    <View style={styles.column}>
+      <TeamOpsSection title="Team default" description="For every sales rep without a goal of their own.">
+        <GoalBoxes name="Team" form={forms.team} onChange={(team) => setForms((now) => ({ ...now, team }))} />
+      </TeamOpsSection>
+      {read.agents.map((rep) => {
+        const form = forms.agents[rep.user_id] ?? EMPTY_GOALS_FORM;
+        const badge = fieldPlanOverrideBadge(formIsEmpty(form));
+        return (
+          <TeamOpsSection key={rep.user_id} title={rep.display_name} accessory={<StatusBadge {...badge} />}>
+            <GoalBoxes name={rep.display_name} form={form} onChange={(next) => change(rep.user_id, next)} />
+            <Hint>Empty boxes use the team default.</Hint>
+          </TeamOpsSection>
+        );
+      })}
+      <Button title="Save team targets" loading={isBusy} onPress={save} style={styles.save} />
+      <FieldPlanRecruitingCard month={monthLabel} metric={read.recruiting} />
+    </View>
+  );
+}
+
+// biome-ignore format: a table
+const BOXES: readonly (readonly { key: keyof GoalsForm; label: string; spoken: string; hint: string }[])[] = [
+  [
+    { key: 'sales', label: 'Sales', spoken: 'sales goal', hint: 'e.g. 50000' },
+    { key: 'visits', label: 'Visits', spoken: 'visits goal', hint: 'e.g. 120' },
+    { key: 'newShops', label: 'New shops', spoken: 'new shops goal', hint: 'e.g. 8' },
+  ],
+  [
+    { key: 'attendancePct', label: 'Attendance %', spoken: 'attendance percent goal', hint: 'e.g. 90' },
+    { key: 'visitsPct', label: 'Visits %', spoken: 'visits percent goal', hint: 'e.g. 80' },
+    { key: 'productivePct', label: 'Productive %', spoken: 'productive percent goal', hint: 'e.g. 70' },
+  ],
+];
+
+function GoalBoxes({ name, form, onChange }: { name: string; form: GoalsForm; onChange(form: GoalsForm): void }) {
+  return BOXES.map((row) => (
+    <View key={row[0]?.key} style={styles.boxes}>
+      {row.map(({ key, label, spoken, hint }) => {
+        const isMoney = key === 'sales';
+        const mask = isMoney ? maskMoneyGoalInput : maskIntegerGoalInput;
+        return (
+          <TextField
+            key={key}
+            label={label}
+            accessibilityLabel={`${name} ${spoken}`}
+            placeholder={hint}
+            keyboardType={isMoney ? 'decimal-pad' : 'number-pad'}
+            autoCorrect={false}
+            autoComplete="off"
+            value={form[key]}
+            onChangeText={(text) => onChange({ ...form, [key]: mask(text) })}
+            containerStyle={styles.box}
+          />
+        );
+      })}
+    </View>
+  ));
+}
+
+function FieldPlanRecruitingCard({ month, metric }: { month: string; metric: FieldPlanRecruiting | null }) {
+  return (
+    <TeamOpsSection title={`Recruiting · ${month}`}>
+      <View accessibilityLabel="Recruiting this month" style={styles.lines}>
+        {metric ? (
+          <>
+            <Line name="Store pool" value={`Owned ${metric.store_pool_owned}`} />
+            {metric.unattributed_created > 0 ? (
+              <Line name="Added before owner stamp" value={`Recruited ${metric.unattributed_created}`} />
+            ) : null}
+            {metric.rows.length === 0 ? <Hint>No recruited or owned customers in this month.</Hint> : null}
+            {metric.rows.map((row) => (
+              <Line key={row.user_id} name={row.display_name} value={recruitingSummaryLabel(row.created, row.owned)} />
+            ))}
+          </>
+        ) : (
+          <Hint>Counts load with the month. Pull to refresh.</Hint>
+        )}
+      </View>
+    </TeamOpsSection>
+  );
+}
+
+const Line = ({ name, value }: { name: string; value: string }) => (
+  <View style={styles.line}>
+    <Label style={styles.name}>{name}</Label>
+    <Hint>{value}</Hint>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  column: { gap: 12 },
+  boxes: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  box: { flexGrow: 1, flexShrink: 1, flexBasis: 96, minWidth: 0 },
+  save: { alignSelf: 'flex-start' },
+  lines: { gap: 4 },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, minHeight: 32 },
+  name: { flexGrow: 1 },
+});
