@@ -7,7 +7,11 @@ import { SheetActions } from '@/components/kit/SheetActions';
 import { DetailCard } from '@/components/split';
 import { InfoRow } from '@/components/staff/InfoRow';
 import { jobWithPacksLabel } from '@/lib/access/job-roles';
-import { staffMemberCanSuspendAccess, staffMemberCanUnsuspendAccess } from '@/lib/access/suspend-rules';
+import {
+  mayManageMember,
+  staffMemberCanSuspendAccess,
+  staffMemberCanUnsuspendAccess,
+} from '@/lib/access/suspend-rules';
 import { staffStatusBadgeLabel, staffStatusBadgeTone } from '@/lib/staff/team-list';
 import type { StaffMember } from '@/services/session/staff';
 import { useAuthStore } from '@/stores/auth-store';
@@ -95,8 +99,7 @@ function useRightsOver(member: StaffMember) {
   const canRemoveStaff = can('staff', 'delete');
   const actor = { canRemoveStaff, gateRole, actorUserId };
   const isSelf = member.userId === actorUserId;
-  const needsHead = member.role === 'manager' || member.orgRole === 'admin';
-  const mayManage = !isSelf && member.role !== 'owner' && (canRemoveStaff || !needsHead);
+  const mayManage = mayManageMember(actor, member);
   const isOn = member.status === 'active';
   return {
     changeJob: isOn && mayManage && can('staff', 'update'),

@@ -36,3 +36,9 @@ export const staffMemberCanSuspendAccess = (actor: SuspendActor, member: Suspend
 
 export const staffMemberCanUnsuspendAccess = (actor: SuspendActor, member: SuspendableMember) =>
   member.status === 'suspended' && mayAct(actor, member, false);
+
+/** Whether somebody may change a member's job at all: managers and administrators are for those above them. */
+export function mayManageMember(actor: Pick<SuspendActor, 'canRemoveStaff' | 'actorUserId'>, member: Target): boolean {
+  if (member.userId === actor.actorUserId || member.role === 'owner') return false;
+  return actor.canRemoveStaff || (member.role !== 'manager' && member.orgRole !== 'admin');
+}

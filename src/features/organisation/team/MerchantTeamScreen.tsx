@@ -11,9 +11,11 @@ import { confirm, showAlert } from '@/components/overlays/alerts';
 import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, useMasterDetailSplit } from '@/components/split';
 import { ChangeJobSheet } from '@/components/staff/ChangeJobSheet';
+import { mayManageMember } from '@/lib/access/suspend-rules';
 import { messageOr } from '@/lib/values/error-message';
 import { setMerchantAdmin } from '@/services/catalog/business-api-service';
 import { type StaffMember, staffService } from '@/services/session/staff';
+import { useAuthStore } from '@/stores/auth-store';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { AssignToOutletSheet, HireSheet, InviteSheet } from './HireSheets';
@@ -76,7 +78,7 @@ function Team({ merchantId }: { merchantId: string }) {
   const shown = searchGroups(groups, search);
   const selected = shown.find(({ outlet }) => outlet.id === selectedId);
   const mayHire = can('staff', 'create');
-  const mayAssign = can('staff', 'update');
+  const actor = { canRemoveStaff: can('staff', 'delete'), actorUserId: useAuthStore(({ user }) => user?.id ?? null) };
   const closeSheet = () => setSheet(null);
   const reload = () => {
     closeSheet();
@@ -176,9 +178,10 @@ function Team({ merchantId }: { merchantId: string }) {
                   key={selected.outlet.id}
                   group={selected}
                   onInvite={mayHire ? () => setSheet({ kind: 'invite', outletId: selected.outlet.id }) : undefined}
-                  onChangeJob={
-                    mayAssign ? (member) => setSheet({ kind: 'job', member, outletId: selected.outlet.id }) : undefined
+                  mayChangeJob={(member) =>
+                    can('staff', 'update') && member.status === 'active' && mayManageMember(actor, member)
                   }
+                  onChangeJob={(member) => setSheet({ kind: 'job', member, outletId: selected.outlet.id })}
                   onAssignUnassigned={
                     mayHire && outlets.length > 0
                       ? (person) =>

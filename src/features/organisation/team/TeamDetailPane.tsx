@@ -16,7 +16,8 @@ import { groupSubtitle, shownName } from './team-groups';
 
 export interface TeamPaneActions {
   onInvite?: () => void;
-  onChangeJob?: (member: StaffMember) => void;
+  mayChangeJob: (member: StaffMember) => boolean;
+  onChangeJob: (member: StaffMember) => void;
   onAssignUnassigned?: (person: UnassignedPerson) => void;
   onCancelInvitation?: (invitationId: string) => void;
   /** For the owner alone. */
@@ -77,7 +78,7 @@ function Unassigned({ people, onAssignUnassigned, onToggleAdmin }: { people: Una
 }
 
 function Outlet({ group, ...actions }: { group: TeamGroup } & TeamPaneActions) {
-  const { onInvite, onChangeJob, onCancelInvitation, onToggleAdmin } = actions;
+  const { onInvite, mayChangeJob, onChangeJob, onCancelInvitation, onToggleAdmin } = actions;
   const { members, pendingInvitations: invited = [] } = group;
   const active = members.filter(({ status }) => status === 'active').length;
   return (
@@ -105,7 +106,7 @@ function Outlet({ group, ...actions }: { group: TeamGroup } & TeamPaneActions) {
               job={jobWithPacksLabel(member.role || 'member', member.packs)}
               status={member.status}
             >
-              {onChangeJob && !isOwner && member.status === 'active' ? (
+              {mayChangeJob(member) ? (
                 <TeamActionButton
                   label="Change role"
                   spoken={`Change role for ${name}`}
