@@ -61,9 +61,8 @@ it('charges nobody for a new sale at a closing outlet', async () => {
       email: 'a@b.gh',
       metadata: {
         store_id: storeId,
-        subtotal_cents: 1000,
         total_cents: 1000,
-        cartItems: [{ product_id: products[0].id, quantity: 1, unit_price_cents: 1000 }],
+        cartItems: [{ product_id: products[0].id, quantity: 1, unit_price_cents: 1000, subtotal_cents: 1000 }],
       },
     });
   await charge();
