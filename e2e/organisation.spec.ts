@@ -53,7 +53,7 @@ test(`${OUTLETS} outlets are there after a few calls`, async ({ till, server }) 
   await openAddress(till, '/merchant');
   await till.getByRole('button', { name: 'Open outlet Outlet 7' }).first().waitFor();
   await expect(till.getByRole('heading', { name: `${OUTLETS} outlets` })).toBeVisible();
-  await expect(till.getByText('People')).toBeVisible();
+  await expect(till.getByRole('button', { name: /^People/ })).toBeVisible();
   await till.waitForLoadState('networkidle');
   // What the application asks for at any time, on whichever page.
   const home = calls.filter((path) => !/\.(js|wasm|ttf)$|^\/(version|healthz|sync\/)|\/me\/status$/.test(path));
