@@ -14,6 +14,7 @@ import { bookingCalls } from './bookings';
 import { bootstrapCalls } from './bootstrap';
 import { businessCalls } from './business';
 import { cashUpCalls } from './cash-ups';
+import { classificationCalls } from './classification';
 import { couponCalls } from './coupons';
 import { customerBookCalls } from './customer-books';
 import { customerPageCalls } from './customer-page';
@@ -84,6 +85,7 @@ const CALLS = [
   customerPageCalls,
   paymentCalls,
   productCalls,
+  classificationCalls,
   unitCalls,
   warehouseCalls,
   stockPlaceCalls,

@@ -1,20 +1,8 @@
-import { badRequest } from '../http/errors';
+import { CHANNELS, fieldsOf, LEAVES, SCHEMA_VERSION } from '../books/taxonomy';
+import { badRequest, notFound } from '../http/errors';
 import type { Input } from '../http/input';
 import type { Router } from '../http/router';
 import { COUNTRIES } from './countries';
-
-const channel = (id: string, name: string) => ({ id, name });
-
-const CHANNELS = [
-  channel('provisions', 'Provisions and groceries'),
-  channel('food', 'Food and drinks'),
-  channel('health', 'Health and beauty'),
-  channel('fashion', 'Clothes and fabrics'),
-  channel('electronics', 'Phones and electronics'),
-  channel('hardware', 'Hardware and building'),
-  channel('home', 'Home and kitchen'),
-  channel('general', 'General goods'),
-];
 
 const market = (country_code: string, name: string, region: string) => ({
   id: name.toLowerCase().replaceAll(/\W+/g, '-'),
@@ -45,6 +33,18 @@ const MARKETS = [
 export function platformCalls(routes: Router): void {
   routes.get('/platform-catalog/channels', () => ({ channels: CHANNELS }));
   routes.get('/platform-catalog/categories', () => ({ categories: CHANNELS }));
+
+  routes.get('/platform-catalog/leaves', () => ({ leaves: LEAVES }));
+  const ofChannel = (id: string | undefined) => LEAVES.filter(({ channel_id }) => channel_id === id);
+  routes.get('/platform-catalog/channels/:channelId/leaves', ({ params }) => ({ leaves: ofChannel(params.channelId) }));
+  routes.get('/platform-catalog/categories/:channelId/subcategories', ({ params }) => ({
+    subcategories: ofChannel(params.channelId),
+  }));
+  routes.get('/platform-catalog/subcategories/:leafId/schema', ({ params }) => {
+    const fields = fieldsOf(String(params.leafId));
+    if (!fields) throw notFound('There is no such category.');
+    return { schema_version: SCHEMA_VERSION, fields };
+  });
 
   routes.get('/open-markets', ({ query }) => {
     const country = query.get('country_code');

@@ -1,11 +1,14 @@
 import { randomUUID } from 'node:crypto';
+import { chosenCategory } from '../../src/lib/catalog/taxonomy/chosen';
 import { atNamedOutlet, ownRow } from '../auth/access';
 import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../books/products';
 import { endOfSample } from '../books/samples';
+import { isLeaf } from '../books/taxonomy';
 import type { Json, Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { badRequest, conflict, notFound } from '../http/errors';
 import {
+  asInput,
   type Input,
   optionalCents,
   optionalFlag,
@@ -53,7 +56,7 @@ export function productCalls(routes: Router, services: Services): void {
     if ((optionalNumber(call.body, 'version') ?? product.version) !== product.version) {
       throw conflict('This product was changed elsewhere. Look at it again, then save.', { code: 'VERSION_CONFLICT' });
     }
-    const changes = productChanges(call.body);
+    const changes = productChanges(call.body, now());
     for (const [column, word, code] of CODES) {
       const other = productWithCode(store, outlet.merchant_id, column, changes[column], product.id);
       if (other) throw conflict(`${other.name} has this ${word} already.`, { code });
@@ -125,9 +128,21 @@ const FIELD_READERS: Record<string, (body: Input, key: string) => Json | undefin
   base_uom_id: requiredText,
 };
 
-function productChanges(body: Input): Row {
+function productChanges(body: Input, now: Date): Row {
   const sent = Object.entries(FIELD_READERS).filter(([key]) => key in body);
-  return Object.fromEntries(sent.map(([key, read]) => [key, read(body, key) ?? null]));
+  const fields = Object.fromEntries(sent.map(([key, read]) => [key, read(body, key) ?? null]));
+  return { ...fields, ...('taxonomy_leaf_id' in body && categoryOf(body, now)) };
+}
+
+/** A category comes with the details that it asks for. */
+function categoryOf(body: Input, now: Date): Row {
+  const subcategoryId = optionalText(body, 'taxonomy_leaf_id');
+  if (subcategoryId && !isLeaf(subcategoryId)) throw badRequest('That category is not on offer. Choose again.');
+  const specSchemaVersion = optionalNumber(body, 'spec_schema_version', { min: 0 });
+  return {
+    ...chosenCategory({ subcategoryId, specSchemaVersion }, now.toISOString()),
+    spec_values: (subcategoryId && asInput(body.spec_values)) || {},
+  };
 }
 
 function listingsOf(store: Store, storeId: string) {

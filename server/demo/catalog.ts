@@ -1,8 +1,12 @@
 import { addImage } from '../books/images';
+import { classifiedByName } from '../books/taxonomy';
 import type { StoreRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { type DemoProduct, demoProducts, pictureFileOf } from './products';
 import type { Random } from './random';
+
+/** The merchant has begun with these: all others wait for their category. */
+const SORTED_SHELVES = new Set(['Milk and dairy', 'Tinned fish and meat', 'Rice and grains']);
 
 /** A product with the ids that its sales need. */
 export interface Stocked extends DemoProduct {
@@ -82,6 +86,7 @@ export function addProduct(
     tracking_type: 'none',
     tax_exempt: product.isTaxExempt,
     classification_status: 'pending',
+    ...(SORTED_SHELVES.has(product.shelf) && classifiedByName(product.name, 'provisions', store.now())),
     is_active: true,
   });
   // Without a host, as the server can't know by which name a device reaches it.

@@ -12,7 +12,8 @@ import { withLocalDb } from './index';
  */
 
 export const OPLOG_CURSOR_KEY_PREFIX = 'sync:oplog_cursor:';
-const START = '0';
+/** Of an outlet whose data isn't on this device, too. */
+export const OPLOG_START = '0';
 
 export function oplogCursorKeyForStore(storeId: string): string {
   return OPLOG_CURSOR_KEY_PREFIX + storeId;
@@ -25,9 +26,9 @@ export function isOplogCursorString(value: unknown): value is string {
 /** A damaged value reads as the start: the feed is then taken in once more. */
 export async function getOplogCursor(storeId?: string | null): Promise<string> {
   const outlet = storeId || (await secureStorage.getCurrentStoreId());
-  if (!outlet) return START;
+  if (!outlet) return OPLOG_START;
   const stored = await withLocalDb((db) => readAppState(db, oplogCursorKeyForStore(outlet)));
-  return isOplogCursorString(stored) ? stored : START;
+  return isOplogCursorString(stored) ? stored : OPLOG_START;
 }
 
 export async function setOplogCursor(cursor: string | number, storeId?: string | null): Promise<void> {
@@ -44,7 +45,7 @@ export async function clearOplogCursor(storeId?: string | null): Promise<void> {
   await withDbTransaction((db) => deleteAppState(db, oplogCursorKeyForStore(outlet)), `clearOplogCursor:${outlet}`);
 }
 
-export function coerceOplogCursor(value: unknown, fallback = START): string {
+export function coerceOplogCursor(value: unknown, fallback = OPLOG_START): string {
   if (value === undefined || value === null || value === '') return fallback;
   const text = String(value).trim();
   if (!isOplogCursorString(text)) throw invalidCursor(text);
@@ -73,7 +74,7 @@ export function buildOplogPullBody(deviceId: string, cursor?: string | null): Op
   return {
     device_id: deviceId,
     protocol: 'oplog',
-    cursor: cursor || START,
+    cursor: cursor || OPLOG_START,
     stock_authority_capability: STOCK_AUTHORITY_CAPABILITY,
   };
 }

@@ -1,3 +1,4 @@
+import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
 import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { showFirstImage } from '../../books/images';
@@ -10,6 +11,7 @@ import {
   retireProduct,
 } from '../../books/products';
 import { endOfSample, removeSampleStock } from '../../books/samples';
+import { isLeaf } from '../../books/taxonomy';
 import { isFigure, type Row } from '../../data/rows';
 import { type Input, optionalName, pickColumns, requiredName } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -36,6 +38,9 @@ const products: Entity = {
     if (before && Array.isArray(changed)) {
       for (const key of Object.keys(columns)) if (key !== 'id' && !changed.includes(key)) delete columns[key];
     }
+    // A device keeps the tree for long: the product stays, and waits for a category that there is.
+    if (columns.taxonomy_leaf_id != null && !isLeaf(columns.taxonomy_leaf_id))
+      Object.assign(columns, chosenCategory({}, operation.queuedAt), { spec_values: {} });
     if (!before && !columns.name) throw new Refused('23502', 'A product needs a name.');
     refuseTakenCode('sku', 'SKU_EXISTS', columns, operation, books);
     refuseTakenCode('barcode', 'BARCODE_EXISTS', columns, operation, books);

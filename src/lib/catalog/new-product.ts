@@ -1,5 +1,6 @@
 import { jsonText } from '@/lib/values/server-row';
 import { normalizeExpiresOn, normalizeExpiryKind } from './expiry';
+import { type ChosenCategory, chosenCategory } from './taxonomy/chosen';
 import { flagsOf, STACK_CHANNEL_FLAGS, STACK_USE_FLAGS, type StackFlag } from './unit-stack';
 
 /** What a person can change of a product. Null clears a field; for the two codes it asks for a made-up one. */
@@ -37,7 +38,7 @@ export interface NewStackInput
   display_order?: number | null;
 }
 
-export interface CreateProductInput extends ProductFields {
+export interface CreateProductInput extends ProductFields, ChosenCategory {
   /** The product's home outlet. */
   storeId: string;
   name: string;
@@ -45,9 +46,6 @@ export interface CreateProductInput extends ProductFields {
   id?: string | null;
   merchantId?: string | null;
   catalogId?: string | null;
-  /** The taxonomy leaf that the person chose. */
-  subcategoryId?: string | null;
-  specSchemaVersion?: number | null;
   specValues?: object | null;
   /** On the floor at the start, in base units. */
   stockQuantity?: number | null;
@@ -79,22 +77,14 @@ export function newProductRecord(
   settled: { id: string; sku: string; barcode: string; base_uom_id: string },
   now: string,
 ) {
-  const isClassified = Boolean(input.subcategoryId);
   return {
     ...settled,
     store_id: input.storeId,
     name: input.name,
     description: input.description ?? null,
     shelf_label_id: input.shelfLabelId ?? null,
-    taxonomy_leaf_id: input.subcategoryId || null,
-    spec_schema_version: input.specSchemaVersion ?? 1,
+    ...chosenCategory(input, now),
     spec_values: JSON.stringify(input.specValues ?? {}),
-    classification_status: isClassified ? 'manual' : 'pending',
-    classification_source: isClassified ? 'manual' : null,
-    classification_confidence: isClassified ? 1 : null,
-    classified_at: isClassified ? now : null,
-    classification_manual_override: isClassified,
-    classification_error: null,
     price_cents: input.priceCents,
     cost_cents: input.costCents ?? null,
     stock_quantity: input.stockQuantity ?? 0,

@@ -1,6 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isCatalogListingMode, SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
 import { onTurn } from '@/db/on-turn';
+import { getOplogCursor, OPLOG_START } from '@/db/oplog-cursor';
 import { nowIso } from '@/lib/dates/time';
 import {
   type CategorySetupState,
@@ -22,6 +23,33 @@ export async function countStoreProducts(db: ReadDb, storeId: string) {
   const { total = 0, classified = 0 } = counts ?? {};
   return { total, classified, unclassified: total - classified };
 }
+
+export interface ProductToClassify {
+  id: string;
+  name: string;
+  spec_values: string | null;
+}
+
+export interface OutletToClassify {
+  /** Without its data on this device nothing is known of the outlet's products. */
+  isHere: boolean;
+  total: number;
+  /** The outlet's products that have no category, by name. */
+  products: ProductToClassify[];
+}
+
+const readToClassify = async (storeId: string): Promise<OutletToClassify> => {
+  if ((await getOplogCursor(storeId)) === OPLOG_START) return { isHere: false, total: 0, products: [] };
+  return withLocalDb(async (db) => ({
+    isHere: true,
+    total: (await countStoreProducts(db, storeId)).total,
+    products: await db.getAllAsync<ProductToClassify>(
+      `SELECT p.id, p.name, p.spec_values FROM ${await productsOf(db, storeId)} AND p.taxonomy_leaf_id IS NULL
+       ORDER BY p.name COLLATE NOCASE`,
+      [storeId],
+    ),
+  }));
+};
 
 const getStatus = (storeId: string) =>
   withLocalDb(async (db) => {
@@ -49,6 +77,7 @@ const note = (
 /** How far the outlet's products are sorted into categories. What is noted of it stays on this device. */
 export const categoryOnboardingService = {
   getStatus,
+  readToClassify,
   getProductCounts: (storeId: string) => withLocalDb((db) => countStoreProducts(db, storeId)),
   markSetupSkipped: (storeId: string) => note(storeId, 'category_setup_skipped', 1),
 

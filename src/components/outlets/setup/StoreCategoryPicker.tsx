@@ -5,7 +5,7 @@ import { SignupChoiceCard, SignupError, SignupPrimaryButton, SignupStack, useSte
 import { ChoiceGrid } from '@/components/signup/ChoiceGrid';
 import { Fetched } from '@/components/signup/Fetched';
 import { isStoreTypeScopeComplete, type StoreCategory } from '@/lib/onboarding/store-type-scope';
-import { fetchPlatformChannels } from '@/services/settings/platform-choices';
+import { fetchPlatformChannels } from '@/services/settings/platform-catalog';
 import { saveStoreCategory } from '@/services/settings/store-profile';
 import { StoreTypeScopeFields } from './StoreTypeScopeFields';
 

@@ -28,6 +28,7 @@ export function LivePreview({ wizard }: { wizard: CreateWizard }) {
   const sign = useCurrencySign();
   const facts = {
     SKU: codePreview(form.sku),
+    Category: form.category?.label || 'Not set',
     Barcode: codePreview(form.barcode),
     'Selling price': parseRequiredPriceCents(form.price) === null ? 'Needed' : sign + form.price.trim(),
     Cost: costPreview(form.cost, sign),

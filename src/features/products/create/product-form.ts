@@ -2,6 +2,7 @@ import { type ExpiryKind, normalizeExpiresOn } from '@/lib/catalog/expiry';
 import type { FormProblem } from '@/lib/catalog/unit-editing/draft-problems';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
 import { parseOptionalCostCents, parseRequiredPriceCents } from '@/lib/money/typed-amount';
+import type { SavedCategory } from '../category/ProductCategoryWizardModal';
 
 /** A new product as it is typed. */
 export interface ProductForm {
@@ -11,6 +12,7 @@ export interface ProductForm {
   description: string;
   lowStock: string;
   shelfLabelId: string | null;
+  category: SavedCategory | null;
   taxExempt: boolean;
   expiryKind: ExpiryKind | null;
   expiresOn: string;
@@ -27,6 +29,7 @@ export const EMPTY_PRODUCT_FORM: ProductForm = {
   description: '',
   lowStock: '',
   shelfLabelId: null,
+  category: null,
   taxExempt: false,
   expiryKind: null,
   expiresOn: '',

@@ -40,14 +40,22 @@ async function create(form: ProductForm, unit: GlobalUnitChoice, home: ProductHo
   const uomStacks = buildStackFromPayload(
     buildDefaultBaseStackPayload({ ...fields, baseUomId, baseUnitType: unit.type }),
   );
-  return createProduct({ ...home, ...fields, baseUomId, uomStacks, alsoListAtStoreIds: form.alsoListAtStoreIds });
+  return createProduct({
+    ...home,
+    ...fields,
+    ...form.category,
+    baseUomId,
+    uomStacks,
+    alsoListAtStoreIds: form.alsoListAtStoreIds,
+  });
 }
 
 async function saveChanges(form: ProductForm, unit: GlobalUnitChoice, { id, form: savedForm }: SavedProduct) {
   if (normalizeUnitKey(unit.name) !== normalizeUnitKey(savedForm.unit?.name ?? '')) await changeBaseUnit(id, unit);
   const before: Record<string, unknown> = productFieldsOf(savedForm);
   const changed = Object.entries(productFieldsOf(form)).filter(([field, value]) => value !== before[field]);
-  const product = await productService.update({ id, ...Object.fromEntries(changed) });
+  const category = form.category !== savedForm.category && form.category;
+  const product = await productService.update({ id, ...Object.fromEntries(changed), ...category });
   if (!product) throw new Error('Product not found');
   return product;
 }

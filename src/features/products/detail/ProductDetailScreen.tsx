@@ -22,6 +22,7 @@ import { ProductSummary } from './ProductSummary';
 import { ImagesTab } from './photos/ImagesTab';
 import { PriceSheet } from './price/PriceSheet';
 import { PricesTab } from './price/PricesTab';
+import { CategorySheet } from './sheets/CategorySheet';
 import { DeleteSheet } from './sheets/DeleteSheet';
 import { DetailsSheet } from './sheets/DetailsSheet';
 import { StatusSheet } from './sheets/StatusSheet';
@@ -140,6 +141,7 @@ function ProductWorkspace({ workspace, tab, sheet }: { workspace: Workspace; tab
       <Tab {...workspace} />
 
       {sheet === 'details' ? <DetailsSheet {...workspace} /> : null}
+      {sheet === 'category' ? <CategorySheet {...workspace} /> : null}
       {sheet === 'price' ? <PriceSheet {...workspace} /> : null}
       {sheet === 'status' ? <StatusSheet {...workspace} /> : null}
       {sheet === 'delete' ? <DeleteSheet {...workspace} onDeleted={leave} /> : null}

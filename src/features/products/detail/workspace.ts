@@ -2,7 +2,7 @@ import type { ProductContext } from '@/lib/catalog/product-context';
 import type { ProductWorkspacePermissions, ProductWorkspaceSections } from '@/lib/catalog/product-permissions';
 import type { ProductPage } from '@/services/catalog/workspace/product-page';
 
-export type SheetName = 'details' | 'price' | 'status' | 'delete' | 'label';
+export type SheetName = 'details' | 'price' | 'status' | 'delete' | 'label' | 'category';
 
 /** What every tab and sheet of the product's page is given. */
 export interface Workspace extends ProductPage {

@@ -3,9 +3,9 @@ import { View } from 'react-native';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { FilterChip, TextField } from '@/components/kit';
 import { Toggle } from '@/components/kit/Toggle';
+import { type SpecField, type SpecValues, specFieldKind, typedSpecValue } from '@/lib/catalog/taxonomy/spec-form';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../parts';
-import { type SpecField, type SpecValues, specFieldKind, typedSpecValue } from './classifier';
 
 interface DynamicSpecFormProps {
   fields: readonly SpecField[];

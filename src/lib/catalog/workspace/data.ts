@@ -1,5 +1,6 @@
 import type { ServerRow } from '@/lib/values/server-row';
 import type { DiscountFields, TierChannel } from '../product';
+import type { SpecValues } from '../taxonomy/spec-form';
 import type { StackFlag } from '../unit-stack';
 
 // One product as its workspace sees it, whether it came from this device or from the server's catalog.
@@ -18,6 +19,8 @@ export interface WorkspaceProduct {
   cost_cents: number | null;
   is_active: boolean;
   taxonomy_leaf_id: string | null;
+  spec_schema_version: number | null;
+  spec_values: SpecValues;
   shelf_label_id: string | null;
   low_stock_threshold: number | null;
   version: number | null;

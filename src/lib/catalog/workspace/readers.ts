@@ -1,5 +1,6 @@
 import { isRecord } from '@/lib/values/guards';
 import { numberOr, type ServerRow } from '@/lib/values/server-row';
+import { parseSpecValues } from '../taxonomy/spec-form';
 import { STACK_FLAGS } from '../unit-stack';
 import type { BookRate, OutletListing, WorkspaceProduct, WorkspaceTier, WorkspaceUnit } from './data';
 
@@ -23,6 +24,8 @@ export function readWorkspaceProduct(row: ServerRow): WorkspaceProduct {
     cost_cents: figure(row.cost_cents),
     is_active: row.is_active !== 0 && row.is_active !== false,
     taxonomy_leaf_id: text(row.taxonomy_leaf_id),
+    spec_schema_version: figure(row.spec_schema_version),
+    spec_values: parseSpecValues(row.spec_values),
     shelf_label_id: text(row.shelf_label_id),
     low_stock_threshold: figure(row.low_stock_threshold),
     version: figure(row.version),

@@ -4,6 +4,7 @@ import { readLocalProductFloorStock } from '@/db/stock';
 import { secureStorage } from '@/lib/access/secure-storage';
 import type { ExpiryKind } from '@/lib/catalog/expiry';
 import { discountTime, type ProductFields } from '@/lib/catalog/new-product';
+import { type ChosenCategory, chosenCategory } from '@/lib/catalog/taxonomy/chosen';
 import { nowIso } from '@/lib/dates/time';
 import { type LocalWrite, type OutboxItem, writeLocally } from '@/services/local-write';
 import { setUnitMainCostLocal, setUnitMainPriceLocal } from '../units/main-price';
@@ -12,8 +13,10 @@ import { listingOutboxItem, writeListing } from './listings';
 import { productUpdateFromHere, readProductRow, setProductColumns } from './product-row';
 
 /** A field that is left out keeps its value. */
-export interface UpdateProductInput extends ProductFields {
+export interface UpdateProductInput extends ProductFields, ChosenCategory {
   id: string;
+  /** The details that the category asks for; they are saved with it. */
+  specValues?: object | null;
   name?: string;
   priceCents?: number | null;
   /** Whether the open outlet sells it. */
@@ -83,6 +86,7 @@ async function writeFields(
     barcode: await code('barcode'),
     low_stock_threshold: input.lowStockThreshold,
     shelf_label_id: input.shelfLabelId,
+    ...(input.subcategoryId !== undefined && categoryColumns(input, now)),
     base_uom_id: input.baseUomId,
     tax_exempt: input.taxExempt === undefined ? undefined : Number(input.taxExempt),
     expires_on: input.expiresOn,
@@ -97,6 +101,15 @@ async function writeFields(
     imagekit_file_id: input.imagekitFileId,
     updated_at: now,
   });
+}
+
+function categoryColumns(input: UpdateProductInput, now: string) {
+  const chosen = chosenCategory(input, now);
+  return {
+    ...chosen,
+    classification_manual_override: Number(chosen.classification_manual_override),
+    spec_values: JSON.stringify((input.subcategoryId && input.specValues) || {}),
+  };
 }
 
 async function writePriceAndCost(

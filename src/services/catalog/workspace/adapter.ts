@@ -13,6 +13,9 @@ export const SERVER_KEYS = {
   lowStockThreshold: 'low_stock_threshold',
   shelfLabelId: 'shelf_label_id',
   baseUomId: 'base_uom_id',
+  subcategoryId: 'taxonomy_leaf_id',
+  specSchemaVersion: 'spec_schema_version',
+  specValues: 'spec_values',
 } as const;
 
 export type ProductFieldChanges = Pick<UpdateProductInput, keyof typeof SERVER_KEYS>;

@@ -59,6 +59,7 @@ function readAtOutlet(storeId: string, row: ProductRow, model: ProductWorkspaceD
     return {
       product: {
         ...row,
+        spec_values: model.product.spec_values,
         name: row.name ?? '',
         price_cents: (await readOutletListPriceCents(db, row.id, storeId)) ?? 0,
         is_active: Number(row.is_active === 1 && model.listings[0]?.listed !== false),

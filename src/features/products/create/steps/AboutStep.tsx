@@ -7,6 +7,8 @@ import { allocateUniqueBarcode } from '@/lib/catalog/product-codes';
 import { barcodeExistsError, skuExistsError } from '@/lib/catalog/save-errors';
 import { productService } from '@/services/catalog/product-service';
 import { getCategories } from '@/services/catalog/shelf-labels';
+import { NO_CATEGORY, ProductCategoryWizardModal } from '../../category/ProductCategoryWizardModal';
+import { ProductCategoryField } from '../../fields/ProductCategoryField';
 import { ProductExpiryFields } from '../../fields/ProductExpiryFields';
 import { ProductTaxonomyFields } from '../../fields/ProductTaxonomyFields';
 import { Hint, layout } from '../../parts';
@@ -25,6 +27,7 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
   const { storeId, merchantId } = wizard.whereabouts.home;
   const { can } = usePermission(storeId);
   const [isScanning, setIsScanning] = useState(false);
+  const [isChoosingCategory, setIsChoosingCategory] = useState(false);
   const scope = { storeId, merchantId, excludeProductId: wizard.saved?.id };
   const { similar, withSku, withBarcode } = useLookalikes(form, scope);
   const shelfLabels = useLocalData(storeId, ['product_categories'], () => getCategories(storeId)).data ?? [];
@@ -83,6 +86,11 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
           disabled={disabled}
           onChange={({ shelfLabelId }) => onChange({ shelfLabelId })}
         />
+        <ProductCategoryField
+          valueLabel={form.category?.label}
+          disabled={disabled}
+          onPress={() => setIsChoosingCategory(true)}
+        />
         <DisclosureRow title="More details" value="SKU, tax, expiry" muted>
           <TextField
             label="SKU"
@@ -111,6 +119,18 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
           />
         </DisclosureRow>
       </Card>
+      {isChoosingCategory ? (
+        <ProductCategoryWizardModal
+          storeId={storeId}
+          productName={form.name}
+          initialClassifier={form.category ?? NO_CATEGORY}
+          onClose={() => setIsChoosingCategory(false)}
+          onSave={(category) => {
+            onChange({ category });
+            setIsChoosingCategory(false);
+          }}
+        />
+      ) : null}
       {isScanning ? (
         <Suspense fallback={null}>
           <ScanSheet onScan={(barcode) => onChange({ barcode })} onClose={() => setIsScanning(false)} />

@@ -4,6 +4,8 @@ import { useLocalData } from '@/components/data';
 import { showAlert } from '@/components/overlays/alerts';
 import { formatProductExpiry, normalizeExpiryKind } from '@/lib/catalog/expiry';
 import { getCategories } from '@/services/catalog/shelf-labels';
+import { useCategoryLabel } from '../../category/use-taxonomy';
+import { ProductCategoryField } from '../../fields/ProductCategoryField';
 import { ProductTabSection, type SectionCta } from '../../ProductTabSection';
 import { Body, layout } from '../../parts';
 import type { Workspace } from '../workspace';
@@ -27,6 +29,7 @@ const explainLock = () =>
 export function DetailsTab(workspace: Workspace) {
   const { product, outlet, sections, openSheet } = workspace;
   const shelf = useShelfLabels(outlet?.storeId).find(({ id }) => id === product.shelf_label_id);
+  const category = useCategoryLabel(product.taxonomy_leaf_id);
   const mayEditMaster = usePermission().can('products', 'update') || sections.isCatalog;
   const edit: SectionCta = mayEditMaster
     ? { label: 'Edit details', icon: 'create-outline', variant: 'soft', onPress: () => openSheet('details') }
@@ -37,6 +40,15 @@ export function DetailsTab(workspace: Workspace) {
         {product.description ? <Body>{product.description}</Body> : null}
         <Fact label="SKU" value={product.sku} />
         <Fact label="Barcode" value={product.barcode} />
+        {sections.canEditDetails ? (
+          <ProductCategoryField
+            hideHint
+            valueLabel={category}
+            onPress={() => (mayEditMaster ? openSheet('category') : explainLock())}
+          />
+        ) : (
+          <Fact label="Category" value={category} />
+        )}
         {outlet ? (
           <>
             <Fact label="Shelf" value={shelf?.name} />
