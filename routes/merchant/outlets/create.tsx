@@ -1,1 +1,1 @@
-export { CreateOutletRedirect as default } from '@/features/onboarding/store/AnotherStore';
+export { AddOutletScreen as default } from '@/features/organisation/new-outlet/AddOutletScreen';

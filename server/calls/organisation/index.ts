@@ -1,6 +1,7 @@
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 import { catalogCalls } from './catalogs';
+import { newOutletCalls } from './new-outlet';
 import { outletAssetCalls } from './outlet-assets';
 import { outletListingCalls } from './outlet-listings';
 import { overviewCalls } from './overview';
@@ -24,6 +25,7 @@ const CALLS = [
   outletAssetCalls,
   productResetCalls,
   merchantWarehouseCalls,
+  newOutletCalls,
   supplierCalls,
   teamCalls,
 ];

@@ -71,7 +71,7 @@ const serversOf = (store: Store, outlet: StoreRow, kind: Server): Row[] =>
     .filter((row) => kind === 'supplier' || row.location_type === 'warehouse');
 
 /** The list is whole: what it leaves out no longer serves this outlet. The other outlets keep theirs. */
-function chooseServers(store: Store, outlet: StoreRow, kind: Server, ids: readonly string[]): void {
+export function chooseServers(store: Store, outlet: StoreRow, kind: Server, ids: readonly string[]): void {
   for (const id of ids) ownRow(store, outlet, TABLES[kind], id, kind);
   for (const row of serversOf(store, outlet, kind)) {
     const id = String(row.id);

@@ -3,7 +3,7 @@ import { atMerchant, ownRow } from '../../auth/access';
 import { outletsServedBy, scopeTagOf } from '../../books/serving';
 import { roundQuantity } from '../../books/stock';
 import type { Row } from '../../data/rows';
-import type { Store } from '../../data/store';
+import type { Store, Writer } from '../../data/store';
 import { conflict, notFound } from '../../http/errors';
 import { type Input, optionalNumber, optionalText, requiredText } from '../../http/input';
 import { byName } from '../../http/query';
@@ -52,25 +52,9 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
   routes.post('/merchants/:merchantId/warehouses', (call) => {
     const { store: outlet, user } = atMerchant(services, call, 'warehouse:create');
     const columns = readWarehouse(call.body);
-    const others = warehousesOf(store, outlet.merchant_id);
-    const known = others.find((row) => sameText(row.name, columns.name));
-    // An empty one of that name was made by a call whose answer got lost.
-    if (known && stockIn(store, known).size > 0)
-      throw conflict(`There is a warehouse called ${known.name} already.`, { code: 'NAME_EXISTS' });
-    const id = String(known?.id ?? randomUUID());
-    const made = store.change({ userId: user.id }, (write) =>
-      write.put('inventory_locations', {
-        ...columns,
-        id,
-        store_id: null,
-        merchant_id: outlet.merchant_id,
-        code: columns.code ?? `wh-${id.slice(0, 8)}`,
-        location_type: 'warehouse',
-        is_active: true,
-        is_default: known ? (known.is_default ?? false) : others.length === 0,
-        is_default_floor: false,
-        is_sellable: false,
-      }),
+    const made = store.change(
+      { userId: user.id },
+      (write) => addWarehouse(write, store, outlet.merchant_id, columns).warehouse,
     );
     return recordOf(made);
   });
@@ -110,6 +94,33 @@ const readWarehouse = (body: Input) => ({
   latitude: optionalNumber(body, 'latitude', { min: -90, max: 90 }) ?? null,
   longitude: optionalNumber(body, 'longitude', { min: -180, max: 180 }) ?? null,
 });
+
+/** An empty one of that name was made by a call whose answer got lost, and is taken for the new one. */
+export function addWarehouse(
+  write: Writer,
+  store: Store,
+  merchantId: string,
+  columns: Row & { name: string; code?: string },
+): { warehouse: Row; isNew: boolean } {
+  const others = warehousesOf(store, merchantId);
+  const known = others.find((row) => sameText(row.name, columns.name));
+  if (known && stockIn(store, known).size > 0)
+    throw conflict(`There is a warehouse called ${known.name} already.`, { code: 'NAME_EXISTS' });
+  const id = String(known?.id ?? randomUUID());
+  const warehouse = write.put('inventory_locations', {
+    ...columns,
+    id,
+    store_id: null,
+    merchant_id: merchantId,
+    code: columns.code ?? `wh-${id.slice(0, 8)}`,
+    location_type: 'warehouse',
+    is_active: true,
+    is_default: known ? (known.is_default ?? false) : others.length === 0,
+    is_default_floor: false,
+    is_sellable: false,
+  });
+  return { warehouse, isNew: !known };
+}
 
 const warehousesOf = (store: Store, merchantId: unknown): Row[] =>
   store

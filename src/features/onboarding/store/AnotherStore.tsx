@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { SignupInfoCard, SignupPrimaryButton, SignupText } from '@/components/signup';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
@@ -9,11 +8,6 @@ import { SignupFrame } from '../frame/SignupFrame';
 function takeStoreSteps(): void {
   startAnotherStore();
   replaceOnboardingRoute('/(auth)/store-category?draft=1');
-}
-
-export function CreateOutletRedirect() {
-  useEffect(takeStoreSteps, []);
-  return null;
 }
 
 /** For an owner who may have been looking for the store they have. */

@@ -7,8 +7,9 @@ import { useMerchantPageHeader } from '@/components/organisation/shell/context';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { loadMerchantOutlets, loadOutletLibrary } from '@/services/organisation/outlets';
 import { useAuthStore } from '@/stores/auth-store';
-import { startNewOutlet } from '../home/create-outlet';
 import { OutletPage } from './OutletPage';
+
+const ADD_OUTLET = '/merchant/outlets/create';
 
 const text = (value: unknown) => (typeof value === 'string' && value ? value : null);
 
@@ -25,7 +26,7 @@ export function OutletConfigScreen() {
   const header = useMemo(
     () => ({
       title: 'Outlets',
-      right: <Button title="Add outlet" variant="secondary" size="sm" onPress={() => void startNewOutlet(router)} />,
+      right: <Button title="Add outlet" variant="secondary" size="sm" onPress={() => router.push(ADD_OUTLET)} />,
     }),
     [router],
   );
@@ -51,7 +52,7 @@ export function OutletConfigScreen() {
                 icon="storefront-outline"
                 title="No outlets yet"
                 actionLabel="Add outlet"
-                onAction={() => void startNewOutlet(router)}
+                onAction={() => router.push(ADD_OUTLET)}
               />
             );
           }

@@ -1,0 +1,170 @@
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Loaded, useServerData } from '@/components/data';
+import { Button, FormScreenLayout } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useMerchantShellOptional } from '@/components/organisation/shell/context';
+import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import { newId } from '@/lib/ids';
+import {
+  emptyNewOutlet,
+  NEW_OUTLET_STEPS,
+  type NewOutlet,
+  newOutletFault,
+  outletNameFault,
+  REVIEW_STEP,
+} from '@/lib/organisation/new-outlet';
+import { listMerchantWarehouses } from '@/services/catalog/business-api-service';
+import {
+  addOutlet,
+  loadCopySources,
+  loadOutletDefaults,
+  outletCreateFailureMessage,
+} from '@/services/session/added-outlet';
+import { useAuthStore } from '@/stores/auth-store';
+import { useThemeColor } from '@/theme/theme-store';
+import { ProductsStep, ReviewStep, ShopStep, type Surroundings, WarehousesStep } from './steps';
+
+const OUTLETS_PAGE = '/merchant/merchant-hub/outlets';
+const STEP_VIEWS = [null, ProductsStep, WarehousesStep, ReviewStep] as const;
+
+async function readSurroundings(merchantId: string | null): Promise<Surroundings> {
+  const orElse =
+    <T,>(instead: T, what: string) =>
+    (error: unknown): T => {
+      console.warn(`[AddOutlet] load ${what} failed`, error);
+      return instead;
+    };
+  const { selectedStore } = useAuthStore.getState();
+  const [sources, warehouses] = await Promise.all([
+    loadCopySources(merchantId).catch(orElse([], 'sources')),
+    merchantId ? listMerchantWarehouses(merchantId).catch(orElse(null, 'warehouses')) : [],
+  ]);
+  const isOpenHere = selectedStore && (!merchantId || selectedStore.merchant_id === merchantId);
+  const first = sources[0];
+  const sibling = isOpenHere
+    ? selectedStore
+    : first
+      ? await loadOutletDefaults(first.id).catch(orElse({ id: first.id }, 'defaults'))
+      : {};
+  return { sources, warehouses: warehouses?.filter(({ is_active }) => is_active), sibling };
+}
+
+/** One more outlet for the organisation, in four steps and one call. */
+export function AddOutletScreen() {
+  const onBack = useSafeBackHandler(OUTLETS_PAGE);
+  const { merchantId, loading } = useActiveMerchantId();
+  const read = useServerData(loading ? null : `add-outlet:${merchantId}`, () => readSurroundings(merchantId));
+  const title = 'Add outlet';
+  if (!read.data) {
+    return (
+      <FormScreenLayout title={title} onBack={onBack}>
+        <Loaded from={read} what="your outlets">
+          {() => null}
+        </Loaded>
+      </FormScreenLayout>
+    );
+  }
+  return <Wizard title={title} merchantId={merchantId} surroundings={read.data} onLeave={onBack} />;
+}
+
+interface WizardProps {
+  title: string;
+  merchantId: string | null;
+  surroundings: Surroundings;
+  onLeave: () => void;
+}
+
+function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
+  const router = useRouter();
+  const shell = useMerchantShellOptional();
+  const [only, ...others] = surroundings.sources;
+  const [outlet, setOutlet] = useState<NewOutlet>(() => ({
+    ...emptyNewOutlet(),
+    sourceId: (others.length === 0 && only?.id) || null,
+  }));
+  const [step, setStep] = useState(0);
+  const [nameError, setNameError] = useState<string | null>(null);
+  const [isBusy, setIsBusy] = useState(false);
+  // One outlet comes of this wizard, however often the server has to be asked.
+  const [attemptKey] = useState(newId);
+
+  const change = (part: Partial<NewOutlet>) => {
+    setOutlet((present) => ({ ...present, ...part }));
+    if (part.name !== undefined) setNameError(null);
+  };
+  const isDone = (asked: number): boolean => {
+    const badName = asked === 0 ? outletNameFault(outlet) : null;
+    if (asked === 0) setNameError(badName);
+    const fault = badName ? null : newOutletFault(asked, outlet);
+    if (fault) showErrorToast(fault);
+    return !badName && !fault;
+  };
+
+  const create = async () => {
+    if (!isDone(0)) return setStep(0);
+    setIsBusy(true);
+    try {
+      const { sources, sibling } = surroundings;
+      const { id, hasChannel } = await addOutlet(outlet, { merchantId, sources, sibling, attemptKey });
+      void shell?.refreshChromeHints();
+      showSuccessToast(id ? `"${outlet.name.trim()}" is ready` : 'Outlet created');
+      router.replace(id ? { pathname: OUTLETS_PAGE, params: { createdStoreId: id } } : OUTLETS_PAGE);
+      if (id && !hasChannel) router.push({ pathname: '/(auth)/store-category', params: { from: 'hub', storeId: id } });
+    } catch (error) {
+      showErrorToast(outletCreateFailureMessage(error));
+    }
+    setIsBusy(false);
+  };
+  const next = () => {
+    if (step === REVIEW_STEP) void create();
+    else if (isDone(step)) setStep(step + 1);
+  };
+
+  const StepView = STEP_VIEWS[step];
+  const shown = { outlet, change, disabled: isBusy, ...surroundings };
+  return (
+    <FormScreenLayout
+      title={title}
+      subtitle={`Step ${step + 1} of ${NEW_OUTLET_STEPS.length} · ${NEW_OUTLET_STEPS[step]}`}
+      onBack={onLeave}
+      contentStyle={styles.body}
+      footer={
+        <Footer>
+          {step > 0 ? (
+            <Button title="Back" variant="outline" size="lg" disabled={isBusy} onPress={() => setStep(step - 1)} />
+          ) : null}
+          <Button
+            title={step === REVIEW_STEP ? 'Create outlet' : 'Continue'}
+            size="lg"
+            loading={isBusy}
+            onPress={next}
+            style={styles.next}
+          />
+        </Footer>
+      }
+    >
+      {StepView ? <StepView {...shown} /> : <ShopStep {...shown} nameError={nameError} />}
+      {step === REVIEW_STEP ? <Hint>It can be opened on any till once it is created.</Hint> : null}
+    </FormScreenLayout>
+  );
+}
+
+function Footer({ children }: { children: React.ReactNode }) {
+  const colors = useThemeColor();
+  return (
+    <View style={[styles.bar, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+      <View style={styles.buttons}>{children}</View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { gap: 16 },
+  bar: { borderTopWidth: 1, paddingHorizontal: 16, paddingVertical: 12 },
+  buttons: { flexDirection: 'row', gap: 12, width: '100%', maxWidth: 640, alignSelf: 'center' },
+  next: { flex: 1 },
+});
