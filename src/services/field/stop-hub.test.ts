@@ -1,0 +1,46 @@
+import { expect, it } from 'vitest';
+import type { TicketViewer } from '@/lib/orders/tickets/types';
+import { settleOutstandingSalePayment } from '@/services/sales/collect';
+import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import { insertRow, readRow } from '@/services/sync/background-sync/pull/testing';
+import { TINY } from '../../../server/testing';
+import { fulfillTicketFromFieldBag, listCustomerOpenTickets, loadStopHubCustomerBrief } from '.';
+
+const { storeId, cashier, customerId, products } = TINY;
+withOpenTill();
+
+const viewer: TicketViewer = {
+  userId: cashier.id,
+  jobRole: 'agent',
+  canFulfil: true,
+  canTakePayment: true,
+  deviceWritable: true,
+  online: true,
+};
+const VAN = 'van';
+const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+const readVan = async () => (await readRow('inventory_balances', `location_id = '${VAN}'`))?.quantity_base;
+
+it('hands a booked order over from the van once it is paid, and takes the goods once', async () => {
+  const place = { id: VAN, store_id: storeId, location_type: 'agent_bag', assigned_user_id: cashier.id };
+  await insertRow('inventory_locations', { ...place, code: VAN, name: 'Van' });
+  const stock = { product_id: products[0].id, store_id: storeId, location_id: VAN };
+  await insertRow('inventory_balances', { ...stock, quantity_base: 10 });
+  const [floor, owed] = [await readCocoaStock(), await readBalance()];
+
+  const saleId = await sell(cocoaFor(4000, 'cod', 4000, LATER));
+  expect(await listCustomerOpenTickets(storeId, customerId)).toMatchObject([{ id: saleId, total_cents: 4000 }]);
+  const handOver = () => fulfillTicketFromFieldBag({ saleId, storeId, visitId: 'visit', bagLocationId: VAN, viewer });
+  expect(await handOver()).toMatchObject({ ok: false, codOverride: { allowed: false, owedCents: 4000 } });
+  const taken = await readVan();
+  await settleOutstandingSalePayment({ saleId, storeId, recordedBy: cashier.id, visitId: 'visit' });
+  expect(await handOver()).toEqual({ ok: true });
+
+  expect([taken, await readVan(), await readCocoaStock(), await readBalance()]).toEqual([8, 8, floor, owed]);
+  expect(await readSale(saleId)).toMatchObject({ fulfillment_status: 'delivered', fulfillment_visit_id: 'visit' });
+  expect(await listCustomerOpenTickets(storeId, customerId)).toEqual([]);
+  expect(await loadStopHubCustomerBrief(storeId, customerId)).toMatchObject({
+    orders: [{ id: saleId, moneyLabel: 'Paid', itemCount: 1 }],
+    payments: [{ amount_cents: -4000, visit_id: 'visit' }],
+  });
+});
