@@ -38,6 +38,7 @@ import { paymentCalls } from './payments';
 import { pictureCalls } from './pictures';
 import { platformCalls } from './platform';
 import { productCalls } from './products';
+import { reconciliationCalls } from './reconciliation';
 import { ownRelease, releaseCalls } from './releases';
 import { repCustomerCalls } from './rep-customers';
 import { reportCatalogCalls } from './report-catalog';
@@ -109,6 +110,7 @@ const CALLS = [
   reportCatalogCalls,
   saleControlCalls,
   ledgerParityCalls,
+  reconciliationCalls,
   syncCalls,
 ];
 

@@ -96,6 +96,7 @@ const TABLES = {
   product_resets: rule('server'),
   uploads: rule('server'),
   van_moves: rule('server'),
+  reconciliation_reviews: rule('server'),
   refused_returns: rule('server'),
   cancel_rests: rule('server'),
   reset_archives: rule('server'),

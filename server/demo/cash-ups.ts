@@ -4,8 +4,12 @@ import { DAY, type Shop, type Trade } from './trade';
 
 const COUNTED_AT = 21 * 60 * 60_000;
 const SHORT_BY_CENTS = 2000;
+const LATE_CENTS = 4500;
 
-/** The cashiers have counted every evening. A few days ago one drawer was short. */
+/**
+ * The cashiers have counted every evening. A few days ago one drawer was short, and yesterday one count was here before
+ * the till had sent its last sale.
+ */
 export function countDrawers(
   { store, write, random, setClock }: Trade,
   { outlet, team }: Shop,
@@ -14,6 +18,7 @@ export function countDrawers(
 ): void {
   const money = moneyOf(store, outlet.id);
   let wasShort = false;
+  let wasLate = false;
   for (let daysAgo = days; daysAgo > 0; daysAgo--) {
     const end = today.getTime() - daysAgo * DAY + COUNTED_AT;
     const start = end - DAY;
@@ -28,7 +33,10 @@ export function countDrawers(
         cash_expected_cents: expected,
         cash_counted_cents: expected - (isShort ? SHORT_BY_CENTS : 0),
       };
-      recordCashUp(write, store, { id: random.id(), storeId: outlet.id, sellerId, said }, money);
+      const isLate: boolean = !wasLate && daysAgo === 1 && expected > LATE_CENTS;
+      wasLate ||= isLate;
+      const more = isLate ? { server_expected_cents: expected - LATE_CENTS } : undefined;
+      recordCashUp(write, store, { id: random.id(), storeId: outlet.id, sellerId, said, more }, money);
     }
   }
 }

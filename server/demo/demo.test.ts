@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import { balanceEffect, chequeStatus } from '../books/credit';
+import { daysAsked, reconcile } from '../books/reconciliation';
 import type { Row } from '../data/rows';
 import { Store } from '../data/store';
 import { asInput } from '../http/input';
@@ -70,6 +71,15 @@ it('gives the demo merchant books that add up', () => {
 
   const pictures = store.all('products').map((row) => String(row.image_url).replace('/media/demo', DEMO_PICTURES));
   expect(pictures.filter((file) => !existsSync(file))).toEqual([]);
+
+  // In every part of the books there is something to look into, and not too much of it.
+  const checked = store
+    .all('stores')
+    .filter(({ name }) => name.startsWith('Adom Wholesale'))
+    .flatMap((outlet) => reconcile(store, outlet, daysAsked(store, outlet, null)).issues);
+  const areas = ['customers', 'data', 'devices', 'money', 'sales', 'stock'];
+  expect([...new Set(checked.map(({ area }) => area))].sort()).toEqual(areas);
+  expect(checked.length).toBeLessThan(30);
 });
 
 it.each(['2026-03-04T13:00:00.000Z', '2026-03-08T00:20:00.000Z'])('has sales reps on the road at %s', (time) => {

@@ -74,7 +74,8 @@ export function workTheRoad(trade: Trade, main: Shop, now: Date, address: string
     if (weekdayOf(day) === 7) continue;
     for (const round of rounds) {
       loadVan(trade, round, day);
-      workDay(trade, round, { day, end: day + 16 * HOUR, address });
+      const forgetsToEnd = day === lastWorkday && round === rounds[1];
+      workDay(trade, round, { day, end: day + 16 * HOUR, address, forgetsToEnd });
     }
     if (day === lastFriday) countVans(trade, rounds, lastFriday);
   }
@@ -189,17 +190,18 @@ function loadOrders(trade: Trade, round: Round, time: number, day: number): void
 }
 
 interface Day {
+  forgetsToEnd: boolean;
   day: number;
   end: number;
   address: string;
 }
 
-function workDay(trade: Trade, round: Round, { day, end, address }: Day): void {
+function workDay(trade: Trade, round: Round, { day, end, address, forgetsToEnd }: Day): void {
   const { random } = trade;
   const due = round.due?.day === day ? [round.due.stop] : [];
   const stops = [...due, ...stopsOn(round, day).filter((stop) => !due.includes(stop) && !random.chance(0.12))];
   const began = day + STARTS_AT + random.between(0, 25) * MINUTE;
-  const isForgotten = weekdayOf(day) === 4 && random.chance(0.3);
+  const isForgotten = (weekdayOf(day) === 4 && random.chance(0.3)) || forgetsToEnd;
   const ended = isForgotten
     ? { checkout_at: isoOf(day + DAY - MINUTE), checkout_kind: 'inferred' }
     : { checkout_at: isoOf(end), checkout_kind: 'self' };

@@ -10,23 +10,33 @@ import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { OPACITY } from '@/theme/interaction';
 import type { ColorKey } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
-import type { AlertCard } from './alert-cards';
+import type { DashboardCard } from './alert-cards';
+import { ReviewIssues } from './reconciliation/ReviewIssues';
+import type { AlertsDashboardModel } from './use-alerts-dashboard-model';
 
 const WARNING = { color: 'warningStrong', surface: 'warningSurface' } as const;
 const PLAIN = { color: 'primary', surface: 'primarySoft' } as const;
 
-const TONES: Record<AlertCard['id'], { color: ColorKey; surface: ColorKey; icon: IconName }> = {
+const TONES: Record<DashboardCard['id'], { color: ColorKey; surface: ColorKey; icon: IconName }> = {
   phone: { ...WARNING, icon: 'phone-portrait-outline' },
   orders: { ...WARNING, icon: 'reader-outline' },
   shelf: { color: 'danger', surface: 'dangerSurface', icon: 'alert-circle-outline' },
   setup: { ...PLAIN, icon: 'construct-outline' },
   messages: { ...PLAIN, icon: 'chatbubble-outline' },
+  stock: { ...WARNING, icon: 'cube-outline' },
+  money: { color: 'danger', surface: 'dangerSurface', icon: 'cash-outline' },
+  devices: { ...WARNING, icon: 'phone-portrait-outline' },
+  sales: { color: 'success', surface: 'successSurface', icon: 'receipt-outline' },
+  customers: { ...PLAIN, icon: 'people-outline' },
+  data: { ...PLAIN, icon: 'document-text-outline' },
 };
 
 /** A card for each kind of thing that needs a person. The chosen one lists its things, each with the way to it. */
-export function AlertsDashboard({ cards }: { cards: readonly AlertCard[] }) {
+export function AlertsDashboard({ model }: { model: AlertsDashboardModel }) {
+  const { cards, review } = model;
   const screenExists = useScreenExists();
   const [selectedId, setSelectedId] = useState<string | null>(null);
+  const selected = cards.find((card) => card.id === selectedId);
   return (
     <View style={styles.all}>
       <View style={styles.grid}>
@@ -39,16 +49,19 @@ export function AlertsDashboard({ cards }: { cards: readonly AlertCard[] }) {
           />
         ))}
       </View>
-      {cards
-        .find((card) => card.id === selectedId)
-        ?.items.map(({ title, href }) => (
-          <LinkRow key={title} label={title} onPress={screenExists(href) ? () => router.push(href) : undefined} />
-        ))}
+      {selected && 'items' in selected
+        ? selected.items.map(({ title, href }) => (
+            <LinkRow key={title} label={title} onPress={screenExists(href) ? () => router.push(href) : undefined} />
+          ))
+        : null}
+      {selected && 'issues' in selected && review.data ? (
+        <ReviewIssues key={selected.id} issues={selected.issues} report={review.data} holder={review} />
+      ) : null}
     </View>
   );
 }
 
-function AlertTile({ card, selected, onPress }: { card: AlertCard; selected: boolean; onPress(): void }) {
+function AlertTile({ card, selected, onPress }: { card: DashboardCard; selected: boolean; onPress(): void }) {
   const colors = useThemeColor();
   const tone = TONES[card.id];
   const [ink, surface] = [colors[tone.color], colors[tone.surface]];

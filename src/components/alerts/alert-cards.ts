@@ -1,3 +1,5 @@
+import { type ReconciliationIssue, type ReviewCard, reconciliationCards } from '@/lib/reports/reconciliation';
+
 export type AttentionCategory = 'device' | 'sync' | 'setup' | 'orders' | 'stock' | 'inbox';
 
 /** Something on this device that needs a person. */
@@ -33,4 +35,21 @@ export function localAlertCards(all: readonly AttentionReviewItem[]): AlertCard[
     const count = items.reduce((sum, item) => sum + Math.max(1, item.count ?? 1), 0);
     return { id, label, count, items, line: items.length === 1 ? first.title : `${items.length} things need you` };
   });
+}
+
+export type DashboardCard = AlertCard | ReviewCard;
+
+/** What the phone itself needs comes first, then what was found in the outlet's records. */
+export function dashboardAlertCards(
+  items: readonly AttentionReviewItem[],
+  issues: readonly ReconciliationIssue[] | null,
+  now = Date.now(),
+): DashboardCard[] {
+  const local = localAlertCards(items);
+  const isPhone = ({ id }: AlertCard) => id === 'phone';
+  return [
+    ...local.filter(isPhone),
+    ...reconciliationCards(issues ?? [], now),
+    ...local.filter((card) => !isPhone(card)),
+  ];
 }

@@ -1,7 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { AlertsDashboard } from '@/components/alerts/AlertsDashboard';
-import { localAlertCards } from '@/components/alerts/alert-cards';
-import { useAttentionReviewItems } from '@/components/alerts/use-attention-review-items';
+import { type AlertsDashboardModel, useAlertsDashboardModel } from '@/components/alerts/use-alerts-dashboard-model';
 import { Icon } from '@/components/base/Icon';
 import type { SyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
 import { useThemeColor } from '@/theme/theme-store';
@@ -13,13 +12,16 @@ interface AttentionCardProps {
   newOrders: number;
 }
 
-export function AttentionCard({ storeId, sync, newOrders }: AttentionCardProps) {
+export function AttentionCard(scope: AttentionCardProps) {
+  return <AlertsCard model={useAlertsDashboardModel(scope)} />;
+}
+
+export function AlertsCard({ model }: { model: AlertsDashboardModel }) {
   const colors = useThemeColor();
-  const { items, loading } = useAttentionReviewItems(storeId, sync, newOrders);
   return (
     <HomeCard title="Needs attention">
-      {items.length > 0 || loading ? (
-        <AlertsDashboard cards={localAlertCards(items)} />
+      {model.cardCount !== 0 ? (
+        <AlertsDashboard model={model} />
       ) : (
         <View style={styles.calm}>
           <Icon name="checkmark-circle" size={20} color={colors.success} />

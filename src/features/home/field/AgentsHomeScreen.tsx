@@ -1,8 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Platform, RefreshControl, ScrollView, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { localAlertCards } from '@/components/alerts/alert-cards';
-import { useAttentionReviewItems } from '@/components/alerts/use-attention-review-items';
+import { useAlertsDashboardModel } from '@/components/alerts/use-alerts-dashboard-model';
 import { useFulfilmentPipelineCounts } from '@/components/badges';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Loaded, useIsInFront, useLocalData } from '@/components/data';
@@ -29,7 +28,7 @@ import { FIELD_STANDING_TABLES, readFieldStanding, refreshFieldStanding } from '
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
-import { AttentionCard } from '../AttentionCard';
+import { AlertsCard } from '../AttentionCard';
 import { DutyDayBar } from './DutyDayBar';
 import { FocusProductsPanel, TargetsPanel } from './GoalPanels';
 import { MyCustomersCard } from './MyCustomersCard';
@@ -58,7 +57,7 @@ export function AgentsHomeScreen() {
   const mayVisit = canRunOwnVisits(can);
   const sync = useSyncQueueIndicator();
   const newOrders = useFulfilmentPipelineCounts()?.newCount ?? 0;
-  const alerts = useAttentionReviewItems(storeId, sync, newOrders);
+  const alerts = useAlertsDashboardModel({ storeId, repId: userId, sync, newOrders });
   const [view, setView] = useState<'home' | 'alerts'>('home');
   const rep = storeId && userId ? `${storeId}:${userId}` : null;
   const standing = useLocalData(rep && `standing:${rep}`, FIELD_STANDING_TABLES, () =>
@@ -66,7 +65,6 @@ export function AgentsHomeScreen() {
   );
   const { isRefreshing, refresh } = useFieldRefresh({ storeId, agentUserId: userId, timezone });
   useStartSale(standing.data, mayVisit);
-  const alertCount = localAlertCards(alerts.items).reduce((sum, card) => sum + card.count, 0);
 
   return (
     <AppSafeAreaView edges={EDGES} style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
@@ -88,10 +86,10 @@ export function AgentsHomeScreen() {
           onChange={setView}
           options={[
             { key: 'home', label: 'Home' },
-            { key: 'alerts', label: 'Alerts', count: alerts.loading ? undefined : alertCount },
+            { key: 'alerts', label: 'Alerts', count: alerts.cardCount ?? undefined },
           ]}
         />
-        {view === 'alerts' ? <AttentionCard storeId={storeId} sync={sync} newOrders={newOrders} /> : null}
+        {view === 'alerts' ? <AlertsCard model={alerts} /> : null}
         {view === 'home' && mayVisit && standing.data ? (
           <>
             <DutyDayBar storeId={storeId} standing={standing.data} timezone={timezone} />

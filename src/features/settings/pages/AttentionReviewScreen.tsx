@@ -1,8 +1,10 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { AlertsDashboard } from '@/components/alerts/AlertsDashboard';
-import { localAlertCards } from '@/components/alerts/alert-cards';
-import { useAttentionReviewItems } from '@/components/alerts/use-attention-review-items';
+import { ReconciliationPanel } from '@/components/alerts/reconciliation/ReconciliationPanel';
+import { useAlertsDashboardModel } from '@/components/alerts/use-alerts-dashboard-model';
 import { useNewOrderCount } from '@/components/badges';
-import { EmptyState } from '@/components/kit';
+import { Button, EmptyState } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { SettingsPage } from '@/components/settings/SettingsPage';
 import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
@@ -18,7 +20,26 @@ export function AttentionReviewScreen() {
 }
 
 function Alerts({ storeId }: { storeId: string }) {
-  const { items, loading } = useAttentionReviewItems(storeId, useSyncQueueIndicator(), useNewOrderCount());
-  if (items.length > 0 || loading) return <AlertsDashboard cards={localAlertCards(items)} />;
-  return <EmptyState icon="checkmark-circle-outline" title="Nothing needs you right now." />;
+  const model = useAlertsDashboardModel({ storeId, sync: useSyncQueueIndicator(), newOrders: useNewOrderCount() });
+  const [showsAll, setShowsAll] = useState(false);
+  return (
+    <View style={styles.column}>
+      {model.cardCount === 0 ? (
+        <EmptyState icon="checkmark-circle-outline" title="Nothing needs you right now." />
+      ) : (
+        <AlertsDashboard model={model} />
+      )}
+      {model.review.permitted ? (
+        <Button
+          variant="outline"
+          title={showsAll ? 'Hide the checks' : 'See everything that was checked'}
+          onPress={() => setShowsAll(!showsAll)}
+          style={styles.start}
+        />
+      ) : null}
+      {showsAll ? <ReconciliationPanel storeId={storeId} /> : null}
+    </View>
+  );
 }
+
+const styles = StyleSheet.create({ column: { gap: 16 }, start: { alignSelf: 'flex-start' } });
