@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
@@ -9,6 +9,7 @@ import { LinkRow } from '@/components/kit/LinkRow';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { OPACITY } from '@/theme/interaction';
 import type { ColorKey } from '@/theme/palettes';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import type { DashboardCard } from './alert-cards';
 import { ReviewIssues } from './reconciliation/ReviewIssues';
@@ -36,27 +37,36 @@ export function AlertsDashboard({ model }: { model: AlertsDashboardModel }) {
   const { cards, review } = model;
   const screenExists = useScreenExists();
   const [selectedId, setSelectedId] = useState<string | null>(null);
+  const { isMobile } = useResponsive();
   const selected = cards.find((card) => card.id === selectedId);
-  return (
-    <View style={styles.all}>
-      <View style={styles.grid}>
-        {cards.map((card) => (
-          <AlertTile
-            key={card.id}
-            card={card}
-            selected={card.id === selectedId}
-            onPress={() => setSelectedId(card.id === selectedId ? null : card.id)}
-          />
-        ))}
-      </View>
-      {selected && 'items' in selected
+  const details = selected ? (
+    <View style={styles.details}>
+      {'items' in selected
         ? selected.items.map(({ title, href }) => (
             <LinkRow key={title} label={title} onPress={screenExists(href) ? () => router.push(href) : undefined} />
           ))
         : null}
-      {selected && 'issues' in selected && review.data ? (
+      {'issues' in selected && review.data ? (
         <ReviewIssues key={selected.id} issues={selected.issues} report={review.data} holder={review} />
       ) : null}
+    </View>
+  ) : null;
+  // In one column, what stands under all cards would be out of sight.
+  return (
+    <View style={styles.all}>
+      <View style={styles.grid}>
+        {cards.map((card) => (
+          <Fragment key={card.id}>
+            <AlertTile
+              card={card}
+              selected={card.id === selectedId}
+              onPress={() => setSelectedId(card.id === selectedId ? null : card.id)}
+            />
+            {isMobile && card === selected ? details : null}
+          </Fragment>
+        ))}
+      </View>
+      {isMobile ? null : details}
     </View>
   );
 }
@@ -99,6 +109,7 @@ function AlertTile({ card, selected, onPress }: { card: DashboardCard; selected:
 
 const styles = StyleSheet.create({
   all: { gap: 4 },
+  details: { width: '100%' },
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   tile: {
     flexGrow: 1,

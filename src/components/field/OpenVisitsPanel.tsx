@@ -3,9 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { CrmListDivider, CrmListSurface } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
-import { Banner, Button, EmptyState } from '@/components/kit';
+import { Button, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
-import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { filterOpenVisitsBySearch } from '@/lib/field/open-visits';
 import { rosterClock } from '@/lib/field/today-roster';
@@ -88,21 +87,6 @@ export function StoreOpenVisitsPanel({ search = '' }: { search?: string }) {
         }}
       />
     </>
-  );
-}
-
-/** Over the register of somebody who looks after the reps. Nothing while no visit is open. */
-export function OpenVisitsBanner({ onOpen }: { onOpen(): void }) {
-  const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? null);
-  const { can } = usePermission(storeId);
-  const exists = useScreenExists();
-  const visits = useOpenVisits(canForceEndVisits(can) ? storeId : null);
-  const count = visits.data?.length ?? 0;
-  if (count === 0 || !exists(OPEN_VISITS_ROUTE)) return null;
-  return (
-    <Banner title={count === 1 ? '1 visit is open' : `${count} visits are open`}>
-      <Button size="sm" variant="outline" title="See open visits" onPress={onOpen} />
-    </Banner>
   );
 }
 

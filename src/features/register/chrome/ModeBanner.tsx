@@ -6,6 +6,7 @@ import { visitElapsedLabel } from '@/lib/field/open-visits';
 import { useCartStore } from '@/stores/cart';
 import { IconButton } from '../IconButton';
 import { NoticeStrip } from './NoticeStrip';
+import { OpenVisitsNotice } from './OpenVisitsNotice';
 
 /** Says so when the till sells for a visit or a delivery order. */
 export function ModeBanner() {
@@ -13,7 +14,7 @@ export function ModeBanner() {
   const order = useCartStore((cart) => cart.pendingOrder);
   const clearPendingOrder = useCartStore((cart) => cart.clearPendingOrder);
   if (visit) return <VisitBanner key={visit.visitId} visit={visit} />;
-  if (!order) return null;
+  if (!order) return <OpenVisitsNotice />;
   return (
     <NoticeStrip
       tone="info"

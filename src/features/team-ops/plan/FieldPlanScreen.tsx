@@ -3,16 +3,20 @@ import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
-import { Banner, Button } from '@/components/kit';
+import { Banner, Button, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { Label } from '@/components/kit/Words';
 import { TeamOpsScreenLayout, TeamOpsTabs } from '@/components/team-ops';
 import { formatCalendarYmd } from '@/lib/dates/calendar-date';
 import { FIELD_PLAN_DENIED_COPY, FIELD_PLAN_TABS, type FieldPlanTab } from '@/lib/field/field-plan';
 import { shiftMonthKey } from '@/lib/field/goal-inputs';
 import { useAuthStore } from '@/stores/auth-store';
+import { useMinWidth } from '@/theme/responsive';
 import { ProductTargets } from './ProductTargets';
 import { RouteTargets } from './RouteTargets';
 import { TeamTargets } from './TeamTargets';
+
+/** On a phone the three share one row. */
+const SHORT_TABS = FIELD_PLAN_TABS.map(({ key, label }) => ({ key, label: label.replace(' targets', '') }));
 
 /** "Mar 2025" */
 const monthLabel = (month: string) => formatCalendarYmd(`${month}-01`).slice(3);
@@ -28,6 +32,7 @@ export function FieldPlanScreen() {
   const month = asked ?? today.slice(0, 7);
   const step = (months: number) => setAsked(shiftMonthKey(month, months));
   const of = storeId && { key: `${storeId}:${month}:${round}`, storeId, month, monthLabel: monthLabel(month) };
+  const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
   const isDenied = !loading && !can('agents', 'manage');
   return (
     <TeamOpsScreenLayout
@@ -38,7 +43,12 @@ export function FieldPlanScreen() {
       {isDenied ? <Banner title="You can’t set targets here">{FIELD_PLAN_DENIED_COPY}</Banner> : null}
       {of && !loading && !isDenied ? (
         <View style={styles.body}>
-          <TeamOpsTabs<FieldPlanTab> label="Plan" value={tab} options={FIELD_PLAN_TABS} onChange={setTab} />
+          <TeamOpsTabs<FieldPlanTab>
+            label="Plan"
+            value={tab}
+            options={isWide ? FIELD_PLAN_TABS : SHORT_TABS}
+            onChange={setTab}
+          />
           {tab === 'routes' ? null : (
             <View style={styles.month}>
               <Button variant="outline" title="‹" accessibilityLabel="Month before" onPress={() => step(-1)} />

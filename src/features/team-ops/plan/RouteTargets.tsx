@@ -204,11 +204,13 @@ function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
         <Button title="Save route" loading={isBusy} disabled={stops.length === 0} onPress={save} />
         <Button variant="outline" title="Add a stop" onPress={() => setIsPicking(true)} />
         <Button variant="outline" title={isDate ? `Fill from ${sourceDay}` : `Copy ${sourceDay}`} onPress={copy} />
-        <Button
-          variant="caution"
-          title={isDate && hasRoute ? 'Drop override' : 'Clear day'}
-          onPress={() => setAsksToClear(true)}
-        />
+        {isDate || hasRoute ? (
+          <Button
+            variant="caution"
+            title={isDate && hasRoute ? 'Drop override' : 'Clear day'}
+            onPress={() => setAsksToClear(true)}
+          />
+        ) : null}
       </View>
       <ConfirmModal
         visible={asksToClear}

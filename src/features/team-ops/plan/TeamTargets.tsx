@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
-import { Button, StatusBadge, TextField } from '@/components/kit';
+import { Button, KIT_WIDE_BREAKPOINT, StatusBadge, TextField } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
 import { TeamOpsSection } from '@/components/team-ops';
@@ -23,6 +23,7 @@ import {
   fieldPlanFailure,
   saveFieldPlanTargets,
 } from '@/services/field/plan';
+import { useMinWidth } from '@/theme/responsive';
 
 interface TeamTargetsProps {
   storeId: string;
@@ -91,23 +92,20 @@ function TargetsForm({ storeId, monthLabel, read }: { storeId: string; monthLabe
 }
 
 // biome-ignore format: a table
-const BOXES: readonly (readonly { key: keyof GoalsForm; label: string; spoken: string; hint: string }[])[] = [
-  [
-    { key: 'sales', label: 'Sales', spoken: 'sales goal', hint: 'e.g. 50000' },
-    { key: 'visits', label: 'Visits', spoken: 'visits goal', hint: 'e.g. 120' },
-    { key: 'newShops', label: 'New shops', spoken: 'new shops goal', hint: 'e.g. 8' },
-  ],
-  [
-    { key: 'attendancePct', label: 'Attendance %', spoken: 'attendance percent goal', hint: 'e.g. 90' },
-    { key: 'visitsPct', label: 'Visits %', spoken: 'visits percent goal', hint: 'e.g. 80' },
-    { key: 'productivePct', label: 'Productive %', spoken: 'productive percent goal', hint: 'e.g. 70' },
-  ],
+const BOXES: readonly { key: keyof GoalsForm; label: string; spoken: string; hint: string }[] = [
+  { key: 'sales', label: 'Sales', spoken: 'sales goal', hint: 'e.g. 50000' },
+  { key: 'visits', label: 'Visits', spoken: 'visits goal', hint: 'e.g. 120' },
+  { key: 'newShops', label: 'New shops', spoken: 'new shops goal', hint: 'e.g. 8' },
+  { key: 'attendancePct', label: 'Attendance %', spoken: 'attendance percent goal', hint: 'e.g. 90' },
+  { key: 'visitsPct', label: 'Visits %', spoken: 'visits percent goal', hint: 'e.g. 80' },
+  { key: 'productivePct', label: 'Productive %', spoken: 'productive percent goal', hint: 'e.g. 70' },
 ];
 
 function GoalBoxes({ name, form, onChange }: { name: string; form: GoalsForm; onChange(form: GoalsForm): void }) {
-  return BOXES.map((row) => (
-    <View key={row[0]?.key} style={styles.boxes}>
-      {row.map(({ key, label, spoken, hint }) => {
+  const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
+  return (
+    <View style={styles.boxes}>
+      {BOXES.map(({ key, label, spoken, hint }) => {
         const isMoney = key === 'sales';
         const mask = isMoney ? maskMoneyGoalInput : maskIntegerGoalInput;
         return (
@@ -121,12 +119,12 @@ function GoalBoxes({ name, form, onChange }: { name: string; form: GoalsForm; on
             autoComplete="off"
             value={form[key]}
             onChangeText={(text) => onChange({ ...form, [key]: mask(text) })}
-            containerStyle={styles.box}
+            containerStyle={[styles.box, { flexBasis: isWide ? '30%' : '45%' }]}
           />
         );
       })}
     </View>
-  ));
+  );
 }
 
 function FieldPlanRecruitingCard({ month, metric }: { month: string; metric: FieldPlanRecruiting | null }) {
@@ -162,7 +160,7 @@ const Line = ({ name, value }: { name: string; value: string }) => (
 const styles = StyleSheet.create({
   column: { gap: 12 },
   boxes: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  box: { flexGrow: 1, flexShrink: 1, flexBasis: 96, minWidth: 0 },
+  box: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
   save: { alignSelf: 'flex-start' },
   lines: { gap: 4 },
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, minHeight: 32 },
