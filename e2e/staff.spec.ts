@@ -36,14 +36,17 @@ test('somebody is hired, invited to a shop, and works there with a role pack', a
   const theirs = await (await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' })).newPage();
   await theirs.goto(server.url);
   await signIn(theirs, NEWCOMER);
-  await expect(theirs.getByText('Waiting for assignment')).toBeVisible({ timeout: 60_000 });
+  // They wait in the waiting room or at the empty list of stores; both lead to the invitations.
+  const invitations = theirs.getByRole('button', { name: /^(See your|View) invitations$/i }).filter({ visible: true });
+  await expect(invitations).toBeVisible({ timeout: 60_000 });
+  await theirs.waitForLoadState('networkidle');
 
   await button(till, /^Unassigned/).click();
   await button(till, 'Assign Nii Tagoe to an outlet').click();
   await button(till, 'Send invitation').click();
   await acknowledge(till, 'They join this store’s team as Team member. Assign a job after they accept.');
 
-  await button(theirs, 'See your invitations').click();
+  await invitations.click();
   await button(theirs, 'Accept invitation').click();
   await theirs.getByRole('checkbox', { name: 'Use the one I sign in with' }).click();
   await button(theirs, 'Join').click();
