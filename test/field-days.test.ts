@@ -1,10 +1,13 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { addCalendarDay } from '@/lib/dates/calendar-date';
+import { nextStoreLocalMidnightIso } from '@/lib/field/duty-day';
 import {
   beginVisit,
   checkoutDutySession,
   discardBlankVisit,
   endVisit,
   forceCheckoutDutySession,
+  inferForgottenDutyForStore,
   startDutySession,
 } from '@/services/field';
 import { withOpenTill } from '@/services/sales/testing';
@@ -95,6 +98,41 @@ it('keeps one open day of a rep with two phones, and forgets a discarded visit',
   });
 });
 
+it('believes a rep who was offline overnight, not the midnight that the office took for the end', async () => {
+  const phone = await openPhone('phone', rep);
+  const office = await openPhone('office', owner);
+  const yesterday = (time: string) => `${addCalendarDay(new Date().toISOString().slice(0, 10), -1)}T${time}.000Z`;
+  const begun = yesterday('16:00:00');
+  const id = await phone(async () => {
+    await startDutySession(me);
+    const visit = await beginVisit({ ...me, customerId });
+    await sync();
+    return visit.id;
+  });
+  server().store.change({}, (write) => {
+    write.put('agent_visits', { id, started_at: begun });
+    for (const day of server().store.all('agent_duty_sessions'))
+      write.put('agent_duty_sessions', { id: String(day.id), checkin_at: begun });
+  });
+  await phone(async () => {
+    await sync();
+    goOffline();
+    vi.setSystemTime(yesterday('17:00:00'));
+    await endVisit({ ...me, visitId: id, unproductiveReason: 'owner_absent' });
+    vi.useRealTimers();
+  });
+  await office(async () => {
+    await sync();
+    expect(await inferForgottenDutyForStore({ storeId })).toBe(1);
+    await sync();
+    expect(await visits()).toMatchObject([{ status: 'ended', notes: 'Ended by inferred midnight end day.' }]);
+  });
+  await phone(sync);
+  expect(server().store.get('agent_visits', id)).toMatchObject({
+    ...{ ended_at: yesterday('17:00:00'), unproductive_reason: 'owner_absent' },
+  });
+});
+
 it('lets nobody end or invent a colleague’s visit, and tells shops that they have none', async () => {
   const phone = await openPhone('phone', rep);
   const visit = await phone(async () => {
@@ -118,6 +156,10 @@ it('lets nobody end or invent a colleague’s visit, and tells shops that they h
   expect(await push({ status: 'ended', ended_at: new Date().toISOString() })).toMatchObject({
     code: 'PERMISSION_DENIED',
   });
+  const midnight = nextStoreLocalMidnightIso(visit.started_at) ?? '';
+  for (const end of [{ status: 'ended' }, { status: 'active', customer_id: 'other' }]) {
+    expect(await push({ ...end, ended_at: midnight })).toMatchObject({ code: 'PERMISSION_DENIED' });
+  }
   expect(await push({ agent_user_id: rep.id, status: 'active' }, 'new')).toMatchObject({ code: 'PERMISSION_DENIED' });
   expect(await colleague.get(path)).toMatchObject({ data: [] });
   await phone(() => endVisit({ ...me, visitId: visit.id, unproductiveReason: 'store_closed' }));

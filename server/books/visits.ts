@@ -10,10 +10,20 @@ export const mayForceEnd = (member: MemberRow): boolean =>
   canForceEndVisits((resource, action) => may(member, `${resource}:${action}`));
 
 /** A forgotten visit or day ends at the outlet's midnight, whoever's device notices. */
-export const isMidnightEnd = (outlet: StoreRow, begunAt: unknown, endedAt: unknown): boolean =>
-  typeof endedAt === 'string' && endedAt === nextStoreLocalMidnightIso(String(begunAt), String(outlet.timezone));
+export function isMidnightEnd(store: Store, outlet: StoreRow, begunAt: unknown, endedAt: unknown): boolean {
+  // Devices go by the settings.
+  const zone = store.get('store_settings', outlet.id)?.timezone ?? outlet.timezone;
+  return typeof endedAt === 'string' && endedAt === nextStoreLocalMidnightIso(String(begunAt), String(zone));
+}
 
 export const isVisitOver = (visit: Row): boolean => Boolean(visit.deleted_at) || isEndedVisitStatus(visit.status);
+
+/** Midnight ended the visit, and the rep had done so before. */
+export const isGuessedEnd = (store: Store, outlet: StoreRow, known: Row, said: Row): boolean =>
+  !known.deleted_at &&
+  known.status === 'ended' &&
+  isMidnightEnd(store, outlet, known.started_at, known.ended_at) &&
+  String(said.ended_at) < String(known.ended_at);
 
 const STAMPED = [
   ['sales', 'visit_id'],

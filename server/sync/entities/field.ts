@@ -1,6 +1,14 @@
 import { closingSince, isClosedCount, recordVanCount } from '../../books/van-counts';
 import { vanOf } from '../../books/vans';
-import { closeOtherDays, hasRecords, isMidnightEnd, isVisitOver, mayForceEnd, takesDay } from '../../books/visits';
+import {
+  closeOtherDays,
+  hasRecords,
+  isGuessedEnd,
+  isMidnightEnd,
+  isVisitOver,
+  mayForceEnd,
+  takesDay,
+} from '../../books/visits';
 import type { Row } from '../../data/rows';
 import { asInput, optionalText, optionalTime, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -9,6 +17,9 @@ import { columnsOf, refuseForeignRow, rowOf } from '../rules';
 
 const NAMES = ['customer_name', 'agent_name', 'sale_count', 'sale_total_cents'];
 
+/** All that somebody else may say of a rep's visit or day: how it ended. */
+const END_COLUMN = /^(status|notes|unproductive_reason|end(ed)?_.*|checkout_.*)$/;
+
 /** The stored row of a rep's own record. Others may only end it, with the right to or at midnight. */
 function recordOf(
   table: string,
@@ -16,23 +27,33 @@ function recordOf(
   books: Books,
   [begun, ended]: readonly [begun: string, ended: string],
 ): { known: Row | undefined; said: Row; repId: string } {
-  const { payload, author, member, outlet, entityId: id } = operation;
+  const { payload, author, member, outlet, kind, entityId: id } = operation;
   refuseForeignRow(table, id, operation, books);
   const known = rowOf(table, id, operation, books);
   const repId = String(known?.agent_user_id ?? payload.agent_user_id ?? author.id);
-  const endsForOther =
-    known && payload[ended] && (mayForceEnd(member) || isMidnightEnd(outlet, known[begun], payload[ended]));
-  if (repId !== author.id && !endsForOther) throw denied('agents:manage');
-  return { known, repId, said: { ...columnsOf(payload, NAMES), id, store_id: outlet.id, agent_user_id: repId } };
+  const columns = columnsOf(payload, NAMES);
+  const own = { id, store_id: outlet.id, agent_user_id: repId };
+  if (repId === author.id) return { known, repId, said: { ...columns, ...own } };
+
+  const endedAt = payload[ended];
+  const isEnd = kind !== 'delete' && endedAt && (payload.status === 'ended' || payload.status === 'checked_out');
+  const isPastMidnight =
+    isMidnightEnd(books.store, outlet, known?.[begun], endedAt) && String(endedAt) <= books.store.now().toISOString();
+  if (!known || !isEnd || !(mayForceEnd(member) || isPastMidnight)) throw denied('agents:manage');
+  const end = Object.fromEntries(Object.entries(columns).filter(([column]) => END_COLUMN.test(column)));
+  return { known, repId, said: { ...end, ...own } };
 }
 
-/** A visit begins once and ends once: what comes after its end changes nothing, and is no conflict. */
+/**
+ * A visit begins once and ends once: what comes after its end changes nothing, and is no conflict. Only midnight's guess
+ * gives way to the rep's own end, which may come from a phone that was offline until the next day.
+ */
 const visits: Entity = {
   permission: () => 'visits:create',
   apply(operation, books) {
     const { store, write } = books;
-    const { entityId: id, kind, queuedAt } = operation;
-    const { known, said } = recordOf('agent_visits', operation, books, ['started_at', 'ended_at']);
+    const { entityId: id, kind, queuedAt, outlet, author } = operation;
+    const { known, said, repId } = recordOf('agent_visits', operation, books, ['started_at', 'ended_at']);
     if (kind === 'delete') {
       if (!known || known.deleted_at) return {};
       // Nobody edits it any more, so its version stays as all devices have it.
@@ -42,7 +63,8 @@ const visits: Entity = {
         row: isVisitOver(known) ? known : write.put('agent_visits', { id, status: 'ended', ended_at: queuedAt }),
       };
     }
-    if (known && isVisitOver(known)) return { row: known };
+    const isOwnEnd = repId === author.id && said.status === 'ended';
+    if (known && isVisitOver(known) && !(isOwnEnd && isGuessedEnd(store, outlet, known, said))) return { row: known };
     if (said.status !== 'active' && said.status !== 'ended')
       throw new Refused('INVALID_STATUS', 'A visit is active or ended.', { retryable: false });
     return { row: write.put('agent_visits', said) };

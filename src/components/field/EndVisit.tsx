@@ -42,9 +42,11 @@ function EndOpenVisit({ visit, onClose, onEnded }: EndVisitProps & { visit: NonN
     try {
       if (answer.discard) await discardBlankVisit(of);
       else {
-        const coords = await captureCoords({ timeoutMs: END_FIX_TIMEOUT_MS });
+        const isOwn = isOwnVisit(visit, userId);
+        // Where the manager sits says nothing of where the rep was.
+        const coords = isOwn ? await captureCoords({ timeoutMs: END_FIX_TIMEOUT_MS }) : null;
         const { notes, unproductiveReason } = answer;
-        await endVisit({ ...of, coords, notes, unproductiveReason, allowManage: !isOwnVisit(visit, userId) });
+        await endVisit({ ...of, coords, notes, unproductiveReason, allowManage: !isOwn });
       }
       // The rep was told that the cart is emptied.
       if (useCartStore.getState().activeVisit?.visitId === visit.id) useCartStore.getState().clearLiveSale();

@@ -2,6 +2,7 @@ import { DUTY_DAY_COPY } from '@/lib/field/duty-day-texts';
 import type { AgentVisit, DutySession } from '@/lib/field/visit';
 import { VisitRefusal } from '@/lib/field/visit-end';
 import {
+  assertMayVisit,
   BEGIN_VISIT_GPS_REQUIRED,
   BEGIN_VISIT_GPS_RETRY,
   type BeginVisitInput,
@@ -17,6 +18,7 @@ import { keepTillVisit } from '@/services/field/till-visit';
 
 /** Starts the rep's day, asking again for a position while they want to try. A day that is open already is as good. */
 export async function startDayHere(input: Omit<StartDutyInput, 'devGpsRetryCount'>): Promise<DutySession> {
+  await assertMayVisit(input.storeId, input.agentUserId);
   const words = { title: DUTY_DAY_COPY.startDay, message: DUTY_DAY_COPY.gpsRequiredStartDay };
   try {
     const session = await withGpsRetry((devGpsRetryCount) => startDutySession({ ...input, devGpsRetryCount }), words);
@@ -33,6 +35,7 @@ export async function beginVisitHere({
   endCurrent = false,
   ...input
 }: Omit<BeginVisitInput, 'devGpsRetryCount'> & { endCurrent?: boolean }): Promise<AgentVisit> {
+  await assertMayVisit(input.storeId, input.agentUserId);
   const begin = endCurrent ? endThenBeginVisit : beginVisit;
   const visit = await withGpsRetry((devGpsRetryCount) => begin({ ...input, devGpsRetryCount }), BEGIN_VISIT_GPS_RETRY);
   if (!visit) throw new VisitRefusal(GPS_REQUIRED_CODE, BEGIN_VISIT_GPS_REQUIRED);

@@ -41,6 +41,8 @@ afterEach(() => {
   asked.length = went.length = 0;
 });
 
+const member = (role: string) =>
+  insertRow('store_members', { id: 'me', store_id: storeId, user_id: cashier.id, role, is_active: 1 });
 const giveVan = () =>
   insertRow('inventory_locations', {
     ...{ id: 'van', store_id: storeId, location_type: 'agent_bag', assigned_user_id: cashier.id, name: 'Van' },
@@ -54,6 +56,14 @@ it('begins no visit without a van, nor with the walk-in customer', async () => {
   await begin('walk-in');
   expect(asked.map(({ title }) => title)).toEqual(['No Van Inventory', 'Named customer required']);
   expect([await visiting(), went]).toEqual([null, []]);
+});
+
+it('begins nothing that the server would refuse', async () => {
+  await giveVan();
+  await member('cashier');
+  await begin('Ama');
+  expect(asked).toMatchObject([{ title: 'Begin visit failed' }]);
+  expect(await visiting()).toBeNull();
 });
 
 it('asks before one visit takes the place of another, and goes on with one that is running', async () => {

@@ -46,6 +46,7 @@ export {
   warmupGps,
   withGpsRetry,
 } from './position';
+export { assertMayVisit } from './rights';
 export {
   attributedSale,
   CLEARED_COLLECTION_PRED,

@@ -28,7 +28,7 @@ const money = (id: string, more = {}) =>
 it('lists a day’s visits with what they brought, and reads further back only when asked', async () => {
   await insertRow('customers', { id: 'ama', store_id: storeId, name: 'Ama Stores' });
   await visit('v1', '2025-03-08T10:00:00Z', { unproductive_reason: 'owner_absent' });
-  await visit('v2', '2025-03-10T09:00:00Z');
+  await visit('v2', '2025-03-10T09:00:00Z', { unproductive_reason: 'other' });
   await visit('v3', '2025-03-10T11:00:00Z', { agent_user_id: 'colleague', status: 'cancelled' });
   await sale('van', 'v2');
   await sale('booked', 'v2', { total_cents: 20_000, metadata: '{"fulfillment_mode":"deliver_later"}' });
@@ -41,6 +41,8 @@ it('lists a day’s visits with what they brought, and reads further back only w
   expect(newest.days.map((day) => [day.date, fieldLedgerKindCounts(day.lines)])).toEqual([
     ['2025-03-10', { all: 4, van_sale: 1, booked_order: 1, collection: 1, stop: 1 }],
   ]);
+  const stop = newest.days[0]?.lines.find(({ kind }) => kind === 'stop');
+  expect(fieldLedgerMeta(stop ?? never())).not.toContain('No-sale');
   const amounts = newest.days.flatMap((day) => day.lines.map((line) => line.amountCents));
   expect(amounts.sort((a, b) => a - b)).toEqual([0, 5000, 6000, 20_000]);
 

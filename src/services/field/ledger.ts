@@ -12,6 +12,7 @@ import type { FieldLedgerLine } from '@/lib/field/ledger-lines';
 import { groupBy } from '@/lib/values/group-by';
 import { trimmedText } from '@/lib/values/words';
 import { LIVE_SALE_PRED } from './sale-scope';
+import { PRODUCTIVE_VISIT_SQL } from './visit-reads';
 import { type NamedVisitRow, SELECT_NAMED_VISITS } from './visit-rows';
 
 // What the sales reps did, read a day at a time from its visits: however long the outlet's history, a day costs the same.
@@ -79,9 +80,14 @@ async function readDay(db: ReadDb, query: FieldLedgerQuery, date: string): Promi
   return { date, lines: await linesOf(db, visits) };
 }
 
-async function readVisits(db: ReadDb, where: string, params: string[]): Promise<NamedVisitRow[]> {
-  const rows = await db.getAllAsync<NamedVisitRow>(
-    `${SELECT_NAMED_VISITS} WHERE ${where} AND v.deleted_at IS NULL`,
+interface LedgerVisitRow extends NamedVisitRow {
+  productive: number;
+}
+
+async function readVisits(db: ReadDb, where: string, params: string[]): Promise<LedgerVisitRow[]> {
+  const rows = await db.getAllAsync<LedgerVisitRow>(
+    `${SELECT_NAMED_VISITS.replace('v.*,', `v.*, ${PRODUCTIVE_VISIT_SQL} AS productive,`)}
+     WHERE ${where} AND v.deleted_at IS NULL`,
     params,
   );
   return rows.filter((visit) => !isCancelledVisit(visit.status));
@@ -89,7 +95,7 @@ async function readVisits(db: ReadDb, where: string, params: string[]): Promise<
 
 type Common = Omit<FieldLedgerLine, 'id' | 'kind' | 'occurredAt'>;
 
-async function linesOf(db: ReadDb, visits: readonly NamedVisitRow[]): Promise<FieldLedgerLine[]> {
+async function linesOf(db: ReadDb, visits: readonly LedgerVisitRow[]): Promise<FieldLedgerLine[]> {
   const ids = JSON.stringify(visits.map(({ id }) => id));
   const [sales, collections, goods] = [
     await db.getAllAsync<SqlRow>(
@@ -166,17 +172,19 @@ async function linesOf(db: ReadDb, visits: readonly NamedVisitRow[]): Promise<Fi
         chequePending: row.type === 'cheque' && isChequePending(row.cheque_details),
       }),
     );
-  const stops = visits.map(
-    (visit): FieldLedgerLine => ({
+  const stops = visits.map((visit): FieldLedgerLine => {
+    // A manager may have ended the visit before the rep's phone sent what was sold on it.
+    const unproductiveReason = visit.productive ? null : visit.unproductive_reason;
+    return {
       ...common(visit.id, { customer_id: visit.customer_id ?? null }),
       id: `stop:${visit.id}`,
       kind: 'stop',
       occurredAt: visit.started_at ?? '',
-      noSale: isNoSaleStop({ unproductiveReason: visit.unproductive_reason }),
-      unproductiveReason: visit.unproductive_reason,
+      noSale: isNoSaleStop({ unproductiveReason }),
+      unproductiveReason,
       stopStatus: visit.status,
-    }),
-  );
+    };
+  });
   return [...saleLines, ...collectionLines, ...stops].sort(
     (a, b) => b.occurredAt.localeCompare(a.occurredAt) || a.id.localeCompare(b.id),
   );

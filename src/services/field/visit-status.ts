@@ -43,7 +43,8 @@ export async function refreshVisitStatusFromServer(storeId: string): Promise<voi
       },
       (error) => {
         if (error instanceof ApiError && [403, 404, 501].includes(error.statusCode ?? 0)) {
-          withoutVisits.add(storeId);
+          // Whoever may not see visits says nothing of the outlet, and of the next person at this device.
+          if (error.statusCode !== 403) withoutVisits.add(storeId);
           refresh.finishedAt = Date.now();
           return;
         }
