@@ -13,6 +13,7 @@ import { refreshPosPaymentPolicyFromApi, resolveStorePosPaymentMethods } from '@
 import { loadStoreTaxConfig } from '@/services/settings/store-tax';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
+import { signIn } from '../server/test-client';
 import { TINY } from '../server/testing';
 import { expectNoDrift } from './drift';
 import { openTill } from './tills';
@@ -67,6 +68,28 @@ it('writes neither what it couldn’t read nor what somebody else has changed me
       warehouseIds: ['tema'],
       form: { phone: '+233200000009', email: 'shop@example.com' },
     });
+  });
+});
+
+it('turns a warehouse on without turning off the one that somebody else turned on meanwhile', async () => {
+  await (await openTill(server(), 'office', owner))(async () => {
+    const assets = `/merchants/${merchantId}/outlets/${storeId}/assets`;
+    const client = await signIn(server(), owner, { storeId });
+    server().store.change({}, (write) => {
+      for (const id of ['tema', 'kumasi', 'tamale'])
+        write.put('inventory_locations', {
+          id,
+          merchant_id: merchantId,
+          location_type: 'warehouse',
+          name: id,
+          code: id,
+        });
+    });
+    await client.put(assets, { warehouse_ids: ['tamale'] });
+    const before = await load();
+    await client.put(assets, { warehouse_ids: ['tamale', 'kumasi'] });
+    await save(before, {}, { warehouseIds: ['tema'] });
+    expect((await load()).warehouseIds.toSorted()).toEqual(['kumasi', 'tema']);
   });
 });
 

@@ -1,4 +1,4 @@
-import { atMerchant, ownRow } from '../../auth/access';
+import { atMerchant, outletsAllowing, ownRow } from '../../auth/access';
 import {
   addCatalog,
   catalogsOf,
@@ -10,7 +10,7 @@ import {
 import { isListedAt, listedAt, outletsListingAll, productsOfCatalog, setListed } from '../../books/listings';
 import type { Json, Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { badRequest, conflict } from '../../http/errors';
+import { badRequest, conflict, forbidden } from '../../http/errors';
 import { oneOf, optionalFlag, optionalText, requiredText, textList } from '../../http/input';
 import { byName, pageOf } from '../../http/query';
 import type { Call, Router } from '../../http/router';
@@ -149,6 +149,13 @@ export function catalogCalls(routes: Router, services: Services): void {
     if (target.id === catalog.id) throw badRequest('These products are in that catalog already.');
     if (!isInUse(target)) throw conflict(`${target.name} is archived.`, { code: 'CATALOG_ARCHIVED' });
     const plan = planMove(store, chosenProducts(store, catalog, body), target);
+    // It takes them off these outlets' lists, which only somebody who may edit the lists can do.
+    const allowed = new Set(outletsAllowing(store, user.id, outlet.merchant_id, 'products:update').map(({ id }) => id));
+    const foreign = plan.losing.find((entry) => !allowed.has(entry.outlet.id))?.outlet;
+    if (foreign)
+      throw forbidden(`${foreign.name} sells these products, and you can’t change what it sells.`, {
+        permission: 'products:update',
+      });
     const preview = {
       action,
       target_catalog: { id: target.id, name: target.name },

@@ -135,6 +135,17 @@ it('keeps the last warehouse, and one with goods in it, whichever outlet booked 
   await remove();
 });
 
+it('lets a storekeeper neither switch a warehouse off nor delete it', async () => {
+  const { id } = await owner.post(`${at}/warehouses`, { name: 'Tema' });
+  await owner.post(`${at}/warehouses`, { name: 'Kumasi' });
+  server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'storekeeper' }));
+  const storekeeper = await signIn(server, TINY.cashier, { storeId });
+  const path = `${at}/warehouses/${id}`;
+  await storekeeper.patch(path, { address_line1: 'Harbour Road' });
+  await expect(storekeeper.patch(path, { is_active: false })).rejects.toMatchObject({ status: 403 });
+  await expect(storekeeper.delete(path)).rejects.toMatchObject({ status: 403 });
+});
+
 it('hires somebody once, who then waits in the organisation and may later administer it without an outlet', async () => {
   const person = { firstName: 'Yaw', lastName: 'Asante', phone: '+233240000044', passcode: '864209' };
   const { member } = await owner.post(`${at}/team`, person);

@@ -146,6 +146,17 @@ it('moves products to another catalog, and asks first when their stock would lie
     needs_stock_confirmation: true,
   });
   await expect(transfer({ confirm: true })).rejects.toMatchObject({ body: { code: 'STOCK_NOT_CONFIRMED' } });
+  // A manager of the kiosk alone doesn't take products off the shop's list.
+  server.store.change({}, (write) =>
+    write.put('store_members', { id: TINY.cashier.memberId, role: 'manager', store_id: kiosk.id }),
+  );
+  const manager = await signIn(server, TINY.cashier, { storeId: kiosk.id });
+  const moveAway = manager.post(`${at}/catalogs/${catalogId}/transfer`, {
+    ...request,
+    confirm: true,
+    confirm_stock: true,
+  });
+  await expect(moveAway).rejects.toMatchObject({ status: 403 });
   expect(await transfer({ confirm: true, confirm_stock: true })).toMatchObject({ moved_count: 1 });
   expect([listedAt(storeId), listedAt(kiosk.id)]).toEqual([[sugar.id, soap.id], [cocoa.id]]);
 });

@@ -11,6 +11,8 @@ import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 
 const SEES_WAREHOUSES = ['warehouse:read', 'warehouse:update', 'settings:update'];
+/** Nobody can book there any more, at any outlet: a storekeeper, who receives and counts, doesn't decide that. */
+const CLOSES_WAREHOUSES = 'settings:update';
 
 /** The organisation's warehouses, with what lies in each. */
 export function merchantWarehouseCalls(routes: Router, services: Services): void {
@@ -60,9 +62,9 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
   });
 
   routes.patch('/merchants/:merchantId/warehouses/:warehouseId', (call) => {
-    const { warehouse, user } = inWarehouse(call, 'warehouse:update');
     const { body } = call;
     const isActive = typeof body.is_active === 'boolean' ? body.is_active : undefined;
+    const { warehouse, user } = inWarehouse(call, isActive === undefined ? 'warehouse:update' : CLOSES_WAREHOUSES);
     if (isActive === false && warehouse.is_active !== false) refuseLast(store, warehouse, 'enabled');
     const sent = Object.entries(readWarehouse({ name: warehouse.name, ...body })).filter(([key]) => key in body);
     const changes = { ...Object.fromEntries(sent), ...(isActive !== undefined && { is_active: isActive }) };
@@ -72,10 +74,10 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
   });
 
   routes.delete('/merchants/:merchantId/warehouses/:warehouseId', (call) => {
-    const outlet = atMerchant(services, call, 'warehouse:update').store;
+    const outlet = atMerchant(services, call, CLOSES_WAREHOUSES).store;
     const gone = store.get('inventory_locations', String(call.params.warehouseId));
     if (gone?.deleted_at && gone.merchant_id === outlet.merchant_id) return {};
-    const { warehouse, user } = inWarehouse(call, 'warehouse:update');
+    const { warehouse, user } = inWarehouse(call, CLOSES_WAREHOUSES);
     refuseLast(store, warehouse, 'there');
     refuseUsed(store, warehouse);
     store.change({ userId: user.id }, (write) => {

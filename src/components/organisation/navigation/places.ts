@@ -78,7 +78,7 @@ export const MERCHANT_NAV_SECTIONS: readonly MerchantNavSection[] = [
     place('gallery', 'Image gallery', 'images-outline', '/merchant/gallery', 'Pictures for your products', { rights: ['products:update'] }),
   ] },
   { title: 'Buying', items: [
-    place('suppliers', 'Suppliers', 'briefcase-outline', '/merchant/suppliers', 'Whom you buy from', { rights: ['inventory:read'] }),
+    place('suppliers', 'Suppliers', 'briefcase-outline', '/merchant/suppliers', 'Whom you buy from', { rights: ['warehouse:read', 'warehouse:update', 'settings:update'] }),
     place('sourcing', 'Sourcing', 'globe-outline', '/merchant/sourcing', 'Find goods from other sellers', { rights: ['inventory:read'] }),
   ] },
   { title: 'People', items: [
@@ -92,7 +92,7 @@ export const MERCHANT_NAV_SECTIONS: readonly MerchantNavSection[] = [
     place('payouts', 'Payouts', 'card-outline', '/merchant/payouts', 'Money held for online orders', { rights: ['reports:view_financial'] }),
   ] },
   { title: 'Organisation', items: [
-    place('profile', 'Business profile', 'ribbon-outline', '/merchant/profile', 'Legal name, documents and verification', { rights: ['settings:update'] }),
+    place('profile', 'Business profile', 'ribbon-outline', '/merchant/profile', 'Legal name, documents and verification', { rights: ['merchant:manage'] }),
     place('devices', 'Devices', 'phone-portrait-outline', '/merchant/devices', 'The phones and tills of your outlets', { rights: ['devices:manage'] }),
     MERCHANT_DEVICE_SUPPORT_ITEM,
     place('archive', 'Legacy screens', 'time-outline', '/merchant/archive', 'Earlier designs, kept for comparison', { rights: ['settings:update'], wideOnly: true }),

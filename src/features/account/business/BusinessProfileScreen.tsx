@@ -8,7 +8,9 @@ import { useAuthStore } from '@/stores/auth-store';
 
 /** Of the open outlet's organisation, else of the person's first. Null when they don't manage it. */
 async function loadBusiness(outletsMerchantId?: string | null) {
-  const managed = (await listMyMerchants()).map(({ id }) => String(id));
+  const managed = (await listMyMerchants())
+    .filter(({ member_role_key: role }) => role === 'owner' || role === 'admin')
+    .map(({ id }) => String(id));
   const merchantId = managed.find((id) => !outletsMerchantId || id === outletsMerchantId);
   return merchantId ? { merchantId, start: extractMerchantProfileState(await getBusinessDetail(merchantId)) } : null;
 }

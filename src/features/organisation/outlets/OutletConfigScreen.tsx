@@ -40,9 +40,12 @@ export function OutletConfigScreen() {
     return { outlets, library };
   });
 
+  // A list that can't be read once more takes nobody's unsaved changes away.
+  const shown = loaded.data ? { ...loaded, status: 'ready' as const, data: loaded.data, error: null } : loaded;
+
   return (
     <View style={styles.page}>
-      <Loaded from={loaded} what="the outlets">
+      <Loaded from={shown} what="the outlets">
         {({ outlets, library }) => {
           const wanted = [chosen?.asked === asked ? chosen.storeId : null, asked, openId];
           const outlet = wanted.flatMap((id) => outlets.find((one) => one.id === id) ?? [])[0] ?? outlets[0];

@@ -111,7 +111,7 @@ export function OutletPage(props: OutletPageProps) {
     setIsSaving(true);
     try {
       if (await saveWithQuestions(input)) {
-        await config.load();
+        await config.load(edited);
         onListChanged();
         showToast('Outlet settings saved.', 'success');
       }

@@ -42,13 +42,14 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
   const [closure, setClosure] = useState<OutletClosure['status']>('open');
   const [error, setError] = useState<string | null>(null);
 
-  const load = async () => {
+  /** After a save, `sent` tells what was typed while it was under way: that stays, unsaved. */
+  const load = async (sent?: OutletConfiguration) => {
     const [outlet, closing] = await Promise.all([
       hydrateOutlet(merchantId, storeId),
       getOutletClosure(storeId).catch(() => null),
     ]);
     setSaved(outlet);
-    setEdited(outlet);
+    setEdited((present) => (sent && present && present !== sent ? withLaterEdits(outlet, sent, present) : outlet));
     if (closing) setClosure(closing.status);
   };
   const loadOrTell = async () => {
@@ -74,6 +75,20 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
       setEdited((present) => present && { ...present, form: { ...present.form, ...form } }),
   };
 }
+
+const withLaterEdits = (
+  fresh: OutletConfiguration,
+  sent: OutletConfiguration,
+  present: OutletConfiguration,
+): OutletConfiguration => ({
+  ...withChanges(fresh, sent, present),
+  form: withChanges(fresh.form, sent.form, present.form),
+});
+
+const withChanges = <T extends object>(fresh: T, sent: T, present: T): T => ({
+  ...fresh,
+  ...Object.fromEntries(Object.entries(present).filter(([key, value]) => sent[key as keyof T] !== value)),
+});
 
 export const askToDrop = (): Promise<boolean> =>
   confirm('Leave without saving?', 'This outlet has changes that aren’t saved yet.', {

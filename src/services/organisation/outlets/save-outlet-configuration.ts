@@ -13,7 +13,7 @@ import {
 import { buildPayoutProfileBody, shouldSavePayoutProfile } from '@/lib/organisation/payout-number';
 import { isGhanaOutletForm } from '@/lib/tax';
 import { validateGhanaEvatForm } from '@/lib/tax/evat-settings';
-import { putOutletAssets } from '@/services/catalog/business-api-service';
+import { getOutletAssets, putOutletAssets } from '@/services/catalog/business-api-service';
 import { requestSync } from '@/services/local-write';
 import { type StoreProfileChange, saveStoreProfile } from '@/services/settings/store-profile';
 import { useAuthStore } from '@/stores/auth-store';
@@ -71,16 +71,29 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
     writes.push(() => persistGhanaFiscalCredentials(storeId, is, rules.confirmFiscalDisable));
   }
   if (isRead('assets')) {
-    const assets = {
-      ...(is.catalogId && differs('catalogId') && { catalog_id: is.catalogId }),
-      ...(haveOthers(before.warehouseIds, after.warehouseIds) && { warehouse_ids: after.warehouseIds }),
-      ...(haveOthers(before.supplierIds, after.supplierIds) && { supplier_ids: after.supplierIds }),
-      ...(haveOthers(before.priceBookIds, after.priceBookIds) && { price_book_ids: after.priceBookIds }),
-    };
+    const choosesWarehouses = haveOthers(before.warehouseIds, after.warehouseIds);
+    const choosesSuppliers = haveOthers(before.supplierIds, after.supplierIds);
+    const choosesBooks = haveOthers(before.priceBookIds, after.priceBookIds);
+    const hasNewCatalog = Boolean(is.catalogId) && differs('catalogId');
     const { fulfillmentWarehouseId: source } = onlineStockSourceOf(is);
-    if (assets.warehouse_ids && source && !after.warehouseIds.includes(source))
+    if (choosesWarehouses && source && !after.warehouseIds.includes(source))
       refuse('Online stock comes from a warehouse that is turned off here. Choose another place for it.');
-    if (Object.keys(assets).length > 0) writes.push(() => putOutletAssets(merchantId, storeId, assets));
+    if (choosesWarehouses || choosesSuppliers || choosesBooks || hasNewCatalog) {
+      writes.push(async () => {
+        // The server takes whole lists, and somebody may have added to them since this page was opened.
+        const now = await getOutletAssets(merchantId, storeId);
+        await putOutletAssets(merchantId, storeId, {
+          ...(hasNewCatalog && { catalog_id: is.catalogId }),
+          ...(choosesWarehouses && {
+            warehouse_ids: rechosen(now.warehouse_ids, before.warehouseIds, after.warehouseIds),
+          }),
+          ...(choosesSuppliers && { supplier_ids: rechosen(now.supplier_ids, before.supplierIds, after.supplierIds) }),
+          ...(choosesBooks && {
+            price_book_ids: rechosen(now.price_book_ids, before.priceBookIds, after.priceBookIds),
+          }),
+        });
+      });
+    }
   }
   const profile = profileChange(was, is, rules.isOutletOwner);
   if (Object.keys(profile).length > 0) writes.push(() => saveStoreProfile(storeId, profile));
@@ -147,6 +160,12 @@ function refuse(message: string | null): void {
 
 const haveOthers = (before: readonly string[], after: readonly string[]): boolean =>
   before.length !== after.length || after.some((id) => !before.includes(id));
+
+/** What is chosen now, with what the person turned on and off. */
+const rechosen = (now: readonly string[], before: readonly string[], after: readonly string[]): string[] => [
+  ...now.filter((id) => after.includes(id) || !before.includes(id)),
+  ...after.filter((id) => !before.includes(id) && !now.includes(id)),
+];
 
 const switches = (
   before: readonly OutletPaymentOption[],
