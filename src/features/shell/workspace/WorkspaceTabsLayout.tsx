@@ -41,10 +41,18 @@ export function WorkspaceTabsLayout() {
   return storeId && isLatest ? <Workspace key={storeId} storeId={storeId} /> : <ClosedWorkspace />;
 }
 
-/** Each entry into an outlet puts a workspace on the stack. Those below it would go on reading and listening unseen. */
+/**
+ * Each entry into an outlet, and each push of a tab's address from outside the tabs, puts a workspace on the stack.
+ * Those below it would go on reading and listening unseen.
+ */
 function useIsLatestWorkspace(): boolean {
   const { key, name } = useRoute();
-  return useNavigationState(({ routes }) => (routes.findLast((route) => route.name === name)?.key ?? key) === key);
+  return useNavigationState(({ routes }) => {
+    // A workspace that was just pushed isn't listed yet while it is first drawn. Closed for that moment, its navigator
+    // would use up the address, and the next one would open Home.
+    const own = routes.findIndex((route) => route.key === key);
+    return own < 0 || !routes.slice(own + 1).some((route) => route.name === name);
+  });
 }
 
 /** Nothing of an outlet shows. The navigator alone keeps the address of the tab that is to open. */
