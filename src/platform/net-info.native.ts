@@ -20,5 +20,6 @@ export const netInfo: NetInfoService = {
     });
   },
   fetch: async () => snapshotOf(await NetInfo.fetch()),
+  recheck: () => void NetInfo.refresh().catch(() => {}),
   subscribe: (listener) => NetInfo.addEventListener((state) => listener(snapshotOf(state))),
 };

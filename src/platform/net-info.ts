@@ -19,6 +19,8 @@ export interface ReachabilitySettings {
 export interface NetInfoService {
   configure(settings: ReachabilitySettings): void;
   fetch(): Promise<NetworkSnapshot>;
+  /** Finds out now whether the connection still leads anywhere, as something has just failed. */
+  recheck(): void;
   /** Reports every change until the returned function is called. */
   subscribe(listener: (snapshot: NetworkSnapshot) => void): () => void;
 }
@@ -94,6 +96,12 @@ export function createBrowserNetInfo(page: Pick<EventTarget, 'addEventListener' 
       settings = next;
     },
     fetch: async () => snapshot(),
+    recheck() {
+      if (listeners.size === 0) return;
+      round += 1;
+      clearTimeout(timer);
+      void check();
+    },
     subscribe(listener) {
       if (listeners.size === 0) {
         page?.addEventListener('online', onNetworkChange);

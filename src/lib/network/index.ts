@@ -13,6 +13,7 @@ export { type NetworkStatus, networkStateToStatus } from './status';
 export const OFFLINE_CHROME_HOLD_MS = 3000;
 
 const RECHECK_REACHED_MS = 20_000; // below the freshness, so a server that answers keeps the status online
+const RECHECK_PAUSE_MS = 2000;
 const RECHECK_BACKOFF_MS = [5000, 10_000, 20_000, 30_000];
 
 export interface IsOnlineOptions {
@@ -25,15 +26,19 @@ type Listener = (status: NetworkStatus) => void;
 
 let knowledge = nothingKnown();
 let socketConnected = false;
+/** The device lost its network after the socket's last word, which may be half a minute behind. */
+let isSocketDoubted = false;
 let socketProvider: (() => boolean) | null = null;
 let probeInFlight: Promise<boolean> | null = null;
 let recheckTimer: ReturnType<typeof setTimeout> | null = null;
 let recheckFailures = 0;
+let askedDeviceAt = 0;
 let lastSignature: string | null = null;
 let endServiceSubscription: (() => void) | null = null;
 const listeners = new Set<Listener>();
 
 function isSocketConnected(): boolean {
+  if (isSocketDoubted) return false;
   try {
     return socketProvider ? socketProvider() : socketConnected;
   } catch {
@@ -70,6 +75,7 @@ async function runProbe(probe: Promise<ProbeAnswer>): Promise<boolean> {
   knowledge.probeReached = reachable;
   knowledge.serverReachedAt = reachable ? Math.max(knowledge.serverReachedAt, now) : 0;
   knowledge.serverDegraded = degraded;
+  if (reachable) isSocketDoubted = false;
   notify();
   probeInFlight = null;
   return reachable;
@@ -98,11 +104,15 @@ export function reportApiResponseReached(
 export function reportApiTransportFailure(atMs = Date.now()): void {
   forgetServerEvidence(atMs);
   knowledge.serverDegraded = false;
+  askDeviceAgain();
   notify();
 }
 
 export function reportSocketReachability(connected: boolean): void {
+  // A server that went away closes the socket at once, long before the device looks again by itself.
+  if (socketConnected && !connected) askDeviceAgain();
   socketConnected = connected;
+  isSocketDoubted = false;
   if (connected) knowledge.serverDegraded = false;
   notify();
 }
@@ -110,6 +120,7 @@ export function reportSocketReachability(connected: boolean): void {
 /** The provider is asked each time the socket's state matters; null goes back to what was last reported. */
 export function registerSocketReachabilityProvider(provider: (() => boolean) | null): void {
   socketProvider = provider;
+  isSocketDoubted = false;
   if (provider && isSocketConnected()) {
     socketConnected = true;
     knowledge.serverDegraded = false;
@@ -141,9 +152,25 @@ function applySnapshot(snapshot: NetworkSnapshot): void {
   if (snapshot.isConnected === null) return;
   if (wasOnline && !isKnownOnline(snapshot)) {
     if (snapshot.isConnected) scheduleRecheck(0);
-    else forgetServerEvidence(Date.now());
+    else loseConnection();
   }
+  if (snapshot.isConnected) isSocketDoubted = false;
   knowledge.known = snapshot;
+}
+
+function loseConnection(): void {
+  forgetServerEvidence(Date.now());
+  if (!isSocketConnected()) return;
+  isSocketDoubted = true;
+  // A server on this very machine answers without any network.
+  if (!probeInFlight) probeInFlight = runProbe(probeHealth());
+}
+
+/** Failures come in bursts; one look is enough for them. */
+function askDeviceAgain(): void {
+  if (!isKnownOnline(knowledge.known) || Date.now() - askedDeviceAt < RECHECK_PAUSE_MS) return;
+  askedDeviceAt = Date.now();
+  netInfo.recheck();
 }
 
 function forgetServerEvidence(atMs: number): void {
@@ -211,6 +238,8 @@ export function resetNetworkState(): void {
   listeners.clear();
   knowledge = nothingKnown();
   socketConnected = false;
+  isSocketDoubted = false;
+  askedDeviceAt = 0;
   socketProvider = null;
   probeInFlight = null;
   lastSignature = null;

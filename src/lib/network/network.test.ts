@@ -14,11 +14,13 @@ import {
 const device = vi.hoisted(() => ({
   snapshot: { isConnected: null, isInternetReachable: null, type: 'unknown' } as NetworkSnapshot,
   report: null as ((snapshot: NetworkSnapshot) => void) | null,
+  recheck: vi.fn(),
 }));
 vi.mock('@/platform/net-info', () => ({
   netInfo: {
     configure: () => undefined,
     fetch: async () => device.snapshot,
+    recheck: device.recheck,
     subscribe: (listener: (snapshot: NetworkSnapshot) => void) => {
       device.report = listener;
       return () => {
@@ -111,6 +113,30 @@ describe('the status', () => {
       throw new Error('gone');
     });
     expect(online()).toBe(true);
+  });
+
+  it('doesn’t wait for a socket that hasn’t noticed the lost network, unless the server still answers', async () => {
+    deviceReports(WIFI);
+    reportSocketReachability(true);
+    deviceReports(DISCONNECTED);
+    expect(online()).toBe(false);
+    await vi.advanceTimersByTimeAsync(0);
+
+    deviceReports(WIFI);
+    server.mockResolvedValue({ status: 200 });
+    deviceReports(DISCONNECTED);
+    await vi.waitFor(() => expect(online()).toBe(true));
+    vi.advanceTimersByTime(60_000);
+    expect(online()).toBe(true);
+  });
+
+  it('has the device look again, once, when the server goes away', () => {
+    deviceReports(WIFI);
+    reportSocketReachability(true);
+    device.recheck.mockClear();
+    reportSocketReachability(false);
+    reportApiTransportFailure();
+    expect(device.recheck).toHaveBeenCalledOnce();
   });
 });
 
