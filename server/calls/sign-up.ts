@@ -119,6 +119,8 @@ export function signUpCalls(routes: Router, services: Services): void {
         else setPasscode(write, services, user.id, value, user.id);
       });
       endOtherSessions(store, user.id);
+      // Whoever guessed until nobody was let in needn't wait any more.
+      services.attempts.succeeded(`${secret}:${user.id}`);
       return { ok: true };
     });
   }

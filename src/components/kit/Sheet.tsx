@@ -34,6 +34,8 @@ export interface SheetProps {
   /** Stays in view below a body that scrolls. */
   footer?: ReactNode;
   closeOnBrowserBack?: boolean;
+  /** It belongs to the lock itself, and opens over it. */
+  overLock?: boolean;
 }
 
 function useKeyboardHeight(follow: boolean): number {
@@ -62,6 +64,7 @@ export function Sheet({
   scroll = false,
   footer,
   closeOnBrowserBack,
+  overLock,
 }: SheetProps) {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
@@ -85,6 +88,7 @@ export function Sheet({
       onDismiss={onClose}
       label={label}
       closeOnBrowserBack={closeOnBrowserBack}
+      overLock={overLock}
       style={[isMobile ? styles.atBottom : styles.centred, { paddingBottom: lift }]}
     >
       <Pressable

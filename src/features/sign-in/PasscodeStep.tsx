@@ -1,5 +1,6 @@
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { ForgotPasscode } from '@/components/account/ForgotPasscode';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { Button } from '@/components/kit';
 import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
@@ -24,6 +25,11 @@ export function PasscodeStep({ flow, isCovered }: { flow: SignInFlow; isCovered:
         hint={isWhole ? <Button title="Sign in" onPress={signIn} /> : null}
         whileBusy={isServerSlow ? <Button title="Try Offline" onPress={flow.stopWaitingForServer} /> : null}
       />
+      <View style={styles.links}>
+        <ForgotPasscode phone={phone} disabled={isSigningIn} onReset={flow.setPasscode} />
+      </View>
     </View>
   );
 }
+
+const styles = StyleSheet.create({ links: { marginTop: 12, alignItems: 'center' } });

@@ -6,6 +6,7 @@ import { OfflinePasscodeError, verifyOfflinePasscode } from '@/services/access/o
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
+import { reconnectOnlineWithPasscode } from './sign-in';
 
 // The passcode screen over a session that goes on. The passcode is checked against this device alone, so the till opens
 // again without a network, and an access token that ran out meanwhile ends nothing.
@@ -40,6 +41,14 @@ export async function unlockSession(passcode: string): Promise<void> {
   recoverSessionAfterVerifiedUnlock().catch((error) => {
     console.warn('[SessionUnlock] The server session could not be renewed', error);
   });
+}
+
+/** The reset has ended this session at the server, so the till gets a new one before anything asks for it. */
+export async function unlockAfterReset(passcode: string): Promise<void> {
+  await reconnectOnlineWithPasscode(passcode).catch((error) => {
+    console.warn('[SessionUnlock] No new server session after the passcode was reset', error);
+  });
+  await unlockSession(passcode);
 }
 
 const recoverSessionAfterVerifiedUnlock = () => authService.ensureActiveServerSession();

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
+import { ForgotPasscode } from '@/components/account/ForgotPasscode';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { signOut } from '@/components/account/sign-out';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
@@ -8,7 +9,7 @@ import { Button } from '@/components/kit';
 import { Initials } from '@/components/kit/Initials';
 import { displayNameOf } from '@/lib/text/person-name';
 import { enqueueSecurityAuditEvent } from '@/services/access/security-audit-queue';
-import { sessionUnlockFailure, unlockSession } from '@/services/session/unlock';
+import { sessionUnlockFailure, unlockAfterReset, unlockSession } from '@/services/session/unlock';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -66,6 +67,9 @@ export function SessionLockScreen() {
                 <Text style={[styles.signOutLabel, { color: colors.danger }]}>Sign out</Text>
               </Button>
             </View>
+            {user ? (
+              <ForgotPasscode phone={user.phone} signedInAs={user} disabled={entry.isBusy} onReset={unlockAfterReset} />
+            ) : null}
           </View>
         </ScrollView>
       </AppSafeAreaView>

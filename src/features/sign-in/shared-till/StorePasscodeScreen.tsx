@@ -1,6 +1,7 @@
 import { Redirect, router, useLocalSearchParams } from 'expo-router';
 import { useRef, useState } from 'react';
 import { ChangePasscodeModal } from '@/components/account/ChangePasscodeModal';
+import { ForgotPasscode } from '@/components/account/ForgotPasscode';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { useIsInFront } from '@/components/data/in-front';
 import { Hint } from '@/components/kit/Words';
@@ -87,6 +88,7 @@ export function StorePasscodeScreen() {
         hint={<Hint>Enter your passcode</Hint>}
         whileBusy={<Hint>{status}</Hint>}
       />
+      <ForgotPasscode disabled={status !== null} onReset={type} />
       {rotatesFor ? (
         <ChangePasscodeModal
           visible

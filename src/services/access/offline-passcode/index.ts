@@ -3,7 +3,7 @@ export {
   type OfflinePasscodeRequest,
   type OfflinePasscodeResult,
 } from '@/lib/access/offline-passcode';
-export { changePasscodeAndSyncLocal } from './change-passcode';
+export { changePasscodeAndSyncLocal, resetForgottenPasscode } from './change-passcode';
 export {
   reinforceAllOfflineLoginPhones,
   reinforceOfflineLoginPhone,
