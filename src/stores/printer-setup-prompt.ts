@@ -2,12 +2,19 @@ import { create } from 'zustand';
 
 type Retry = () => void;
 
+/** How the waiting receipt gets out all the same. */
+export interface WithoutPrinter {
+  share(): void;
+  print(): void;
+}
+
 interface PrinterSetupPrompt {
   visible: boolean;
   /** The print that found no printer. */
   retry: Retry | null;
+  withoutPrinter: WithoutPrinter | null;
   /** A later request takes the place of one that still waits. */
-  open(retry?: Retry | null): void;
+  open(retry?: Retry | null, withoutPrinter?: WithoutPrinter | null): void;
   /** The person gave up. */
   close(): void;
   /** A printer is there now. */
@@ -21,11 +28,12 @@ const RETRY_DELAY_MS = 300;
 export const usePrinterSetupPrompt = create<PrinterSetupPrompt>()((set, get) => ({
   visible: false,
   retry: null,
-  open: (retry = null) => set({ visible: true, retry }),
-  close: () => set({ visible: false, retry: null }),
+  withoutPrinter: null,
+  open: (retry = null, withoutPrinter = null) => set({ visible: true, retry, withoutPrinter }),
+  close: () => set({ visible: false, retry: null, withoutPrinter: null }),
   finish: () => {
     const { retry } = get();
-    set({ visible: false, retry: null });
+    set({ visible: false, retry: null, withoutPrinter: null });
     if (retry) setTimeout(retry, RETRY_DELAY_MS);
   },
 }));

@@ -1,4 +1,4 @@
-import { usePrinterSetupPrompt } from '@/stores/printer-setup-prompt';
+import { usePrinterSetupPrompt, type WithoutPrinter } from '@/stores/printer-setup-prompt';
 import { hasSavedThermalPrinter } from './saved-printers';
 
 export function isMissingPrinterError(error: unknown): boolean {
@@ -6,8 +6,8 @@ export function isMissingPrinterError(error: unknown): boolean {
   return /no printer configured/i.test(text);
 }
 
-export function requestPrinterSetup(retry?: () => void): void {
-  usePrinterSetupPrompt.getState().open(retry);
+export function requestPrinterSetup(retry?: () => void, withoutPrinter?: WithoutPrinter): void {
+  usePrinterSetupPrompt.getState().open(retry, withoutPrinter);
 }
 
 /** Without a printer the setup opens, and the same work runs again after it. Ends with the first attempt. */

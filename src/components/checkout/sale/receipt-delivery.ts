@@ -1,14 +1,10 @@
 import { showPrintResultFeedback } from '@/components/documents/print-feedback';
 import { showAlert } from '@/components/overlays/alerts';
-import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
-import { printReceiptViaWindow } from '@/components/receipts/browser-print';
+import { printReceiptPage, shareReceipt } from '@/components/receipts/digital-receipt';
 import type { CompletedSale } from '@/lib/checkout/checkout-sale';
 import { prefersDigitalReceiptDelivery } from '@/lib/receipts/digital-delivery';
-import { receiptFormatter } from '@/lib/receipts/formatter';
 import { buildSaleReceiptData } from '@/lib/receipts/sale-receipt';
 import type { ReceiptFormatOptions } from '@/lib/receipts/slip/blocks';
-import { messageOr } from '@/lib/values/error-message';
-import { sharePdfFile } from '@/platform/printers/pdf-file';
 import { enhancedPrinterService as printers } from '@/services/printing/printers';
 import { applyReceiptTenderFromLedger } from '@/services/printing/receipts/tender-from-ledger';
 import type { SelectedStore } from '@/stores/session-state';
@@ -57,27 +53,13 @@ async function printOn(job: ReceiptJob, printerId: string): Promise<void> {
   showPrintResultFeedback(result);
 }
 
-export async function shareReceiptPdf(job: ReceiptJob): Promise<void> {
-  try {
-    const file = await printers.generatePDF(receiptData(job), job.options);
-    await job.notePrinted();
-    if (file.endsWith(':print-dialog')) showInfoToast('Print dialog opened');
-    else if (await sharePdfFile(file, 'Share Receipt')) showSuccessToast('Receipt ready to share');
-    else showAlert('PDF ready', `Saved to: ${file}`);
-  } catch (error) {
-    console.error('Share PDF error:', error);
-    showErrorToast(messageOr(error, 'Failed to share PDF'));
-  }
-}
+export const shareReceiptPdf = (job: ReceiptJob): Promise<void> =>
+  shareReceipt(async () => ({ data: receiptData(job), options: job.options }), job.notePrinted);
 
-export async function printThroughDialog(job: ReceiptJob): Promise<void> {
-  try {
-    const receipt = { ...receiptData(job), transaction: await applyReceiptTenderFromLedger(job.sale) };
-    printReceiptViaWindow(receiptFormatter.formatReceipt(receipt, '80mm', job.options).html, 'Receipt');
-    await job.notePrinted();
-    showInfoToast('Opening print dialog…');
-  } catch (error) {
-    console.error('AirPrint error:', error);
-    await shareReceiptPdf(job);
-  }
+export function printThroughDialog(job: ReceiptJob): Promise<void> {
+  const load = async () => {
+    const transaction = await applyReceiptTenderFromLedger(job.sale);
+    return { data: { ...receiptData(job), transaction }, options: job.options };
+  };
+  return printReceiptPage(load, job.notePrinted);
 }

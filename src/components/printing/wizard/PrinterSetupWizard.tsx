@@ -14,6 +14,7 @@ import type { PrinterRecord } from '@/lib/printing/printer';
 import { isNative } from '@/platform/runtime';
 import { enhancedPrinterService as service } from '@/services/printing/printers';
 import type { DiscoveryType } from '@/services/printing/printers/setup/discovery';
+import type { WithoutPrinter } from '@/stores/printer-setup-prompt';
 import { Hint, Label, layout, SheetHead } from '../parts';
 import { printTestPage } from '../test-print';
 import { usePrinter } from '../use-printer';
@@ -29,6 +30,8 @@ export interface PrinterSetupWizardProps {
   /** A saved printer to go through the questions with again. */
   printer?: PrinterRecord | null;
   onCancel: () => void;
+  /** The receipt for which the setup was opened, for somebody who wants it without a receipt printer. */
+  withoutPrinter?: WithoutPrinter | null;
   /** The answers are saved on the printer by then. */
   onComplete: (printerId: string, profileId: string, config: Pick<PrinterRecord, 'paperSize' | 'characterSet'>) => void;
 }
@@ -60,7 +63,7 @@ export function PrinterSetupWizard(props: PrinterSetupWizardProps) {
   return props.visible ? <Run {...props} /> : null;
 }
 
-function Run({ printer: given, onCancel, onComplete }: PrinterSetupWizardProps) {
+function Run({ printer: given, withoutPrinter, onCancel, onComplete }: PrinterSetupWizardProps) {
   const [step, setStep] = useState<Step>(given ? questionsFor(given) : { name: 'method' });
   const startOver = () => setStep({ name: 'method' });
   const ask = (printer: PrinterRecord) => setStep(questionsFor(printer));
@@ -72,6 +75,10 @@ function Run({ printer: given, onCancel, onComplete }: PrinterSetupWizardProps) 
       setStep({ name: 'pairing' });
       const printer = await pairFromPortPicker();
       setStep(printer ? questionsFor(printer, { printer_type: 'chinese' }) : { name: 'method' });
+    } else if (withoutPrinter && (method === 'fallback_pdf' || method === 'fallback_browser')) {
+      onCancel();
+      if (method === 'fallback_pdf') withoutPrinter.share();
+      else withoutPrinter.print();
     } else if (method === 'fallback_pdf' || method === 'fallback_browser') {
       showAlert(
         'Fallback printing',

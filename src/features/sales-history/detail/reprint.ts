@@ -23,22 +23,25 @@ async function send(dataOf: () => Promise<ReceiptData>, { timezone, retry }: Rep
   const { findStorePrinter, printReceipt } = await loadReceiptPrinting();
   const { ensurePrinterConnection } = await import('@/services/printing/printers');
   const printer = await findStorePrinter();
+  const load = async () => {
+    const data = await dataOf();
+    return { data, options: { timezone, evatEnabled: Boolean(data.fiscal), fiscal: data.fiscal } };
+  };
   if (!printer) {
-    requestPrinterSetup(retry);
+    const { withoutPrinter } = await import('@/components/receipts/digital-receipt');
+    requestPrinterSetup(retry, withoutPrinter(load));
     return null;
   }
   if (!(await ensurePrinterConnection())) {
     showWarningToast('No printer connected. Configure a printer before printing this receipt.');
     return null;
   }
-  const data = await dataOf();
-  const fiscal = { evatEnabled: Boolean(data.fiscal), fiscal: data.fiscal };
+  const { data, options } = await load();
   const result = await printReceipt(data, {
+    ...options,
     printerId: printer.id,
     openCashDrawer: false,
     cutPaper: true,
-    timezone,
-    ...fiscal,
   });
   if (result.queued) showInfoToast('Receipt queued. It will print when the printer becomes available.');
   else if (result.success) showSuccessToast('Receipt sent to printer');

@@ -5,7 +5,7 @@ import { usePrinterSetupPrompt } from '@/stores/printer-setup-prompt';
 
 /** Shows the setup wizard for whichever screen found no printer. Its code comes with the first such request. */
 export function PrinterSetupPromptHost() {
-  const { visible, close, finish } = usePrinterSetupPrompt();
+  const { visible, withoutPrinter, close, finish } = usePrinterSetupPrompt();
   const [Wizard, setWizard] = useState<ComponentType<PrinterSetupWizardProps> | null>(null);
   useEffect(() => {
     if (!visible) return;
@@ -17,7 +17,8 @@ export function PrinterSetupPromptHost() {
       },
     );
   }, [visible, close]);
-  return Wizard ? <Wizard visible={visible} onCancel={close} onComplete={() => finish()} /> : null;
+  if (!Wizard) return null;
+  return <Wizard visible={visible} withoutPrinter={withoutPrinter} onCancel={close} onComplete={() => finish()} />;
 }
 
 const loadWizard = () => import('@/components/printing/wizard/PrinterSetupWizard');

@@ -52,23 +52,32 @@ function showPrintFailure(message: string): void {
   showError(title ?? 'Print Error', text ?? otherwise);
 }
 
+async function loadPrint(transaction: ReceiptTransaction, timezone: string) {
+  const outlet = useAuthStore.getState().selectedStore;
+  const fiscal = await loadFiscalArtifactForReceipt({ storeId: transaction.store_id, saleId: transaction.id });
+  const data = buildReprintReceiptData(transaction, outlet, { phone: await resolveReceiptPhone(outlet) });
+  return { data: { ...data, fiscal }, options: { timezone, evatEnabled: Boolean(fiscal), fiscal } };
+}
+
 export async function printOrderReceipt(transaction: ReceiptTransaction, timezone: string): Promise<void> {
   try {
     const { findStorePrinter, printReceipt } = await loadReceiptPrinting();
     const printer = await findStorePrinter();
-    if (!printer) return requestPrinterSetup(() => void printOrderReceipt(transaction, timezone));
-    const outlet = useAuthStore.getState().selectedStore;
-    const fiscal = await loadFiscalArtifactForReceipt({ storeId: transaction.store_id, saleId: transaction.id });
-    const data = buildReprintReceiptData(transaction, outlet, { phone: await resolveReceiptPhone(outlet) });
-    const options = {
+    if (!printer) {
+      const { withoutPrinter } = await import('@/components/receipts/digital-receipt');
+      const again = () => void printOrderReceipt(transaction, timezone);
+      return requestPrinterSetup(
+        again,
+        withoutPrinter(() => loadPrint(transaction, timezone)),
+      );
+    }
+    const { data, options } = await loadPrint(transaction, timezone);
+    const result = await printReceipt(data, {
+      ...options,
       printerId: printer.id,
       openCashDrawer: false,
       cutPaper: true,
-      timezone,
-      evatEnabled: Boolean(fiscal),
-      fiscal,
-    };
-    const result = await printReceipt({ ...data, fiscal }, options);
+    });
     if (result.queued) showInfoToast('Receipt queued (printer offline)', { duration: 'long' });
     else if (result.success) showSuccessToast('Receipt printed successfully!');
     else showError('Print Failed', 'Could not print receipt. Please check your printer connection and try again.');
