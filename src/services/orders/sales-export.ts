@@ -10,12 +10,24 @@ export interface SalesExportRequest {
   endDate?: Date | null;
 }
 
+/** A year of sales takes the server a while. */
+const LONGEST_EXPORT_MS = 60_000;
+
 /** The server's file of the outlet's sales, as it came. It is no JSON, so this goes past the REST client. */
-export async function downloadSalesCsv({
-  storeId,
-  startDate,
-  endDate,
-}: SalesExportRequest): Promise<{ fileName: string; content: string }> {
+export async function downloadSalesCsv(request: SalesExportRequest): Promise<{ fileName: string; content: string }> {
+  const call = new AbortController();
+  const timer = setTimeout(() => call.abort(), LONGEST_EXPORT_MS);
+  try {
+    return await download(request, call.signal);
+  } catch (error) {
+    if (!call.signal.aborted) throw error;
+    throw new ApiError('The server took too long to make the file. Try again, or choose a shorter period.');
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+async function download({ storeId, startDate, endDate }: SalesExportRequest, signal: AbortSignal) {
   const headers = await authorization().catch(() => {
     throw new ApiError('You must be signed in to export sales.', 401);
   });
@@ -26,6 +38,7 @@ export async function downloadSalesCsv({
   });
   const response = await fetch(`${API_BASE_URL}/analytics/export/sales?${query}`, {
     headers: { ...headers, Accept: 'text/csv' },
+    signal,
   });
   const isPage = response.headers.get('content-type')?.includes('html');
   if (!response.ok || isPage) throw new ApiError('The server could not generate the sales export.', response.status);

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
 import { EmptyState, FilterBar, FiltersChip } from '@/components/kit';
+import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { ReportScreenLayout } from '@/components/report';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
@@ -33,6 +34,8 @@ export function OrdersScreen() {
   const viewer = useOrdersViewer();
   const queue = useOrderQueue(viewer);
   const actions = useOrderActions(viewer, queue.selection.clear);
+  // A slow export keeps nobody from working on the orders.
+  const exporting = useOneAtATime();
   const period = useDateRangeSelect({ rangeId: queue.period, onSelect: queue.setPeriod, timezone: viewer.timezone });
   const [isFiltering, setIsFiltering] = useState(false);
   const isWide = useMasterDetailSplit(PATTERN_B.splitMinWidth);
@@ -41,9 +44,9 @@ export function OrdersScreen() {
 
   const { active, payment, origin } = queue.filters;
   const narrowing = [active, payment, origin].filter((value) => value !== 'all').length;
-  const exportSales = () => actions.run('sales-file', () => exportServerSalesCsv(viewer, queue.period));
+  const exportSales = () => exporting.run('sales-file', () => exportServerSalesCsv(viewer, queue.period));
   const exportMenu = {
-    isLoading: actions.running === 'sales-file',
+    isLoading: exporting.running !== null,
     items: [{ key: 'csv', label: 'Export sales CSV', icon: 'download-outline', onPress: exportSales } as const],
   };
   return (
