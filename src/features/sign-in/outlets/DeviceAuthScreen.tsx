@@ -1,6 +1,7 @@
 import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Button } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { BLOCKED_DEVICE_MESSAGE, isDeviceBlockedAt } from '@/lib/access/device-access';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
@@ -12,6 +13,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { WaitingView } from '../WaitingView';
 import { CentredPanel } from './CentredPanel';
 import { isSignedIn } from './is-signed-in';
+import { useRepeatedCheck } from './use-repeated-check';
 
 /** An outlet's owner has blocked this device. Whoever stands here has nothing of the outlet open. */
 export function DeviceAuthScreen() {
@@ -39,10 +41,25 @@ export function DeviceAuthScreen() {
 
   if (!storeId && !isBlocked) return <Redirect href="/" />;
   const title = isBlocked ? BLOCKED_DEVICE_MESSAGE : problem;
+  if (isBlocked && storeId) return <BlockedDevice storeId={storeId} onChooseAnother={chooseAnother} />;
   if (!title) return isOpening ? <WaitingView text="Opening your store…" /> : null;
   return (
     <CentredPanel isDanger icon="lock-closed-outline" title={title}>
       <Button variant="ghost" title="Choose a different store" onPress={chooseAnother} />
+    </CentredPanel>
+  );
+}
+
+/** With the outlet closed nothing else asks the server whether the owner has let the device in again. */
+function BlockedDevice({ storeId, onChooseAnother }: { storeId: string; onChooseAnother: () => void }) {
+  const { isChecking, hasFailed, check } = useRepeatedCheck(async () => {
+    await useAuthStore.getState().checkDeviceAuth(storeId);
+  });
+  return (
+    <CentredPanel isDanger icon="lock-closed-outline" title={BLOCKED_DEVICE_MESSAGE}>
+      {hasFailed ? <Hint>The store could not be asked. Check your connection.</Hint> : null}
+      <Button title="Try again" loading={isChecking} onPress={check} />
+      <Button variant="ghost" title="Choose a different store" onPress={onChooseAnother} />
     </CentredPanel>
   );
 }
