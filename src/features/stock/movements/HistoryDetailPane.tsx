@@ -15,6 +15,7 @@ export function movementTone({ type }: StockHistoryRow, quantity: number): TextT
 export function HistoryDetailPane({ row, timezone }: { row: StockHistoryRow; timezone: string }) {
   const fields = [
     { label: 'When', value: formatStoreDateTime(row.occurredAt, timezone) },
+    { label: 'Reason', value: row.reasonLabel },
     ...row.detailWho,
     { label: 'Status', value: row.statusLabel },
     { label: 'Quantity', value: row.qtyLabel },

@@ -85,7 +85,7 @@ function Movements({ address }: { address: MovementsAddress }) {
         <ListRow
           title={chosen.filters.productId ? row.title : `${row.title} · ${row.productLabel}`}
           details={[
-            [row.placeLabel, row.whoLabel].filter((text) => text !== UNKNOWN).join(' · '),
+            [row.reasonLabel, row.placeLabel, row.whoLabel].filter((text) => text && text !== UNKNOWN).join(' · '),
             formatStoreDateTime(row.occurredAt, timezone),
           ]}
           figure={row.qtyLabel}

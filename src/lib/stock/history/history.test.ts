@@ -113,3 +113,11 @@ it.each<[StockHistoryApiRow, string, string[]]>([
     fields,
   ]);
 });
+
+it.each([
+  ['damage', 'Damaged'],
+  ['theft: till was left open', 'Theft or loss: till was left open'],
+  ['Moved to isolation (expiry)', 'Moved to isolation (Expired)'],
+  ['Product deleted', 'Product deleted'],
+  [null, ''],
+])('says why stock went: %j', (reason, label) => expect(mapApiHistoryRow({ reason }).reasonLabel).toBe(label));

@@ -27,6 +27,7 @@ function adjustmentOf(row: LedgerRow, names: ReadonlyMap<string, string>): Movem
     countedBy: names.get(counter ?? ''),
     countedByUserId: counter,
     placeId,
+    reason: row.reason,
     lines: [{ productId: row.product_id, qty: row.quantity_change ?? 0, placeId, ...held }],
   };
 }

@@ -66,6 +66,7 @@ function rowOf(document: MovementDocument, filters: StockHistoryFilters, places:
     quantity,
     quantity_kind: document.type === 'count' ? 'variance' : 'units',
     who: peopleOf(document),
+    reason: document.reason,
     lines: lines.map((line) => ({ ...line, product_name: names.product(line.product_id) })),
   };
   if (document.type !== 'transfer') {

@@ -3,6 +3,7 @@ import {
   formatHistoryQty,
   historyBalanceLabel,
   historyDetailWho,
+  historyReason,
   historyTitle,
   historyWhoLabel,
   UNKNOWN,
@@ -39,6 +40,7 @@ export function mapApiHistoryRow(row: StockHistoryApiRow) {
     productLabel: productCount === 1 ? productName(row.lines?.[0]) : `${productCount} products`,
     placeLabel: type === 'transfer' || (from && to) ? wayBetween(from, to) : placeName(row.place ?? to ?? from),
     whoLabel: historyWhoLabel(row),
+    reasonLabel: historyReason(row.reason),
     statusLabel: status ? STATUS_LABELS[status] : '',
     balanceLabel: historyBalanceLabel(placeBalances),
   };
@@ -92,8 +94,20 @@ export function buildStockHistoryCsv(rows: readonly StockHistoryRow[], when: (in
       line.onHandLabel,
       row.whoLabel,
       row.id,
+      row.reasonLabel,
     ]);
   });
-  const header = ['When', 'Movement', 'Status', 'Place', 'Product', 'Quantity', 'On hand after', 'By', 'Document'];
+  const header = [
+    'When',
+    'Movement',
+    'Status',
+    'Place',
+    'Product',
+    'Quantity',
+    'On hand after',
+    'By',
+    'Document',
+    'Reason',
+  ];
   return csvText([header, ...lines]);
 }

@@ -1,4 +1,5 @@
 import { formatGroupedQuantity } from '@/lib/quantities/base';
+import { STOCK_ADJUST_REASONS } from '../floor-adjustment';
 import type {
   MovementType,
   Named,
@@ -34,6 +35,12 @@ export const TRANSFER_TITLES: Record<TransferKind, string> = {
 
 export const historyTitle = (type: MovementType, transferKind?: TransferKind | null): string =>
   (type === 'transfer' && transferKind && TRANSFER_TITLES[transferKind]) || (TITLES[type] ?? 'Movement');
+
+const REASON_LABELS = new Map(STOCK_ADJUST_REASONS.map(({ value, label }) => [value, label]));
+
+/** The ledger has "damage", "damage: fell off" and "Moved to isolation (damage)". */
+export const historyReason = (reason: string | null | undefined): string =>
+  (reason ?? '').trim().replace(/^\w+(?=:|$)|(?<=\()\w+(?=\))/g, (word) => REASON_LABELS.get(word) ?? word);
 
 export const roundMoved = (quantity: unknown): number =>
   Number.isFinite(Number(quantity)) ? Math.round(Number(quantity) * 1e4) / 1e4 + 0 : 0;

@@ -75,6 +75,8 @@ export interface StockHistoryApiRow {
   quantity_kind?: QuantityKind;
   who?: Partial<Record<Involvement, Named | null>>;
   lines?: StockHistoryApiLine[];
+  /** Why stock was added or taken off by hand. */
+  reason?: string | null;
   /** The stock on hand after this document. */
   place_balances?: StockBalancePoint[] | null;
 }
@@ -127,6 +129,7 @@ export interface MovementDocument extends Partial<Record<DocumentFact, string | 
   type: MovementType;
   at: string;
   lines: readonly MovementDocumentLine[];
+  reason?: string | null;
   /** Another outlet's: it counts for the stock of the warehouse that both use, and is not shown. */
   isUnlisted?: boolean;
   /** Of a transfer whose other end is another outlet's: its lines here don't tell. */
