@@ -102,6 +102,8 @@ export interface OfflineSignInRow {
   username: Cell;
   email: Cell;
   phone: Cell;
+  first_name: Cell;
+  last_name: Cell;
   user_role: Cell;
   role: Cell;
   member_id: Cell;
@@ -129,6 +131,8 @@ export function mapRowToResult(row: OfflineSignInRow, now: string): OfflinePassc
       username: text(row.username) ?? userId,
       email: text(row.email),
       phone: text(row.phone) ?? '',
+      first_name: text(row.first_name),
+      last_name: text(row.last_name),
       role: text(row.user_role) ?? text(row.role) ?? 'cashier',
     },
     store: storeId === undefined ? null : storeOf(row, storeId, now),

@@ -86,10 +86,13 @@ async function readSplits(db: ReadDb, customerId: string): Promise<Map<string, P
   return groupBy(parts, (part) => part.paymentId);
 }
 
+/** Sales and returns wait under "outlet:sale", ledger rows under their own id. */
+const RECORD_ID_SQL = "substr(entity_id, instr(entity_id, ':') + 1)";
+
 async function countUnsent(db: ReadDb, ids: readonly string[]): Promise<number> {
   const row = await db.getFirstAsync<{ count: number }>(
-    `SELECT COUNT(DISTINCT entity_id) AS count FROM sync_queue
-     WHERE ${OPEN_ROW_SQL} AND entity_id IN (SELECT value FROM json_each(?))`,
+    `SELECT COUNT(DISTINCT ${RECORD_ID_SQL}) AS count FROM sync_queue
+     WHERE ${OPEN_ROW_SQL} AND ${RECORD_ID_SQL} IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(ids)],
   );
   return row?.count ?? 0;

@@ -4,6 +4,7 @@ import { StyleSheet } from 'react-native';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { SignupFormField, SignupLinkButton, SignupPrimaryButton, SignupText, useStepWork } from '@/components/signup';
 import { digitsOnlyPasscode, PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
+import { ApiError } from '@/lib/api/api-error';
 import { formatPhoneForDisplay, parseE164 } from '@/lib/countries/phone';
 import { sendCode, verifyCode } from '@/services/session/sign-up';
 import { onboardingData, useOnboardingStore } from '@/stores/onboarding-store';
@@ -21,7 +22,12 @@ export function CodeScreen() {
   const verify = (digits: string) =>
     void run(async () => {
       if (digits.length < PASSCODE_LENGTH) throw new Error('Enter all 6 digits of the code.');
-      if (!isDemoMode) await verifyCode(digits);
+      if (!isDemoMode)
+        await verifyCode(digits).catch((error) => {
+          // A field that is full takes no further digits, so the right code would be ignored. Without an answer it stays.
+          if (error instanceof ApiError && error.statusCode) setCode('');
+          throw error;
+        });
       finishStep();
     });
   const type = (text: string) => {

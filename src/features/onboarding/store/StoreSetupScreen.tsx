@@ -95,6 +95,8 @@ function StoreSetupForm({ onBack }: { onBack: () => void }) {
       target,
       address_line1: data.storeAddress?.trim(),
       town_area: data.storeTownArea?.trim(),
+      // Receipts and invoices print this one.
+      city: data.storeTownArea?.trim(),
       timezone: timeZoneOf(data.countryCode),
       ...(pin && { ...pin, location_captured_at: location.setAt }),
     });

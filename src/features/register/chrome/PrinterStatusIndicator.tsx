@@ -67,7 +67,10 @@ export function PrinterStatusIndicator() {
           visible
           onClose={() => setIsSwitching(false)}
           onAddPrinter={() => requestPrinterSetup()}
-          onConfigurePrinter={openSettings}
+          onConfigurePrinter={() => {
+            setIsSwitching(false);
+            openSettings();
+          }}
         />
       ) : null}
     </>

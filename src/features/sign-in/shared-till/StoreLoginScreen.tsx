@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, Button, TextField } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { storeCodeOf } from '@/lib/access/store-code';
 import { authService } from '@/services/access/auth';
 import { EntryFrame } from '../EntryFrame';
 import { StepHeading } from '../StepHeading';
@@ -16,7 +17,7 @@ export function StoreLoginScreen() {
     if (!code.trim() || isAsking) return;
     setIsAsking(true);
     setHasFailed(false);
-    await authService.getStoreMembers(code.trim()).then(
+    await authService.getStoreMembers(storeCodeOf(code) ?? code.trim()).then(
       ({ store, members }) => {
         const params = { code, storeName: store.name, members: JSON.stringify(members) };
         router.push({ pathname: '/(auth)/store-members', params });

@@ -13,7 +13,13 @@ import {
   verifyOfflinePasscode,
 } from './index';
 
-const kofi: AuthUser = { id: 'u-kofi', username: 'kofi', phone: '+233 24 000 0002', role: 'cashier' };
+const kofi: AuthUser = {
+  id: 'u-kofi',
+  username: 'kofi',
+  first_name: 'Kofi',
+  phone: '+233 24 000 0002',
+  role: 'cashier',
+};
 const passcode = '246801';
 const shop = { store: { id: 's-shop', name: 'Shop' }, membershipId: 'm-shop' };
 
@@ -43,7 +49,7 @@ describe('after an online sign-in', () => {
   it('the same passcode opens the device without the server', async () => {
     await seed({ passcodeMeta: { version: 3, last_rotated_at: '2026-01-05T10:00:00.000Z' } });
     expect(await verifyOfflinePasscode({ passcode, phone: '+233240000002' })).toMatchObject({
-      user: { id: 'u-kofi', username: 'kofi', phone: '0240000002', role: 'cashier' },
+      user: { id: 'u-kofi', username: 'kofi', first_name: 'Kofi', phone: '0240000002', role: 'cashier' },
       store: { id: 's-shop', name: 'Shop', currency_code: 'GHS', is_active: true, owner_id: 'u-kofi' },
       member: { id: 'm-shop', store_id: 's-shop', role: 'cashier', permissions: {} },
       passcode: { algorithm: 'sha256', version: 3, requires_rotation: false },

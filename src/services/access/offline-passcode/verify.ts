@@ -138,7 +138,7 @@ function loadMemberships(db: ReadDb, userIds: string[]): Promise<Membership[]> {
          WHERE o.store_id = m.store_id AND o.role = 'owner' AND COALESCE(o.is_active, 1) != 0 LIMIT 1
        )) AS derived_owner_id,
        s.is_active AS store_is_active, s.created_at AS store_created_at, s.updated_at AS store_updated_at,
-       p.user_id, u.username, u.email, u.phone, u.role AS user_role, m.role, m.id AS member_id, m.permissions,
+       p.user_id, u.username, u.email, u.phone, u.first_name, u.last_name, u.role AS user_role, m.role, m.id AS member_id, m.permissions,
        p.requires_rotation, p.version AS passcode_version, p.last_rotated_at, p.algorithm, m.status, m.is_active
      FROM user_passcodes p
      LEFT JOIN users u ON u.id = p.user_id

@@ -15,6 +15,8 @@ const header = { name: 'Ama', id: customerId, outlet: 'Shop', currency, timeZone
 
 it('shows whole sales with what was paid for them, and closes at the balance', async () => {
   await sell(cocoaFor(2000, 'cash'));
+  const unsent = await loadCustomerHistory({ storeId, customerId });
+  expect(unsent.sources.pendingUploadCount).toBe(1);
   await sell(cocoaFor(10_000, 'on_account'));
   await sell(cocoaFor(3000, 'cheque', 3000, { chequeDetails: CHEQUE }));
   await voidTransaction(await sell(cocoaFor(4000, 'on_account')));

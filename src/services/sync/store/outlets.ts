@@ -1,6 +1,7 @@
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { isRepeatedDigitPasscode, REPEATED_DIGIT_PASSCODE_MESSAGE } from '@/lib/access/passcode-rules';
 import { secureStorage } from '@/lib/access/secure-storage';
+import { storeCodeOf } from '@/lib/access/store-code';
 import { ApiError } from '@/lib/api/api-error';
 import { normalizeStoreTargets, type StoreAudience } from '@/lib/settings/store-audience';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
@@ -111,13 +112,11 @@ export async function joinStoreByCode({ storeCode, passcode, role }: JoinRequest
   };
 }
 
-/** Codes read "123-456-GH"; people type them in small letters, with spaces or without hyphens. */
 function normalizeStoreCode(typed: string): string {
   if (!typed.trim()) throw new ApiError('Store code is required');
-  const letters = typed.toUpperCase().replaceAll(/[^A-Z0-9]/g, '');
-  const parts = /^(\d{3})(\d{3})([A-Z]{2})$/.exec(letters);
-  if (!parts) throw new ApiError('Store code must look like 123-456-GH');
-  return parts.slice(1).join('-');
+  const code = storeCodeOf(typed);
+  if (!code) throw new ApiError('Store code must look like 123-456-GH');
+  return code;
 }
 
 function checkPasscode(passcode: string): string {
