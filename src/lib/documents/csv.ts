@@ -28,3 +28,6 @@ export const buildCsv = (
 /** Several such tables, each with its header as its first row, an empty line between them. */
 export const quotedCsvBlocks = (...blocks: (string | number | null | undefined)[][][]): string =>
   blocks.map(([headers = [], ...rows]) => buildCsv(headers.map(String), rows)).join('\n\n');
+
+/** What a person opens: without the mark Excel takes the file for its old character set, and "·" turns into "Â·". */
+export const csvFile = (text: string): string => (text.startsWith('\uFEFF') ? text : `\uFEFF${text}`);

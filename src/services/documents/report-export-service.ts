@@ -1,3 +1,4 @@
+import { csvFile } from '@/lib/documents/csv';
 import { cleanFileName, withoutPdfEnding } from '@/lib/documents/file-name';
 import type { PageOrientation } from '@/lib/documents/kinds';
 import { exportTextFile } from '@/platform/export-file';
@@ -31,7 +32,7 @@ export class ReportExportService {
   async exportCsv({ fileName, content }: CsvExport): Promise<void> {
     await exportTextFile({
       fileName: withEnding(cleanFileName(fileName), '.csv'),
-      content,
+      content: csvFile(content),
       mimeType: 'text/csv',
       title: 'Export report',
     });

@@ -19,6 +19,9 @@ interface SellDialogsProps {
 
 export function SellDialogs({ dialog, actions, currencyCode, onChange }: SellDialogsProps) {
   const colors = useThemeColor();
+  const hasChosen = useCartStore((cart) =>
+    cart.items.some((line) => 'product' in dialog && line.product_id === dialog.product.id),
+  );
   const close = () => onChange(null);
   if (dialog.kind === 'quantity') {
     return (
@@ -58,7 +61,13 @@ export function SellDialogs({ dialog, actions, currencyCode, onChange }: SellDia
           onChangeQuantity={(unit, step) => actions.stepUnit(product, unit, step)}
           onEditQuantity={(unit) => onChange({ kind: 'quantity', product, unit })}
         />
-        <Button size="lg" title="Done" onPress={close} />
+        {/* With nothing chosen "Done" would read as if the sale had it. */}
+        <Button
+          size="lg"
+          variant={hasChosen ? 'primary' : 'secondary'}
+          title={hasChosen ? 'Done' : 'Cancel'}
+          onPress={close}
+        />
       </View>
     </Sheet>
   );

@@ -1,6 +1,7 @@
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { showInfoToast, showSuccessToast } from '@/components/overlays/toast';
+import { csvFile } from '@/lib/documents/csv';
 import { isOnline } from '@/lib/network';
 import { buildSelectedOrdersCsv } from '@/lib/orders/queue/csv';
 import type { QueueOrder } from '@/lib/orders/queue/order';
@@ -13,7 +14,7 @@ import { downloadSalesCsv } from '@/services/orders/sales-export';
 export async function exportSelectedOrdersCsv(orders: readonly QueueOrder[]): Promise<void> {
   if (orders.length === 0) return showInfo('Export', 'Select at least one order to export.');
   try {
-    const file = { fileName: `orders_selected_${Date.now()}.csv`, content: buildSelectedOrdersCsv(orders) };
+    const file = { fileName: `orders_selected_${Date.now()}.csv`, content: csvFile(buildSelectedOrdersCsv(orders)) };
     await exportTextFile({ ...file, mimeType: 'text/csv', title: 'Share selected orders' });
     showSuccessToast(`Exported ${orders.length} orders`);
   } catch (error) {
@@ -27,7 +28,12 @@ export async function exportServerSalesCsv({ storeId, timezone }: OrdersViewer, 
   if (!(await isOnline())) return showInfo('Offline', 'Connect to the internet to export sales.');
   try {
     const file = await downloadSalesCsv({ storeId, ...daysOfPeriod(period, timezone) });
-    await exportTextFile({ ...file, mimeType: 'text/csv', title: 'Share Orders Export' });
+    await exportTextFile({
+      fileName: file.fileName,
+      content: csvFile(file.content),
+      mimeType: 'text/csv',
+      title: 'Share Orders Export',
+    });
     showSuccessToast('Orders CSV downloaded');
   } catch (error) {
     console.error('[OrdersScreen] Export failed', error);
