@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { addCalendarDay } from '../../src/lib/dates/calendar-date';
-import { businessDateInTimezone, resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
+import { businessDateInTimezone, resolveStoreTimezone, storeLocalDayBounds } from '../../src/lib/dates/store-timezone';
 import { isoWeekdayOfDateKey } from '../../src/lib/field/workdays';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -53,10 +53,11 @@ const hashOf = (value: unknown) => createHash('sha256').update(JSON.stringify(va
 /** Holds what an outlet's devices recorded against itself: what doesn't match, and what can't be told. */
 export function reconcile(store: Store, outlet: StoreRow, asked: Asked) {
   const timezone = resolveStoreTimezone(outlet.timezone);
+  const begins = Date.parse(storeLocalDayBounds(asked.from, timezone).startIso);
+  const ends = Date.parse(storeLocalDayBounds(asked.to, timezone).endExclusiveIso);
   const isAsked = (time: unknown) => {
-    if (typeof time !== 'string' || Number.isNaN(Date.parse(time))) return false;
-    const day = businessDateInTimezone(new Date(time), timezone);
-    return day >= asked.from && day <= asked.to;
+    const at = Date.parse(String(time));
+    return at >= begins && at < ends;
   };
   const isOf = (userId: unknown) => !asked.repId || userId === asked.repId;
   const books = { store, outlet, repId: asked.repId, isAsked, isOf };

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { businessDateInTimezone, resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
+import { businessDateInTimezone, resolveStoreTimezone, storeLocalDayBounds } from '../../src/lib/dates/store-timezone';
+import { daysInMonthKey } from '../../src/lib/field/goal-inputs';
 import { displayNameOf } from '../../src/lib/text/person-name';
 import { findOwnRow } from '../auth/access';
 import { unitsWithBase } from '../books/products';
@@ -189,10 +190,14 @@ export function fieldPlanCalls(routes: Router, services: Services): void {
   /** What the outlet sold of each product in a month. */
   function soldIn(outlet: StoreRow, month: string, productIds: ReadonlySet<string>) {
     const zone = resolveStoreTimezone(outlet.timezone);
+    const lastDay = `${month}-${daysInMonthKey(month)}`;
+    const begins = Date.parse(storeLocalDayBounds(`${month}-01`, zone).startIso);
+    const ends = Date.parse(storeLocalDayBounds(lastDay, zone).endExclusiveIso);
     const sold = new Map([...productIds].map((id) => [id, { cents: 0, units: 0 }]));
     for (const sale of store.ofOutlet('sales', outlet.id)) {
-      const isCounted = !sale.deleted_at && !CLOSED.includes(String(sale.lifecycle_status)) && sale.placed_at;
-      if (!isCounted || !businessDateInTimezone(new Date(String(sale.placed_at)), zone).startsWith(month)) continue;
+      const isCounted = !sale.deleted_at && !CLOSED.includes(String(sale.lifecycle_status));
+      const at = Date.parse(String(sale.placed_at));
+      if (!isCounted || !(at >= begins && at < ends)) continue;
       for (const line of store.having('sale_items', 'sale_id', String(sale.id))) {
         const sum = line.deleted_at ? undefined : sold.get(String(line.product_id));
         if (!sum) continue;

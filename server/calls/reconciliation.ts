@@ -34,7 +34,7 @@ export function reconciliationCalls(routes: Router, services: Services): void {
   routes.post('/stores/:storeId/reconciliation/reviews', (call) => {
     const { store: outlet, user, report } = reportFor(call, REVIEW);
     const { body } = call;
-    const id = requiredText(body, 'requestId');
+    const id = requiredText(body, 'requestId').slice(0, 60);
     const known = store.get(REVIEWS, id);
     if (known && known.store_id !== outlet.id) throw badRequest('requestId is taken.');
     // The answer to the first try was lost.
@@ -47,7 +47,9 @@ export function reconciliationCalls(routes: Router, services: Services): void {
       ...{ id, store_id: outlet.id, issue_key: issue.key, evidence: isCurrent ? evidenceOf(issue) : null },
       status: oneOf(body, 'status', ['unresolved', 'explained', 'corrected']),
       reason: requiredText(body, 'reason').slice(0, 1000),
-      references: textList(body, 'references').slice(0, 50),
+      references: textList(body, 'references')
+        .slice(0, 50)
+        .map((reference) => reference.slice(0, 100)),
       ...{ reviewed_by: user.id, reviewed_at: store.now().toISOString(), number: store.head + 1 },
     };
     store.change({ userId: user.id }, (write) => write.put(REVIEWS, review));
