@@ -294,7 +294,7 @@ const styles = StyleSheet.create({
   column: { gap: 12 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   date: { maxWidth: 220 },
-  stop: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
+  stop: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 4 },
   number: { width: 20 },
   name: { flexGrow: 1, flexShrink: 1, flexBasis: 140 },
   controls: { flexDirection: 'row', alignItems: 'center' },
