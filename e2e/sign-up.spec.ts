@@ -168,6 +168,7 @@ test('a stranger opens a shop and sells, through mistakes and lost answers, and 
 
   await addProduct(page, 'Gari 1 kg');
   await openAddress(page, '/store');
+  await button(page, 'Skip for Now').click();
   await addToCart(page, { name: 'Gari 1 kg' });
   await showCart(page);
   await button(page, 'Checkout').click();

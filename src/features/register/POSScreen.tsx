@@ -12,6 +12,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { useCartStore } from '@/stores/cart';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
+import { CategoryPrompt } from './CategoryPrompt';
 import { CartSidebar } from './cart/CartSidebar';
 import { StoreFloatingCartBar } from './cart/StoreFloatingCartBar';
 import type { RegisterScope } from './catalog/read-catalog';
@@ -56,6 +57,7 @@ function Register(scope: RegisterScope) {
         blockMessage={sale.salesBlocked ? sale.salesBlockMessage : null}
         isCovered={sale.isSheetOpen}
       />
+      <CategoryPrompt storeId={storeId} isSelling={sale.transactionItems.length > 0 || sale.isSheetOpen} />
       {isSplit ? <CartSidebar sale={sale} /> : <StoreFloatingCartBar currencyCode={sale.currencyCode} />}
       {/* A tablet that is turned during a payment keeps its sheet. */}
       {isSplit || sale.isSheetOpen ? <RegisterSaleModals sale={sale} /> : null}

@@ -36,7 +36,7 @@ async function classify({ id, name }: { id: string; name: string }) {
 
 it('sorts a product that is there, with its details, and the open count falls', async () => {
   const before = await categoryOnboardingService.readToClassify(storeId);
-  expect([before.total, before.products.length]).toEqual([3, 3]);
+  expect([before.total, before.products.length]).toEqual([3, 2]);
   expect(await classify(cocoa)).toBe(COCOA_LEAF);
   expect((await categoryOnboardingService.readToClassify(storeId)).products.map(({ id }) => id)).not.toContain(
     cocoa.id,

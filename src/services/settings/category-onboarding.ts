@@ -65,6 +65,25 @@ const getStatus = (storeId: string) =>
     return deriveOnboardingStatusFromCatalog(products, { ...state, shelfLabelCount });
   });
 
+/**
+ * Somebody should begin: there are products, none is sorted, and nobody has finished or skipped it on this device. Cheap
+ * where one is: the register asks.
+ */
+const isSetupDue = (storeId: string) =>
+  withLocalDb(async (db) => {
+    const state = await db.getFirstAsync<CategorySetupState>(
+      'SELECT category_setup_completed_at, category_setup_skipped FROM store_settings WHERE store_id = ?',
+      [storeId],
+    );
+    if (state?.category_setup_completed_at || state?.category_setup_skipped === 1) return false;
+    const products = await productsOf(db, storeId);
+    const isThere = async (more: string) =>
+      (await db.getFirstAsync(`SELECT 1 FROM ${products} ${more} LIMIT 1`, [storeId])) !== null;
+    return (
+      !(await isThere('AND (p.taxonomy_leaf_id IS NOT NULL OR p.shelf_label_id IS NOT NULL)')) && (await isThere(''))
+    );
+  });
+
 const note = (
   storeId: string,
   column: 'category_setup_skipped' | 'category_setup_completed_at',
@@ -78,6 +97,7 @@ const note = (
 export const categoryOnboardingService = {
   getStatus,
   readToClassify,
+  isSetupDue,
   getProductCounts: (storeId: string) => withLocalDb((db) => countStoreProducts(db, storeId)),
   markSetupSkipped: (storeId: string) => note(storeId, 'category_setup_skipped', 1),
 

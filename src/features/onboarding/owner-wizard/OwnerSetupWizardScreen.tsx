@@ -13,6 +13,7 @@ import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import type { SelectedStore } from '@/stores/session-state';
 import { SignupFrame } from '../frame/SignupFrame';
 import { Verification } from '../verification/Verification';
+import { ProductsStep } from './ProductsStep';
 import { planWizard, WIZARD_STEPS } from './wizard-plan';
 import { LastNameStep, StorePhoneStep } from './wizard-steps';
 
@@ -63,6 +64,7 @@ function Wizard({ store, user }: { store: SelectedStore; user: AuthUser }) {
       {step === 'category' ? (
         <StoreCategoryPicker storeId={store.id} countryCode={store.country_code} onSaved={() => void goOn()} />
       ) : null}
+      {step === 'products' ? <ProductsStep storeId={store.id} onSkipped={goOn} /> : null}
       {step === 'verification' && plan?.merchantId ? (
         <Verification merchantId={plan.merchantId} onContinue={() => void goOn()} />
       ) : null}

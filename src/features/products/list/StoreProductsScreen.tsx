@@ -2,8 +2,10 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
+import { CategorySetupBanner } from '@/components/catalog/CategorySetupPrompt';
 import { OutletCatalogHeader } from '@/components/catalog/OutletCatalogHeader';
 import { useProductContext } from '@/components/catalog/use-product-context';
+import { useLocalData } from '@/components/data';
 import { Banner, Button, EmptyState, FilterChip, FiltersChip } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { safeGoBack } from '@/components/navigation/safe-back';
@@ -12,6 +14,7 @@ import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { outletProductPermissions } from '@/lib/catalog/product-permissions';
 import { STORE_TILL_CREATE_PRODUCT_HREF } from '@/services/catalog/catalog-routes';
+import { categoryOnboardingService } from '@/services/settings/category-onboarding';
 import { Hint, layout } from '../parts';
 import {
   formatStoreProductsMetaTitle,
@@ -45,6 +48,10 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
   const list = useStoreProducts(context.storeId);
   const { rows, total, stockFilter, activityFilter, kpiCounts } = list;
   const [filtersOpen, setFiltersOpen] = useState(false);
+  const [isBannerClosed, setIsBannerClosed] = useState(false);
+  const setup = useLocalData(can('products', 'update') ? `category-setup:${context.storeId}` : null, ['products'], () =>
+    categoryOnboardingService.isSetupDue(context.storeId),
+  );
   const isFiltered = stockFilter !== 'all' || activityFilter !== 'active';
   const isNarrowed = isFiltered || list.search.trim() !== '';
   const mayAdd = can('products', 'create') && screenExists(STORE_TILL_CREATE_PRODUCT_HREF);
@@ -125,6 +132,12 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
       ) : null}
       {rows ? (
         <>
+          {setup.data && !isBannerClosed ? (
+            <CategorySetupBanner
+              onSetupNow={() => router.push('/products/classify')}
+              onDismiss={() => setIsBannerClosed(true)}
+            />
+          ) : null}
           <View style={layout.row}>
             <View style={layout.fill}>
               <OutletCatalogHeader storeId={context.storeId} />

@@ -1,0 +1,1 @@
+export { ClassifyProductsScreen as default } from '@/features/products/classify/ClassifyProductsScreen';

@@ -1,0 +1,1 @@
+export { ClassifyProductsRedirect as default } from '@/features/products/ProductRedirects';

@@ -1,0 +1,16 @@
+import { parseSpecValues } from '@/lib/catalog/taxonomy/spec-form';
+import { buildSpecPrefillFromName } from '@/services/catalog/classification';
+import { updateProduct } from '@/services/catalog/product-service/update';
+import type { ProductToClassify } from '@/services/settings/category-onboarding';
+
+/** Puts the product into a category, with the details that its name tells. Without them it is sorted all the same. */
+export async function classifyProduct({ id, name, spec_values }: ProductToClassify, leafId: string): Promise<void> {
+  const existing = parseSpecValues(spec_values);
+  const details = await buildSpecPrefillFromName(leafId, name, existing).catch((error) => {
+    console.warn('[ClassifyProducts] details failed', error);
+    return { specValues: existing, schemaVersion: 1 };
+  });
+  const { specValues, schemaVersion: specSchemaVersion } = details;
+  if (!(await updateProduct({ id, subcategoryId: leafId, specValues, specSchemaVersion })))
+    throw new Error('This product is no longer on this device.');
+}
