@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { addCalendarDay } from '../../src/lib/dates/calendar-date';
 import { businessDateInTimezone, resolveStoreTimezone, storeLocalDayBounds } from '../../src/lib/dates/store-timezone';
+import { fieldLedgerHref } from '../../src/lib/field/ledger-drill';
 import { isoWeekdayOfDateKey } from '../../src/lib/field/workdays';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -255,7 +256,10 @@ function dayIssues({ store, outlet, isAsked, isOf }: Books): Found[] {
       (day): Found => ({
         ...{ key: `day:${day.id}`, area: 'data', kind: 'unknown', title: 'Source history is incomplete' },
         detail: `${personName(store, day.agent_user_id) ?? 'A sales rep'}: a working day was never ended, so its end is missing.`,
-        href: '/store/today-roster',
+        href: fieldLedgerHref({
+          agentUserId: day.agent_user_id,
+          dateYmd: businessDateInTimezone(new Date(String(day.checkin_at)), resolveStoreTimezone(outlet.timezone)),
+        }),
         evidence: [{ id: String(day.id), at: text(day.checkin_at) }],
       }),
     );

@@ -21,6 +21,8 @@ import { type ReconciliationQuery, saveReconciliationReview } from '@/services/r
 import { useAuthStore } from '@/stores/auth-store';
 
 const CASH_UP_HREF = '/cash-up';
+/** The pages of single records, which the list of screens doesn't name. */
+const RECORD_PAGE = /^\/(customer|product)\/[\w-]+$/;
 const MOST_EVIDENCE = 5;
 
 export interface IssueRowProps {
@@ -72,7 +74,7 @@ export function IssueRow({ issue, report, query, onSaved, historical = false, de
             );
           })}
       <View style={styles.actions}>
-        {href && mayOpen && screenExists(href) ? (
+        {href && mayOpen && (screenExists(href) || RECORD_PAGE.test(href)) ? (
           <Button size="sm" variant="secondary" title="Open the records" onPress={() => router.push(href)} />
         ) : null}
         {mayReview ? <Review {...{ issue, report, query, onSaved, historical }} /> : null}
