@@ -27,11 +27,14 @@ beforeEach(() => {
   flow = createSignInFlow(till.router);
   wasLetGoTooSoon = false;
 });
-afterEach(() => {
+afterEach(async () => {
   const wasEarly = wasLetGoTooSoon;
+  const wasHeld = isNavigationCheckHeld();
   flow.dispose();
   expect(wasEarly).toBe(false);
-  expect(isNavigationCheckHeld()).toBe(false);
+  // The router hasn't named its new route yet.
+  expect(isNavigationCheckHeld()).toBe(wasHeld);
+  await vi.waitFor(() => expect(isNavigationCheckHeld()).toBe(false));
 });
 
 const state = () => flow.store.getState();
@@ -143,6 +146,7 @@ describe('a passcode that has to be changed', () => {
     await signIn();
     await flow.passcodeChanged();
     flow.dispose();
+    await vi.waitFor(() => expect(isNavigationCheckHeld()).toBe(false));
     wasLetGoTooSoon = false;
     flow = createSignInFlow(till.router);
     goOffline();
@@ -240,6 +244,7 @@ describe('an outlet that does not open', () => {
     const entry = signIn();
     await vi.waitFor(() => expect(flow.opener.isBusy()).toBe(true), SOON);
     flow.dispose();
+    await vi.waitFor(() => expect(isNavigationCheckHeld()).toBe(false));
     wasLetGoTooSoon = false;
     await entry;
     expect(session().selectedStore).toBeNull();

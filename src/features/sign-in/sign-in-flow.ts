@@ -392,7 +392,9 @@ export function createSignInFlow(router: EntryRouter) {
     dispose(): void {
       isShown = false;
       opener.cancel();
-      letNavigationCheckGo();
+      // The router names its new route only after this screen has gone. Let go now, and the check would judge the old
+      // one, and lead somebody who waits for a shop away from the waiting room.
+      setTimeout(letNavigationCheckGo);
     },
   };
 }

@@ -116,6 +116,26 @@ describe('the list', () => {
     expect(till.visited).toEqual(['/merchant']);
   });
 
+  it('leads on to the waiting room who has an employer and no shop, unless they came to choose one', async () => {
+    await signInAt(storeId);
+    invalidateUserStoresCache();
+    till.server.store.change({}, (write) => {
+      write.put('store_members', { id: cashier.memberId, status: 'revoked', is_active: false });
+      const { merchantId: merchant_id } = TINY;
+      write.put('merchant_members', {
+        id: 'hired',
+        merchant_id,
+        user_id: cashier.id,
+        role_key: 'team_member',
+        is_active: true,
+      });
+    });
+    expect(await open('switch')).toEqual([]);
+    expect(till.visited).toEqual([]);
+    await open();
+    expect(till.visited).toEqual([`/(auth)/waiting-room?merchantId=${TINY.merchantId}`]);
+  });
+
   it('shows what is on this device when the server fails', async () => {
     await signInAt(storeId);
     invalidateUserStoresCache();

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { passcodeRotationGate } from '@/lib/access/passcode-rotation';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { isMerchantHomeRole } from '@/lib/landing/post-login';
+import { isMerchantHomeRole, resolvePostLoginDestination } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF, deviceWallHref } from '@/lib/landing/routes';
 import { isOnline } from '@/lib/network';
 import { clearPendingStoreLogin, readPendingStoreLogin } from '@/lib/session/sign-in-handoff';
@@ -13,10 +13,12 @@ import { closeOpenOutlet, ensureStoredSessionIsActive, invalidateSessionAndPromp
 import { navigateAfterStoreEntry } from '@/services/session/landing';
 import {
   convergeWithServer,
+  destinationHref,
   type EntryRouter,
   listChosenOutlets,
   listOutletsFromServer,
   listOutletsOnDevice,
+  loadMerchantMemberships,
   type OutletRow,
 } from '@/services/session/outlet-entry';
 import { staffService } from '@/services/session/staff';
@@ -113,6 +115,13 @@ export function createSelectionFlow(
     return isMerchantHomeRole(useAuthStore.getState().user?.role) || outlets.some(({ orgRole }) => orgRole === 'admin');
   }
 
+  /** For somebody whom an organisation has hired and not placed yet, unless they came to choose or to be invited. */
+  async function findWaitingRoom(): Promise<string | null> {
+    if (variant || focus || !(await isSignedIn())) return null;
+    const destination = resolvePostLoginDestination([], undefined, await loadMerchantMemberships());
+    return destination.type === 'waiting-room' ? destinationHref(destination) : null;
+  }
+
   async function signIn(storeId: string, memberId: string | null): Promise<void> {
     const { phone = '', passcode = '' } = handoff ?? {};
     const { login, loginWithOfflinePasscode } = useAuthStore.getState();
@@ -131,6 +140,8 @@ export function createSelectionFlow(
     try {
       const outlets = await listOutlets();
       if (isShown && belongsInControlCentre(outlets)) return router.replace(CONTROL_CENTRE_HOME_HREF);
+      const waitingRoom = outlets.length === 0 ? await findWaitingRoom() : null;
+      if (isShown && waitingRoom) return router.replace(waitingRoom);
       set({ outlets });
     } catch (error) {
       console.error('[StoreSelectionScreen] Failed to load stores', error);
