@@ -25,7 +25,8 @@ export function handOver(write: Writer, store: Store, customer: Row, { ownerId, 
   const step = { from_owner: primary_owner_id, to_owner: ownerId, reason, created_by: by };
   write.put(OWNER_HISTORY, { id: randomUUID(), store_id, customer_id: id, ...step });
   for (const cover of openCovers(store, customer)) endCover(write, store, cover);
-  return write.put('customers', { id, primary_owner_id: ownerId });
+  // No till edits the owner. A new version would hold up what a till that was offline has to say of the customer.
+  return write.derive('customers', { id, primary_owner_id: ownerId });
 }
 
 interface Cover {
