@@ -101,7 +101,7 @@ export function invitationCalls(routes: Router, services: Services): void {
       const role = String(invitation.role);
       const orgRole = orgRoleAt(store, storeId, user.id);
       const joined = joinTeam(write, { storeId, userId: user.id, role, invitedBy: by, orgRole, isStranger });
-      if (invitation.field_stock) assignVan(write, store, joined, invitation.field_stock);
+      if (role === 'agent' && invitation.field_stock) assignVan(write, store, joined, invitation.field_stock);
       return joined;
     });
     return { member, store: { id: storeId, name: store.get('stores', storeId)?.name } };

@@ -7,6 +7,7 @@ import {
   atNamedOutlet,
   atOutlet,
   requireRightAnywhere,
+  roleInMerchant,
   signedIn,
 } from '../auth/access';
 import { checkPasscode, setPasscode } from '../auth/credentials';
@@ -17,7 +18,7 @@ import { grantOf, isOrgAdmin, JOB_KEYS, may } from '../auth/roles';
 import { endOtherSessions } from '../auth/sessions';
 import { accessColumns, joinTeam } from '../books/outlets';
 import { nextRights, packColumns, packIdsOf, packsOf, rightsOfPack } from '../books/role-packs';
-import { servesOutlet } from '../books/serving';
+import { outletsServedBy, servesOutlet } from '../books/serving';
 import { assignVan, refuseLoadedVan, vanOf } from '../books/vans';
 import type { MemberRow, MemberStatus, Row, UserRow } from '../data/rows';
 import type { Writer } from '../data/store';
@@ -187,7 +188,8 @@ export function staffCalls(routes: Router, services: Services): void {
     const role = jobFrom(body, member);
     if (target.role === 'agent' && role !== 'agent') refuseLoadedVan(store, target);
     const packs = packsFrom(body, target, member);
-    const changed = store.change({ userId: user.id }, (write) => changeJob(write, target, role, { ...body, ...packs }));
+    const change = { ...body, ...packs, invited_by: target.invited_by ?? user.id };
+    const changed = store.change({ userId: user.id }, (write) => changeJob(write, target, role, change));
     return { member: { ...changed, roleVersion: changed.role_version, roleUpdatedAt: changed.role_updated_at } };
   });
 
@@ -214,15 +216,20 @@ export function staffCalls(routes: Router, services: Services): void {
     }
     const van = role === 'agent' ? undefined : vanOf(store, target.store_id, target.user_id);
     if (van) write.put('inventory_locations', { id: van.id, assigned_user_id: null });
+    const place = placeFor(role, target, body);
+    const maySell = Boolean(typeof body.can_sell === 'boolean' ? body.can_sell : target.can_sell);
     return write.put('store_members', {
       id: target.id,
       role,
       ...nextRights(store, target),
-      ...pickColumns(body, ['packs', 'pack_rights']),
-      sells_from_location_id: placeFor(role, target, body),
-      ...(typeof body.can_sell === 'boolean' && { can_sell: body.can_sell }),
+      ...pickColumns(body, ['packs', 'pack_rights', 'invited_by']),
+      sells_from_location_id: place,
+      // From a warehouse that other outlets share nobody sells.
+      can_sell: maySell && role === 'storekeeper' && place !== null && isServedAlone(place),
     });
   }
+
+  const isServedAlone = (place: string) => outletsServedBy(store, 'warehouse', place).length === 1;
 
   /** A place that the job can't choose is left: a manager at a warehouse who becomes a cashier sells from the floor. */
   function placeFor(role: string, target: MemberRow, body: Input): string | null {
@@ -234,7 +241,8 @@ export function staffCalls(routes: Router, services: Services): void {
       warehouse:
         ['manager', 'storekeeper'].includes(role) && servesOutlet(store, 'warehouse', String(place.id), storeId),
       floor: role === 'manager' && place.store_id === storeId,
-      agent_bag: role === 'agent' && place.store_id === storeId,
+      // A sale never takes the goods of a colleague's van.
+      agent_bag: role === 'agent' && place.store_id === storeId && place.assigned_user_id === target.user_id,
     }[String(place.location_type)];
     return isOpen ? String(place.id) : null;
   }
@@ -243,6 +251,9 @@ export function staffCalls(routes: Router, services: Services): void {
     const { target, user, session } = onMember(call, 'staff:update');
     if (target.passcode_withheld && isStrangerTo(store, target.store_id, target.user_id)) {
       throw forbidden('This person had an account before and chooses their own passcode.');
+    }
+    if (target.user_id !== user.id && leadsElsewhere(target, user)) {
+      throw forbidden('This person has more to say at another outlet, and chooses their own passcode.');
     }
     const passcode = sixDigits(call.body, 'passcode');
     const record = store.change({ userId: user.id }, (write) => {
@@ -253,6 +264,15 @@ export function staffCalls(routes: Router, services: Services): void {
     endOtherSessions(store, target.user_id, session.id);
     return { member: { id: target.id, user_id: target.user_id }, passcode: record };
   });
+
+  /** A passcode opens every outlet of its owner: whoever sets it could enter there as a manager, or as the owner. */
+  function leadsElsewhere(target: MemberRow, by: UserRow): boolean {
+    return store
+      .all('store_members')
+      .filter((row) => row.user_id === target.user_id && row.store_id !== target.store_id && row.is_active)
+      .filter((row) => ['owner', 'manager'].includes(row.role) || isOrgAdmin(row))
+      .some((row) => !roleInMerchant(store, by.id, String(store.get('stores', row.store_id)?.merchant_id)));
+  }
 
   routes.post('/stores/:storeId/staff/:memberId/passcode/reminder', (call) => {
     const { target } = onMember(call, 'staff:update');

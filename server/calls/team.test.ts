@@ -210,6 +210,51 @@ describe('who may do what to whom', () => {
     expect(server.store.get('store_members', TINY.cashier.memberId)?.sells_from_location_id).toBeNull();
   });
 
+  it('keeps a storekeeper from selling out of a warehouse that outlets share', async () => {
+    const owner = await signIn(server, TINY.owner);
+    server.store.change({}, (write) => {
+      const { id: _, ...outlet } = server.store.get('stores', TINY.storeId) ?? expect.unreachable();
+      write.put('stores', { ...outlet, id: 'second', store_code: '222-222-GH' });
+      write.put('inventory_locations', { id: 'depot', merchant_id: TINY.merchantId, location_type: 'warehouse' });
+    });
+    const job = { role: 'storekeeper', can_sell: true, sells_from_location_id: 'depot' };
+    const { member } = await owner.patch(`${memberOf(TINY.cashier)}/role`, job);
+    expect(member).toMatchObject({ sells_from_location_id: 'depot', can_sell: false });
+  });
+
+  it('lets no manager into another outlet with a new passcode of somebody who leads it', async () => {
+    setMember(TINY.rep, { role: 'manager' });
+    const manager = await signIn(server, TINY.rep);
+    const elsewhere = {
+      id: 'elsewhere',
+      store_id: 'second',
+      user_id: TINY.cashier.id,
+      status: 'active',
+      is_active: true,
+    };
+    const { id: _, ...outlet } = server.store.get('stores', TINY.storeId) ?? expect.unreachable();
+    server.store.change({}, (write) => {
+      write.put('stores', { ...outlet, id: 'second', store_code: '222-222-GH' });
+      write.put('store_members', { ...elsewhere, role: 'manager' });
+    });
+    const reset = () => manager.patch(`${memberOf(TINY.cashier)}/passcode`, { passcode: '482915' });
+    await expect(reset()).rejects.toMatchObject(FORBIDDEN);
+    server.store.change({}, (write) => write.put('store_members', { id: 'elsewhere', role: 'cashier' }));
+    await expect(reset()).resolves.toBeDefined();
+  });
+
+  it('lets somebody in who joined by the code, once they were given a pack or a job', async () => {
+    const owner = await signIn(server, TINY.owner);
+    setMember(TINY.cashier, { role: 'team_member', invited_by: null });
+    const newcomer = await signIn(server, TINY.cashier);
+    const list = () => newcomer.get(`/stores/${TINY.storeId}/staff`);
+    await expect(list()).rejects.toMatchObject({ status: 403, body: { code: 'NO_JOB' } });
+    const packs = `/merchants/${TINY.merchantId}/role-packs`;
+    const { pack } = await owner.post(packs, { name: 'Readers', role_ids: ['reports'] });
+    await owner.patch(`${memberOf(TINY.cashier)}/role`, { role: 'team_member', pack_ids: [pack.id] });
+    await expect(list()).resolves.toBeDefined();
+  });
+
   it('lets only the owner choose administrators, and names everybody’s packs', async () => {
     const owner = await signIn(server, TINY.owner);
     setMember(TINY.rep, { role: 'manager', packs: [{ id: 'p', name: 'Counter lead' }] });
