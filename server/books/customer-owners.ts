@@ -23,7 +23,8 @@ interface Step {
 export function handOver(write: Writer, store: Store, customer: Row, { ownerId, reason, by }: Step): Row {
   const { id, store_id, primary_owner_id = null } = customer;
   const step = { from_owner: primary_owner_id, to_owner: ownerId, reason, created_by: by };
-  write.put(OWNER_HISTORY, { id: randomUUID(), store_id, customer_id: id, ...step });
+  const isNews = ownerId !== primary_owner_id;
+  if (isNews) write.put(OWNER_HISTORY, { id: randomUUID(), store_id, customer_id: id, ...step });
   for (const cover of openCovers(store, customer)) endCover(write, store, cover);
   // No till edits the owner. A new version would hold up what a till that was offline has to say of the customer.
   return write.derive('customers', { id, primary_owner_id: ownerId });
