@@ -36,9 +36,8 @@ test('somebody is hired, invited to a shop, and works there with a role pack', a
   const theirs = await (await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' })).newPage();
   await theirs.goto(server.url);
   await signIn(theirs, NEWCOMER);
-  // They wait in the waiting room or at the empty list of stores; both lead to the invitations.
-  const invitations = theirs.getByRole('button', { name: /^(See your|View) invitations$/i }).filter({ visible: true });
-  await expect(invitations).toBeVisible({ timeout: 60_000 });
+  await expect(theirs.getByText('Waiting for assignment')).toBeVisible({ timeout: 60_000 });
+  const invitations = button(theirs, 'See your invitations');
   await theirs.waitForLoadState('networkidle');
 
   await button(till, /^Unassigned/).click();

@@ -229,7 +229,7 @@ describe('who may do what to whom', () => {
       id: 'elsewhere',
       store_id: 'second',
       user_id: TINY.cashier.id,
-      status: 'active',
+      status: 'active' as const,
       is_active: true,
     };
     const { id: _, ...outlet } = server.store.get('stores', TINY.storeId) ?? expect.unreachable();

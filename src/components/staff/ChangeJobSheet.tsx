@@ -93,7 +93,7 @@ function JobForm(props: JobFormProps) {
   const [chosenPlace, setChosenPlace] = useState({ locationId: member.sellsFromLocationId, canSell: member.canSell });
   const [van, setVan] = useState<FieldStockAssignment | null>(null);
   const { roleKey } = job;
-  const places = useSellsFromPlaces(storeId, merchantId, roleKey);
+  const places = useSellsFromPlaces({ storeId, merchantId, roleKey, userId: member.userId });
   const place = settleSellsFrom(
     { roleKey, wasRole: member.role },
     chosenPlace,

@@ -25,6 +25,8 @@ interface SellsFromFieldsProps {
 /** Whose stock a member's sales take. */
 export function SellsFromFields({ roleKey, places, value, onChange, disabled }: SellsFromFieldsProps) {
   if (roleKey === 'team_member') return null;
+  // The van that they get in this form is theirs to sell from already.
+  if (roleKey === 'agent' && places.data?.choices.length === 0) return null;
   return (
     <View style={styles.column}>
       <SectionHeading level={3}>Sells from</SectionHeading>

@@ -3,10 +3,18 @@ import { choosesPlace, type SellsFromPlaces } from '@/lib/staff/job-form';
 import { buildSellsFromChoices, type SellsFromWarehouse } from '@/lib/stock/sells-from';
 import { listMerchantWarehouses, type MerchantWarehouse } from '@/services/catalog/business-api-service';
 import { listLocalAgentBagLocations } from '@/services/stock/agent-bag-service';
-import { getFloorLocationId } from '@/services/stock/places';
+import { getFloorLocationId, getLocalAgentBagLocationId } from '@/services/stock/places';
 
 /** The floor of an outlet whose data isn't on this device. The server takes no place at all for the same. */
 export const FLOOR_ELSEWHERE = 'floor';
+
+interface Asked {
+  storeId: string;
+  merchantId: string | null;
+  roleKey: string;
+  /** Whose job it is. */
+  userId: string;
+}
 
 const warehouseInput = (place: MerchantWarehouse): SellsFromWarehouse => ({
   id: place.id,
@@ -17,8 +25,13 @@ const warehouseInput = (place: MerchantWarehouse): SellsFromWarehouse => ({
   assignedStoreIds: (place.assigned_stores ?? []).map(({ id }) => id).filter(Boolean),
 });
 
-async function readVans(storeId: string): Promise<SellsFromPlaces> {
-  const vans = await listLocalAgentBagLocations(storeId);
+/** Only their own: a sale never takes the goods of a colleague's van. */
+async function readVans(storeId: string, userId: string): Promise<SellsFromPlaces> {
+  const [all, ownId] = await Promise.all([
+    listLocalAgentBagLocations(storeId),
+    getLocalAgentBagLocationId(storeId, userId),
+  ]);
+  const vans = all.filter(({ id }) => id === ownId);
   const choices = vans.map(({ id, name }) => ({
     id,
     label: name || 'Van Inventory',
@@ -29,8 +42,8 @@ async function readVans(storeId: string): Promise<SellsFromPlaces> {
   return { choices, floorId: null, warehouses: [] };
 }
 
-async function readPlaces(storeId: string, merchantId: string | null, roleKey: string): Promise<SellsFromPlaces> {
-  if (roleKey === 'agent') return readVans(storeId);
+async function readPlaces({ storeId, merchantId, roleKey, userId }: Asked): Promise<SellsFromPlaces> {
+  if (roleKey === 'agent') return readVans(storeId, userId);
   const [floor, listed] = await Promise.all([
     roleKey === 'manager' ? getFloorLocationId(storeId) : null,
     merchantId ? listMerchantWarehouses(merchantId) : [],
@@ -41,8 +54,9 @@ async function readPlaces(storeId: string, merchantId: string | null, roleKey: s
   return { choices, floorId, warehouses };
 }
 
-/** The places that somebody in this job can sell from; nothing is read for a job without a choice. */
-export const useSellsFromPlaces = (storeId: string, merchantId: string | null, roleKey: string) =>
-  useServerData(choosesPlace(roleKey) ? `sells-from:${storeId}:${merchantId}:${roleKey}` : null, () =>
-    readPlaces(storeId, merchantId, roleKey),
-  );
+/** The places that this person can sell from in this job; nothing is read for a job without a choice. */
+export const useSellsFromPlaces = (asked: Asked) => {
+  const { storeId, merchantId, roleKey, userId } = asked;
+  const key = `sells-from:${storeId}:${merchantId}:${roleKey}:${userId}`;
+  return useServerData(choosesPlace(roleKey) ? key : null, () => readPlaces(asked));
+};

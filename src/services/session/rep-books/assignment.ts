@@ -61,7 +61,9 @@ export interface AssignmentApplyResult {
 export const NO_LIMIT = -1;
 const POOL = 'pool';
 const HISTORY_AT_ONCE = 5;
-const OPEN = 'cov.store_id = ? AND cov.ends_at IS NULL AND cov.deleted_at IS NULL';
+/** A customer who was deleted keeps an open cover, which no list shows. */
+const OPEN = 'cov.store_id = ? AND cov.ends_at IS NULL AND cov.deleted_at IS NULL AND c.deleted_at IS NULL';
+const FROM_COVERS = 'FROM customer_service_covers cov JOIN customers c ON c.id = cov.customer_id';
 
 async function countBy(sql: string, storeId: string): Promise<Map<string | null, number>> {
   const rows = await withLocalDb((db) => db.getAllAsync<{ key: string | null; count: number }>(sql, [storeId]));
@@ -77,10 +79,7 @@ async function countByOwner(storeId: string): Promise<Map<string | null, number>
 }
 
 const countByCoverRep = (storeId: string) =>
-  countBy(
-    `SELECT rep_user_id AS key, COUNT(*) AS count FROM customer_service_covers cov WHERE ${OPEN} GROUP BY 1`,
-    storeId,
-  );
+  countBy(`SELECT rep_user_id AS key, COUNT(*) AS count ${FROM_COVERS} WHERE ${OPEN} GROUP BY 1`, storeId);
 
 export async function listAssignmentReps(storeId: string): Promise<AssignmentRep[]> {
   const [reps, owned, covering, leaveOwnerIds] = await Promise.all([
@@ -110,9 +109,7 @@ export async function countAssignmentCustomers(storeId: string): Promise<number>
 
 export async function countOpenAssignmentCovers(storeId: string): Promise<number> {
   const row = await withLocalDb((db) =>
-    db.getFirstAsync<{ count: number }>(`SELECT COUNT(*) AS count FROM customer_service_covers cov WHERE ${OPEN}`, [
-      storeId,
-    ]),
+    db.getFirstAsync<{ count: number }>(`SELECT COUNT(*) AS count ${FROM_COVERS} WHERE ${OPEN}`, [storeId]),
   );
   return countOf(row?.count);
 }
@@ -167,9 +164,9 @@ export async function listAssignmentCovers(storeId: string): Promise<AssignmentC
   const rows = await withLocalDb((db) =>
     db.getAllAsync<BookColumns & { cover_id: string; reason: string | null }>(
       `SELECT ${BOOK_COLUMNS}, cov.id AS cover_id, cov.reason
-       FROM customer_service_covers cov JOIN customers c ON c.id = cov.customer_id ${WITH_INSTITUTION}
+       ${FROM_COVERS} ${WITH_INSTITUTION}
        LEFT JOIN users ou ON ou.id = c.primary_owner_id LEFT JOIN users cu ON cu.id = cov.rep_user_id
-       WHERE ${OPEN} AND c.deleted_at IS NULL ORDER BY c.name ASC`,
+       WHERE ${OPEN} ORDER BY c.name ASC`,
       [storeId],
     ),
   );
