@@ -18,8 +18,7 @@ const SAVED_TEXTS = {
   mobile_money: MOMO_PAID_TEXT,
 };
 
-interface RecordCustomerPaymentProps
-  extends Pick<RecordCustomerPaymentFormProps, 'customerName' | 'visitId' | 'preferredTender'> {
+interface RecordCustomerPaymentProps extends Pick<RecordCustomerPaymentFormProps, 'customerName' | 'preferredTender'> {
   /** Null while nobody pays. */
   customerId: string | null;
   /** The host goes elsewhere after the payment, so nothing more is asked. */
@@ -36,7 +35,8 @@ export function RecordCustomerPayment({
   onSaved,
   ...form
 }: RecordCustomerPaymentProps) {
-  const runningVisitId = useRunningVisitId(customerId);
+  // Never the visit of an address or a page that was left open: that one may be long over.
+  const visitId = useRunningVisitId(customerId);
   if (!customerId) return null;
 
   const finish = (saved: RecordPaymentSaved) => {
@@ -58,7 +58,7 @@ export function RecordCustomerPayment({
       <RecordCustomerPaymentForm
         key={customerId}
         {...form}
-        visitId={form.visitId ?? runningVisitId}
+        visitId={visitId}
         customerId={customerId}
         onCancel={onClose}
         onSaved={finish}

@@ -100,8 +100,7 @@ function OpenStop({ hub, asked, onRefresh }: OpenStopProps) {
             key: 'account',
             label: 'Customer',
             icon: 'person-outline',
-            onPress: () =>
-              router.push(buildCustomerDetailHref(visit.customer_id, { visitId: visit.id, returnToHub: true })),
+            onPress: () => router.push(buildCustomerDetailHref(visit.customer_id, { returnToHub: true })),
           },
           { key: 'end', label: 'End visit', icon: 'flag-outline', onPress: () => setStep('end') },
         ]}
@@ -116,7 +115,6 @@ function OpenStop({ hub, asked, onRefresh }: OpenStopProps) {
       <RecordCustomerPayment
         customerId={step === 'collect' ? visit.customer_id : null}
         customerName={name}
-        visitId={visit.id}
         onClose={close}
       />
       {step === 'fulfill' ? <FulfilSheet hub={hub} onClose={close} /> : null}

@@ -7,7 +7,6 @@ export interface CustomerDetailOptions {
   tab?: string | null;
   recordPayment?: boolean;
   purpose?: 'lookup';
-  visitId?: string | null;
   returnToHub?: boolean;
 }
 
@@ -20,7 +19,6 @@ export function buildCustomerDetailHref(customerId: string, options: CustomerDet
     tab: tab !== 'details' && tab,
     recordPayment: options.recordPayment && '1',
     purpose: options.purpose,
-    visitId: options.visitId?.trim(),
     returnToHub: options.returnToHub && '1',
   };
   const query = Object.entries(pairs).flatMap(([name, value]) => (value ? `${name}=${encodeURIComponent(value)}` : []));

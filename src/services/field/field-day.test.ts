@@ -31,7 +31,10 @@ const me = { storeId, agentUserId: rep.id, coords };
 async function startDay() {
   goOffline();
   await insertRow('customers', { id: customerId, store_id: storeId, name: 'Adjoa', is_active: 1 });
-  return startDutySession(me);
+  // However often it is tapped, one day begins.
+  const [first, second] = [startDutySession(me), startDutySession(me)];
+  await expect(second).rejects.toMatchObject({ code: 'OPEN_DUTY_EXISTS' });
+  return first;
 }
 
 const queued = () =>

@@ -43,7 +43,6 @@ interface CustomerDetailProps {
   embedded?: boolean;
   initialTab?: CustomerDetailTab;
   openPayment?: boolean;
-  visitId?: string | null;
   hideNewOrder?: boolean;
   onPaid?(): void;
   onLeave(): void;
@@ -202,7 +201,6 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
       <RecordCustomerPayment
         customerId={sheet === 'payment' && actions.recordPayment ? customerId : null}
         customerName={name}
-        visitId={props.visitId}
         onClose={close}
         onSaved={props.onPaid}
       />

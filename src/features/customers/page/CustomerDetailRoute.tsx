@@ -28,7 +28,6 @@ export function CustomerDetailRoute() {
           customerId={param('id')}
           initialTab={customerDetailTabOf(param('tab'))}
           openPayment={param('recordPayment') === '1'}
-          visitId={param('visitId') || null}
           hideNewOrder={param('purpose') === 'lookup'}
           onPaid={returnToHub ? () => router.replace(CUSTOMER_DETAIL_HUB_BACK_FALLBACK) : undefined}
           onLeave={leave}
