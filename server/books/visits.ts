@@ -5,6 +5,9 @@ import { may } from '../auth/roles';
 import type { MemberRow, Row, StoreRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 
+/** They need no visits of their own to end those of other people. */
+export const FORCE_END_RIGHTS = ['visits:read_all', 'agents:manage'];
+
 /** Whoever may end the visits and days of other people. */
 export const mayForceEnd = (member: MemberRow): boolean =>
   canForceEndVisits((resource, action) => may(member, `${resource}:${action}`));

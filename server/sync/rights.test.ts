@@ -345,3 +345,30 @@ describe('the catalogue', () => {
     expect(stored('store_products', `${storeId}:${id}`)).toBeUndefined();
   });
 });
+
+it('lets whoever runs the sales team end a rep’s visit and day, and begin none', async () => {
+  const at = '2025-03-10T09:00:00.000Z';
+  const day = row('agent_duty_sessions', 'create', randomUUID(), { status: 'open', checkin_at: at });
+  const visit = row('agent_visits', 'create', randomUUID(), {
+    status: 'active',
+    started_at: at,
+    customer_id: customerId,
+  });
+  await pushAll(rep, day, visit);
+  const ended_at = '2025-03-10T10:00:00.000Z';
+  const endDay = row('agent_duty_sessions', 'update', day.entity_id, {
+    ...{ agent_user_id: TINY.rep.id, status: 'checked_out', checkout_at: ended_at, checkout_kind: 'manager_force' },
+  });
+  const endVisit = row('agent_visits', 'update', visit.entity_id, {
+    ...{ agent_user_id: TINY.rep.id, status: 'ended', ended_at },
+  });
+  for (const end of [endDay, endVisit]) expect(await cashier.push(end)).toMatchObject(DENIED);
+
+  put('store_members', { id: TINY.cashier.memberId, pack_rights: ['agents:read', 'agents:manage', 'visits:read_all'] });
+  await pushAll(cashier, { ...endDay, id: randomUUID() }, { ...endVisit, id: randomUUID() });
+  expect(stored('agent_duty_sessions', day.entity_id)).toMatchObject({ status: 'checked_out', checkout_at: ended_at });
+  expect(stored('agent_visits', visit.entity_id)).toMatchObject({ status: 'ended' });
+  expect((await cashier.get(`/stores/${storeId}/agent-visits`)).data).toHaveLength(1);
+  for (const own of [day, visit])
+    expect(await cashier.push({ ...own, id: randomUUID(), entity_id: randomUUID() })).toMatchObject(DENIED);
+});

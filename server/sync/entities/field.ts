@@ -1,7 +1,9 @@
+import { may } from '../../auth/roles';
 import { closingSince, isClosedCount, recordVanCount } from '../../books/van-counts';
 import { vanOf } from '../../books/vans';
 import {
   closeOtherDays,
+  FORCE_END_RIGHTS,
   hasRecords,
   isGuessedEnd,
   isMidnightEnd,
@@ -16,6 +18,8 @@ import { denied } from '../rights';
 import { columnsOf, refuseForeignRow, rowOf } from '../rules';
 
 const NAMES = ['customer_name', 'agent_name', 'sale_count', 'sale_total_cents'];
+
+const VISITING = 'visits:create';
 
 /** All that somebody else may say of a rep's visit or day: how it ended. */
 const END_COLUMN = /^(status|notes|unproductive_reason|end(ed)?_.*|checkout_.*)$/;
@@ -33,7 +37,10 @@ function recordOf(
   const repId = String(known?.agent_user_id ?? payload.agent_user_id ?? author.id);
   const columns = columnsOf(payload, NAMES);
   const own = { id, store_id: outlet.id, agent_user_id: repId };
-  if (repId === author.id) return { known, repId, said: { ...columns, ...own } };
+  if (repId === author.id) {
+    if (!may(member, VISITING)) throw denied(VISITING);
+    return { known, repId, said: { ...columns, ...own } };
+  }
 
   const endedAt = payload[ended];
   const isEnd = kind !== 'delete' && endedAt && (payload.status === 'ended' || payload.status === 'checked_out');
@@ -49,7 +56,7 @@ function recordOf(
  * gives way to the rep's own end, which may come from a phone that was offline until the next day.
  */
 const visits: Entity = {
-  permission: () => 'visits:create',
+  permission: () => [VISITING, ...FORCE_END_RIGHTS],
   apply(operation, books) {
     const { store, write } = books;
     const { entityId: id, kind, queuedAt, outlet, author } = operation;
@@ -72,7 +79,7 @@ const visits: Entity = {
 };
 
 const days: Entity = {
-  permission: () => 'visits:create',
+  permission: () => [VISITING, ...FORCE_END_RIGHTS],
   apply(operation, books) {
     const { store, write } = books;
     const { entityId: id, kind, outlet } = operation;
@@ -88,7 +95,7 @@ const days: Entity = {
 };
 
 const activities: Entity = {
-  permission: () => 'visits:create',
+  permission: () => VISITING,
   apply(operation, books) {
     const { known, said } = recordOf('agent_visit_activities', operation, books, ['created_at', 'deleted_at']);
     return { row: known ?? books.write.put('agent_visit_activities', said) };
@@ -97,7 +104,7 @@ const activities: Entity = {
 
 /** A rep's own count of their van. What a manager makes of it, and a settlement, go by calls. */
 const vanCounts: Entity = {
-  permission: () => 'visits:create',
+  permission: () => VISITING,
   apply(operation, books) {
     const { payload, author, outlet, entityId: id } = operation;
     const { store, write } = books;

@@ -51,6 +51,8 @@ it('lists a day’s visits with what they brought, and reads further back only w
   expect(fieldLedgerMeta(both.days[1]?.lines[0] ?? never())).toMatch(/No-sale · Owner absent$/);
   expect((await readFieldLedger({ storeId, agentUserId: 'colleague' })).days).toEqual([]);
   expect((await readFieldLedger({ storeId, visitId: 'v1' })).days[0]?.lines).toHaveLength(1);
+  // A link to somebody else's visit.
+  expect((await readFieldLedger({ storeId, visitId: 'v1', agentUserId: 'colleague' })).days).toEqual([]);
 });
 
 it('finds a day by its visits, however many sales there are', async () => {

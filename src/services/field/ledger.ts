@@ -41,7 +41,8 @@ export const readFieldLedger = (query: FieldLedgerQuery): Promise<{ days: FieldL
   withLocalDb(async (db) => {
     const { storeId, timezone, visitId, date, days: wanted = 1 } = query;
     if (visitId) {
-      const visits = await readVisits(db, 'v.store_id = ? AND v.id = ?', [storeId, visitId]);
+      const [repSql, rep] = ofRep(query);
+      const visits = await readVisits(db, `v.store_id = ?${repSql} AND v.id = ?`, [storeId, ...rep, visitId]);
       const startedAt = visits[0]?.started_at;
       if (!startedAt) return { days: [], hasEarlier: false };
       const day = businessDateInTimezone(new Date(startedAt), timezone);

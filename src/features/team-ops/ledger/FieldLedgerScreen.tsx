@@ -59,7 +59,9 @@ export function FieldLedgerScreen() {
   const agentUserId = canDrillToFieldLedger(can) ? drill.agentUserId : userId;
   const { visitId, dateYmd: date } = drill;
   const key =
-    storeId && !loading ? JSON.stringify(['field-ledger', storeId, timezone, agentUserId, visitId, date]) : null;
+    storeId && userId && !loading
+      ? JSON.stringify(['field-ledger', storeId, timezone, agentUserId, visitId, date])
+      : null;
   const ledger = useLocalData(key, FIELD_LEDGER_TABLES, () =>
     readFieldLedger({ storeId: storeId ?? '', timezone, agentUserId, visitId, date, days }),
   );
