@@ -28,6 +28,9 @@ it.each([
   ['patch', `/catalogs/${catalogId}`, { name: 'Bar' }],
   ['put', `/outlets/${storeId}/assets`, {}],
   ['post', '/warehouses', { name: 'Tema' }],
+  ['patch', `/outlets/${storeId}/catalog-listings`, {}],
+  ['put', '/catalog/price-update', { rows: [] }],
+  ['patch', `/catalogs/${catalogId}/unit-rules`, { changes: [] }],
   ['get', '/suppliers', {}],
   ['get', '/team', {}],
   ['post', '/team', { firstName: 'Yaw', lastName: 'Asante', phone: '+233240000044', passcode: '864209' }],
@@ -38,6 +41,26 @@ it.each([
     status: path.includes('outlets') ? 404 : 403,
   });
   await owner[method](at + path, body);
+});
+
+it('shows costs only to who sets prices, and leaves units, resets and new outlets to their owners', async () => {
+  const product = `${at}/products/${products[0].id}`;
+  const cashier = await signIn(server, TINY.cashier, { storeId });
+  expect((await cashier.get(product)).product.cost_cents).toBeNull();
+  const become = (changes: object) =>
+    server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, ...changes }));
+  become({ role: 'manager' });
+  expect((await cashier.get(product)).product.cost_cents).toBe(products[0].cost);
+  await expect(cashier.put(`${product}/stores/${storeId}/sell-options`, { units: [] })).rejects.toMatchObject({
+    status: 403,
+  });
+  const outlet = { merchant_id: merchantId, name: 'Third Shop' };
+  await expect(cashier.post('/stores/add-for-current-user', outlet)).rejects.toMatchObject({ status: 403 });
+  const reset = () => cashier.get(`${at}/outlets/${storeId}/product-resets`);
+  await reset();
+  // Their role pack lets them edit products, one by one.
+  become({ role: 'supervisor', pack_rights: ['products:update'] });
+  await expect(reset()).rejects.toMatchObject({ status: 403 });
 });
 
 describe('a catalog', () => {
