@@ -36,7 +36,7 @@ test('somebody is hired, invited to a shop, and works there with a role pack', a
   const theirs = await (await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' })).newPage();
   await theirs.goto(server.url);
   await signIn(theirs, NEWCOMER);
-  await expect(theirs.getByText('Waiting for assignment')).toBeVisible({ timeout: 60_000 });
+  await expect(theirs.getByRole('heading', { name: 'Waiting for assignment' })).toBeVisible({ timeout: 60_000 });
   const invitations = button(theirs, 'See your invitations');
   await theirs.waitForLoadState('networkidle');
 
