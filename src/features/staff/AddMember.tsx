@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { Button, FormScreenLayout } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
+import { earlierMembership } from '@/components/staff/earlier-member';
 import { PersonFields } from '@/components/staff/PersonFields';
 import { type PersonForm, usePersonForm } from '@/components/staff/use-person-form';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { TEAM_MEMBER_ROLE_KEY } from '@/lib/access/job-roles';
 import { ApiError } from '@/lib/api/api-error';
 import { newMemberProblem } from '@/lib/staff/new-person';
-import { filledText } from '@/lib/values/server-row';
 import { staffService } from '@/services/session/staff';
 import type { RestoreQuestion } from './use-member-actions';
 
@@ -19,12 +19,6 @@ interface AddMemberProps {
   onAdded(): void;
   onBack(): void;
 }
-
-/** The membership that a person had here before, when the server refuses them because of it. */
-const earlierMembership = (error: unknown): string | null =>
-  error instanceof ApiError && error.statusCode === 409 && error.payload?.code === 'MEMBERSHIP_RESTORE_REQUIRED'
-    ? filledText(error.payload.memberId)
-    : null;
 
 /** Everybody joins without a job; that is given to them once they are on the team. */
 export function AddMember({ storeId, countryCode, onRestore, onAdded, onBack }: AddMemberProps) {

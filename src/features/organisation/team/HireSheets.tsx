@@ -4,6 +4,7 @@ import { Button, Sheet } from '@/components/kit';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { showAlert } from '@/components/overlays/alerts';
+import { offerRestore } from '@/components/staff/earlier-member';
 import { PersonFields } from '@/components/staff/PersonFields';
 import { type PersonForm, usePersonForm } from '@/components/staff/use-person-form';
 import { TEAM_MEMBER_ROLE_KEY } from '@/lib/access/job-roles';
@@ -91,7 +92,7 @@ export function InviteSheet({ outlets, outletId: start, onClose, onDone }: Invit
     const { found } = form;
     const person = found ? null : newPersonOf(form);
     if (!found && !person) return;
-    const add = async () => {
+    const join = async () => {
       if (found) {
         await staffService.sendInvitation(outletId, { userId: found.id, role: TEAM_MEMBER_ROLE_KEY });
         showAlert('Invitation sent', 'They join this store’s team as Team member. Assign a job after they accept.');
@@ -101,6 +102,10 @@ export function InviteSheet({ outlets, outletId: start, onClose, onDone }: Invit
       }
       onDone();
     };
+    const add = () =>
+      join().catch(async (error: unknown) => {
+        if (!(await offerRestore(error, outletId, onDone))) throw error;
+      });
     void run(add, 'Invite failed', 'Could not complete invite.');
   };
   return (
@@ -146,18 +151,23 @@ interface AssignSheetProps extends SheetProps {
 export function AssignToOutletSheet({ outlets, person, onClose, onDone }: AssignSheetProps) {
   const [outletId, setOutletId] = useState<string | null>(outlets.length === 1 ? (outlets[0]?.id ?? null) : null);
   const [isBusy, setIsBusy] = useState(false);
+  const invite = async (storeId: string) => {
+    try {
+      await staffService.sendInvitation(storeId, { userId: person.userId, role: TEAM_MEMBER_ROLE_KEY });
+    } catch (error) {
+      if (await offerRestore(error, storeId, onDone)) return;
+      throw error;
+    }
+    showAlert('Invitation sent', 'They join this store’s team as Team member. Assign a job after they accept.');
+    onDone();
+  };
   const assign = async () => {
     if (!outletId) return showAlert('Pick an outlet', 'Choose which outlet this person joins.');
     setIsBusy(true);
-    try {
-      await staffService.sendInvitation(outletId, { userId: person.userId, role: TEAM_MEMBER_ROLE_KEY });
-      showAlert('Invitation sent', 'They join this store’s team as Team member. Assign a job after they accept.');
-      onDone();
-    } catch (error) {
-      showAlert('Invite failed', messageOr(error, 'Could not complete invite.'));
-    } finally {
-      setIsBusy(false);
-    }
+    await invite(outletId).catch((error: unknown) =>
+      showAlert('Invite failed', messageOr(error, 'Could not complete invite.')),
+    );
+    setIsBusy(false);
   };
   return (
     <Sheet
