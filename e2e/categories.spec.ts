@@ -50,3 +50,13 @@ test('an owner sorts products into categories, old ones and a new one', async ({
     'provisions.sugar-salt-and-honey.honey',
   ]);
 });
+
+test('an owner who sorts products during the setup comes back to its next step', async ({ till, server }) => {
+  await goTo(till, `${server.url}/owner-setup-wizard?step=products`, owner);
+  await button(till, 'Classify products').click();
+  await button(till, `Save classification for ${cocoa.name}`).click();
+  await expect(till.getByText('1 of 3 products have no category')).toBeVisible();
+  await button(till, 'Continue setup').click();
+  await expect(till).toHaveURL(/owner-setup-wizard\?step=verification$/);
+  await expect(till.getByRole('heading', { name: 'Business Verification' })).toBeVisible();
+});

@@ -1,3 +1,4 @@
+import { CERTAIN_MATCH } from '../../src/lib/catalog/taxonomy/matching';
 import { atNamedOutlet, findOwnRow } from '../auth/access';
 import { bestLeaf } from '../books/taxonomy';
 import type { StoreRow } from '../data/rows';
@@ -7,7 +8,10 @@ import type { Router } from '../http/router';
 import type { Services } from '../services';
 
 /** Each is held against every category, and nobody else is answered meanwhile. */
-const MOST_AT_ONCE = 200;
+const MOST_AT_ONCE = 50;
+
+/** A weaker guess is more often wrong than right. */
+const LEAST_CONFIDENCE = 0.3;
 
 const RIGHTS = ['products:update', 'products:create'];
 
@@ -17,7 +21,10 @@ export function classificationCalls(routes: Router, services: Services): void {
 
   function suggestion(outlet: StoreRow, name: string, shelf?: string) {
     const channel = outlet.platform_channel_id;
-    const match = bestLeaf(name, channel) ?? (shelf ? bestLeaf(`${name} ${shelf}`, channel) : null);
+    const byName = bestLeaf(name, channel);
+    const byShelf = shelf && (byName?.confidence ?? 0) < CERTAIN_MATCH ? bestLeaf(`${name} ${shelf}`, channel) : null;
+    const best = (byShelf?.confidence ?? 0) > (byName?.confidence ?? 0) ? byShelf : byName;
+    const match = best && best.confidence >= LEAST_CONFIDENCE ? best : null;
     return {
       suggested_taxonomy_leaf_id: match?.leafId ?? null,
       suggested_subcategory_id: match?.leafId ?? null,

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { parseSpecValues } from '@/lib/catalog/taxonomy/spec-form';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { categoryOnboardingService } from '@/services/settings/category-onboarding';
 import {
@@ -12,6 +13,7 @@ import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../server/testing';
 import { goOffline } from '../../../test/offline';
+import { openTill } from '../../../test/tills';
 import { buildSpecPrefillFromName, classifyProductName, suggestClassifications } from './classification';
 import { productService } from './product-service';
 
@@ -52,6 +54,24 @@ it('sorts a product that is there, with its details, and the open count falls', 
   await productService.update({ id: cocoa.id, name: 'Cocoa 400 g' });
   await runSyncCycle('manual');
   expect(onServer(cocoa.id)).toMatchObject({ name: 'Cocoa 400 g', taxonomy_leaf_id: COCOA_LEAF });
+});
+
+it('has a category and its details on a second till, too', { timeout: 30_000 }, async () => {
+  const other = await openTill(till.server, 'other', cashier);
+  const own = await openTill(till.server, 'own', owner);
+  await own(async () => {
+    await classify(cocoa);
+    await runSyncCycle('manual');
+  });
+  const seen = await other(async () => {
+    await runSyncCycle('manual');
+    return {
+      product: await productService.getById(cocoa.id, storeId),
+      ...(await categoryOnboardingService.readToClassify(storeId)),
+    };
+  });
+  expect(seen).toMatchObject({ product: { taxonomy_leaf_id: COCOA_LEAF }, products: [{ id: sugar.id }] });
+  expect(parseSpecValues(seen.product?.spec_values)).toEqual({ net_size: '400g', brand: 'Cocoa' });
 });
 
 it('keeps a product whose category is no longer on offer, and leaves it open', async () => {

@@ -108,13 +108,7 @@ function Classify({ outlet, outletChoice }: { outlet: OutletOption; outletChoice
     </View>
   );
   return (
-    <Page
-      subtitle={outlet.name}
-      scrollable={false}
-      headerStyle={styles.page}
-      bodyStyle={styles.page}
-      headerExtension={head}
-    >
+    <Page subtitle={outlet.name} scrollable={false} headerStyle={styles.page} bodyStyle={styles.page}>
       <Loaded from={reading} what="the products">
         {({ isHere, products, total }) => (
           <FlatList
@@ -124,6 +118,7 @@ function Classify({ outlet, outletChoice }: { outlet: OutletOption; outletChoice
             windowSize={3}
             keyboardShouldPersistTaps="handled"
             contentContainerStyle={styles.list}
+            ListHeaderComponent={head}
             ListEmptyComponent={<Nothing isHere={isHere} hasProducts={total > 0} />}
             renderItem={({ item }) => (
               <ProductCard

@@ -113,11 +113,11 @@ function SuggestionChip({ confidence, label, onPress }: { confidence: number; la
 }
 
 const styles = StyleSheet.create({
-  // One row on a wide window; on a phone each part has a line of its own.
+  // One row on a wide window; on a phone the category stands under the name.
   card: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12, padding: 12 },
   about: { flexGrow: 1, flexShrink: 1, flexBasis: 280, gap: 4 },
   name: { flexShrink: 1 },
-  picker: { flexGrow: 1, flexShrink: 1, flexBasis: 280 },
+  picker: { flexGrow: 1, flexShrink: 1, flexBasis: 160 },
   chip: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -3,6 +3,8 @@ import { type ClassificationSuggestion, suggestClassifications } from '@/service
 
 /** The rows that come into view together are asked for together. */
 const GATHER_MS = 60;
+/** The server answers nobody else while it looks. */
+const MOST_AT_ONCE = 25;
 
 /** Suggestions for the products in view: each is asked for once, when its card is first drawn. */
 export function useSuggestions(storeId: string) {
@@ -13,13 +15,14 @@ export function useSuggestions(storeId: string) {
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const ask = async () => {
-    const ids = waiting.current.splice(0);
+    const ids = waiting.current.splice(0, MOST_AT_ONCE);
     try {
       const suggestions = await suggestClassifications(storeId, ids);
       setFound((last) => ({ ...last, ...Object.fromEntries(suggestions.map((one) => [one.productId, one])) }));
     } catch (error) {
       console.warn('[ClassifyProducts] suggestions failed', error);
     }
+    if (waiting.current.length > 0) await ask();
   };
   const want = (productId: string) => {
     if (asked.current.has(productId)) return;

@@ -68,19 +68,28 @@ function textOf(leaf: TaxonomyLeaf): LeafText {
   return made;
 }
 
-export function scoreLeafMatch(leaf: TaxonomyLeaf, name: string, hints: ProductNameHints): number {
-  const words = new Set(hints.tokens);
-  const { text, hasTokens, name: leafName, last } = textOf(leaf);
-  if (words.size === 0 || !hasTokens) return 0;
+/** Scores leaves for one name. What the name gives is prepared once. */
+function leafScorer(name: string, hints: ProductNameHints): (leaf: TaxonomyLeaf) => number {
+  const words = [...new Set(hints.tokens)];
   const lower = name.toLowerCase();
-  const has = (hint: string | null) => hint !== null && text.includes(hint.toLowerCase());
-  let score = [...words].filter((word) => text.includes(word)).length / words.size;
-  if (leafName && lower.includes(leafName)) score += 0.35;
-  if (last && lower.includes(last)) score += 0.2;
-  if (has(hints.sizeText)) score += 0.15;
-  if (has(hints.packagingHint)) score += 0.1;
-  return Math.min(1, score);
+  const size = hints.sizeText?.toLowerCase();
+  const pack = hints.packagingHint?.toLowerCase();
+  return (leaf) => {
+    const { text, hasTokens, name: leafName, last } = textOf(leaf);
+    if (words.length === 0 || !hasTokens) return 0;
+    let found = 0;
+    for (const word of words) if (text.includes(word)) found += 1;
+    let score = found / words.length;
+    if (leafName && lower.includes(leafName)) score += 0.35;
+    if (last && lower.includes(last)) score += 0.2;
+    if (size && text.includes(size)) score += 0.15;
+    if (pack && text.includes(pack)) score += 0.1;
+    return Math.min(1, score);
+  };
 }
+
+export const scoreLeafMatch = (leaf: TaxonomyLeaf, name: string, hints: ProductNameHints): number =>
+  leafScorer(name, hints)(leaf);
 
 export const matchOf = (leaf: TaxonomyLeaf, confidence: number, source: TaxonomyMatch['source']): TaxonomyMatch => ({
   leafId: leaf.id,
@@ -96,10 +105,10 @@ export function classifyProductNameLocally(
 ): TaxonomyMatch | null {
   const name = typed.trim();
   if (name.length < 2) return null;
-  const hints = parseProductNameHints(name);
+  const scoreOf = leafScorer(name, parseProductNameHints(name));
   let best: { leaf: TaxonomyLeaf; score: number } | null = null;
   for (const leaf of index.leaves) {
-    const score = scoreLeafMatch(leaf, name, hints);
+    const score = scoreOf(leaf);
     if (score > (best?.score ?? 0)) best = { leaf, score };
   }
   return best && best.score >= LEAST_MATCH ? matchOf(best.leaf, best.score, 'local') : null;
@@ -113,10 +122,10 @@ export function searchChannelLeaves(
 ): TaxonomyLeaf[] {
   const query = typed.trim().toLowerCase();
   if (!query) return [];
-  const hints = parseProductNameHints(query);
+  const scoreOf = leafScorer(query, parseProductNameHints(query));
   const lift = (leaf: TaxonomyLeaf) => (storeChannelId && leaf.channel_id === storeChannelId ? OWN_CHANNEL_LIFT : 0);
   return index.leaves
-    .map((leaf) => ({ leaf, score: scoreLeafMatch(leaf, query, hints) }))
+    .map((leaf) => ({ leaf, score: scoreOf(leaf) }))
     .filter(({ score }) => score > LEAST_FOUND)
     .sort((a, b) => b.score + lift(b.leaf) - (a.score + lift(a.leaf)))
     .slice(0, limit)
