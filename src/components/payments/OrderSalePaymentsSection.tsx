@@ -17,10 +17,18 @@ import { Note } from './Note';
 const TABLES = [...PAYMENT_WRITE_TABLES, 'sync_queue'];
 
 /** The money that was put on a sale, and whether the server has it. Nothing for a sale that was simply paid at the till. */
-export function OrderSalePaymentsSection({ saleId, currencyCode }: { saleId: string; currencyCode?: string | null }) {
+interface OrderSalePaymentsProps {
+  saleId: string;
+  currencyCode?: string | null;
+  /** Stands alone in a sheet, which would be blank for a sale that was paid at the till. */
+  emptyText?: string;
+}
+
+export function OrderSalePaymentsSection({ saleId, currencyCode, emptyText }: OrderSalePaymentsProps) {
   const [chequeId, setChequeId] = useState<string | null>(null);
   const { data: trail } = useLocalData(saleId, TABLES, () => loadSalePaymentTrail(saleId));
-  if (!trail || (trail.lines.length === 0 && !trail.isIncomplete)) return null;
+  if (!trail) return null;
+  if (trail.lines.length === 0 && !trail.isIncomplete) return emptyText ? <Note>{emptyText}</Note> : null;
   return (
     <View style={styles.section}>
       <SectionHeading inCard level={3}>

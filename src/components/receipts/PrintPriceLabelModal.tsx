@@ -7,8 +7,13 @@ import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { formatCurrency } from '@/lib/money';
 import { MOST_LABEL_COPIES, type PriceLabelInput, resolveLabelEncodeValue } from '@/lib/receipts/labels';
 import { messageOr } from '@/lib/values/error-message';
+import { isNative } from '@/platform/runtime';
 import { requestPrinterSetup } from '@/services/documents/printer-setup';
-import { type LabelPrintResult, printPriceLabels } from '@/services/printing/receipts/labels';
+import {
+  type LabelPrintResult,
+  printPriceLabels,
+  printPriceLabelsInBrowser,
+} from '@/services/printing/receipts/labels';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
@@ -52,22 +57,26 @@ export function PrintPriceLabelModal(props: PrintPriceLabelModalProps) {
   const count = labels.length * copies;
 
   const report = (result: LabelPrintResult) => {
-    if (result.needsPrinterSetup) return requestPrinterSetup();
+    if (result.needsPrinterSetup) return requestPrinterSetup(undefined, isNative() ? undefined : inBrowser);
     if (result.cancelled) return;
     if (!result.success) return showErrorToast(result.error || 'Could not print price labels');
     showSuccessToast(sentText(result, count));
     onPrinted?.(labels.length);
     onClose();
   };
-  const print = async () => {
+  const print = async (send = () => printPriceLabels(labels, { copies })) => {
     if (labels.length === 0 || isBusy) return;
     setIsBusy(true);
-    await printPriceLabels(labels, { copies }).then(report, (error) => {
+    await send().then(report, (error) => {
       console.error('[PrintPriceLabelModal] print failed', error);
       showErrorToast(messageOr(error, 'Print failed'));
     });
     setIsBusy(false);
   };
+
+  const printPage = () => void print(() => printPriceLabelsInBrowser(labels, copies));
+  // The browser's dialog saves as PDF too.
+  const inBrowser = { share: printPage, print: printPage };
 
   const step = (by: 1 | -1, label: string, isAtEnd: boolean) => (
     <Button
@@ -100,7 +109,7 @@ export function PrintPriceLabelModal(props: PrintPriceLabelModalProps) {
             title={count === 1 ? 'Print label' : `Print ${count} labels`}
             disabled={count === 0}
             loading={isBusy}
-            onPress={print}
+            onPress={() => print()}
             style={styles.grows}
           />
         </View>

@@ -45,7 +45,7 @@ const DEFAULT_HISTORY_COLUMNS: HistoryColumnKey[] = [
 ];
 
 const WIDTHS: Partial<Record<HistoryColumnKey, number>> = {
-  orderId: 72,
+  orderId: 80,
   status: 130,
   customer: 150,
   salesperson: 116,
@@ -76,6 +76,7 @@ export function SalesScreen() {
     });
   };
   const onScreen: Partial<Record<HistoryColumnKey, Partial<TableColumn<OrderReportRow>>>> = {
+    orderId: { isKept: true },
     date: { value: (row) => formatStoreDateTime(row.orderDate, timezone), width: 130 },
     payment: { value: (row) => formatPaymentFollowUpMethodLabel(row.paymentMethod) },
     total: { isKept: true, render: (row) => <Words as="figure">{gate.money(row.totalCents)}</Words> },

@@ -162,6 +162,7 @@ const styles = StyleSheet.create({
     outlineWidth: 0,
   },
   pill: { paddingHorizontal: 8, paddingVertical: 2, borderWidth: 1, borderRadius: KIT_RADIUS.pill },
-  hanging: { position: 'absolute', right: 16, top: '100%', marginTop: 4 },
+  // In the gap between the search and what comes below it.
+  hanging: { position: 'absolute', right: 16, bottom: -7 },
   offline: { fontSize: 11, fontWeight: '700', letterSpacing: 0.4 },
 });

@@ -4,7 +4,7 @@ import { showErrorToast } from '@/components/overlays/toast';
 import { OpeningReceipt } from '@/components/receipts/OpeningReceipt';
 import { ReceiptModal } from '@/components/receipts/ReceiptModal';
 import type { OrderReportRow } from '@/lib/orders/report/row';
-import { mapSaleDetailToTransaction } from '@/lib/receipts/source-receipt';
+import { saleLookTransaction } from '@/lib/receipts/source-receipt';
 import { salesService } from '@/services/sales/records';
 import type { OrderReport } from '../frame/use-order-report';
 import { printHistoryReceipt } from './reprint';
@@ -21,7 +21,7 @@ export function SaleReceipt({ report: { gate, timezone }, row, onUndo, onClose }
   const { data: transaction, error } = useLocalData(row.id, ['sales', 'transactions'], async () => {
     const detail = await salesService.getSaleDetail(row.storeId, row.id);
     if (!detail) throw new Error('Sale not found');
-    return mapSaleDetailToTransaction(detail);
+    return saleLookTransaction(detail);
   });
   const giveUp = useEffectEvent(() => {
     showErrorToast('Could not open this receipt');

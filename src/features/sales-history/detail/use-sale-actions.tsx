@@ -123,7 +123,11 @@ export function useSaleActions(report: OrderReport) {
       case 'payments':
         return (
           <Sheet visible scroll title="Payments" onClose={close}>
-            <OrderSalePaymentsSection saleId={id} currencyCode={currencyCode} />
+            <OrderSalePaymentsSection
+              saleId={id}
+              currencyCode={currencyCode}
+              emptyText="No payments on account. The receipt says what was paid at the till."
+            />
           </Sheet>
         );
     }

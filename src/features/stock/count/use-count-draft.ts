@@ -5,6 +5,7 @@ import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { useRouteText } from '@/components/stock/use-route-text';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import {
   applyCountProduct,
   buildCountPrintRows,
@@ -76,7 +77,7 @@ export function useCountDraft() {
     };
     const result = await run((context, snapshot) => postCount(context, snapshot, draft));
     if (!result.ok) return showErrorToast(result.reason);
-    setPosted({ ...header, ref: result.id, at: new Date(), countLines: result.countLines });
+    setPosted({ ...header, ref: formatShortOrderReference(result.id), at: new Date(), countLines: result.countLines });
     setLines([newLine()]);
   };
 

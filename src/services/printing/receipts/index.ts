@@ -2,7 +2,7 @@ import { enhancedPrinterService } from '../printers';
 
 export { printCustomerAccountReceipt } from './account-receipt';
 export { printReceiveStockReceipt } from './goods-received';
-export { type LabelPrintResult, printPriceLabel, printPriceLabels } from './labels';
+export { type LabelPrintResult, printPriceLabel, printPriceLabels, printPriceLabelsInBrowser } from './labels';
 export { type ReceiptPrintOptions, receiptLayoutOf } from './layout';
 export { reprintSaleReceipt } from './reprint-sale';
 export { reprintStampedSlips } from './reprint-stamped';

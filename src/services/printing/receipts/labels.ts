@@ -28,7 +28,10 @@ export interface LabelPrintResult {
   needsPrinterSetup?: boolean;
 }
 
-async function printInBrowser(labels: readonly PriceLabelInput[], copies: number): Promise<LabelPrintResult> {
+export async function printPriceLabelsInBrowser(
+  labels: readonly PriceLabelInput[],
+  copies: number,
+): Promise<LabelPrintResult> {
   const mode = 'browser';
   if (isNative()) return { success: false, mode, error: 'Browser print is only available on web' };
   const all = labels.flatMap((label) => Array(copies).fill(formatPriceLabel(label)));
@@ -46,7 +49,7 @@ export async function printPriceLabels(
   const mode = 'thermal';
   if (labels.length === 0) return { success: false, mode, error: 'No products selected' };
   const copies = clampLabelCopies(given.copies);
-  if (prefersDigitalReceiptDelivery()) return printInBrowser(labels, copies);
+  if (prefersDigitalReceiptDelivery()) return printPriceLabelsInBrowser(labels, copies);
 
   const service = enhancedPrinterService;
   await service.initialize();
