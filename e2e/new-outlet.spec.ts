@@ -23,14 +23,15 @@ test('the owner adds an outlet that sells what the corner shop sells, though an 
   await till.getByRole('radio', { name: /^Adom Corner Shop/ }).click();
   await next();
   await till.getByRole('radio', { name: 'Create a warehouse' }).click();
-  await till.getByLabel('Warehouse name').fill('Osu store room');
+  await till.getByLabel('Warehouse name').fill('Kiosk back room');
   await next();
   server.faults.next(/add-for-current-user/, { kind: 'answer-lost' });
   const create = till.getByRole('button', { name: 'Create outlet' });
-  await create.click();
-  await expect.poll(() => outlets().length).toBe(before + 1);
-  await create.click();
-  await expect(till).toHaveURL(/createdStoreId=/);
-  await expect(till.getByLabel('Outlet Display Name')).toHaveValue('Osu Kiosk');
+  // The browser itself may try again, else the owner does.
+  await expect(async () => {
+    if (await create.isEnabled()) await create.click();
+    await expect(till).toHaveURL(/createdStoreId=/, { timeout: 5000 });
+  }).toPass();
+  await expect(till.getByRole('textbox', { name: 'Outlet Display Name' })).toHaveValue('Osu Kiosk');
   expect(outlets()).toHaveLength(before + 1);
 });

@@ -12,10 +12,12 @@ interface LinkRowProps {
   figure?: string;
   /** Without it the row only tells. */
   onPress?: () => void;
+  accessibilityLabel?: string;
+  disabled?: boolean;
 }
 
 /** A line in a card that leads to what stands behind its figure. */
-export function LinkRow({ icon, label, hint, figure, onPress }: LinkRowProps) {
+export function LinkRow({ icon, label, hint, figure, onPress, accessibilityLabel, disabled }: LinkRowProps) {
   const colors = useThemeColor();
   const content = (
     <>
@@ -44,6 +46,9 @@ export function LinkRow({ icon, label, hint, figure, onPress }: LinkRowProps) {
   return (
     <Pressable
       role="button"
+      accessibilityLabel={accessibilityLabel}
+      accessibilityState={{ disabled }}
+      disabled={disabled}
       onPress={onPress}
       style={({ pressed, hovered }) => [styles.row, (pressed || hovered) && rowHighlight(colors)]}
     >

@@ -8,6 +8,7 @@ import { useActiveMerchantId } from '@/components/organisation/use-active-mercha
 import { loadMerchantOutlets, loadOutletLibrary } from '@/services/organisation/outlets';
 import { useAuthStore } from '@/stores/auth-store';
 import { OutletPage } from './OutletPage';
+import { OutletSetupWizard } from './wizard/OutletSetupWizard';
 
 const ADD_OUTLET = '/merchant/outlets/create';
 
@@ -56,6 +57,18 @@ export function OutletConfigScreen() {
                 title="No outlets yet"
                 actionLabel="Add outlet"
                 onAction={() => router.push(ADD_OUTLET)}
+              />
+            );
+          }
+          if (params.wizard === '1' && outlet.id === params.storeId) {
+            return (
+              <OutletSetupWizard
+                key={outlet.id}
+                merchantId={merchantId}
+                outlet={outlet}
+                library={library}
+                onLibraryChanged={loaded.retry}
+                onClose={() => router.replace({ pathname: '/merchant/outlets', params: { storeId: outlet.id } })}
               />
             );
           }

@@ -1,13 +1,13 @@
+import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
-import { usePermission } from '@/components/access/use-permission';
 import { Text } from '@/components/base/Text';
 import { EmptyState } from '@/components/kit';
 import { type CloseOutletAnswer, CloseOutletModal } from '@/components/organisation/dialogs/CloseOutletModal';
 import { DemoPrimaryButton, DemoToastStack, demoHub, useDemoToast } from '@/components/organisation/form';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
 import { OUTLET_TABS, type OutletTabKey } from '@/lib/organisation/outlet-tabs';
-import { canEditPayoutNumber } from '@/lib/organisation/payout-number';
+import { outletWizardReturnHref } from '@/lib/organisation/outlet-wizard';
 import { outletSetupGapLabel, outletSetupGaps } from '@/lib/organisation/setup-gaps';
 import { messageOr } from '@/lib/values/error-message';
 import { copyText } from '@/platform/clipboard';
@@ -18,9 +18,10 @@ import { CatalogTab } from './catalog/CatalogTab';
 import { ListingRowView } from './catalog/ListingRowView';
 import { useListings } from './catalog/use-listings';
 import { closeOutlet } from './close-outlet';
-import { askToDrop, type OutletEditor, type OutletRights, useOutletConfiguration } from './editor';
+import { askToDrop, keepLaterEdits, type OutletEditor, useOutletConfiguration } from './editor';
 import { QuietButton } from './fields';
 import { OutletStrip, OutletTabBar } from './OutletStrip';
+import { useOutletRights } from './rights';
 import { outletSaveFault, saveWithQuestions } from './save';
 import { GeneralTab } from './tabs/GeneralTab';
 import { PaymentsTab } from './tabs/PaymentsTab';
@@ -52,24 +53,13 @@ interface OutletPageProps {
   onListChanged: () => void;
 }
 
-function useRights({ id, role, orgRole }: OutletSummary): OutletRights {
-  const { can } = usePermission(id);
-  return {
-    role,
-    isOutletOwner: role === 'owner',
-    canEditPayoutNumber: canEditPayoutNumber({ role, orgRole }),
-    canUpdateSettings: can('settings', 'update'),
-    canClose: can('stores', 'close'),
-    canEditProducts: can('products', 'update'),
-  };
-}
-
 /** One outlet's configuration. Another outlet has a page of its own, so nothing of this one can reach it. */
 export function OutletPage(props: OutletPageProps) {
   const { merchantId, outlet, outlets, library, firstTab, onSelect, onListChanged } = props;
+  const router = useRouter();
   const colors = useThemeColor();
   const shell = useMerchantShellOptional();
-  const rights = useRights(outlet);
+  const rights = useOutletRights(outlet);
   const { toasts, showToast } = useDemoToast();
   const config = useOutletConfiguration(merchantId, outlet.id);
   const [tab, setTab] = useState<OutletTabKey>(SHOWN_TABS.find((key) => key === firstTab) ?? 'general');
@@ -111,7 +101,7 @@ export function OutletPage(props: OutletPageProps) {
     setIsSaving(true);
     try {
       if (await saveWithQuestions(input)) {
-        await config.load(edited);
+        await config.load(keepLaterEdits(edited));
         onListChanged();
         showToast('Outlet settings saved.', 'success');
       }
@@ -164,6 +154,12 @@ export function OutletPage(props: OutletPageProps) {
               note={editor && gapsOf(editor)}
               onSelect={(id) => void select(id)}
             />
+            {editor && rights.canUpdateSettings && gapsOf(editor) ? (
+              <QuietButton
+                label="Finish setting it up"
+                onPress={() => router.push(outletWizardReturnHref(outlet.id))}
+              />
+            ) : null}
             <OutletTabBar shown={SHOWN_TABS} active={tab} onSelect={setTab} />
           </>
         }

@@ -42,14 +42,14 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
   const [closure, setClosure] = useState<OutletClosure['status']>('open');
   const [error, setError] = useState<string | null>(null);
 
-  /** After a save, `sent` tells what was typed while it was under way: that stays, unsaved. */
-  const load = async (sent?: OutletConfiguration) => {
+  /** What isn't saved yet is dropped, but for what `keep` puts onto the outlet as it is now. */
+  const load = async (keep: KeepEdits = (outlet) => outlet) => {
     const [outlet, closing] = await Promise.all([
       hydrateOutlet(merchantId, storeId),
       getOutletClosure(storeId).catch(() => null),
     ]);
     setSaved(outlet);
-    setEdited((present) => (sent && present && present !== sent ? withLaterEdits(outlet, sent, present) : outlet));
+    setEdited((present) => keep(outlet, present));
     if (closing) setClosure(closing.status);
   };
   const loadOrTell = async () => {
@@ -76,14 +76,16 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
   };
 }
 
-const withLaterEdits = (
-  fresh: OutletConfiguration,
-  sent: OutletConfiguration,
-  present: OutletConfiguration,
-): OutletConfiguration => ({
-  ...withChanges(fresh, sent, present),
-  form: withChanges(fresh.form, sent.form, present.form),
-});
+/** From the outlet as it is now and what stands on the screen, what shall stand there next. */
+type KeepEdits = (outlet: OutletConfiguration, present: OutletConfiguration | null) => OutletConfiguration;
+
+/** What was typed while `sent` was being saved stays, unsaved. */
+export const keepLaterEdits =
+  (sent: OutletConfiguration): KeepEdits =>
+  (fresh, present) =>
+    present && present !== sent
+      ? { ...withChanges(fresh, sent, present), form: withChanges(fresh.form, sent.form, present.form) }
+      : fresh;
 
 const withChanges = <T extends object>(fresh: T, sent: T, present: T): T => ({
   ...fresh,

@@ -1,7 +1,12 @@
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { Banner, Button, EmptyState, FormScreenLayout, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { Button, EmptyState, FormScreenLayout, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import {
+  CATALOG_MASTER_WRITE_CHECKS,
+  StoreCatalogSetupPrompt,
+  shouldOfferCatalogWriteCta,
+} from '@/components/organisation/StoreCatalogSetupPrompt';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { layout } from '../parts';
@@ -63,12 +68,16 @@ function Wizard({ storeId, leave }: { storeId: string; leave(): void }) {
 
 function StepBody({ wizard }: { wizard: CreateWizard }) {
   const { step, saved, whereabouts } = wizard;
+  const { loading, role, canAny } = usePermission(whereabouts.home.storeId);
   return (
     <>
       {whereabouts.lacksCatalog ? (
-        <Banner tone="warning">
-          This store has no catalog yet. Create one or assign an existing catalog before saving products here.
-        </Banner>
+        <StoreCatalogSetupPrompt
+          storeId={whereabouts.home.storeId}
+          merchantId={whereabouts.home.merchantId}
+          canAssign={shouldOfferCatalogWriteCta(loading, canAny(CATALOG_MASTER_WRITE_CHECKS), false, role)}
+          onAssigned={whereabouts.setAssigned}
+        />
       ) : null}
       {step === 'about' ? <AboutStep wizard={wizard} /> : null}
       {step === 'pricing' ? <ProductSimplePricingStep wizard={wizard} /> : null}

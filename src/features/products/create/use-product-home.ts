@@ -14,7 +14,9 @@ export function useProductHome(storeId: string) {
   const merchantId = master?.merchantId ?? outlet?.merchant_id ?? context?.merchantId ?? null;
   const catalogs = useServerData(merchantId, () => listMerchantCatalogs(merchantId ?? '')).data ?? [];
   const [chosenId, chooseCatalog] = useState(master?.catalogId);
-  const catalogId = (master ? (chosenId ?? pickDefaultCatalog(catalogs)?.id) : outlet?.catalog_id) ?? null;
+  const [assignedId, setAssigned] = useState<string | null>(null);
+  const catalogId =
+    (master ? (chosenId ?? pickDefaultCatalog(catalogs)?.id) : (assignedId ?? outlet?.catalog_id)) ?? null;
   const home: ProductHome = {
     storeId,
     merchantId,
@@ -25,6 +27,7 @@ export function useProductHome(storeId: string) {
     home,
     isMaster: master !== null,
     lacksCatalog: !master && outlet !== undefined && !catalogId,
+    setAssigned,
     catalogs,
     chooseCatalog,
     otherOutlets: (catalogs.find(({ id }) => id === catalogId)?.assigned_stores ?? []).filter(

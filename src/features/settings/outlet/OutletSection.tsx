@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
@@ -23,6 +24,12 @@ export function OutletSection({ storeId }: { storeId: string }) {
   if (!mayChange || !settings) return null;
   return (
     <LinkSection title="This outlet">
+      <LinkItem
+        icon="storefront-outline"
+        title="Outlet setup"
+        subtitle="Contact, payments, delivery and pictures"
+        onPress={() => router.push(`/merchant/outlets/${encodeURIComponent(storeId)}`)}
+      />
       <EndShiftRow storeId={storeId} stored={settings.cash_up_enabled_for_cashiers} />
       {hasFieldHome ? <RenderDayRow storeId={storeId} stored={settings.van_render_weekday} /> : null}
       <RefreshIntervalRow storeId={storeId} stored={settings.bootstrap_interval_minutes} />

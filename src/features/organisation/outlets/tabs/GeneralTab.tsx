@@ -14,6 +14,34 @@ const ENVIRONMENTS: readonly { value: StoreTypeScope; label: string; icon: IconN
   { value: 'other', label: 'Kiosk / Other', icon: 'layers-outline' },
 ];
 
+export const OperatingEnvironment = ({ form, change }: Pick<OutletEditor, 'form' | 'change'>) => (
+  <>
+    <DemoLabel>Operating Environment (store type scope)</DemoLabel>
+    <ChoiceGroup label="Operating environment">
+      {ENVIRONMENTS.map(({ value, label, icon }) => (
+        <Choice
+          key={value}
+          title={label}
+          icon={icon}
+          checked={form.storeTypeScope === value}
+          onPress={() => change({ storeTypeScope: value, ...(value !== 'open_market' && { openMarketId: null }) })}
+        />
+      ))}
+    </ChoiceGroup>
+    {form.storeTypeScope === 'open_market' ? (
+      <View style={styles.market}>
+        <DemoLabel>Open market</DemoLabel>
+        <Hint>Required — pick the physical market for this outlet.</Hint>
+        <OpenMarketPicker
+          value={form.openMarketId}
+          countryCode={form.countryCode}
+          onChange={(openMarketId) => change({ openMarketId })}
+        />
+      </View>
+    ) : null}
+  </>
+);
+
 export function GeneralTab({
   editor: { form, change, closure, rights },
   onClose,
@@ -65,31 +93,7 @@ export function GeneralTab({
         <View style={styles.column}>
           <DemoCard>
             <DemoSectionHeader icon="map-outline" title="Operating Mode" />
-            <DemoLabel>Operating Environment (store type scope)</DemoLabel>
-            <ChoiceGroup label="Operating environment">
-              {ENVIRONMENTS.map(({ value, label, icon }) => (
-                <Choice
-                  key={value}
-                  title={label}
-                  icon={icon}
-                  checked={form.storeTypeScope === value}
-                  onPress={() =>
-                    change({ storeTypeScope: value, ...(value !== 'open_market' && { openMarketId: null }) })
-                  }
-                />
-              ))}
-            </ChoiceGroup>
-            {form.storeTypeScope === 'open_market' ? (
-              <View style={styles.market}>
-                <DemoLabel>Open market</DemoLabel>
-                <Hint>Required — pick the physical market for this outlet.</Hint>
-                <OpenMarketPicker
-                  value={form.openMarketId}
-                  countryCode={form.countryCode}
-                  onChange={(openMarketId) => change({ openMarketId })}
-                />
-              </View>
-            ) : null}
+            <OperatingEnvironment form={form} change={change} />
           </DemoCard>
           {rights.canClose ? (
             <DemoCard>

@@ -73,23 +73,7 @@ export function PaymentsTab({ editor }: { editor: OutletEditor }) {
         </DemoCard>
       </GridCell>
       <GridCell>
-        <DemoCard>
-          <DemoSectionHeader icon="globe-outline" title="Online checkout" subtitle={MARKETPLACE_ONLINE_ONLY_NOTE} />
-          {isRead('checkout') ? (
-            <View style={styles.rows}>
-              {edited.payments.map((option) => (
-                <Tender
-                  key={option.id}
-                  option={option}
-                  label={`${option.label} online`}
-                  onChange={(enabled) => set({ payments: switched(edited.payments, option.id, enabled) })}
-                />
-              ))}
-            </View>
-          ) : (
-            <NotRead onRetry={reload} />
-          )}
-        </DemoCard>
+        <OnlineCheckout editor={editor} />
       </GridCell>
       <GridCell>
         <PayoutNumber editor={editor} />
@@ -101,7 +85,27 @@ export function PaymentsTab({ editor }: { editor: OutletEditor }) {
   );
 }
 
-function PayoutNumber({ editor: { form, saved, change, isRead, reload, rights } }: { editor: OutletEditor }) {
+export const OnlineCheckout = ({ editor: { edited, set, isRead, reload } }: { editor: OutletEditor }) => (
+  <DemoCard>
+    <DemoSectionHeader icon="globe-outline" title="Online checkout" subtitle={MARKETPLACE_ONLINE_ONLY_NOTE} />
+    {isRead('checkout') ? (
+      <View style={styles.rows}>
+        {edited.payments.map((option) => (
+          <Tender
+            key={option.id}
+            option={option}
+            label={`${option.label} online`}
+            onChange={(enabled) => set({ payments: switched(edited.payments, option.id, enabled) })}
+          />
+        ))}
+      </View>
+    ) : (
+      <NotRead onRetry={reload} />
+    )}
+  </DemoCard>
+);
+
+export function PayoutNumber({ editor: { form, saved, change, isRead, reload, rights } }: { editor: OutletEditor }) {
   const status = payoutNumberStatusView(form.payoutStatus);
   const isChanged =
     saved.form.payoutMasked !== null &&

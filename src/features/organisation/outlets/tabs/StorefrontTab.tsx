@@ -23,13 +23,8 @@ const VISIBILITIES: readonly { value: MarketplaceVisibility; label: string; desc
   { value: 'hidden', label: 'Hidden', description: 'Nobody sees it there. Its tills sell as before.' },
 ];
 
-export function StorefrontTab({
-  editor: { form, change, rights, storeId },
-  onCopyLink,
-}: {
-  editor: OutletEditor;
-  onCopyLink: (link: string) => void;
-}) {
+export function StorefrontTab({ editor, onCopyLink }: { editor: OutletEditor; onCopyLink: (link: string) => void }) {
+  const { form, change, rights } = editor;
   const { storefrontUrl: link, marketplaceVisibility } = form;
   return (
     <CardGrid>
@@ -92,36 +87,40 @@ export function StorefrontTab({
         </DemoCard>
       </GridCell>
       <GridCell>
-        <DemoCard>
-          <DemoSectionHeader icon="image-outline" title="Pictures" subtitle="Save the outlet to apply them." />
-          <View style={styles.rows}>
-            <StorefrontImageField
-              label="Logo"
-              kind="logo"
-              value={form.logoUrl}
-              storeId={storeId}
-              onChange={(logoUrl) => change({ logoUrl })}
-            />
-            <StorefrontImageField
-              label="Banner"
-              kind="banner"
-              value={form.bannerUrl}
-              storeId={storeId}
-              onChange={(bannerUrl) => change({ bannerUrl })}
-            />
-            <StorefrontImageField
-              label="Placeholder"
-              kind="placeholder"
-              value={form.placeholderUrl}
-              storeId={storeId}
-              onChange={(placeholderUrl) => change({ placeholderUrl })}
-            />
-          </View>
-        </DemoCard>
+        <Pictures editor={editor} />
       </GridCell>
     </CardGrid>
   );
 }
+
+export const Pictures = ({ editor: { form, change, storeId } }: { editor: OutletEditor }) => (
+  <DemoCard>
+    <DemoSectionHeader icon="image-outline" title="Pictures" subtitle="Save the outlet to apply them." />
+    <View style={styles.rows}>
+      <StorefrontImageField
+        label="Logo"
+        kind="logo"
+        value={form.logoUrl}
+        storeId={storeId}
+        onChange={(logoUrl) => change({ logoUrl })}
+      />
+      <StorefrontImageField
+        label="Banner"
+        kind="banner"
+        value={form.bannerUrl}
+        storeId={storeId}
+        onChange={(bannerUrl) => change({ bannerUrl })}
+      />
+      <StorefrontImageField
+        label="Placeholder"
+        kind="placeholder"
+        value={form.placeholderUrl}
+        storeId={storeId}
+        onChange={(placeholderUrl) => change({ placeholderUrl })}
+      />
+    </View>
+  </DemoCard>
+);
 
 interface StorefrontImageFieldProps {
   label: string;

@@ -9,10 +9,12 @@ import { OnlineStockSourcePicker } from './OnlineStockSourcePicker';
 export const toggled = (ids: readonly string[], id: string): string[] =>
   ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 
-export function WarehousesTab({ editor }: { editor: OutletEditor }) {
-  const { edited, set, isRead, reload, library, isDirty, storeId, form, change } = editor;
-  // One that is switched off serves nobody; whether it served this outlet stays as it is.
-  const warehouses = library.warehouses?.filter((warehouse) => warehouse.is_active);
+/** One that is switched off serves nobody; whether it served this outlet stays as it is. */
+const inUse = ({ library }: OutletEditor) => library.warehouses?.filter((warehouse) => warehouse.is_active);
+
+export function ServingWarehouses({ editor }: { editor: OutletEditor }) {
+  const { edited, set, isRead, reload, library } = editor;
+  const warehouses = inUse(editor);
   if (!isRead('assets') || !warehouses) {
     return (
       <DemoCard>
@@ -26,39 +28,48 @@ export function WarehousesTab({ editor }: { editor: OutletEditor }) {
     productCount: product_count,
   }));
   return (
+    <DemoCard>
+      <DemoSectionHeader
+        icon="business-outline"
+        title="Warehouses for this shop"
+        subtitle="Turn on the warehouses this shop can use. Create or edit warehouses in Setup."
+      />
+      <View style={styles.rows}>
+        {warehouses.length === 0 ? (
+          <Hint>No warehouses yet. Create one in Setup, then assign it here.</Hint>
+        ) : (
+          warehouses.map(({ id, name, code, is_default, assigned_stores }) => (
+            <DemoToggleRow
+              key={id}
+              title={name}
+              hint={warehouseOutletRowHint({
+                code,
+                isDefault: is_default,
+                productCount: library.catalogs
+                  ? warehouseCatalogProductCount(
+                      assigned_stores.map((store) => store.id),
+                      catalogs,
+                    )
+                  : null,
+              })}
+              value={edited.warehouseIds.includes(id)}
+              onValueChange={() => set({ warehouseIds: toggled(edited.warehouseIds, id) })}
+            />
+          ))
+        )}
+      </View>
+    </DemoCard>
+  );
+}
+
+export function WarehousesTab({ editor }: { editor: OutletEditor }) {
+  const { edited, isRead, isDirty, storeId, form, change } = editor;
+  const warehouses = inUse(editor);
+  if (!isRead('assets') || !warehouses) return <ServingWarehouses editor={editor} />;
+  return (
     <CardGrid>
       <GridCell>
-        <DemoCard>
-          <DemoSectionHeader
-            icon="business-outline"
-            title="Warehouses for this shop"
-            subtitle="Turn on the warehouses this shop can use. Create or edit warehouses in Setup."
-          />
-          <View style={styles.rows}>
-            {warehouses.length === 0 ? (
-              <Hint>No warehouses yet. Create one in Setup, then assign it here.</Hint>
-            ) : (
-              warehouses.map(({ id, name, code, is_default, assigned_stores }) => (
-                <DemoToggleRow
-                  key={id}
-                  title={name}
-                  hint={warehouseOutletRowHint({
-                    code,
-                    isDefault: is_default,
-                    productCount: library.catalogs
-                      ? warehouseCatalogProductCount(
-                          assigned_stores.map((store) => store.id),
-                          catalogs,
-                        )
-                      : null,
-                  })}
-                  value={edited.warehouseIds.includes(id)}
-                  onValueChange={() => set({ warehouseIds: toggled(edited.warehouseIds, id) })}
-                />
-              ))
-            )}
-          </View>
-        </DemoCard>
+        <ServingWarehouses editor={editor} />
       </GridCell>
       <GridCell>
         <DemoCard>

@@ -1,0 +1,1 @@
+export { OutletAssetsScreen as default } from '@/features/organisation/outlet-assets/OutletAssetsScreen';

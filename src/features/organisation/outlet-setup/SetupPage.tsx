@@ -1,0 +1,278 @@
+import { useState } from 'react';
+import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { EmptyState } from '@/components/kit';
+import { DemoCard, DemoPrimaryButton, DemoSectionHeader, DemoToggleRow, demoHub } from '@/components/organisation/form';
+import { showAlert } from '@/components/overlays/alerts';
+import { ApiError } from '@/lib/api/api-error';
+import { isStoreTypeScopeComplete } from '@/lib/onboarding/store-type-scope';
+import { typedCents } from '@/lib/organisation/outlet-form';
+import { isEdited, OUTLET_SETUP_TABS, type OutletSetupTab, withEditsOf } from '@/lib/organisation/outlet-parts';
+import { messageOr } from '@/lib/values/error-message';
+import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
+import { useResolvedBottomSafeInset } from '@/theme/safe-area';
+import { useThemeColor } from '@/theme/theme-store';
+import { askToDrop, keepLaterEdits, type OutletEditor, useOutletConfiguration } from '../outlets/editor';
+import { CardGrid, Field, GridCell } from '../outlets/fields';
+import { OutletStrip, OutletTabBar } from '../outlets/OutletStrip';
+import { useOutletRights } from '../outlets/rights';
+import { saveWithQuestions } from '../outlets/save';
+import { OperatingEnvironment } from '../outlets/tabs/GeneralTab';
+import { OnlineCheckout, PayoutNumber } from '../outlets/tabs/PaymentsTab';
+import { ShippingTab } from '../outlets/tabs/ShippingTab';
+import { Pictures } from '../outlets/tabs/StorefrontTab';
+import { SuppliersTab } from '../outlets/tabs/SuppliersTab';
+import { ServingWarehouses } from '../outlets/tabs/WarehousesTab';
+
+const SAVED: Record<OutletSetupTab, string> = {
+  general: 'Outlet general settings updated.',
+  payments: 'Payment settings updated.',
+  shipping: 'Delivery pricing updated. Tax / EVAT: use Outlets → Tax.',
+  storefront: 'Storefront branding updated.',
+  suppliers: 'Supplier assignments updated.',
+  warehouses: 'Warehouse assignments updated.',
+};
+
+interface SetupPageProps {
+  merchantId: string;
+  outlet: OutletSummary;
+  outlets: readonly OutletSummary[];
+  library: OutletLibrary;
+  tab: OutletSetupTab;
+  onTab: (tab: OutletSetupTab) => void;
+  onSelect: (storeId: string) => void;
+  onListChanged: () => void;
+}
+
+/** One outlet. Another one has a page of its own, so nothing of this one can reach it. */
+export function SetupPage(props: SetupPageProps) {
+  const { merchantId, outlet, outlets, library, tab, onTab, onSelect, onListChanged } = props;
+  const colors = useThemeColor();
+  const paddingBottom = useResolvedBottomSafeInset();
+  const rights = useOutletRights(outlet);
+  const config = useOutletConfiguration(merchantId, outlet.id);
+  const [isSaving, setIsSaving] = useState(false);
+  const { saved, edited, isDirty } = config;
+
+  const head = (
+    <>
+      <OutletStrip
+        outlets={outlets}
+        activeId={outlet.id}
+        facts={edited?.form.currencyCode ?? null}
+        note={null}
+        onSelect={(id) => {
+          if (id === outlet.id) return;
+          void (isDirty ? askToDrop() : Promise.resolve(true)).then((isSure) => isSure && onSelect(id));
+        }}
+      />
+      <OutletTabBar
+        shown={OUTLET_SETUP_TABS}
+        active={tab}
+        onSelect={(key) => onTab(OUTLET_SETUP_TABS.find((one) => one === key) ?? 'general')}
+      />
+    </>
+  );
+  if (!saved || !edited) {
+    return (
+      <View style={[styles.content, { backgroundColor: colors.backgroundSoft }]}>
+        {head}
+        {config.error ? (
+          <EmptyState
+            icon="alert-circle-outline"
+            title={config.error}
+            actionLabel="Try again"
+            onAction={() => void config.loadOrTell()}
+          />
+        ) : (
+          <ActivityIndicator color={demoHub.brand600} accessibilityLabel="Loading the outlet" />
+        )}
+      </View>
+    );
+  }
+
+  const editor: OutletEditor = {
+    merchantId,
+    storeId: outlet.id,
+    saved,
+    edited,
+    form: edited.form,
+    isDirty,
+    closure: config.closure,
+    library,
+    change: config.change,
+    set: config.set,
+    isRead: (section) => !saved.unread.includes(section),
+    reload: () =>
+      void config
+        .load((now) => withEditsOf(OUTLET_SETUP_TABS, now, { saved, edited }))
+        .then(onListChanged, (error) => showAlert('Outlet setup', messageOr(error, 'Could not load outlet.'))),
+    rights,
+  };
+  const isTabEdited = isEdited(tab, { saved, edited });
+
+  const save = async () => {
+    const fault = faultOf(tab, editor);
+    if (fault) return showAlert(...fault);
+    setIsSaving(true);
+    try {
+      const after = withEditsOf([tab], saved, { saved, edited });
+      if (await saveWithQuestions({ merchantId, before: saved, after, ...rights })) {
+        showAlert('Saved', SAVED[tab]);
+        const others = OUTLET_SETUP_TABS.filter((key) => key !== tab);
+        const keepLater = keepLaterEdits(edited);
+        await config.load((now, present) => keepLater(withEditsOf(others, now, { saved, edited }), present));
+        onListChanged();
+      }
+    } catch (error) {
+      showAlert('Save failed', error instanceof ApiError ? error.message : messageOr(error, 'Could not save.'));
+    }
+    setIsSaving(false);
+  };
+
+  return (
+    <View style={[styles.page, { backgroundColor: colors.backgroundSoft }]}>
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+        {head}
+        <TabBody tab={tab} editor={editor} />
+      </ScrollView>
+      {rights.canUpdateSettings ? (
+        <View style={[styles.bar, { paddingBottom: Math.max(12, paddingBottom) }]}>
+          <View style={styles.barContent}>
+            <Text style={styles.state}>{isTabEdited ? 'Changes not saved yet' : 'Everything here is saved'}</Text>
+            <DemoPrimaryButton
+              label={isSaving ? 'Saving…' : 'Save'}
+              disabled={!isTabEdited || isSaving}
+              onPress={() => void save()}
+            />
+          </View>
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function faultOf(tab: OutletSetupTab, { form }: OutletEditor): [title: string, message: string] | null {
+  if (tab === 'general' && !isStoreTypeScopeComplete(form.storeTypeScope || null, form.openMarketId)) {
+    const missing = form.storeTypeScope ? 'open market' : 'operating environment';
+    return ['Operating environment required', `Pick an ${missing} before saving this outlet.`];
+  }
+  if (tab === 'shipping' && form.deliveryMode === 'free_over_threshold' && !typedCents(form.freeDeliveryThreshold))
+    return ['Threshold required', 'Enter a free-delivery threshold amount.'];
+  return null;
+}
+
+function TabBody({ tab, editor }: { tab: OutletSetupTab; editor: OutletEditor }) {
+  if (tab === 'general') return <General editor={editor} />;
+  if (tab === 'payments') {
+    return (
+      <CardGrid>
+        <GridCell>
+          <OnlineCheckout editor={editor} />
+        </GridCell>
+        <GridCell>
+          <PayoutNumber editor={editor} />
+        </GridCell>
+      </CardGrid>
+    );
+  }
+  if (tab === 'shipping') {
+    return (
+      <>
+        <ShippingTab editor={editor} />
+        {editor.isRead('partnerMinimum') ? (
+          <DemoCard>
+            <DemoToggleRow
+              title="Block partner orders under their minimum"
+              hint="Off: the till only warns."
+              value={editor.form.blockPartnerMinimumOrder}
+              onValueChange={(blockPartnerMinimumOrder) => editor.change({ blockPartnerMinimumOrder })}
+            />
+          </DemoCard>
+        ) : null}
+      </>
+    );
+  }
+  if (tab === 'suppliers') return <SuppliersTab editor={editor} />;
+  return (
+    <CardGrid>
+      <GridCell>{tab === 'storefront' ? <Pictures editor={editor} /> : <ServingWarehouses editor={editor} />}</GridCell>
+    </CardGrid>
+  );
+}
+
+function General({ editor }: { editor: OutletEditor }) {
+  const { form, saved, change, library } = editor;
+  const serving = (library.warehouses ?? []).filter(
+    ({ id, is_active }) => is_active && saved.warehouseIds.includes(id),
+  );
+  const switchSource = (fulfillFromWarehouse: boolean) => {
+    // Where it isn't known here what serves the outlet, the server names the warehouse, or refuses.
+    const isKnown = editor.isRead('assets') && library.warehouses;
+    if (!fulfillFromWarehouse || !isKnown) return change({ fulfillFromWarehouse });
+    const { fulfillmentWarehouseId: earlier } = saved.form;
+    const source = serving.find(({ id }) => id === earlier) ?? serving.find((one) => one.is_default) ?? serving[0];
+    if (!source)
+      return showAlert('No warehouse yet', 'Turn on a warehouse for this outlet first, on its Warehouses tab.');
+    change({ fulfillFromWarehouse, fulfillmentWarehouseId: source.id });
+  };
+  const source = form.fulfillFromWarehouse && serving.find(({ id }) => id === form.fulfillmentWarehouseId);
+  return (
+    <CardGrid>
+      <GridCell>
+        <DemoCard>
+          <DemoSectionHeader icon="call-outline" title="Contact" subtitle="Printed on receipts and invoices." />
+          <Field
+            label="Contact phone"
+            keyboardType="phone-pad"
+            value={form.phone}
+            onChangeText={(phone) => change({ phone })}
+          />
+          <Field
+            label="Email"
+            keyboardType="email-address"
+            autoCapitalize="none"
+            value={form.email}
+            onChangeText={(email) => change({ email })}
+          />
+          <Field label="Address" multiline value={form.address} onChangeText={(address) => change({ address })} />
+          <DemoToggleRow
+            title="Fulfil online orders from a warehouse"
+            hint={source ? `From ${source.name}` : 'Off: they come from the shop floor.'}
+            value={form.fulfillFromWarehouse}
+            onValueChange={switchSource}
+          />
+        </DemoCard>
+      </GridCell>
+      <GridCell>
+        <DemoCard>
+          <DemoSectionHeader icon="map-outline" title="Operating Mode" />
+          <OperatingEnvironment form={form} change={change} />
+        </DemoCard>
+      </GridCell>
+    </CardGrid>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  content: {
+    width: '100%',
+    maxWidth: demoHub.maxWidth,
+    alignSelf: 'center',
+    gap: 16,
+    padding: 16,
+    paddingBottom: 32,
+  },
+  bar: { borderTopWidth: 1, borderColor: demoHub.slate200, backgroundColor: demoHub.white, paddingTop: 12 },
+  barContent: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    width: '100%',
+    maxWidth: demoHub.maxWidth,
+    alignSelf: 'center',
+    paddingHorizontal: 16,
+  },
+  state: { flex: 1, fontSize: 13, fontWeight: '500', color: demoHub.slate600 },
+});

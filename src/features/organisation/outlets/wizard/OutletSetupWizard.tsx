@@ -1,0 +1,231 @@
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { useServerData } from '@/components/data';
+import { EmptyState } from '@/components/kit';
+import { CreateCatalogModal } from '@/components/organisation/dialogs/CreateCatalogModal';
+import { DemoPrimaryButton, demoHub } from '@/components/organisation/form';
+import { showAlert } from '@/components/overlays/alerts';
+import {
+  activeListingCountAtOutlet,
+  type CatalogCount,
+  OUTLET_WIZARD_STEPS,
+  outletWizardStepIndex,
+  toWizardCatalogOption,
+  toWizardSupplierOption,
+  toWizardWarehouseOption,
+  type WizardStep,
+  wizardContinueBlock,
+} from '@/lib/organisation/outlet-wizard';
+import { messageOr } from '@/lib/values/error-message';
+import { createMerchantCatalog, getCatalogDetail, getMerchantCatalog } from '@/services/catalog/business-api-service';
+import { addProductMasterHref } from '@/services/catalog/catalog-routes';
+import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
+import { useResolvedBottomSafeInset } from '@/theme/safe-area';
+import { useThemeColor } from '@/theme/theme-store';
+import { useOutletConfiguration } from '../editor';
+import { QuietButton } from '../fields';
+import { useOutletRights } from '../rights';
+import { outletSaveFault, saveWithQuestions } from '../save';
+import { toggled } from '../tabs/WarehousesTab';
+import { StepStrip } from './StepStrip';
+import {
+  CatalogStep,
+  OperationsStep,
+  OutletStep,
+  ProductsStep,
+  ReviewStep,
+  WarehouseStep,
+  type WizardView,
+} from './steps';
+
+const VIEWS = {
+  outlet: OutletStep,
+  catalog: CatalogStep,
+  products: ProductsStep,
+  warehouse: WarehouseStep,
+  operations: OperationsStep,
+  review: ReviewStep,
+} satisfies Record<WizardStep, unknown>;
+
+const SAMPLES = 5;
+
+interface OutletSetupWizardProps {
+  merchantId: string;
+  outlet: OutletSummary;
+  library: OutletLibrary;
+  onLibraryChanged: () => void;
+  /** After saving, and when somebody leaves it for later. */
+  onClose: () => void;
+}
+
+/** From a new outlet to one that can sell. Nothing is saved before its end. */
+export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChanged, onClose }: OutletSetupWizardProps) {
+  const router = useRouter();
+  const colors = useThemeColor();
+  const paddingBottom = useResolvedBottomSafeInset();
+  const rights = useOutletRights(outlet);
+  const config = useOutletConfiguration(merchantId, outlet.id);
+  const [step, setStep] = useState<WizardStep>('outlet');
+  const [reached, setReached] = useState(0);
+  const [block, setBlock] = useState<string | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
+  const [isCreating, setIsCreating] = useState(false);
+  const { saved, edited } = config;
+  const catalogId = edited?.form.catalogId ?? '';
+  const savedCatalogId = saved?.form.catalogId ?? '';
+
+  const products = useServerData(catalogId && `wizard-products:${catalogId}`, () =>
+    getMerchantCatalog(merchantId, { catalogId, limit: SAMPLES }),
+  );
+  const detail = useServerData(savedCatalogId && `wizard-catalog:${savedCatalogId}`, () =>
+    getCatalogDetail(merchantId, savedCatalogId),
+  );
+
+  const isUnread = saved?.unread.includes('assets') || !library.catalogs || !library.warehouses;
+  if (!saved || !edited || isUnread) {
+    const failure =
+      config.error ?? (saved && isUnread ? 'The outlet’s catalog and warehouses couldn’t be read.' : null);
+    return failure ? (
+      <EmptyState
+        icon="alert-circle-outline"
+        title={failure}
+        actionLabel="Try again"
+        onAction={() => {
+          onLibraryChanged();
+          void config.loadOrTell();
+        }}
+      />
+    ) : (
+      <ActivityIndicator color={demoHub.brand600} accessibilityLabel="Loading the outlet" style={styles.content} />
+    );
+  }
+
+  const catalogs = (library.catalogs ?? []).map(toWizardCatalogOption);
+  const warehouses = (library.warehouses ?? []).filter((place) => place.is_active).map(toWizardWarehouseOption);
+  const selection = { catalogId, catalogs, warehouseIds: edited.warehouseIds, warehouses };
+  // An outlet sells from one catalog, so it has nothing of the others on sale.
+  const countOf = ({ id, productCount }: (typeof catalogs)[number]): CatalogCount => ({
+    products: productCount,
+    activeHere: id === savedCatalogId ? activeListingCountAtOutlet(detail.data ?? null, outlet.id) : 0,
+  });
+
+  const openStep = (next: WizardStep) => {
+    setBlock(null);
+    setStep(next);
+    setReached((furthest) => Math.max(furthest, outletWizardStepIndex(next)));
+  };
+  const finish = async () => {
+    const input = { merchantId, before: saved, after: edited, ...rights };
+    const fault = outletSaveFault(input, rights.canUpdateSettings);
+    if (fault) return setBlock(fault);
+    setIsSaving(true);
+    try {
+      if (await saveWithQuestions(input)) onClose();
+    } catch (error) {
+      setBlock(messageOr(error, 'Could not save.'));
+    }
+    setIsSaving(false);
+  };
+  const index = outletWizardStepIndex(step);
+  const next = OUTLET_WIZARD_STEPS[index + 1];
+  const goOn = () => {
+    const missing = wizardContinueBlock(step, selection);
+    if (missing) setBlock(missing);
+    else if (next) openStep(next.key);
+    else void finish();
+  };
+  const goBack = () => {
+    const previous = OUTLET_WIZARD_STEPS[index - 1];
+    if (previous) openStep(previous.key);
+    else onClose();
+  };
+
+  const view: WizardView = {
+    outletName: edited.form.displayName,
+    outletCode: edited.form.code,
+    form: edited.form,
+    selection,
+    suppliers: (library.suppliers ?? []).map(toWizardSupplierOption),
+    supplierIds: edited.supplierIds,
+    posPayments: saved.unread.includes('tenders') ? [] : edited.posPayments,
+    counts: Object.fromEntries(catalogs.map((catalog) => [catalog.id, countOf(catalog)])),
+    isCounting: detail.status === 'loading',
+    products: {
+      state: products.data ? 'ready' : products.status === 'loading' ? 'loading' : 'failed',
+      count: products.data?.total ?? 0,
+      names: (products.data?.products ?? []).map(({ name }) => name),
+    },
+    onStepChange: openStep,
+    onFormChange: (form) => {
+      setBlock(null);
+      config.change(form);
+    },
+    onToggleWarehouse: (id) => {
+      setBlock(null);
+      config.set({ warehouseIds: toggled(edited.warehouseIds, id) });
+    },
+    onToggleSupplier: (id) => config.set({ supplierIds: toggled(edited.supplierIds, id) }),
+    onPosPaymentToggle: (id) =>
+      config.set({
+        posPayments: edited.posPayments.map((one) => (one.id === id ? { ...one, enabled: !one.enabled } : one)),
+      }),
+    onRetry: products.retry,
+    onAdd:
+      rights.canEditProducts && catalogId ? () => router.push(addProductMasterHref(catalogId, merchantId)) : undefined,
+    onCreateCatalog: rights.canEditProducts ? () => setIsCreating(true) : undefined,
+  };
+  const StepView = VIEWS[step];
+  return (
+    <View style={[styles.page, { backgroundColor: colors.backgroundSoft }]}>
+      <ScrollView key={step} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+        <StepStrip current={step} reached={reached} selection={selection} onStepChange={openStep} />
+        <StepView {...view} />
+      </ScrollView>
+      <View style={[styles.bar, { paddingBottom: Math.max(12, paddingBottom) }]}>
+        <View style={styles.barContent}>
+          <Text role={block ? 'alert' : undefined} style={styles.block}>
+            {block}
+          </Text>
+          <QuietButton label={index === 0 ? 'Later' : 'Back'} disabled={isSaving} onPress={goBack} />
+          <DemoPrimaryButton
+            label={isSaving ? 'Saving…' : next ? 'Continue' : 'Save and finish'}
+            disabled={isSaving}
+            onPress={goOn}
+          />
+        </View>
+      </View>
+      <CreateCatalogModal
+        visible={isCreating}
+        onClose={() => setIsCreating(false)}
+        onCreate={async (draft) => {
+          try {
+            const { id } = await createMerchantCatalog(merchantId, draft);
+            onLibraryChanged();
+            config.change({ catalogId: id });
+          } catch (error) {
+            showAlert('Catalog not created', messageOr(error, 'Could not create this catalog.'));
+            throw error;
+          }
+        }}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  content: { width: '100%', maxWidth: 800, alignSelf: 'center', gap: 16, padding: 16, paddingBottom: 32 },
+  bar: { borderTopWidth: 1, borderColor: demoHub.slate200, backgroundColor: demoHub.white, paddingTop: 12 },
+  barContent: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    width: '100%',
+    maxWidth: 800,
+    alignSelf: 'center',
+    paddingHorizontal: 16,
+  },
+  block: { flex: 1, fontSize: 13, fontWeight: '600', color: demoHub.amber800 },
+});
