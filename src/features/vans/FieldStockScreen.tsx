@@ -93,6 +93,7 @@ export function FieldStockScreen() {
           keyboardShouldPersistTaps="handled"
           refreshing={own.isRefreshing}
           onRefresh={own.refresh}
+          tabIndex={0}
           contentContainerStyle={{ paddingBottom }}
           style={styles.list}
           ItemSeparatorComponent={CrmListDivider}
