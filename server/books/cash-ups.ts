@@ -54,10 +54,16 @@ export function standingOf(store: Store, storeId: string, sellerId: string, mone
 }
 
 /** All the cash that a seller had on them at that moment: what they had taken, and no count until then covers. */
-export function cashHeldAt(store: Store, storeId: string, sellerId: string, moment: string): number {
+export function cashHeldAt(
+  store: Store,
+  storeId: string,
+  sellerId: string,
+  moment: string,
+  money = moneyOf(store, storeId),
+): number {
   const counts = countsOf(store, storeId, sellerId).filter((count) => millis(count.period_end) < millis(moment));
   const isHeld = (at: number) => at <= millis(moment) && isUncovered(counts, at);
-  return sellerCashCents(moneyOf(store, storeId), sellerId, isHeld);
+  return sellerCashCents(money, sellerId, isHeld);
 }
 
 interface Count {

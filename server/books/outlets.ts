@@ -1,7 +1,12 @@
 import { randomInt, randomUUID } from 'node:crypto';
+import { resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
 import type { MemberRow, MemberStatus, Row, StoreRow, UserRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { FLOOR_CODE } from './stock';
+
+/** Devices go by the settings. */
+export const zoneOf = (store: Store, outlet: StoreRow): string =>
+  resolveStoreTimezone(store.get('store_settings', outlet.id)?.timezone ?? outlet.timezone);
 
 export interface NewOutlet {
   columns: Row;

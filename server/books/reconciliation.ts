@@ -1,16 +1,18 @@
 import { createHash } from 'node:crypto';
 import { addCalendarDay } from '../../src/lib/dates/calendar-date';
-import { businessDateInTimezone, resolveStoreTimezone, storeLocalDayBounds } from '../../src/lib/dates/store-timezone';
+import { businessDateInTimezone, storeLocalDayBounds } from '../../src/lib/dates/store-timezone';
 import { fieldLedgerHref } from '../../src/lib/field/ledger-drill';
 import { isoWeekdayOfDateKey } from '../../src/lib/field/workdays';
-import type { Row, StoreRow } from '../data/rows';
+import { formatShortOrderReference } from '../../src/lib/orders/order-texts';
+import { isTime, type Row, type StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { asInput } from '../http/input';
-import { countsOf } from './cash-ups';
+import { cashHeldAt, countsOf, moneyOf } from './cash-ups';
 import { balanceEffect } from './credit';
 import { deviceOverview } from './device-overview';
+import { zoneOf } from './outlets';
 import { CLOSED } from './sales';
-import { floorOf } from './stock';
+import { floorOf, roundQuantity } from './stock';
 import { personName } from './stock-history';
 import { vanOf } from './vans';
 
@@ -25,7 +27,11 @@ export interface Asked {
   repId?: string;
   from: string;
   to: string;
+  /** Evidence that whoever asks may not see. */
+  hidden?: readonly Evidence[];
 }
+
+export type Evidence = 'stock' | 'customers' | 'cash';
 
 interface Found {
   /** Stays the same while the fact is the same one, whatever its figures. */
@@ -41,7 +47,7 @@ interface Found {
 }
 
 export function daysAsked(store: Store, outlet: StoreRow, period: string | null): { from: string; to: string } {
-  const to = businessDateInTimezone(store.now(), resolveStoreTimezone(outlet.timezone));
+  const to = businessDateInTimezone(store.now(), zoneOf(store, outlet));
   if (period === 'daily') return { from: to, to };
   if (period === 'weekly') return { from: addCalendarDay(to, 1 - isoWeekdayOfDateKey(to)), to };
   if (period === 'monthly') return { from: `${to.slice(0, 7)}-01`, to };
@@ -53,7 +59,7 @@ const hashOf = (value: unknown) => createHash('sha256').update(JSON.stringify(va
 
 /** Holds what an outlet's devices recorded against itself: what doesn't match, and what can't be told. */
 export function reconcile(store: Store, outlet: StoreRow, asked: Asked) {
-  const timezone = resolveStoreTimezone(outlet.timezone);
+  const timezone = zoneOf(store, outlet);
   const begins = Date.parse(storeLocalDayBounds(asked.from, timezone).startIso);
   const ends = Date.parse(storeLocalDayBounds(asked.to, timezone).endExclusiveIso);
   const isAsked = (time: unknown) => {
@@ -61,20 +67,20 @@ export function reconcile(store: Store, outlet: StoreRow, asked: Asked) {
     return at >= begins && at < ends;
   };
   const isOf = (userId: unknown) => !asked.repId || userId === asked.repId;
-  const books = { store, outlet, repId: asked.repId, isAsked, isOf };
+  const shows = (evidence: Evidence) => !asked.hidden?.includes(evidence);
+  const books = { store, outlet, repId: asked.repId, ends, isAsked, isOf, shows };
   const devices = devicesOf(books);
   const found = [
-    ...stockIssues(books),
-    ...customerIssues(books),
-    ...moneyIssues(books),
+    ...(shows('stock') ? [...stockIssues(books), ...historyIssues(books)] : []),
+    ...(shows('customers') ? [...customerIssues(books), ...paymentIssues(books)] : []),
+    ...(shows('cash') ? [...moneyIssues(books), ...custodyIssues(books)] : []),
     ...deviceIssues(devices),
     ...dayIssues(books),
+    ...receiptIssues(books),
   ].map((issue) => ({ difference: null, evidence: [], ...issue }));
-  const reviews = store.ofOutlet(REVIEWS, outlet.id);
+  const reviews = latestReviews(store, outlet);
   const issues = found.map((issue) => {
-    const review = reviews
-      .filter(({ issue_key }) => issue_key === issue.key)
-      .sort((a, b) => Number(b.number) - Number(a.number))[0];
+    const review = reviews.get(issue.key);
     return {
       ...issue,
       ...(review && {
@@ -89,9 +95,7 @@ export function reconcile(store: Store, outlet: StoreRow, asked: Asked) {
     storeId: outlet.id,
     revision: hashOf(found),
     range: { from: asked.from, to: asked.to, timezone },
-    scope: asked.repId
-      ? `Van counts, cash, customers and phones of ${personName(store, asked.repId) ?? 'one sales rep'}.`
-      : 'Stock, cash, customers, sales and phones of the whole outlet.',
+    scope: scopeOf(books),
     changedSinceReview: issues.some((issue) => issue.review?.changed),
     issues,
     devices,
@@ -105,12 +109,39 @@ export const evidenceOf = (issue: Record<string, unknown>): string => {
   return hashOf(found);
 };
 
+/** By the key of their issue. */
+const latestReviews = (store: Store, outlet: StoreRow): Map<unknown, Row> =>
+  new Map(
+    store
+      .ofOutlet(REVIEWS, outlet.id)
+      .sort((a, b) => Number(a.number) - Number(b.number))
+      .map((review) => [review.issue_key, review]),
+  );
+
+const COVERED: readonly (readonly [string, Evidence?])[] = [
+  ['stock', 'stock'],
+  ['cash', 'cash'],
+  ['customers', 'customers'],
+  ['sales'],
+  ['phones'],
+];
+
+/** What isn't looked at must not pass for clean. */
+function scopeOf({ store, repId, shows }: Books): string {
+  const covered = COVERED.filter(([, evidence]) => !evidence || shows(evidence)).map(([name]) => name);
+  const names = new Intl.ListFormat('en-GB').format(covered);
+  const whose = repId ? (personName(store, repId) ?? 'one sales rep') : 'the whole outlet';
+  return `${names.charAt(0).toUpperCase()}${names.slice(1)} of ${whose}.`;
+}
+
 interface Books {
   store: Store;
   outlet: StoreRow;
   repId?: string;
+  ends: number;
   isAsked(time: unknown): boolean;
   isOf(userId: unknown): boolean;
+  shows(evidence: Evidence): boolean;
 }
 
 const live = (row: Row) => !row.deleted_at;
@@ -142,7 +173,7 @@ function stockIssues(books: Books): Found[] {
     .filter((row) => row.location_id === place && Number(row.quantity_base) < 0)
     .map(
       (row): Found => ({
-        ...{ key: `below:${row.product_id}`, area: 'stock', kind: 'difference' },
+        ...{ key: `below:${place}:${row.product_id}`, area: 'stock', kind: 'difference' },
         title: 'Recorded stock does not cover sales',
         detail: `${nameOf(row.product_id)}: more was sold than was ever recorded as received.`,
         href: `/product/${row.product_id}`,
@@ -164,6 +195,34 @@ function stockIssues(books: Books): Found[] {
       }),
     );
   return [...missed, ...oversold, ...uncounted];
+}
+
+/** What lies at a place is the sum of all that moved there. */
+function historyIssues(books: Books): Found[] {
+  const { store, outlet } = books;
+  const place = placeOf(books);
+  const moved = new Map<unknown, number>();
+  for (const row of store.ofOutlet('inventory_adjustments', outlet.id)) {
+    if (row.location_id !== place) continue;
+    moved.set(row.product_id, (moved.get(row.product_id) ?? 0) + Number(row.quantity_change));
+  }
+  return store
+    .ofOutlet('inventory_balances', outlet.id)
+    .filter((row) => row.location_id === place)
+    .flatMap((row): Found[] => {
+      const difference = roundQuantity(Number(row.quantity_base) - (moved.get(row.product_id) ?? 0));
+      if (difference === 0) return [];
+      const name = text(store.get('products', String(row.product_id))?.name) ?? 'Product';
+      return [
+        {
+          ...{ key: `history:${place}:${row.product_id}`, area: 'stock', kind: 'difference' },
+          title: 'Stock movement history is incomplete',
+          detail: `${name}: what came and went doesn’t add up to the recorded stock.`,
+          href: `/product/${row.product_id}`,
+          difference,
+        },
+      ];
+    });
 }
 
 const salesOf = ({ store, outlet, isAsked, isOf }: Books): Row[] =>
@@ -246,6 +305,71 @@ function moneyIssues({ store, outlet, isAsked, isOf }: Books): Found[] {
   return [...short, ...late];
 }
 
+/** Cash that somebody took until the end of the range, and no count covers. */
+function custodyIssues({ store, outlet, ends, isOf }: Books): Found[] {
+  const money = moneyOf(store, outlet.id);
+  const moment = new Date(Math.min(ends - 1, store.now().getTime())).toISOString();
+  return store
+    .ofOutlet('store_members', outlet.id)
+    .filter(({ user_id }) => isOf(user_id) && cashHeldAt(store, outlet.id, user_id, moment, money) !== 0)
+    .map(
+      ({ user_id }): Found => ({
+        ...{ key: `custody:${user_id}`, area: 'money', kind: 'unknown' },
+        title: 'Cash custody is not fully documented',
+        detail: `${personName(store, user_id) ?? 'Somebody'}: cash from sales hasn’t been counted yet.`,
+        href: '/cash-up',
+      }),
+    );
+}
+
+const PAYMENTS = ['payment', 'mobile_money', 'cheque'];
+
+/** Payments that stand in no day's money, and those for a sale that never came. */
+function paymentIssues({ store, outlet, isAsked, isOf }: Books): Found[] {
+  const nameOf = (row: Row) => text(store.get('customers', String(row.customer_id))?.name) ?? 'A customer';
+  const now = store.now().toISOString();
+  return store
+    .ofOutlet('credit_transactions', outlet.id)
+    .filter((row: Row) => live(row) && isOf(row.recorded_by))
+    .flatMap((row: Row): Found[] => {
+      const about = {
+        ...({ area: 'data', kind: 'unknown', href: `/customer/${row.customer_id}` } as const),
+        evidence: [{ id: String(row.id), customerId: String(row.customer_id), at: text(row.created_at) }],
+      };
+      const isDated = isTime(row.created_at) && Date.parse(row.created_at) <= Date.parse(now);
+      if (!isDated && PAYMENTS.includes(String(row.type))) {
+        const detail = `${nameOf(row)}: a payment has no date that can be right, so no day counts it.`;
+        return [{ ...about, key: `undated:${row.id}`, title: 'Payment timing is incomplete', detail }];
+      }
+      const saleId = text(row.transaction_id);
+      const isMissing = saleId && !store.get('sales', saleId) && !store.get('transactions', saleId);
+      if (!isMissing || !isAsked(row.created_at)) return [];
+      const detail = `${nameOf(row)}: the account names receipt ${formatShortOrderReference(saleId)}, which never arrived.`;
+      return [{ ...about, key: `sale:${row.id}`, title: MISSING_SALE, detail }];
+    });
+}
+
+const MISSING_SALE = 'A saved reference has no matching sale';
+
+/** Receipt numbers that a review gives as its reason, and nobody can look up. */
+function receiptIssues({ store, outlet, repId, isAsked }: Books): Found[] {
+  if (repId) return [];
+  const named = [...latestReviews(store, outlet).values()]
+    .filter((review) => isAsked(review.reviewed_at) && Array.isArray(review.references))
+    .flatMap((review) => [review.references].flat().map((reference) => ({ review, reference: String(reference) })));
+  if (named.length === 0) return [];
+  const receipts = new Set(store.ofOutlet('sales', outlet.id).map(({ id }) => formatShortOrderReference(String(id))));
+  return named
+    .filter(({ reference }) => !receipts.has(formatShortOrderReference(reference)))
+    .map(
+      ({ review, reference }): Found => ({
+        ...{ key: `receipt:${review.id}:${reference}`, area: 'data', kind: 'unknown', title: MISSING_SALE },
+        detail: `Receipt ${reference}: a review names it, and there is no such sale.`,
+        evidence: [{ id: String(review.id), at: text(review.reviewed_at) }],
+      }),
+    );
+}
+
 /** Nobody knows when such a day really ended. */
 function dayIssues({ store, outlet, isAsked, isOf }: Books): Found[] {
   return store
@@ -258,7 +382,7 @@ function dayIssues({ store, outlet, isAsked, isOf }: Books): Found[] {
         detail: `${personName(store, day.agent_user_id) ?? 'A sales rep'}: a working day was never ended, so its end is missing.`,
         href: fieldLedgerHref({
           agentUserId: day.agent_user_id,
-          dateYmd: businessDateInTimezone(new Date(String(day.checkin_at)), resolveStoreTimezone(outlet.timezone)),
+          dateYmd: businessDateInTimezone(new Date(String(day.checkin_at)), zoneOf(store, outlet)),
         }),
         evidence: [{ id: String(day.id), at: text(day.checkin_at) }],
       }),
@@ -316,7 +440,7 @@ function deviceIssues(devices: ReturnType<typeof devicesOf>): Found[] {
 
 /** What the checks were made on. */
 function recordsOf(books: Books) {
-  const { store, outlet, isAsked, isOf } = books;
+  const { store, outlet, isAsked, isOf, shows } = books;
   const sales = salesOf(books);
   const place = placeOf(books);
   const counts = countsOf(store, outlet.id).filter((row) => isAsked(row.period_end) && isOf(row.seller_user_id));
@@ -328,16 +452,20 @@ function recordsOf(books: Books) {
     .sort((a, b) => String(b.created_at).localeCompare(String(a.created_at)));
   return {
     sales: { count: sales.length, totalCents: sum(sales, 'total_cents') },
-    money: {
-      counts: counts.length,
-      expectedCents: sum(counts, 'cash_expected_cents'),
-      countedCents: sum(counts, 'cash_counted_cents'),
-    },
-    stock: counted.map((row) => ({
-      id: String(row.id),
-      name: text(store.get('products', String(row.product_id))?.name) ?? 'Product',
-      change: Number(row.quantity_change),
-      at: text(row.created_at),
-    })),
+    ...(shows('cash') && {
+      money: {
+        counts: counts.length,
+        expectedCents: sum(counts, 'cash_expected_cents'),
+        countedCents: sum(counts, 'cash_counted_cents'),
+      },
+    }),
+    ...(shows('stock') && {
+      stock: counted.map((row) => ({
+        id: String(row.id),
+        name: text(store.get('products', String(row.product_id))?.name) ?? 'Product',
+        change: Number(row.quantity_change),
+        at: text(row.created_at),
+      })),
+    }),
   };
 }

@@ -1,7 +1,8 @@
-import { businessDateInTimezone, resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
+import { businessDateInTimezone } from '../../src/lib/dates/store-timezone';
 import { displayNameOf } from '../../src/lib/text/person-name';
 import type { StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
+import { zoneOf } from './outlets';
 
 /** Days of the outlet, as "2025-03-31", or a month, as "2025-03". An empty one sets no bound. */
 interface Period {
@@ -12,7 +13,7 @@ interface Period {
 
 /** Of the customers added in a period: how many each sales rep brought, and how many each has now. */
 export function countRecruiting(store: Store, outlet: StoreRow, { month = '', from = '', to = '' }: Period) {
-  const timezone = resolveStoreTimezone(outlet.timezone);
+  const timezone = zoneOf(store, outlet);
   const isAsked = (time: unknown) => {
     const day = businessDateInTimezone(new Date(String(time)), timezone);
     return day.startsWith(month) && day >= from && (to === '' || day <= to);

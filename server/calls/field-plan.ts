@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { businessDateInTimezone, resolveStoreTimezone, storeLocalDayBounds } from '../../src/lib/dates/store-timezone';
+import { businessDateInTimezone, storeLocalDayBounds } from '../../src/lib/dates/store-timezone';
 import { daysInMonthKey } from '../../src/lib/field/goal-inputs';
 import { displayNameOf } from '../../src/lib/text/person-name';
 import { findOwnRow } from '../auth/access';
+import { zoneOf } from '../books/outlets';
 import { unitsWithBase } from '../books/products';
 import { countRecruiting } from '../books/recruiting';
 import { CLOSED } from '../books/sales';
@@ -189,7 +190,7 @@ export function fieldPlanCalls(routes: Router, services: Services): void {
 
   /** What the outlet sold of each product in a month. */
   function soldIn(outlet: StoreRow, month: string, productIds: ReadonlySet<string>) {
-    const zone = resolveStoreTimezone(outlet.timezone);
+    const zone = zoneOf(store, outlet);
     const lastDay = `${month}-${daysInMonthKey(month)}`;
     const begins = Date.parse(storeLocalDayBounds(`${month}-01`, zone).startIso);
     const ends = Date.parse(storeLocalDayBounds(lastDay, zone).endExclusiveIso);
@@ -268,7 +269,6 @@ export function fieldPlanCalls(routes: Router, services: Services): void {
         before.filter(({ id }) => !kept.includes(id)),
       );
     });
-    const timezone = resolveStoreTimezone(outlet.timezone);
-    return productTargets(outlet, businessDateInTimezone(store.now(), timezone).slice(0, 7));
+    return productTargets(outlet, businessDateInTimezone(store.now(), zoneOf(store, outlet)).slice(0, 7));
   });
 }

@@ -52,3 +52,58 @@ it('tells a sales rep only of their own work, whoever they ask for', async () =>
   await expect(asCashier.get(path)).rejects.toMatchObject({ status: 403 });
   await expect(asRep.post(`${path}/reviews`, {})).rejects.toMatchObject({ status: 403 });
 });
+
+it('finds stock without a history, payments without a date, sales that never came and cash that nobody counted', async () => {
+  const at = new Date().toISOString();
+  const [product] = TINY.products;
+  const place = server.store.all('inventory_locations').find(({ code }) => code === 'floor')?.id;
+  const ledger = { store_id: storeId, customer_id: TINY.customerId, recorded_by: cashier.id, type: 'payment' };
+  server.store.change({}, (write) => {
+    const stock = { store_id: storeId, product_id: product.id, location_id: place };
+    const before = Number(
+      server.store.get('inventory_balances', `${storeId}:${product.id}:${place}`)?.quantity_base ?? 0,
+    );
+    write.put('inventory_balances', { ...stock, quantity_base: before + 3 });
+    write.put('credit_transactions', { ...ledger, id: 'undated', amount_cents: -500, created_at: null });
+    write.put('credit_transactions', {
+      ...ledger,
+      id: 'lost',
+      amount_cents: -700,
+      created_at: at,
+      transaction_id: 'gone',
+    });
+  });
+  const found = async (client = owner) =>
+    (await client.get(path)).issues.map(({ title, difference }: Record<string, unknown>) => [title, difference]);
+  const missing = ['A saved reference has no matching sale', null];
+  const custody = ['Cash custody is not fully documented', null];
+  const issues = await found();
+  expect(issues).toEqual(
+    expect.arrayContaining([
+      ['Stock movement history is incomplete', 3],
+      ['Payment timing is incomplete', null],
+      missing,
+      custody,
+    ]),
+  );
+
+  count('a', cashier.id, -2000);
+  const { revision } = await owner.get(path);
+  const review = { issueKey: 'cash:a', status: 'explained', reason: 'Paid out', references: ['#ABC123'] };
+  await owner.post(`${path}/reviews`, { requestId: 'one', revision, ...review });
+  expect((await found()).filter(([title]: [string]) => title === missing[0])).toHaveLength(2);
+  await owner.post(`${path}/reviews`, { requestId: 'two', revision, ...review, references: [] });
+  expect((await found()).filter(([title]: [string]) => title === missing[0])).toHaveLength(1);
+});
+
+it('shows no kind of evidence to whoever may not see it elsewhere', async () => {
+  count('a', cashier.id, -2000);
+  server.store.change({}, (write) =>
+    write.put('store_members', { id: cashier.memberId, role: 'storekeeper', pack_rights: ['agents:manage'] }),
+  );
+  const report = await (await signIn(server, cashier, { storeId })).get(`${path}?repId=${rep.id}`);
+  expect(report.scope).toMatch(/^Stock, sales and phones of /);
+  expect(report.records).not.toHaveProperty('money');
+  const whole = await (await signIn(server, cashier, { storeId })).get(path);
+  expect(whole.issues.filter(({ area }: { area: string }) => ['money', 'customers'].includes(area))).toEqual([]);
+});

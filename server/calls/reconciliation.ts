@@ -1,6 +1,6 @@
 import { atNamedOutlet } from '../auth/access';
 import { may } from '../auth/roles';
-import { type Asked, daysAsked, evidenceOf, REVIEWS, reconcile } from '../books/reconciliation';
+import { type Asked, daysAsked, type Evidence, evidenceOf, REVIEWS, reconcile } from '../books/reconciliation';
 import { badRequest, notFound } from '../http/errors';
 import { oneOf, requiredText, textList } from '../http/input';
 import type { Call, Router } from '../http/router';
@@ -8,6 +8,12 @@ import type { Services } from '../services';
 import { dayIn } from './sale-controls';
 
 const READS_ALL = ['reports:view_staff', 'agents:manage'];
+/** The rights with which each kind of evidence is seen on its own screens. */
+const NEEDED: readonly (readonly [Evidence, readonly string[]])[] = [
+  ['stock', ['inventory:read']],
+  ['customers', ['customers:read']],
+  ['cash', ['reports:view_staff', 'agents:settle']],
+];
 const REVIEW = 'reconciliation:review';
 
 export function reconciliationCalls(routes: Router, services: Services): void {
@@ -25,7 +31,10 @@ export function reconciliationCalls(routes: Router, services: Services): void {
     const from = dayIn(call, 'from') ?? days.from;
     const to = dayIn(call, 'to') ?? days.to;
     if (from > to) throw badRequest('The range ends before it begins.');
-    const asked: Asked = { repId, from, to };
+    const mayRead = (rights: readonly string[]) => rights.some((permission) => may(at.member, permission));
+    const isOwn = repId === at.user.id;
+    const hidden = NEEDED.filter(([evidence, rights]) => !mayRead(rights) && !(isOwn && evidence === 'cash'));
+    const asked: Asked = { repId, from, to, hidden: hidden.map(([evidence]) => evidence) };
     return { ...at, report: { ...reconcile(store, at.store, asked), canReview: may(at.member, REVIEW) } };
   }
 

@@ -45,11 +45,11 @@ export interface ReconciliationReport {
   changedSinceReview: boolean;
   issues: readonly ReconciliationIssue[];
   devices: readonly ReconciliationDevice[];
-  /** What the checks were made on. */
+  /** What the checks were made on, as far as one may see it. */
   records?: {
     sales: { count: number; totalCents: number };
-    money: { counts: number; expectedCents: number; countedCents: number };
-    stock: readonly { id: string; name: string; change: number; at: string | null }[];
+    money?: { counts: number; expectedCents: number; countedCents: number };
+    stock?: readonly { id: string; name: string; change: number; at: string | null }[];
   };
 }
 

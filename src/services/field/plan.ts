@@ -112,7 +112,7 @@ export async function fetchFieldPlanProductTargets(
 export async function saveFieldPlanProductTargets(
   storeId: string,
   body: { products: readonly ProductTargetPayload[] },
-): Promise<{ products: ProductTargetRow[] }> {
+): Promise<ProductTargets> {
   try {
     const path = planPath(storeId, 'product-targets');
     return (await apiClient.put<{ data: ProductTargets }>(path, body, undefined, QUIET)).data;

@@ -24,7 +24,7 @@ export function ReconciliationRecords({ data, area, money, limit, onShowMore }: 
   const shows = (one: ReviewArea) => area === 'all' || area === one;
   return (
     <>
-      {records && shows('stock') ? (
+      {records?.stock && shows('stock') ? (
         <Section title="Counts">
           {records.stock.length === 0 ? <Hint>Nothing was counted in this period.</Hint> : null}
           {records.stock.slice(0, limit).map(({ id, name, change, at }) => (
@@ -44,7 +44,7 @@ export function ReconciliationRecords({ data, area, money, limit, onShowMore }: 
           </Hint>
         </Section>
       ) : null}
-      {records && shows('money') ? (
+      {records?.money && shows('money') ? (
         <Section title="Cash">
           <Hint>{CASH_RECORDED_PLAIN}</Hint>
           <Hint>

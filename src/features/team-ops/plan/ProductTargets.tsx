@@ -47,7 +47,7 @@ export function ProductTargets({ storeId, month }: { storeId: string; month: str
     <Loaded from={targets} what="the focus products">
       {({ drafts, apiAvailable }) =>
         apiAvailable ? (
-          <FocusProducts storeId={storeId} read={drafts} />
+          <FocusProducts storeId={storeId} month={month} read={drafts} />
         ) : (
           <Banner title="Not available yet">This server has no focus products yet.</Banner>
         )
@@ -56,7 +56,7 @@ export function ProductTargets({ storeId, month }: { storeId: string; month: str
   );
 }
 
-function FocusProducts({ storeId, read }: { storeId: string; read: FocusProductDraft[] }) {
+function FocusProducts({ storeId, month, read }: { storeId: string; month: string; read: FocusProductDraft[] }) {
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
   const [loaded, setLoaded] = useState(read);
   const [drafts, setDrafts] = useState(read);
@@ -70,7 +70,12 @@ function FocusProducts({ storeId, read }: { storeId: string; read: FocusProductD
     if (draftsEqual(drafts, loaded)) return showInfoToast('Nothing changed yet.');
     setIsBusy(true);
     try {
-      const saved = await draftsOf((await saveFieldPlanProductTargets(storeId, { products })).products);
+      const answer = await saveFieldPlanProductTargets(storeId, { products });
+      // It tells what was sold this month, and another one may be shown.
+      const isShown = answer.month_start.startsWith(month);
+      const saved = await draftsOf(
+        isShown ? answer.products : answer.products.map((row) => ({ ...row, progress: null })),
+      );
       setLoaded(saved);
       setDrafts(saved);
       showSuccessToast('Product targets saved. Agents will see them on their next sync.');
