@@ -56,7 +56,7 @@ async function createAccount(page: Page, server: TestServer): Promise<void> {
   const wrong = code === '111111' ? '222222' : '111111';
   await field(page, 'Verification code').fill(wrong);
   await expect(page.getByText('That code is wrong or has expired.')).toBeVisible();
-  await expect(field(page, 'Verification code')).toHaveValue(wrong);
+  await expect(field(page, 'Verification code')).toHaveValue('');
   await step(page, 'Verify Code');
   await field(page, 'Verification code').fill(code);
 

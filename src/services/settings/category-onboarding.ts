@@ -9,11 +9,13 @@ import {
   deriveOnboardingStatusFromCatalog,
 } from '@/lib/onboarding/category-status';
 
-/** The outlet's products as `p`; takes the outlet's id. */
-const productsOf = async (db: ReadDb, storeId: string) =>
-  (await isCatalogListingMode(db, storeId))
+/** The outlet's products as `p`, without samples, which nobody needs to sort; takes the outlet's id. */
+const productsOf = async (db: ReadDb, storeId: string) => {
+  const products = (await isCatalogListingMode(db, storeId))
     ? `store_products sp JOIN products p ON p.id = sp.product_id WHERE ${SELLABLE_LISTING_SQL}`
     : 'products p WHERE p.store_id = ? AND p.is_active = 1 AND p.deleted_at IS NULL';
+  return `${products} AND COALESCE(p.is_demo, 0) = 0`;
+};
 
 export async function countStoreProducts(db: ReadDb, storeId: string) {
   const counts = await db.getFirstAsync<{ total: number; classified: number }>(
