@@ -117,7 +117,10 @@ async function inspect(page: Page): Promise<string[]> {
     const faults = violations
       .filter(({ impact }) => impact === 'serious' || impact === 'critical')
       .map(({ id, nodes }) => `${id} at ${nodes[0]?.html.slice(0, 200)}`);
-    if (document.documentElement.scrollWidth > window.innerWidth) faults.push('the page scrolls sideways');
+    const isWide = () => document.documentElement.scrollWidth > window.innerWidth;
+    // A page that still lays itself out may be wider for a moment.
+    for (let frame = 0; isWide() && frame < 120; frame += 1) await new Promise((next) => requestAnimationFrame(next));
+    if (isWide()) faults.push('the page scrolls sideways');
     if (document.body.textContent.includes('This screen could not be opened')) faults.push('the screen crashed');
     return faults;
   });
