@@ -200,7 +200,7 @@ describe("the user's outlets", () => {
     await authService.getUserStores();
     const row = () => db.getFirstAsync('SELECT name, currency_code, target FROM stores WHERE id = ?', [storeId]);
     await vi.waitFor(async () => {
-      expect(await row()).toEqual({ name: 'Tiny Shop', currency_code: 'GHS', target: '["b2c"]' });
+      expect(await row()).toEqual({ name: 'Tiny Shop', currency_code: 'GHS', target: '["b2b","b2c"]' });
     });
   });
 });
