@@ -73,7 +73,10 @@ describe('downloading an outlet', () => {
     ]);
     expect(second).toBe(first);
     expect(requests.mock.calls.filter(([url]) => String(url).includes('/bootstrap?'))).toHaveLength(1);
-    expect(first).toMatchObject({ status: 'updated', store: { id: storeId, name: 'Tiny Shop', target: ['b2b', 'b2c'] } });
+    expect(first).toMatchObject({
+      status: 'updated',
+      store: { id: storeId, name: 'Tiny Shop', target: ['b2b', 'b2c'] },
+    });
     expect(stages).toEqual([
       'checking',
       'presync',
