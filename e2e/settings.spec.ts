@@ -27,7 +27,10 @@ test.describe('getting in', () => {
   onNewDevice('an invited person accepts and lands in their job', async ({ page, demoUrl }) => {
     await page.goto(demoUrl);
     await signIn(page, INVITED);
-    await row(page, 'See your invitations').click();
+    await row(page, 'See your invitations')
+      .or(button(page, /^View Invitations/))
+      .first()
+      .click();
     await expect(page.getByText('Invited by Ama Owusu')).toBeVisible();
     await button(page, 'Accept invitation').click();
     await page.getByLabel('Passcode', { exact: true }).fill('111222');
