@@ -55,8 +55,13 @@ export const test = base.extend<Fixtures & { signedIn: string }>({
   },
 });
 
+/** A sheet that closes takes its step back through the history, which would cut short or undo the loading of a page. */
+export const stepsAreDone = (page: Page) =>
+  page.waitForFunction(() => !history.state?.modal, null, { timeout: 3000 }).catch(() => {});
+
 /** Loads an address. That locks the till, as every reload does; the person opens it again. */
 export async function goTo(page: Page, url: string, person: Person): Promise<void> {
+  await stepsAreDone(page);
   await page.goto(url);
   await unlock(page, person);
 }

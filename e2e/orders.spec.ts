@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import { MANAGER, OWNER } from '../server/demo/people';
-import { DESKTOP, expect, openAddress, owesNothingElse, packAsTeam, test } from './fixtures';
+import { DESKTOP, expect, goTo, openAddress, owesNothingElse, packAsTeam, test } from './fixtures';
 import { button } from './selling';
-import { enterOutlet, unlock } from './sign-in';
+import { enterOutlet } from './sign-in';
 
 const outlet = 'Adom Wholesale';
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet }, viewport: DESKTOP });
@@ -60,9 +60,7 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
   await button(dialog, 'Done').click();
   await expect(row(till, unwanted, 'Packing')).toHaveCount(0);
 
-  // A sheet that closes takes its step back through the history, which would cut the loading short.
-  await expect(() => till.goto(`${server.url}/warehouse-list-report`)).toPass();
-  await unlock(till, OWNER);
+  await goTo(till, `${server.url}/warehouse-list-report`, OWNER);
   await expect(till.getByText('2 orders · Ama Owusu').first()).toBeVisible();
   await button(till, 'Mark packed').click();
   await expect(till.getByText('Batch packed')).toBeVisible();
