@@ -73,7 +73,7 @@ test('an owner chooses where to work', async ({ page }) => {
   await expect(page).toHaveURL(/\/merchant/);
   await page.getByRole('button', { name: 'Open outlet Tiny Shop' }).click();
   await expect(page).toHaveURL(/\/home$/);
-  await expect(page.getByText('Tiny Shop').first()).toBeVisible();
+  await expect(page.getByText('Tiny Shop').filter({ visible: true }).first()).toBeVisible();
 });
 
 test('somebody with two outlets chooses one, which is downloaded first', async ({ page }) => {
@@ -133,6 +133,10 @@ test('an owner is asked for what the outlet lacks, and gets in', async ({ page }
   await page.getByRole('button', { name: 'Open outlet Tiny Shop' }).click();
   await expect(page.getByRole('heading', { name: 'Store phone' })).toBeVisible();
   await page.getByRole('button', { name: 'Continue' }).click();
+  // Its products have no category yet, and its papers aren't there either.
+  await expect(page.getByRole('heading', { name: 'Classify your products' })).toBeVisible();
+  await page.getByRole('button', { name: 'Skip for now' }).click();
+  await expect(page).toHaveURL(/step=verification/);
   await page.getByRole('button', { name: 'Skip for now' }).click();
   await expect(page).toHaveURL(/\/home$/);
   await expect(page.getByRole('link', { name: 'Till' })).toBeVisible();
