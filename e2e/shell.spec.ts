@@ -21,7 +21,7 @@ async function startWork(context: BrowserContext, path = '/', person = TINY.cash
 test('a page opened at a deep path gets there through the sign-in', async ({ context }) => {
   const page = await startWork(context, '/settings/sync-status?from=mail');
   await expect(page).toHaveURL(/\/settings\/sync-status\?from=mail$/);
-  await expect(page.getByText('On this device').first()).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Recent activity' })).toBeVisible();
 });
 
 test('an owner gets there too, after choosing the outlet', async ({ context }) => {
