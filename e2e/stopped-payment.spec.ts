@@ -51,7 +51,7 @@ test('a manager keeps as credit a payment whose order was never found', async ({
   }, LEFT_BEHIND);
 
   await page.getByRole('button', { name: 'Sync now' }).click();
-  await expect(page.getByText('Payment from Adwoa Sarpong needs a decision')).toBeVisible();
+  await expect(page.getByText('Payment from Adwoa Sarpong needs a decision').filter({ visible: true })).toBeVisible();
   await page.getByRole('button', { name: 'Keep it as credit' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Keep it as credit' }).click();
 
