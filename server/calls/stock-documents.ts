@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { type AtOutlet, atNamedOutlet, atOutlet, ownRow, requireRight } from '../auth/access';
+import { isArchived } from '../books/closing';
 import { unitsOf } from '../books/products';
 import { refuseClosedPlace } from '../books/serving';
+import { floorOf } from '../books/stock';
 import {
   cancelTransfer,
   destinationOf,
@@ -22,6 +24,9 @@ import type { Services } from '../services';
 const MOST_OF_A_UNIT = 1e9;
 const TRANSFER_STEPS = { ship: shipTransfer, receive: receiveTransfer, cancel: cancelTransfer };
 
+const SEES_DELIVERIES = ['warehouse:read', 'warehouse:update'];
+/** Older deliveries stand in the report of received stock. */
+const DELIVERIES_LISTED = 200;
 const SEES_TRANSFERS = ['warehouse:read', 'warehouse:update', 'warehouse:transfer_in', 'warehouse:transfer_out'];
 
 /** Deliveries from suppliers, and transfers between places, also of two outlets. */
@@ -43,6 +48,17 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
     };
     return store.change({}, (write) => write.put(table, row));
   }
+
+  routes.get('/warehouse/consignments', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, SEES_DELIVERIES);
+    const all = newestFirst(store.ofOutlet('consignments', outlet.id));
+    const isPosted = ({ status }: Row) => status === 'received';
+    const listed = new Set([
+      ...all.filter((row) => !isPosted(row)),
+      ...all.filter(isPosted).slice(0, DELIVERIES_LISTED),
+    ]);
+    return all.filter((row) => listed.has(row)).map(withoutItems);
+  });
 
   routes.post('/warehouse/consignments', (call) => {
     const at = atNamedOutlet(services, call, 'warehouse:update');
@@ -73,13 +89,46 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
     });
   }
 
+  routes.get('/warehouse/transfers', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, SEES_TRANSFERS);
+    const isOpen = ({ status }: Row) => status === 'pending' || status === 'shipped';
+    const touches = (row: Row) => row.store_id === outlet.id || destinationOf(row) === outlet.id;
+    const open = store.all('stock_transfers').filter((row) => isOpen(row) && touches(row));
+    return newestFirst(open).map((row) => withoutItems(withOutletNames(store, row)));
+  });
+
+  /** Where goods can be sent: each outlet of the organisation, and its floor. */
+  routes.get('/warehouse/stores', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, SEES_TRANSFERS);
+    return store
+      .all('stores')
+      .filter((row) => row.merchant_id === outlet.merchant_id && !row.deleted_at && !isArchived(store, row))
+      .map(({ id, name }) => ({ id, name, floor_location_id: floorOf(store, id) ?? null }));
+  });
+
   routes.get('/warehouse/transfers/:id', (call) =>
-    transferOf(store, atNamedOutlet(services, call, SEES_TRANSFERS), call.params.id),
+    withOutletNames(store, transferOf(store, atNamedOutlet(services, call, SEES_TRANSFERS), call.params.id)),
   );
   routes.get('/warehouse/transfers/:id/receive-preview', (call) =>
     previewReceipt(store, transferOf(store, atNamedOutlet(services, call, SEES_TRANSFERS), call.params.id)),
   );
 }
+
+const newestFirst = (rows: readonly Row[]): Row[] =>
+  rows
+    .filter((row) => !row.deleted_at)
+    .sort(
+      (a, b) => String(b.created_at).localeCompare(String(a.created_at)) || String(a.id).localeCompare(String(b.id)),
+    );
+
+const withoutItems = ({ items, ...row }: Row) => row;
+
+const withOutletNames = (store: Store, transfer: Row): Row => ({
+  ...transfer,
+  destination_store_id: destinationOf(transfer),
+  source_store_name: store.get('stores', String(transfer.store_id))?.name ?? null,
+  destination_store_name: store.get('stores', destinationOf(transfer))?.name ?? null,
+});
 
 /** A transfer that leaves the outlet or comes to it, or between two others of which the person works at one. */
 function transferOf(store: Store, { store: outlet, user }: AtOutlet, id: unknown): Row {

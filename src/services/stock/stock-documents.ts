@@ -19,12 +19,13 @@ export interface NewConsignment {
 
 export interface Consignment {
   id: string;
-  reference_number: string;
-  vendor_name: string;
-  status: 'ordered' | 'received';
+  reference_number: string | null;
+  vendor_name: string | null;
+  /** Told to a person by `deliveryStatusLabel`. */
+  status: string | null;
   created_at: string;
   /** In cents. */
-  total_cost: number;
+  total_cost: number | null;
 }
 
 export interface NewTransfer {
@@ -60,6 +61,22 @@ async function advance<Document>(kind: string, id: string, step: string): Promis
 
 export const createConsignment = (request: NewConsignment) => create<Consignment>('consignments', request);
 export const receiveConsignment = (id: string) => advance<Consignment>('consignments', id, 'receive');
+
+/** The open outlet's: those that aren't posted yet and the newest of the others, newest first. */
+export const listConsignments = () => apiClient.get<Consignment[]>('/warehouse/consignments');
+
+/** Those that leave the open outlet or come to it, and haven't arrived. They come without their items. */
+export const listOpenTransfers = () => apiClient.get<Omit<ServerTransfer, 'items'>[]>('/warehouse/transfers');
+
+export interface TransferOutlet {
+  id: string;
+  name: string;
+  /** Null while the outlet has no place for goods. */
+  floor_location_id: string | null;
+}
+
+/** The outlets of the organisation, to which goods can be sent. */
+export const getStores = () => apiClient.get<TransferOutlet[]>('/warehouse/stores');
 
 export const getTransfer = (id: string) =>
   apiClient.get<ServerTransfer>(`/warehouse/transfers/${encodeURIComponent(id)}`);

@@ -57,6 +57,10 @@ export interface ServerTransfer {
   reference_number?: Text;
   status?: Text;
   created_at: string;
+  /** The outlet that sends. */
+  store_id?: string;
+  destination_store_id?: Text;
+  notes?: Text;
   source_location_name?: Text;
   source_store_name?: Text;
   destination_location_name?: Text;
