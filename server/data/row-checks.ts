@@ -10,6 +10,7 @@ const REFERENCES = new Map([
   ['catalog_id', 'catalogs'],
   ['product_id', 'products'],
   ['shelf_label_id', 'product_categories'],
+  ['media_asset_id', 'merchant_media_assets'],
   ['location_id', 'inventory_locations'],
   ['sells_from_location_id', 'inventory_locations'],
   ['customer_id', 'customers'],

@@ -30,6 +30,7 @@ const TABLES = {
   product_categories: rule('store'),
   products: rule('merchant'),
   product_images: rule('product'),
+  merchant_media_assets: rule('merchant'),
   product_uom_stacks: rule('product'),
   product_price_tiers: rule('product'),
   global_units: rule('everyone'),

@@ -1,6 +1,7 @@
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 import { catalogCalls } from './catalogs';
+import { mediaCalls } from './media';
 import { newOutletCalls } from './new-outlet';
 import { outletAssetCalls } from './outlet-assets';
 import { outletListingCalls } from './outlet-listings';
@@ -27,6 +28,7 @@ const CALLS = [
   merchantWarehouseCalls,
   newOutletCalls,
   supplierCalls,
+  mediaCalls,
   teamCalls,
 ];
 
