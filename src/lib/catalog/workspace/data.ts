@@ -131,6 +131,15 @@ export type UnitRuleChange = {
   normalize_standard_limits?: boolean;
 } & Partial<UnitSwitches>;
 
+export interface UnitRuleResult {
+  product_id: string;
+  uom_id: string;
+  status: 'updated' | 'unchanged' | 'conflict' | 'error';
+  code?: string;
+  message?: string;
+  snapshot_token?: string;
+}
+
 /** What an outlet says of a unit; null follows the catalog. */
 export interface SellOptionUnit {
   uom_id: string;

@@ -4,6 +4,7 @@ import type {
   OutletListingUnit,
   SellOptionUnit,
   UnitRuleChange,
+  UnitRuleResult,
 } from '@/lib/catalog/workspace/data';
 import type { ServerRow } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
@@ -70,15 +71,6 @@ export const applyMerchantProductPackaging = (
   change: PackagingChange,
 ): Promise<{ added_count: number }> =>
   apiClient.post(merchantPath(merchantId, 'products', productId, 'packaging'), change);
-
-export interface UnitRuleResult {
-  product_id: string;
-  uom_id: string;
-  status: 'updated' | 'unchanged' | 'conflict' | 'error';
-  code?: string;
-  message?: string;
-  snapshot_token?: string;
-}
 
 const rulesPath = (merchantId: string, catalogId: string) =>
   merchantPath(merchantId, 'catalogs', catalogId, 'unit-rules');
