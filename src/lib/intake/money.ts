@@ -1,0 +1,17 @@
+const MONEY = /^\d+(\.\d{1,6})?$/;
+
+/** "1,200.50" as a number; null for whatever else a cell may hold. */
+export function readMoney(text: string): number | null {
+  const plain = text.replaceAll(',', '').trim();
+  const amount = Number(plain);
+  return MONEY.test(plain) && amount <= 1_000_000_000 ? amount : null;
+}
+
+/** To two decimals, halves up. */
+export const toCentsPrecision = (amount: number): number => Math.round((amount + Number.EPSILON) * 100) / 100;
+
+/** What a price for one level of a pack comes to for another. */
+export function proportionalMoney(text: string, basisFactor: number, factor: number): number | null {
+  const amount = readMoney(text);
+  return amount === null || basisFactor <= 0 ? null : toCentsPrecision((amount * factor) / basisFactor);
+}

@@ -1,0 +1,181 @@
+import type { BulkRowPackaging } from './packaging';
+
+// A product on its way from a list, a photo or the keyboard into the catalog. Every change makes a new row.
+
+export const DEFAULT_BULK_UOM = 'piece';
+/** Window widths at which the screens turn from a table to stacked rows. */
+export const BULK_TABLE_BREAK = 900;
+export const BULK_PHONE_STACK_BREAK = 720;
+
+export type RowSource = 'csv' | 'paste' | 'library' | 'photo' | 'capture' | 'manual';
+
+export interface RowImage {
+  id: string;
+  thumbnailUrl: string | null;
+  name: string | null;
+}
+
+export interface CapturePhoto {
+  id: string;
+  /** A file of it lies on this device, and `secured` says that it is written whole. */
+  local: boolean;
+  secured: boolean;
+  preview: boolean;
+  status: 'saving' | 'pending' | 'uploading' | 'uploaded' | 'failed';
+  error?: string;
+  /** The server's picture, once it is registered. */
+  asset?: RowImage;
+  /** Kept so that another try at registering doesn't upload the picture again. */
+  uploaded?: { path: string; fileId: string };
+  attempts?: number;
+  retryAt?: number;
+}
+
+export interface RowCapture {
+  /** Finished: the next photo begins another product. */
+  sealed: boolean;
+  photos: CapturePhoto[];
+  processRequested: boolean;
+  queueError?: string;
+  retryAt?: number;
+  individualQueue?: boolean;
+}
+
+export type ExtractionState =
+  'staged' | 'uploading' | 'queued' | 'processing' | 'retry' | 'paused' | 'failed' | 'completed';
+
+/** The server's reading of a row's photos. */
+export interface RowExtraction {
+  requestId: string;
+  jobId?: string;
+  state: ExtractionState;
+  error?: string | null;
+  retryAt?: string | null;
+  /** What the merchant set by hand since the photos were chosen: a reading leaves it alone. */
+  editedFields: string[];
+  applied?: boolean;
+  evidence?: string;
+  description?: string | null;
+  nameSource?: { name: string | null; brand: string | null; item_content: string | null; unit: string | null };
+  generatedBarcode?: string;
+  generatedName?: string;
+}
+
+export interface CatalogMatch {
+  productId: string;
+  name: string;
+  by: 'barcode' | 'sku' | 'name';
+  /** The merchant imports the row all the same. */
+  include?: boolean;
+  loose?: boolean;
+  elsewhere?: boolean;
+}
+
+export interface PublishError {
+  message: string;
+  kind: 'offline' | 'retry' | 'rejected' | 'exists';
+  code?: string;
+  status?: number;
+  at?: number;
+}
+
+/** Money and quantities stay as they were typed until they are checked or sent. */
+export interface BulkProductRow {
+  id: string;
+  name: string;
+  sku: string;
+  barcode: string;
+  shelfLabelId: string | null;
+  shelfLabelName: string;
+  cost: string;
+  price: string;
+  stockQty: string;
+  uom: string;
+  lowStockThreshold: string;
+  openingStockLocation: string;
+  /** The first photo; `mediaAssets` has all, at most three. */
+  mediaAssetId: string | null;
+  mediaThumbUrl: string | null;
+  mediaName: string | null;
+  mediaAssets?: RowImage[];
+  capture?: RowCapture;
+  packaging?: BulkRowPackaging;
+  extraction?: RowExtraction;
+  source?: RowSource;
+  /** As first read from the list. */
+  originalName?: string;
+  /** As a name style last wrote it. */
+  generatedName?: string;
+  nameBase?: string;
+  touched?: boolean;
+  /** The same for the same line, however often the list is read. */
+  sourceKey?: string;
+  libraryEntryId?: string | null;
+  taxonomyLeafId?: string | null;
+  libraryCategory?: string | null;
+  catalogMatch?: CatalogMatch;
+  duplicateOk?: boolean;
+  reviewSkipped?: boolean;
+  /** The server knows a repeated publishing by it. */
+  publicationId?: string;
+  /** A publishing whose outcome isn't known, and the outlet that it went to. */
+  publishAttemptAt?: number;
+  publishStoreId?: string;
+  /** Published rows are finished and never change again. */
+  publishedProductId?: string;
+  publishError?: PublishError;
+  publishWarning?: string;
+  mediaAttached?: boolean;
+}
+
+export interface RowDefaults {
+  shelfLabelId?: string | null;
+  shelfLabelName?: string | null;
+  lowStockThreshold?: string | null;
+}
+
+export const createEmptyBulkRow = (defaults: RowDefaults = {}): BulkProductRow => ({
+  id: `row-${Date.now()}-${Math.random().toString(36).slice(2, 9)}`,
+  name: '',
+  sku: '',
+  barcode: '',
+  shelfLabelId: defaults.shelfLabelId ?? null,
+  shelfLabelName: defaults.shelfLabelName ?? '',
+  cost: '',
+  price: '',
+  stockQty: '0',
+  uom: DEFAULT_BULK_UOM,
+  lowStockThreshold: defaults.lowStockThreshold ?? '10',
+  openingStockLocation: '',
+  mediaAssetId: null,
+  mediaThumbUrl: null,
+  mediaName: null,
+});
+
+/** Holds nothing that somebody entered. */
+export function isBulkRowBlank(row: BulkProductRow): boolean {
+  const typed = [row.name, row.sku, row.barcode, row.cost, row.price].some((text) => text.trim());
+  const stock = row.stockQty.replaceAll(',', '').trim();
+  return !(
+    typed ||
+    (stock && stock !== '0') ||
+    row.mediaAssetId ||
+    row.mediaAssets?.length ||
+    row.capture?.photos.length ||
+    row.packaging?.text.trim() ||
+    row.extraction ||
+    row.publishedProductId
+  );
+}
+
+export const selectBulkRowsToPublish = (rows: readonly BulkProductRow[]): BulkProductRow[] =>
+  rows.filter((row) => !isBulkRowBlank(row));
+
+export const normalizeBulkUom = (uom?: string | null): string => uom?.trim() || DEFAULT_BULK_UOM;
+
+export function rowImages(row: BulkProductRow): RowImage[] {
+  if (row.mediaAssets) return row.mediaAssets;
+  return row.mediaAssetId ? [{ id: row.mediaAssetId, thumbnailUrl: row.mediaThumbUrl, name: row.mediaName }] : [];
+}
+
+export const intakePhotoCount = (row: BulkProductRow): number => (row.capture?.photos ?? rowImages(row)).length;
