@@ -120,6 +120,8 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['a short order is collected', async () => deliver(await collect(await supplyHalf(await yesterday(() => order('cod'))))), [100, 0, 0], [0, 50, 50]],
   ["a walk-in's short order is collected", async () => deliver(await collect(await supplyHalf(await order('cod', walkInId)))), [0, 0, 0], [100, 50, 50]],
   ['a collected order turns out short', async () => supplyHalf(await collect(await order('cod'))), [0, 0, 0], [100, 100, 100]],
+  ["a walk-in's collected order turns out short", async () => deliver(await supplyHalf(await collect(await order('cod', walkInId)))), [0, 0, 0], [100, 100, 100]],
+  ['what it lacks is refunded', async () => deliver(await refundMissing(await supplyHalf(await collect(await yesterday(() => order('cod', walkInId)))))), [100, 0, 0], [-50, 100, 50]],
   ['a paid order turns out short', async () => deliver(await supplyHalf(await order('cash'))), [0, 0, 0], [100, 100, 100]],
   ['a short paid order is cancelled', async () => cancel(await supplyHalf(await order('cash')), 'cash'), [0, 0, 0], [0, 100, 0]],
   ['what a paid order lacks is refunded', async () => deliver(await refundMissing(await supplyHalf(await yesterday(() => order('cash'))))), [100, 100, 100], [-50, 0, -50]],

@@ -5,6 +5,7 @@ import { isAtOrPast, STAGE_ORDER } from '../../src/lib/orders/fulfillment-stages
 import { ORDER_CANCELLED_MESSAGE } from '../../src/lib/orders/stage-change';
 import { COD_UNPAID_DELIVERY_CODE, COD_UNPAID_DELIVERY_MESSAGE } from '../../src/lib/sales/cod';
 import { isCodPaymentMethodName } from '../../src/lib/sales/payment-methods';
+import { shortSupplyCentsOf } from '../../src/lib/sales/sale-due';
 import { atNamedOutlet, ownRow, type Right, requireRight } from '../auth/access';
 import { markPaid } from '../books/allocations';
 import { postCredit, spendsStoreCredit } from '../books/credit';
@@ -45,13 +46,7 @@ export function orderCalls(routes: Router, services: Services): void {
   }
 
   /** What was not supplied is not asked for. */
-  const owedAtTheDoor = (sale: Row) =>
-    Math.max(
-      0,
-      stillOwed(store, sale) -
-        Number(sale.short_supply_goods_cents ?? 0) -
-        Number(sale.short_supply_shipping_cents ?? 0),
-    );
+  const owedAtTheDoor = (sale: Row) => Math.max(0, stillOwed(store, sale) - shortSupplyCentsOf(sale));
 
   /** Under the id that a till would give the row, so that the same money is never taken twice. */
   function takeOffAccount(write: Writer, sale: Row, tender: string, userId: string): Row | undefined {
@@ -121,7 +116,12 @@ export function orderCalls(routes: Router, services: Services): void {
     const due_credit = store.change({}, (write) => {
       const credit = takeOffAccount(write, sale, cod_collected_tender, user.id);
       markPaid(write, store, id);
-      write.put('sales', { id, source: { ...asInput(sale.source), cod_collected_tender, cod_collected_by: user.id } });
+      const collected = {
+        cod_collected_tender,
+        cod_collected_by: user.id,
+        cod_unsupplied_cents: shortSupplyCentsOf(sale),
+      };
+      write.put('sales', { id, source: { ...asInput(sale.source), ...collected } });
       if (store.get('orders', id))
         write.put('orders', { id, revenue_recognized: true, payment_confirmed_at: store.now().toISOString() });
       return credit;

@@ -61,10 +61,23 @@ const UNDONE_SQL = [
   })
   .join(' UNION ALL ');
 
+const STOCK_SQL = `SELECT store_id || ':' || product_id || ':' || location_id AS place, version, quantity_base AS shown,
+    (SELECT json_group_object(id, quantity_change) FROM inventory_adjustments moved WHERE moved.store_id = held.store_id
+      AND moved.product_id = held.product_id AND moved.location_id = held.location_id) AS moves
+  FROM inventory_balances held`;
+
 /** Whatever comes from the server meanwhile, a person goes on seeing what they wrote and the server hasn't got. */
-export async function assertOwnWorkStays(device: Device): Promise<void> {
+export async function assertOwnWorkStays({ store }: Shop, device: Device): Promise<void> {
   const [undone] = await device.read(UNDONE_SQL);
   if (undone) throw new Error(`${device.name} has undone its own ${JSON.stringify(undone)}`);
+  for (const { place, version, shown, moves } of await device.read(STOCK_SQL)) {
+    const known = store.get('inventory_balances', String(place));
+    // A newer figure is on its way.
+    if (!known || known.version !== version) continue;
+    const unsent = Object.entries(JSON.parse(String(moves))).filter(([id]) => !store.get('inventory_adjustments', id));
+    const expected = Number(known.quantity_base) + sum(unsent.map(([, change]) => change));
+    if (shown !== expected) throw new Error(`${device.name} shows ${shown} at ${place} instead of ${expected}`);
+  }
 }
 
 /** A return that the server was right to refuse: another till had taken back goods of the sale. */

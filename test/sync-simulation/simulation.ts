@@ -50,7 +50,7 @@ async function workWithFaults({ random, timeline, shop, cashiers }: World, durat
       workNextDoor(shop, random);
       await cashier.attempt(async () => {
         await cashier.begin();
-        await assertOwnWorkStays(cashier.device);
+        await assertOwnWorkStays(shop, cashier.device);
         if (random.chance(0.1)) await cashier.decide();
         await cashier.do(chooseAct(random, shop, await cashier.look()));
       });

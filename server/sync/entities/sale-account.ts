@@ -25,6 +25,7 @@ const MONEY = [
   'cancelledWithSale',
   'cod_collected_tender',
   'cod_collected_by',
+  'cod_unsupplied_cents',
 ];
 
 export function withKnownMoney(known: Json | undefined, sent: Json | undefined): Input {

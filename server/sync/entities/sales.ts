@@ -150,10 +150,12 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
   } else if (to === 'completed' && from === 'pending') {
     if (!may(operation.member, 'payments:process')) throw denied('payments:process');
     markPaid(write, store, id, optionalTime(header, 'updated_at'));
-    const { cod_collected_tender } = asInput(asInput(header.metadata).source);
+    const { cod_collected_tender, cod_unsupplied_cents } = asInput(asInput(header.metadata).source);
     const source = asInput(store.get('sales', id)?.source);
-    if (cod_collected_tender)
-      write.put('sales', { id, source: { ...source, cod_collected_tender, cod_collected_by: operation.author.id } });
+    if (cod_collected_tender) {
+      const collected = { cod_collected_tender, cod_collected_by: operation.author.id, cod_unsupplied_cents };
+      write.put('sales', { id, source: { ...source, ...collected } });
+    }
   } else if (to.endsWith('refunded') && mayUndo(operation, before)) {
     write.put('transactions', { id, payment_status: to });
   }

@@ -1,3 +1,4 @@
+import { wholeCents } from '@/lib/sales/cents';
 import { isRecord } from '@/lib/values/guards';
 import { wordOf } from '@/lib/values/words';
 
@@ -29,6 +30,13 @@ function tenderOf(record: Record<string, unknown> | null): CodCollectedTender | 
 export function codCollectedTenderFromSource(source: unknown): CodCollectedTender | null {
   const record = unwrap(source);
   return tenderOf(record) ?? tenderOf(unwrap(record?.source));
+}
+
+/** Of the goods that weren't supplied, what nobody paid at the door: a short pick may come after the money. */
+export function unpaidShortSupplyCents(shortSupplyCents: number, source: unknown): number {
+  const outer = unwrap(source);
+  const atTheDoor = outer?.cod_unsupplied_cents ?? unwrap(outer?.source)?.cod_unsupplied_cents;
+  return atTheDoor == null ? shortSupplyCents : Math.min(shortSupplyCents, wholeCents(Number(atTheDoor)));
 }
 
 export function cashUpTenderMethod(method: string | null | undefined, source?: unknown): string {

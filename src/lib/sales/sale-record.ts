@@ -1,8 +1,9 @@
+import { unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
 import { filledText, numberOr, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { wholeCents } from './cents';
 import { creditAppliedCentsFromMetadata } from './part-paid';
-import { PAID_TILL_STATUSES } from './sale-due';
+import { PAID_TILL_STATUSES, shortSupplyCentsOf } from './sale-due';
 import {
   coalesceFulfillmentStatus,
   moneyStatusLabelFor,
@@ -108,6 +109,8 @@ export interface SalesRecord {
   moneyStatusLabel: string;
   shortSupplyGoodsCents: number;
   shortSupplyShippingCents: number;
+  /** Of both, what nobody paid at the door. */
+  unpaidShortSupplyCents: number;
   lineItemCount: number;
 }
 
@@ -156,6 +159,7 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
     moneyStatusLabel: moneyStatusLabelFor(money),
     shortSupplyGoodsCents: wholeCents(row.short_supply_goods_cents),
     shortSupplyShippingCents: wholeCents(row.short_supply_shipping_cents),
+    unpaidShortSupplyCents: unpaidShortSupplyCents(shortSupplyCentsOf(row), source),
     lineItemCount: row.line_count,
   };
 }

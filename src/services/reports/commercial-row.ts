@@ -1,5 +1,5 @@
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
-import { type CodCollectedTender, codCollectedTenderFromSource } from '@/lib/orders/cod-tender';
+import { type CodCollectedTender, codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
 import { saleRowIsReturn, saleSourceTenderCents } from '@/lib/reports/sale-rules';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
@@ -77,7 +77,7 @@ export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
     discountCents: signedCents(row.discount_cents),
     shippingCents: signedCents(row.shipping_cents),
     totalCents: signedCents(row.total_cents),
-    shortSupplyCents: shortSupplyCentsOf(row),
+    shortSupplyCents: unpaidShortSupplyCents(shortSupplyCentsOf(row), source),
     codCollectedTender: codCollectedTenderFromSource(source),
     storeFundsStatus: row.store_funds_status || 'not_received',
     lifecycleStatus: row.lifecycle_status ?? '',

@@ -34,7 +34,7 @@ export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQ
             <Button title="Timeline" variant="ghost" onPress={() => openOrderTimeline(ticket.id, ticket.storeId)} />
             {serving.canUndo ? (
               <Button
-                title={ticket.cancelEligible ? 'Cancel order' : 'Undo sale'}
+                title={ticket.cancelEligible && !ticket.charges.unsuppliedPaidCents ? 'Cancel order' : 'Undo sale'}
                 variant="ghost"
                 onPress={() => serving.open('undo')}
               />

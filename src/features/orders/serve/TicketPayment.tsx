@@ -38,7 +38,7 @@ export function UnsuppliedMoney({ serving: { ticket, money } }: { serving: Servi
   const { unsuppliedPaidCents: paid, unsuppliedOnAccountCents: onAccount } = ticket.charges;
   const facts = [
     paid > 0 &&
-      `${money(paid)} was paid for goods that aren't supplied. The till doesn't pay it back or record a refund.`,
+      `${money(paid)} was paid for goods that aren't supplied. Pay it back with “Undo sale”, which records the refund.`,
     onAccount > 0 && `${money(onAccount)} for goods that aren't supplied still stands on the customer's account.`,
   ].filter(Boolean);
   return facts.length > 0 ? <Banner tone="warning">{facts.join(' ')}</Banner> : null;

@@ -59,7 +59,7 @@ export function buildTicket(source: TicketSource, viewer: TicketViewer): Fulfilm
       totalCents: record.totalCents,
       remainingDueCents: cappedRemainderCents(record, source.collectCapCents),
       shortSupplyCents: shortSupplyOf(record),
-      ...unsuppliedMoneyOf(record, source.accountOwedCents),
+      ...unsuppliedMoneyOf(record, source),
     },
     paymentMethod: record.paymentMethod,
     codDelivery: codDeliveryFor({ method: record.paymentMethod, money, codRemainingCents, viewer }),

@@ -18,6 +18,8 @@ export interface OwedFigures {
   posOwedCents?: Cents;
   /** What stands on the account for it, goods that aren't supplied included. */
   accountOwedCents?: Cents;
+  /** What came back of it: before it has left, only money for goods that aren't supplied. */
+  returnedCents?: Cents;
 }
 
 export const shortSupplyOf = (record: SalesRecord): number =>
@@ -28,14 +30,16 @@ export function cappedRemainderCents(record: SalesRecord, capCents?: Cents): num
   return Number.isFinite(capCents) ? Math.min(base, wholeCents(capCents)) : base;
 }
 
-/** The debt of a cash-on-delivery order falls by itself. */
-export function unsuppliedMoneyOf(record: SalesRecord, accountOwedCents: Cents = null) {
-  const shortCents = isCodPaymentMethodName(record.paymentMethod) ? 0 : shortSupplyOf(record);
+/** The debt of a cash-on-delivery order falls by itself. Without an account, what was paid at the door has to go back. */
+export function unsuppliedMoneyOf(record: SalesRecord, { accountOwedCents = null, returnedCents }: OwedFigures) {
+  const isBooked = accountOwedCents !== null;
+  const fallsCents = isBooked ? shortSupplyOf(record) : record.unpaidShortSupplyCents;
+  const shortCents = shortSupplyOf(record) - (isCodPaymentMethodName(record.paymentMethod) ? fallsCents : 0);
   const unpaidCents =
     accountOwedCents ?? record.totalCents - (record.buyerPaid ? record.totalCents : record.amountPaidCents);
   return {
     unsuppliedOnAccountCents: Math.min(shortCents, wholeCents(accountOwedCents)),
-    unsuppliedPaidCents: wholeCents(shortCents - wholeCents(unpaidCents)),
+    unsuppliedPaidCents: wholeCents(shortCents - wholeCents(unpaidCents) - wholeCents(returnedCents)),
   };
 }
 

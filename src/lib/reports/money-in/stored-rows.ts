@@ -1,4 +1,4 @@
-import { codCollectedTenderFromSource } from '@/lib/orders/cod-tender';
+import { codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
 import { signedCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
@@ -57,7 +57,10 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     amountPaidCents: signedCents(row.amount_paid_cents),
     checkoutPaidCents: saleSourceTenderCents(source, paymentMethod) ?? atCheckout,
     creditAppliedCents: creditAppliedCentsFromMetadata(source),
-    shortSupplyCents: signedCents(row.short_supply_goods_cents) + signedCents(row.short_supply_shipping_cents),
+    shortSupplyCents: unpaidShortSupplyCents(
+      signedCents(row.short_supply_goods_cents) + signedCents(row.short_supply_shipping_cents),
+      source,
+    ),
     totalCents,
     returnCents: isReturn ? totalCents : 0,
     isReturn,

@@ -79,6 +79,8 @@ async function sourcesOf(records: readonly SalesRecord[]): Promise<TicketSource[
       ),
     );
     const owed = await orNothing('what a till order still owes', loadPosOwed(db, atTheTill));
+    const shortIds = records.filter((record) => shortSupplyOf(record) > 0).map(({ id }) => id);
+    const short = await orNothing('the refunds of short orders', readSaleLedgers(db, shortIds));
     return records.map((record) => ({
       record,
       items: (items.get(record.id) ?? []).map(mapItemRow),
@@ -86,7 +88,8 @@ async function sourcesOf(records: readonly SalesRecord[]): Promise<TicketSource[
       collectCapCents: cod.get(record.id)?.collectCapCents ?? owed.get(record.id)?.askedCents,
       codRemainingCents: cod.get(record.id)?.remainingCents,
       posOwedCents: record.buyerPaid ? owed.get(record.id)?.askedCents : null,
-      accountOwedCents: owed.get(record.id)?.accountCents,
+      accountOwedCents: cod.get(record.id)?.collectCapCents ?? owed.get(record.id)?.accountCents,
+      returnedCents: short.get(record.id)?.returnedCents,
     }));
   });
 }

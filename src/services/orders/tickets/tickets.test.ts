@@ -177,12 +177,19 @@ const bookInPart = (cents: number) =>
     }),
   );
 
+async function bookPaidWalkIn() {
+  const saleId = await sell(cocoaFor(4000, 'cod', 4000, { ...LATER, customer_id: TINY.walkInId }));
+  await run(saleId, { type: 'settle', method: 'cash' });
+  return saleId;
+}
+
 it.each([
   ['paid', () => book('cash'), 0, 0, 2000],
   ['on account', () => book('on_account', 0), 2000, 2000, 0],
   ['paid by a quarter', () => bookInPart(1000), 1000, 2000, 0],
   ['paid by three quarters', () => bookInPart(3000), 0, 1000, 1000],
   ['to be paid at the door', () => book(), 2000, 0, 0],
+  ['that a walk-in has paid at the door', bookPaidWalkIn, 0, 0, 2000],
 ])('tells where the money for the missing half is, of an order %s', async (_, place, asked, onAccount, paid) => {
   const id = await place();
   await short(id, 1);

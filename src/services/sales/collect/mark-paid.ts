@@ -17,9 +17,14 @@ interface PaidMark {
   paymentMethod?: string;
 }
 
+/** Nobody pays at the door for what is known to be missing. What turns out to be missing later was paid. */
+const UNSUPPLIED_CENTS = `(SELECT COALESCE(short_supply_goods_cents, 0) + COALESCE(short_supply_shipping_cents, 0)
+  FROM sales WHERE id = ?1)`;
+
 const withTender = (column: string, path: string) =>
   `CASE WHEN ?3 IS NULL THEN ${column}
-    ELSE json_set(CASE WHEN json_valid(${column}) THEN ${column} ELSE '{}' END, '${path}.cod_collected_tender', ?3, '${path}.cod_collected_by', ?5) END`;
+    ELSE json_set(CASE WHEN json_valid(${column}) THEN ${column} ELSE '{}' END, '${path}.cod_collected_tender', ?3,
+      '${path}.cod_collected_by', ?5, '${path}.cod_unsupplied_cents', ${UNSUPPLIED_CENTS}) END`;
 
 /** Both records of the sale, on this device only. */
 export async function writePaidMark(db: LocalDb, saleId: string, mark: PaidMark): Promise<void> {

@@ -170,7 +170,7 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const creditCents = Math.max(detail.creditAppliedCents, ledgers.get(id)?.creditSettledCents ?? 0);
   // Only what was never asked for. Goods that were paid or charged stay so after a short pick, and are undone with the rest.
   const shortSupplyCents = Math.min(
-    detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents,
+    isOnAccount ? detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents : detail.unpaidShortSupplyCents,
     isCodPaymentMethodName(paymentMethod)
       ? totalCents
       : isOnAccount
