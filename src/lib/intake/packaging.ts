@@ -157,7 +157,7 @@ export function parsePackaging(packaging: Omit<BulkRowPackaging, 'confirmed'>): 
 const plans = new WeakMap<BulkRowPackaging, PackagingPlan>();
 
 /** The plan of a record, read once for as long as the record lives. */
-export function packagingPlan(packaging: BulkRowPackaging): PackagingPlan {
+export function plannedPackaging(packaging: BulkRowPackaging): PackagingPlan {
   const known = plans.get(packaging);
   if (known) return known;
   const plan = parsePackaging(packaging);

@@ -1,0 +1,288 @@
+import { formatPackagingText, type PackagingDraft, type PackStructure, parsePackaging } from './packaging';
+import { COUNT_NOUNS, capitalised, countNounName, SIZE_UNITS, sizeSymbol, unitWord } from './unit-words';
+
+// Pack sizes as merchants write them, in a column of a list or inside a product's name.
+
+/** One way to read a text. */
+export interface PackagingCandidate extends Pick<PackagingDraft, 'text' | 'outerUnit' | 'suggestedNames'> {
+  structure: PackStructure;
+}
+
+export interface PackagingTextReading {
+  /** At most two, best first. */
+  candidates: PackagingCandidate[];
+  /** The size of one item, where the text names nothing else. */
+  single?: string;
+  /** For the merchant to read. */
+  notes: string[];
+  /** A bare number at the end was taken for a size without its unit. */
+  unsized?: boolean;
+  /** Nothing in the text could be read. */
+  ignored?: boolean;
+}
+
+export interface PackagingTextOptions {
+  /** The name of the outermost level: "Carton" where it isn't given. */
+  outerUnit?: string;
+  /** The name of the smallest level where the text has none: "Piece" where it isn't given. */
+  unit?: string;
+}
+
+type Token = { kind: 'size'; value: string } | { kind: 'noun' | 'count'; value: number; unit: string | null };
+
+interface Span {
+  /** What may describe a pack. */
+  segment: string;
+  /** Where it stands in the text. */
+  from: number;
+  to: number;
+}
+
+const LONGEST_NAME = 400;
+/** A bare last number from here on is a size in grams or millilitres whose unit was left out. */
+const SIZE_WITHOUT_UNIT = 50;
+
+const nothing = (): PackagingTextReading => ({ candidates: [], notes: [] });
+
+const words = (table: Record<string, readonly string[]>) =>
+  Object.values(table)
+    .flat()
+    .sort((a, b) => b.length - a.length)
+    .join('|');
+const TOKEN = new RegExp(
+  `(\\d+(?:\\.\\d+)?|\\.\\d+)\\s*(?:(${words(SIZE_UNITS)}|${words(COUNT_NOUNS)})(?![a-wyz]))?`,
+  'y',
+);
+const BETWEEN = /\s*x\s*(?=[\d.])/y;
+
+const WRAPPER_RANKS: Record<string, number> = {
+  Carton: 4,
+  Case: 4,
+  Bale: 4,
+  Sack: 4,
+  Box: 3,
+  Pack: 3,
+  Packet: 3,
+  Tray: 3,
+  Bundle: 3,
+  Bag: 3,
+};
+const rankOf = (unit: string | null) => WRAPPER_RANKS[unit ?? ''] ?? 1;
+
+/** Whether the unit holds other units, as a carton does. */
+export const isPackagingWrapperUnit = (name: string): boolean => rankOf(countNounName(name) ?? null) >= 3;
+
+/** The same text without what encodings, spreadsheets and keyboards did to it. */
+export const cleanPackagingText = (text: string): string =>
+  text
+    .replace(/[\u0080-\u009f]/g, ' ')
+    .replace(/(?<=\d)\s*\ufffd\s*(?=[\d.])/g, 'x')
+    .replaceAll('\ufffd', ' ')
+    .replace(/[×✕✖*]/g, 'x')
+    .replaceAll('\u00a0', ' ')
+    .replace(/^\s*contents?\s*:\s*/i, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+
+function readTokens(segment: string): Token[] | null {
+  const tokens: Token[] = [];
+  for (let at = 0; ; ) {
+    TOKEN.lastIndex = at;
+    const [found, digits = '', word = ''] = TOKEN.exec(segment) ?? [];
+    if (!found) return null;
+    at += found.length;
+    const size = sizeSymbol(word);
+    const value = Number(digits);
+    if (size) tokens.push({ kind: 'size', value: `${value}${size}` });
+    else if (!Number.isInteger(value)) return null;
+    else tokens.push({ kind: word ? 'noun' : 'count', value, unit: countNounName(word) ?? null });
+    if (!segment.slice(at).trim()) return tokens;
+    BETWEEN.lastIndex = at;
+    const [sign] = BETWEEN.exec(segment) ?? [];
+    if (!sign) return null;
+    at += sign.length;
+  }
+}
+
+type Count = Exclude<Token, { kind: 'size' }>;
+
+/** A noun names what is counted: the level below the one that holds it. */
+const structureOf = (counts: readonly Count[], content: string | null): PackStructure => ({
+  levels: [null, ...counts].map((above, index) => ({
+    name: above?.unit ?? null,
+    contains: counts[index]?.value ?? null,
+  })),
+  content,
+});
+
+/** The packs that a segment may describe, best first; null where it describes none. */
+function readStructures(tokens: Token[]): { structures: PackStructure[]; single?: string; unsized?: number } | null {
+  const last = tokens.at(-1);
+  const content = last?.kind === 'size' ? last.value : null;
+  const counts = tokens.filter((token) => token.kind !== 'size');
+  if (tokens.length - counts.length > (content ? 1 : 0)) return null;
+  if (!counts.length) return content ? { structures: [], single: content } : null;
+  const bare = counts.every(({ kind }) => kind === 'count');
+  const lastCount = counts.at(-1)?.value ?? 0;
+  if (!content && bare && counts.length >= 2 && lastCount >= SIZE_WITHOUT_UNIT)
+    return { structures: [structureOf(counts.slice(0, -1), null)], unsized: lastCount };
+  if (!content && bare && counts.length === 1) return null;
+  if (counts.length >= 2 && counts.every(({ kind }) => kind === 'noun')) {
+    const byRank = counts.toSorted((a, b) => rankOf(b.unit) - rankOf(a.unit));
+    return { structures: [structureOf(byRank, content)] };
+  }
+  if (counts.length === 2 && counts[0]?.kind === 'count' && counts[1]?.kind === 'noun') {
+    const readings = [structureOf(counts, content), structureOf(counts.toReversed(), content)];
+    return { structures: rankOf(counts[1].unit) >= 3 ? readings.toReversed() : readings };
+  }
+  return { structures: [structureOf(counts, content)] };
+}
+
+/** The whole segment as the packaging field itself would take it. */
+function readAsTyped(segment: string, options: PackagingTextOptions): PackagingTextReading | null {
+  const typed = { text: segment, outerUnit: options.outerUnit ?? 'Carton' };
+  if (parsePackaging(typed).error) return null;
+  return { candidates: [{ ...typed, structure: { levels: [] } }], notes: [] };
+}
+
+function readSegment(text: string, options: PackagingTextOptions, allowFallback = true): PackagingTextReading | null {
+  const segment = text.trim();
+  if (!segment) return null;
+  const tokens = readTokens(segment.toLowerCase());
+  const read = tokens && readStructures(tokens);
+  if (!read) return allowFallback ? readAsTyped(segment, options) : null;
+  const candidates = read.structures.flatMap((structure) => {
+    const written = formatPackagingText(structure, options);
+    return written ? [{ ...written, structure }] : [];
+  });
+  if (!candidates.length && !read.single) return allowFallback ? readAsTyped(segment, options) : null;
+  return {
+    candidates,
+    ...(!candidates.length && { single: read.single }),
+    notes: read.unsized
+      ? [`${read.unsized} looks like the item size without a unit (g or ml?), so it was not counted.`]
+      : [],
+    ...(read.unsized && { unsized: true }),
+  };
+}
+
+const BRACKETS = /[([]([^()[\]]*)[)\]]([a-z]*)/gi;
+
+/** "(12x1)L" means a litre each. */
+const bracketed = (text: string): Span[] =>
+  [...text.matchAll(BRACKETS)].map(({ 0: whole, 1: inside = '', 2: after = '', index }) => {
+    const sized = sizeSymbol(after) && /\d$/.test(inside.trim());
+    const to = index + whole.length - (sized ? 0 : after.length);
+    return { segment: sized ? `${inside.trim()}${after}` : inside, from: index, to };
+  });
+
+const without = (text: string, spans: readonly Span[]): string =>
+  spans.reduceRight((rest, { from, to }) => `${rest.slice(0, from)} ${rest.slice(to)}`, text);
+
+/** "Ctn 24 x 500ml": a wrapper's name in front says nothing that the pack doesn't. */
+function stripLeadingOuterUnit(text: string, options: PackagingTextOptions): { rest: string; word: string | null } {
+  const [whole, word = ''] = /^([a-z][a-z -]{0,20}?)\s+(?=\d)/i.exec(text) ?? [];
+  const rest = text.slice(whole?.length ?? 0);
+  return whole && isPackagingWrapperUnit(word) && readSegment(rest, options, false)
+    ? { rest, word }
+    : { rest: text, word: null };
+}
+
+/** Reads a packaging column, or a pack that somebody describes. */
+export function readPackagingText(text: string, options: PackagingTextOptions = {}): PackagingTextReading {
+  const clean = cleanPackagingText(text);
+  if (!clean) return nothing();
+  const { rest, word } = stripLeadingOuterUnit(clean, options);
+  const whole = readSegment(rest, options);
+  if (whole) return word ? { ...whole, notes: [`Ignored leading “${word}”.`, ...whole.notes] } : whole;
+
+  const groups = bracketed(rest);
+  const outside = without(rest, groups).replace(/\s+/g, ' ').trim();
+  for (const { segment } of groups) {
+    const reading = readSegment(segment, options);
+    if (!reading) continue;
+    return /\p{L}/u.test(outside) ? { ...reading, notes: [...reading.notes, `Ignored “${outside}”.`] } : reading;
+  }
+  const besides = groups.length ? readSegment(outside, options) : null;
+  return besides ?? { ...nothing(), notes: [`“${rest}” does not describe a pack size.`], ignored: true };
+}
+
+/** A number with its letters, and all that an "x" ties to it. */
+const CHUNK =
+  /(?<=^|\s)(?:\d+(?:\.\d+)?|\.\d+)\s*(?:(?!x\s*[\d.])[a-z])*(?:\s*x\s*(?:\d+(?:\.\d+)?|\.\d+)\s*(?:(?!x\s*[\d.])[a-z])*)*(?=$|[\s,;])/gi;
+
+const chunksOf = (name: string): string[] =>
+  [...name.matchAll(CHUNK)].map(([chunk]) => chunk).filter((chunk) => /[a-wyz]/i.test(chunk));
+
+/** Reads a pack from a product's name. Two packs, or none, say nothing. */
+export function readNamePackaging(name: string, options: PackagingTextOptions = {}): PackagingTextReading {
+  const clean = cleanPackagingText(name);
+  if (!clean || clean.length > LONGEST_NAME) return nothing();
+  const groups = bracketed(clean);
+  for (const { segment } of groups) {
+    const reading = readSegment(segment, options);
+    if (reading) return reading;
+  }
+  const readings = chunksOf(without(clean, groups)).flatMap((chunk) => readSegment(chunk, options, false) ?? []);
+  return readings.length === 1 && readings[0] ? readings[0] : nothing();
+}
+
+const tidy = (name: string): string =>
+  name
+    .replace(/\(\s*\)|\[\s*\]/g, ' ')
+    .replace(/\s+(?=[,;)\]])/g, '')
+    .replace(/\s+/g, ' ')
+    .replace(/[\s,;–-]+$/, '')
+    .trim();
+
+/** "Orange Juice 1L (12x1L)" is "Orange Juice 1L". */
+export function nameWithoutPackaging(name: string): string {
+  const clean = cleanPackagingText(name);
+  const groups = bracketed(clean);
+  const pack = groups.find(({ segment }) => readSegment(segment, {}));
+  if (pack) return tidy(without(clean, [pack]));
+  const chunks = chunksOf(without(clean, groups)).filter((chunk) => readSegment(chunk, {}, false));
+  return tidy(chunks.length === 1 && chunks[0] ? clean.replace(chunks[0], () => ' ') : clean);
+}
+
+/** The unit that somebody typed, as a suggestion for a level's name. */
+export function unitHint(text?: string | null): string | undefined {
+  const typed = (text ?? '').trim().replace(/\s+/g, ' ');
+  return typed ? (countNounName(typed) ?? capitalised(typed)) : undefined;
+}
+
+/** Words for what is weighed or measured, besides the sizes that stand in pack texts. */
+const MEASURE_WORDS: Record<string, readonly string[]> = {
+  kg: ['kilogram', 'kilograms'],
+  ml: ['milliliter', 'millilitre', 'milliliters', 'millilitres'],
+  gal: ['gallon', 'gallons', 'gal'],
+  m: ['m', 'metre', 'meter', 'metres', 'meters'],
+  cm: ['cm', 'centimeter', 'centimetre', 'centimeters', 'centimetres'],
+  mm: ['mm', 'millimeter', 'millimetre', 'millimeters', 'millimetres'],
+  yd: ['yard', 'yards', 'yd'],
+  ft: ['foot', 'feet', 'ft'],
+  in: ['inch', 'inches', 'in'],
+};
+const MEASURES = new Map(
+  Object.entries(MEASURE_WORDS).flatMap(([symbol, list]) => list.map((word) => [word, symbol] as const)),
+);
+const measureSymbol = (word: string) => sizeSymbol(word) ?? MEASURES.get(word);
+
+/** "per 1 litre" is "l", "KG" is "kg", "crate" is none. */
+export function resolvePackagingSizeUnit(text: string): string | null {
+  const word = unitWord(text).replace(/^per /, '');
+  const [, unit = ''] = /^(?:\d+(?:\.\d+)?|\.\d+)\s*([a-z]+)$/.exec(word) ?? [];
+  return measureSymbol(word) ?? measureSymbol(unit) ?? null;
+}
+
+/** Whether a unit weighs or measures, so that it can be split. */
+export const isPackagingMeasureUnit = (name: string, abbreviation?: string | null): boolean =>
+  Boolean(measureSymbol(unitWord(abbreviation ?? '')) ?? resolvePackagingSizeUnit(name));
+
+/** "1 litre" as people read it: "1L". */
+export function formatSize(text: string): string {
+  const [, amount = '', letters = ''] = /^(\d+(?:\.\d+)?|\.\d+)\s*([a-z]+)$/.exec(text.trim().toLowerCase()) ?? [];
+  if (!amount) return text.trim();
+  const unit = sizeSymbol(letters) ?? letters;
+  return `${Number(amount)}${unit === 'l' ? 'L' : unit}`;
+}

@@ -1,0 +1,217 @@
+import { defaultFractionalForUnitType } from '@/lib/catalog/units';
+import { readMoney } from './money';
+import type { PackagingLevel, PackagingPlan } from './packaging';
+import { isPackagingMeasureUnit } from './packaging-text';
+import { type BulkProductRow, isBulkRowBlank } from './row';
+import { type LevelAmounts, levelAmounts, rowPackaging } from './row-packaging';
+import { unitName } from './unit-words';
+
+// What keeps a draft row from being published, and what is published of it.
+
+/** How most of a business's products are sold. */
+export type IntakeProfile = 'single' | 'packs' | 'weighed' | 'mix';
+
+export interface IntakeFractionalSettings {
+  profile?: IntakeProfile | null;
+  /** `false` forbids fractions everywhere. */
+  allowFractions?: boolean;
+}
+
+export interface PackagingOptions {
+  /** The import adds no opening stock. */
+  openingStockOff?: boolean;
+  intakeFractional?: IntakeFractionalSettings;
+}
+
+export interface PackagingProblem {
+  code: 'units' | 'names' | 'pack' | 'price' | 'stock-unit' | 'other';
+  message: string;
+}
+
+export interface PackagingPublishPlan {
+  baseName: string;
+  priceCents: number | null;
+  costCents: number | null;
+  /** In base units. */
+  stockQuantity: number;
+  /** Outermost first. */
+  levels: (PackagingLevel & LevelAmounts)[];
+}
+
+const HIGHEST_PRICE = 21_474_836.47;
+const MOST_STOCK = 999_999.9999;
+const STOCK_LIMIT_MESSAGE = 'Opening stock supports up to 999999.9999 smallest units.';
+const UNREADABLE_STOCK_MESSAGE = 'Opening stock must be zero or greater.';
+const NO_PRICE_MESSAGE = 'Each selling unit needs a price greater than zero.';
+
+const problem = (code: PackagingProblem['code'], message: string): PackagingProblem => ({ code, message });
+
+const tooFine = (quantity: number) => Math.abs(quantity * 10_000 - Math.round(quantity * 10_000)) > 0.00001;
+const tooMuch = (quantity: number) => quantity > MOST_STOCK || tooFine(quantity);
+
+/** Whether opening stock may be a fraction of the smallest unit. */
+export const baseOpeningStockAllowsFraction = (baseName: string, settings?: IntakeFractionalSettings): boolean =>
+  settings?.allowFractions !== false && isPackagingMeasureUnit(baseName);
+
+/** How many of the smallest unit one unit of the opening stock holds. */
+const stockFactor = (row: BulkProductRow, plan: PackagingPlan): number =>
+  plan.levels.find(({ key }) => key === row.packaging?.stockUnitKey)?.factor ?? 1;
+
+function nameProblem(row: BulkProductRow, { levels }: PackagingPlan): PackagingProblem | null {
+  if (!levels.length) return problem('names', 'Choose a selling unit.');
+  const names = levels.map(({ name }) => name.trim().toLowerCase());
+  if (names.includes('')) return problem('names', 'Each packaging level needs a unit name.');
+  if (new Set(names).size < names.length) return problem('names', 'Each packaging level needs a distinct unit name.');
+  const open = levels.find(({ key, name }) => /^Level \d+$/.test(name.trim()) && !row.packaging?.names?.[key]);
+  return open ? problem('names', `Name the unit called "${open.name}" (e.g. Packet or Bag).`) : null;
+}
+
+function stockProblem(row: BulkProductRow, plan: PackagingPlan, stock: number, settings?: IntakeFractionalSettings) {
+  const { levels } = plan;
+  const counted = levels.some(({ key }) => key === row.packaging?.stockUnitKey);
+  if (levels.length > 1 && stock > 0 && !counted) return problem('stock-unit', 'Choose the unit for opening stock.');
+  const quantity = stock * stockFactor(row, plan);
+  if (tooMuch(quantity)) return problem('other', STOCK_LIMIT_MESSAGE);
+  const base = levels.find(({ factor }) => factor === 1) ?? levels.at(-1);
+  const baseName = base?.name.trim() ?? '';
+  if (stock > 0 && !Number.isInteger(quantity) && !baseOpeningStockAllowsFraction(baseName, settings))
+    return problem('other', `Opening stock for ${unitName(baseName || row.uom || 'unit')} must be a whole number.`);
+  return null;
+}
+
+function priceProblem(row: BulkProductRow, plan: PackagingPlan): PackagingProblem | null {
+  const amounts = plan.levels.map((level) => levelAmounts(row, level, plan));
+  if (amounts.some(({ sell }) => !sell)) return problem('price', NO_PRICE_MESSAGE);
+  return amounts.some(({ sell, cost }) => Math.max(sell ?? 0, cost ?? 0) > HIGHEST_PRICE)
+    ? problem('price', 'A generated price exceeds the supported amount.')
+    : null;
+}
+
+/** What a row without packaging is held to; the first checks of one with packaging too. */
+function plainProblem(row: BulkProductRow, options: PackagingOptions, stock: number | null): PackagingProblem | null {
+  if (row.packaging?.needsSellingUnit) return problem('units', 'Needs a unit.');
+  if (stock === null) return problem('other', UNREADABLE_STOCK_MESSAGE);
+  const price = readMoney(row.price) ?? 0;
+  if (Math.max(price, readMoney(row.cost) ?? 0) > HIGHEST_PRICE)
+    return problem('price', 'A price exceeds the supported amount.');
+  if (row.packaging) return null;
+  // It would be published as free.
+  if (price > 0 && Math.round(price * 100) === 0) return problem('price', NO_PRICE_MESSAGE);
+  return !options.openingStockOff && tooMuch(stock) ? problem('other', STOCK_LIMIT_MESSAGE) : null;
+}
+
+function findPackagingProblem(
+  row: BulkProductRow,
+  plan: PackagingPlan,
+  options: PackagingOptions,
+  confirmed = row.packaging?.confirmed,
+): PackagingProblem | null {
+  const stock = readMoney(row.stockQty.trim() || '0');
+  const plain = plainProblem(row, options, stock);
+  const { packaging } = row;
+  if (plain || !packaging || stock === null) return plain;
+
+  if (plan.error) return problem('pack', plan.error);
+  if (plan.needsChoice) return problem('names', 'Choose whether to track packets or bags.');
+  if (!confirmed) {
+    const { confidence, issues } = packaging;
+    const doubtful = confidence === 'conflict' || confidence === 'none' || (confidence === 'medium' && issues?.length);
+    if (doubtful) return problem('pack', 'Check the pack size, then apply the units.');
+    return findPackagingProblem(row, plan, options, true) ?? problem('units', 'Review and apply the generated units.');
+  }
+
+  const named = nameProblem(row, plan);
+  if (named) return named;
+  const lost = [packaging.costUnitKey, packaging.priceUnitKey].some(
+    (wanted) => wanted && !plan.levels.some(({ key }) => key === wanted),
+  );
+  if (lost) return problem('price', 'Choose the price unit again after changing packaging.');
+  const stocked = options.openingStockOff ? null : stockProblem(row, plan, stock, options.intakeFractional);
+  return stocked ?? priceProblem(row, plan);
+}
+
+const found = new WeakMap<BulkProductRow, { under: string; problem: PackagingProblem | null }>();
+
+/** The first thing that is wrong with a row's packaging, prices or opening stock. */
+export function packagingRowProblem(row: BulkProductRow, options: PackagingOptions = {}): PackagingProblem | null {
+  const under = `${Boolean(options.openingStockOff)}:${options.intakeFractional?.allowFractions !== false}`;
+  const known = found.get(row);
+  if (known?.under === under) return known.problem;
+  const first = findPackagingProblem(row, rowPackaging(row), options);
+  found.set(row, { under, problem: first });
+  return first;
+}
+
+export const packagingRowError = (row: BulkProductRow, options?: PackagingOptions): string | null =>
+  packagingRowProblem(row, options)?.message ?? null;
+
+const cents = (amount: number | null) => (amount === null ? null : Math.round(amount * 100));
+
+/** What is sent of a row; throws what is wrong with it. */
+export function preparePackagingPublish(row: BulkProductRow, options: PackagingOptions = {}): PackagingPublishPlan {
+  const error = packagingRowError(row, options);
+  if (error) throw new Error(error);
+  const plan = rowPackaging(row);
+  const levels = plan.levels.map((level) => ({ ...level, ...levelAmounts(row, level, plan) }));
+  const base = levels.at(-1);
+  const stock = Number(row.stockQty.replaceAll(',', '').trim() || 0);
+  if (!Number.isFinite(stock) || stock < 0) throw new Error(UNREADABLE_STOCK_MESSAGE);
+  const quantity = options.openingStockOff ? 0 : stock * stockFactor(row, plan);
+  if (quantity > MOST_STOCK) throw new Error('Opening stock exceeds the supported quantity.');
+  return {
+    baseName: base?.name ?? '',
+    priceCents: cents(base?.sell ?? null),
+    costCents: cents(base?.cost ?? null),
+    stockQuantity: quantity,
+    levels,
+  };
+}
+
+/** Whether a unit of an imported product can be split; undefined where the business has no profile that says. */
+export function intakeLevelIsFractional(
+  settings: IntakeFractionalSettings | undefined,
+  unitType: string | null | undefined,
+): boolean | undefined {
+  if (!settings?.profile) return undefined;
+  return settings.allowFractions !== false && defaultFractionalForUnitType(unitType);
+}
+
+export function attachIntakeLevelFractional<T extends { is_fractional?: boolean }>(
+  level: T,
+  settings: IntakeFractionalSettings | undefined,
+  unitType: string | null | undefined,
+): T {
+  const fractional = intakeLevelIsFractional(settings, unitType);
+  return typeof level.is_fractional === 'boolean' || fractional === undefined
+    ? level
+    : { ...level, is_fractional: fractional };
+}
+
+/** Whether a row can be published as it stands. */
+export function isBulkRowValid(row: BulkProductRow): boolean {
+  const lowStock = row.lowStockThreshold || '10';
+  const { capture, extraction } = row;
+  return Boolean(
+    row.name.trim() &&
+      (readMoney(row.price) ?? 0) > 0 &&
+      !packagingRowError(row) &&
+      (!capture || (capture.sealed && capture.photos.every(({ asset }) => asset))) &&
+      (!row.cost.trim() || readMoney(row.cost) !== null) &&
+      readMoney(row.stockQty || '0') !== null &&
+      /^\d+$/.test(lowStock) &&
+      Number(lowStock) <= 2_147_483_647 &&
+      (!extraction || (!extraction.error && extraction.state === 'completed')),
+  );
+}
+
+/** Costs more than it sells for, both taken for one level of the pack. */
+export function bulkRowHasWarning(row: BulkProductRow): boolean {
+  if (isBulkRowBlank(row)) return false;
+  const { levels } = rowPackaging(row);
+  const each = (text: string, key: string | undefined) => {
+    const basis = levels.find((level) => level.key === key) ?? levels[0];
+    return Number.parseFloat(text.replaceAll(',', '')) / (basis?.factor || 1);
+  };
+  const price = each(row.price, row.packaging?.priceUnitKey);
+  return price > 0 && each(row.cost, row.packaging?.costUnitKey) > price;
+}
