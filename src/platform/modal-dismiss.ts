@@ -22,6 +22,8 @@ let isListening = false;
 let vacant: { id: string; timer: ReturnType<typeof setTimeout> } | null = null;
 /** Set from our own step back until the browser has reported it. */
 let ownStep: ReturnType<typeof setTimeout> | null = null;
+/** The same for a step back of the router. */
+let routerStep: ReturnType<typeof setTimeout> | null = null;
 const waiting: (() => void)[] = [];
 
 interface PageEntry {
@@ -45,13 +47,48 @@ export function afterModalHistory(action: () => void): void {
 }
 
 function runWaiting(): void {
-  while (!vacant && !ownStep && waiting.length > 0) waiting.shift()?.();
+  while (!vacant && !ownStep && !routerStep && waiting.length > 0) waiting.shift()?.();
 }
 
 function endOwnStep(): void {
   clearTimeout(ownStep ?? undefined);
   ownStep = null;
   runWaiting();
+}
+
+/**
+ * The router steps back by pages and knows nothing of a modal's entry on top of them. A modal that the next page opens
+ * at once may hold that entry already: the step isn't meant for it.
+ */
+function countModalInRouterSteps(): void {
+  const go = history.go.bind(history);
+  history.go = (pages = 0) => {
+    if (pages >= 0) {
+      go(pages);
+      return;
+    }
+    const isOnModal = currentModal() !== undefined;
+    clearTimeout(routerStep ?? undefined);
+    routerStep = setTimeout(endRouterStep, STEP_LIMIT_MS);
+    if (isOnModal) keepVacantEntry();
+    go(isOnModal ? pages - 1 : pages);
+  };
+}
+
+function endRouterStep(): void {
+  clearTimeout(routerStep ?? undefined);
+  routerStep = null;
+  runWaiting();
+  keepEntryOfTop();
+}
+
+/** A modal that stays open without its entry needs one for the next Back. */
+function keepEntryOfTop(): void {
+  const top = open.at(-1);
+  if (!top?.closeOnBrowserBack) return;
+  setTimeout(() => {
+    if (open.at(-1) === top && currentModal() !== top.id) takeEntry(top.id);
+  }, VACANT_MS);
 }
 
 /** The address that a page was given while a modal's entry stood over its own. */
@@ -116,6 +153,10 @@ function onPopState(event: PopStateEvent): void {
     endOwnStep();
     return;
   }
+  if (routerStep) {
+    endRouterStep();
+    return;
+  }
   const top = open.findLast((modal) => modal.closeOnBrowserBack);
   const landedOn = currentModal();
   if (vacant && landedOn !== vacant.id) {
@@ -126,10 +167,8 @@ function onPopState(event: PopStateEvent): void {
   } else if (top && landedOn !== top.id) {
     event.stopImmediatePropagation();
     top.dismiss();
-    // A modal that stays (it is busy, or asks first) needs its entry for the next Back.
-    setTimeout(() => {
-      if (open.at(-1) === top && currentModal() !== top.id) takeEntry(top.id);
-    }, VACANT_MS);
+    // It may be busy, or ask first.
+    keepEntryOfTop();
   } else if (landedOn && !open.some((modal) => modal.id === landedOn)) {
     // An entry whose modal is long gone, under a page that was opened from it.
     event.stopImmediatePropagation();
@@ -153,6 +192,7 @@ function listen(): void {
   if (isListening) return;
   isListening = true;
   writeThroughModals();
+  countModalInRouterSteps();
   addEventListener('popstate', onPopState, true);
   addEventListener('keydown', onKey, true);
   addEventListener('keyup', onKey, true);
@@ -165,7 +205,7 @@ export function holdModal(modal: HeldModal): () => void {
   const enter = () => {
     if (modal.closeOnBrowserBack && open.includes(modal)) takeEntry(modal.id);
   };
-  if (ownStep) afterModalHistory(enter);
+  if (ownStep || routerStep) afterModalHistory(enter);
   else enter();
   return () => {
     open.splice(open.indexOf(modal), 1);

@@ -66,6 +66,17 @@ describe("the browser's Back", () => {
     expect(history.state).toEqual(PAGE);
   });
 
+  it.each(['before', 'after'])('isn’t what the router does %s the next page opens a modal', async (when) => {
+    history.pushState({ id: 'next' }, '', '/orders/1');
+    open().unmount();
+    if (when === 'after') history.go(-1);
+    const inPage = open();
+    if (when === 'before') history.go(-1);
+    await waitFor(() => expect(history.state).toEqual({ ...PAGE, modal: expect.any(String) }));
+    expect(inPage.onDismiss).not.toHaveBeenCalled();
+    inPage.unmount();
+  });
+
   it('is over before an alert’s button navigates, however long the browser takes', async () => {
     const back = history.back.bind(history);
     vi.spyOn(history, 'back').mockImplementationOnce(() => void setTimeout(back, 200));
