@@ -17,7 +17,6 @@ const VACANT_MS = 60;
 const STEP_LIMIT_MS = 2000;
 
 const open: HeldModal[] = [];
-let isListening = false;
 /** The entry that a closed modal has left, until it is taken over or back. */
 let vacant: { id: string; timer: ReturnType<typeof setTimeout> } | null = null;
 /** Set from our own step back until the browser has reported it. */
@@ -187,10 +186,11 @@ function onKey(event: KeyboardEvent): void {
   if (event.type === 'keydown' && !event.repeat && top.closeOnEscape) top.dismiss();
 }
 
-/** In the capturing phase, before the router and the platform's own modals. */
+/**
+ * Before the router and the platform's own modals. For a key the capturing phase sees to that; a window calls its own
+ * listeners in the order in which they came, so the entry point loads this file before the router first listens.
+ */
 function listen(): void {
-  if (isListening) return;
-  isListening = true;
   writeThroughModals();
   countModalInRouterSteps();
   addEventListener('popstate', onPopState, true);
@@ -200,7 +200,6 @@ function listen(): void {
 
 export function holdModal(modal: HeldModal): () => void {
   if (typeof document === 'undefined') return () => {};
-  listen();
   open.push(modal);
   const enter = () => {
     if (modal.closeOnBrowserBack && open.includes(modal)) takeEntry(modal.id);
@@ -212,3 +211,5 @@ export function holdModal(modal: HeldModal): () => void {
     if (modal.closeOnBrowserBack) leaveEntry(modal.id);
   };
 }
+
+if (typeof document !== 'undefined') listen();

@@ -9,7 +9,7 @@ const item = (key: string, href: string): MerchantNavItem => ({
   icon: 'home-outline',
   description: '',
 });
-const ITEMS = [item('a', '/merchant/a'), item('b', '/merchant/a/b')];
+const ITEMS = [{ ...item('a', '/merchant/a'), alsoAt: '/merchant/z/a' }, item('b', '/merchant/a/b')];
 
 it.each([
   ['', 'hub'],
@@ -17,6 +17,7 @@ it.each([
   ['/merchant/a/c', 'a'],
   ['/merchant/a/b/c', 'b'],
   ['/merchant/abacus', 'hub'],
+  ['/merchant/z/a?step=2', 'a'],
 ])('"%s" belongs to the nearest entry above it: %s', (path, key) => {
   expect(matchMerchantNavKey(path, ITEMS)).toBe(key);
 });

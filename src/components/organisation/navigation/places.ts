@@ -20,6 +20,8 @@ export interface MerchantNavItem {
   leadsTo?: string;
   /** It shows the open outlet's, so there is nothing to see without one. */
   needsOutlet?: boolean;
+  /** A second address of the same page. */
+  alsoAt?: string;
 }
 
 export interface MerchantNavSection {
@@ -60,7 +62,7 @@ const MASTER_CATALOGS = '/merchant/catalogs';
 export const MERCHANT_NAV_SECTIONS: readonly MerchantNavSection[] = [
   { title: null, items: [MERCHANT_HUB_ITEM] },
   { title: 'Outlets', items: [
-    place('outlets', 'Outlets', 'storefront-outline', '/merchant/outlets', 'Set up an outlet: prices, delivery, tax, payments', { rights: ['settings:update'] }),
+    place('outlets', 'Outlets', 'storefront-outline', '/merchant/outlets', 'Set up an outlet: prices, delivery, tax, payments', { rights: ['settings:update'], alsoAt: '/merchant/merchant-hub/outlets' }),
     place('warehouses', 'Warehouses', 'archive-outline', '/merchant/warehouses', 'Stock kept outside the shops', { rights: ['warehouse:read'] }),
     place('outlet-assets', 'Outlet assets', 'git-network-outline', '/merchant/outlet-assets', 'Which outlet uses which catalog, warehouse and supplier', { rights: ['settings:update'] }),
     place('assets-setup', 'Assets setup', 'construct-outline', '/merchant/merchant-hub/assets', 'Catalogs, warehouses, suppliers and price books in one place', { rights: ['settings:update'], wideOnly: true }),
@@ -199,9 +201,10 @@ export function matchMerchantNavKey(path: string, items: readonly MerchantNavIte
   const current = normalizeMerchantPath(path);
   if (!current || current === MERCHANT_HUB_ITEM.href) return MERCHANT_HUB_ITEM.key;
   let best = { key: MERCHANT_HUB_ITEM.key, length: 0 };
-  for (const { key, href } of items) {
-    const own = normalizeMerchantPath(href);
-    if (own.length > best.length && isAtOrBelow(current, own)) best = { key, length: own.length };
+  for (const { key, href, alsoAt = href } of items) {
+    for (const own of [normalizeMerchantPath(href), alsoAt]) {
+      if (own.length > best.length && isAtOrBelow(current, own)) best = { key, length: own.length };
+    }
   }
   return best.key;
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { withLocalDb } from '@/db';
 import { parseE164 } from '@/lib/countries/phone';
 import { photoFiles } from '@/platform/photo-files';
 import { authService } from '@/services/access/auth';
@@ -176,7 +177,10 @@ it('downloads an outlet that has its sample and doesn’t differ from the server
   expect(await downloadNewStore(id, UNWATCHED)).toBe(
     'All set! Your store is ready to use offline. No media assets to cache.',
   );
-  expect(await categoryOnboardingService.getProductCounts(id)).toEqual({ total: 1, classified: 0, unclassified: 1 });
+  const samples = await withLocalDb((db) => db.getAllAsync('SELECT id FROM products WHERE is_demo = 1'));
+  expect(samples).toHaveLength(1);
+  // Nobody needs to sort it.
+  expect(await categoryOnboardingService.getProductCounts(id)).toEqual({ total: 0, classified: 0, unclassified: 0 });
   await runSyncCycle('manual');
   const counts = await fetchAnomalyServerCounts();
   expect(counts && (await judgeOutlet(id, counts, {}))).toEqual({ kind: 'healthy' });
