@@ -25,8 +25,8 @@ export function useProductWorkspacePermissions(
   return mapDetailPermissions(context && detail?.permissions);
 }
 
-/** False until the server has said so. */
-function useManagesMerchant(merchantId: string | null): boolean {
+/** Whether the person may change what single outlets do with a product. False until the server has said so. */
+export function useManagesMerchant(merchantId: string | null): boolean {
   const merchants = useServerData(merchantId, () => listMyMerchants({ suppressPermissionDenied: true })).data;
   return canManageOutletUnitsByMerchantRole(merchants?.find(({ id }) => id === merchantId));
 }

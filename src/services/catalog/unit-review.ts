@@ -1,4 +1,3 @@
-import { ApiError } from '@/lib/api/api-error';
 import { capSelection, SESSION_PRODUCT_CAP } from '@/lib/catalog/unit-review/choices';
 import { fetchRulesAdaptive, type LoadedRules } from '@/lib/catalog/unit-review/load';
 import {
@@ -14,6 +13,7 @@ import type { PlanOptions, UnitRule, UnitRulePlan } from '@/lib/catalog/unit-rev
 import type { CatalogUnitRule } from '@/lib/catalog/workspace/data';
 import { listCatalogProducts } from './business-api-service/catalog-products';
 import { getCatalogUnitRules, patchCatalogUnitRules } from './business-api-service/product-units';
+import { isForbiddenError } from './workspace/unit-switches';
 
 // Switches of many units of one catalog, read, changed and tried once more.
 
@@ -72,7 +72,7 @@ export async function applyUnitPlan(
     onProgress(done, plan.summary.change);
     const answer = await patchCatalogUnitRules(merchantId, catalogId, batch).catch((error) => {
       console.warn('[UnitReview] A batch was not saved', error);
-      isForbidden ||= error instanceof ApiError && error.statusCode === 403;
+      isForbidden ||= isForbiddenError(error);
       return null;
     });
     results.push(answer);

@@ -153,6 +153,7 @@ const TITLES: Readonly<Record<string, string>> = {
   '/merchant/archive': 'Legacy screens',
   '/merchant/catalogs': 'Catalogs',
   '/merchant/catalogs/[id]': 'Catalog',
+  '/merchant/catalogs/[id]/unit-rules': 'Unit rules',
   '/merchant/add-product': 'Create Product',
   '/merchant/products': 'Products',
   '/merchant/bulk': 'Bulk upload',

@@ -5,12 +5,8 @@ import { listingOf } from '@/lib/catalog/workspace/price-sources';
 import { buildCatalogSwitchChange, buildStoreSwitchPayload } from '@/lib/catalog/workspace/switch-payloads';
 import { REASON, type SwitchKey } from '@/lib/catalog/workspace/switches';
 import { messageOr } from '@/lib/values/error-message';
-import {
-  getCatalogUnitRules,
-  patchCatalogUnitRules,
-  syncStoreProductSellOptionsLocally,
-  updateProductStoreSellOptions,
-} from '../business-api-service/product-units';
+import { getCatalogUnitRules, patchCatalogUnitRules } from '../business-api-service/product-units';
+import { saveOutletUnits } from '../save-at-outlets';
 import { mirrorUnitFraction } from '../units/unit-stacks';
 import type { OverviewSnapshot } from './overview-cache';
 
@@ -91,18 +87,6 @@ async function changeAtOutlet(
   const listingUnit = listingUnitOf(listing, uomId);
   const units = buildStoreSwitchPayload({ unit, listingUnit, key, next, channelControlsActive });
 
-  const saved = await updateProductStoreSellOptions(merchantId, model.product.id, storeId, units);
-  await syncStoreProductSellOptionsLocally(
-    saved.units.map((own) => ({
-      store_id: storeId,
-      product_id: model.product.id,
-      uom_id: own.uom_id,
-      is_active: own.is_active,
-      marketplace_enabled: own.marketplace_override === undefined ? own.marketplace_enabled : own.marketplace_override,
-      pos_enabled: own.pos_override ?? null,
-      sell_price_cents: own.sell_price_cents ?? null,
-      has_override: own.has_override,
-    })),
-  );
+  await saveOutletUnits(merchantId, model.product.id, storeId, units);
   return {};
 }

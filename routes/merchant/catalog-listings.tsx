@@ -1,0 +1,1 @@
+export { CatalogListingsScreen as default } from '@/features/catalog/listings/CatalogListingsScreen';

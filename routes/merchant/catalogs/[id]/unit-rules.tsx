@@ -1,0 +1,1 @@
+export { CatalogUnitReviewRoute as default } from '@/features/catalog/unit-review/UnitReviewScreen';

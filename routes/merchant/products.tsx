@@ -1,0 +1,1 @@
+export { MerchantProductsScreen as default } from '@/features/catalog/products/MerchantProductsScreen';

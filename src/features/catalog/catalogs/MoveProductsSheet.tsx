@@ -1,0 +1,204 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Loaded, useServerData } from '@/components/data';
+import { Banner, Button, Sheet } from '@/components/kit';
+import { CheckRow } from '@/components/kit/CheckRow';
+import { LinkRow } from '@/components/kit/LinkRow';
+import { SheetActions } from '@/components/kit/SheetActions';
+import { Hint, Label } from '@/components/kit/Words';
+import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
+import { messageOr } from '@/lib/values/error-message';
+import {
+  type CatalogTransfer,
+  type CatalogTransferResult,
+  getMerchantShelfLabels,
+  listMerchantCatalogs,
+  transferCatalogProducts,
+} from '@/services/catalog/business-api-service';
+
+export type MovedProducts = { product_ids: readonly string[] } | { category_id: string };
+
+interface MoveProductsSheetProps {
+  merchantId: string;
+  catalogId: string;
+  /** Without any, a category is asked for first. */
+  productIds: readonly string[];
+  onClose(): void;
+  onMoved(): void;
+}
+
+/** Takes products into another catalog: where to, what that means for the outlets, and what was done. */
+export function MoveProductsSheet({ merchantId, catalogId, productIds, onClose, onMoved }: MoveProductsSheetProps) {
+  const [products, setProducts] = useState<MovedProducts | null>(
+    productIds.length > 0 ? { product_ids: productIds } : null,
+  );
+  const move = useMove(merchantId, catalogId, products);
+  const { preview, summary, busy } = move;
+  const close = () => {
+    if (busy) return;
+    if (summary) onMoved();
+    else onClose();
+  };
+
+  let footer = <Button title="Cancel" variant="secondary" disabled={busy} onPress={close} />;
+  if (summary) footer = <Button title="Done" onPress={close} />;
+  else if (preview) {
+    footer = (
+      <SheetActions
+        title={`Move ${formatCatalogProductCount(preview.product_count)}`}
+        loading={busy}
+        disabled={preview.product_count === 0 || (preview.needs_stock_confirmation && !move.confirmsStock)}
+        onPress={() => void move.confirm()}
+        onCancel={close}
+      />
+    );
+  }
+  return (
+    <Sheet
+      visible
+      scroll
+      title={summary ? 'Products moved' : products ? 'Move to another catalog' : 'Move a category'}
+      onClose={close}
+      footer={<View style={styles.footer}>{footer}</View>}
+    >
+      <View style={styles.column}>
+        {move.error ? <Banner tone="danger">{move.error}</Banner> : null}
+        {summary ? (
+          <Label>{`${formatCatalogProductCount(summary.moved_count ?? 0)} now in ${summary.target_catalog.name}.`}</Label>
+        ) : preview ? (
+          <Preview preview={preview} confirmsStock={move.confirmsStock} onConfirmStock={move.setConfirmsStock} />
+        ) : products ? (
+          <TargetChoice merchantId={merchantId} catalogId={catalogId} busy={busy} onChoose={move.loadPreview} />
+        ) : (
+          <CategoryChoice merchantId={merchantId} onChoose={(category_id) => setProducts({ category_id })} />
+        )}
+      </View>
+    </Sheet>
+  );
+}
+
+/** Nothing moves before the server has said what would, and the person agreed. */
+function useMove(merchantId: string, catalogId: string, products: MovedProducts | null) {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [preview, setPreview] = useState<CatalogTransferResult | null>(null);
+  const [summary, setSummary] = useState<CatalogTransferResult | null>(null);
+  const [confirmsStock, setConfirmsStock] = useState(false);
+
+  async function ask(
+    request: Pick<CatalogTransfer, 'target_catalog_id' | 'confirm' | 'confirm_stock'>,
+    failure: string,
+  ): Promise<CatalogTransferResult | null> {
+    if (!products || busy) return null;
+    setBusy(true);
+    setError(null);
+    try {
+      return await transferCatalogProducts(merchantId, catalogId, { action: 'move', ...products, ...request });
+    } catch (problem) {
+      setError(messageOr(problem, failure));
+      return null;
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  return {
+    ...{ busy, error, preview, summary, confirmsStock, setConfirmsStock },
+    async loadPreview(target: string) {
+      const found = await ask({ target_catalog_id: target }, 'Could not preview this change');
+      if (!found) return;
+      setConfirmsStock(false);
+      setPreview(found);
+    },
+    async confirm() {
+      if (!preview) return;
+      const request = { target_catalog_id: preview.target_catalog.id, confirm: true, confirm_stock: confirmsStock };
+      const done = await ask(request, 'Could not finish this change');
+      if (done) setSummary(done);
+    },
+  };
+}
+
+function TargetChoice(props: { merchantId: string; catalogId: string; busy: boolean; onChoose(id: string): void }) {
+  const { merchantId, catalogId, busy, onChoose } = props;
+  const reading = useServerData(`merchant-catalogs:${merchantId}`, () => listMerchantCatalogs(merchantId));
+  return (
+    <Loaded from={reading} what="the catalogs">
+      {(catalogs) => {
+        const others = catalogs.filter(({ id, is_active }) => is_active && id !== catalogId);
+        if (others.length === 0) return <Hint>There is no other catalog yet. Make one under Catalogs.</Hint>;
+        return (
+          <View>
+            {others.map(({ id, name, product_count }) => (
+              <LinkRow
+                key={id}
+                label={name}
+                hint={formatCatalogProductCount(product_count)}
+                disabled={busy}
+                onPress={() => onChoose(id)}
+              />
+            ))}
+          </View>
+        );
+      }}
+    </Loaded>
+  );
+}
+
+function CategoryChoice({ merchantId, onChoose }: { merchantId: string; onChoose(id: string): void }) {
+  const reading = useServerData(`shelf-labels:${merchantId}`, () => getMerchantShelfLabels(merchantId));
+  return (
+    <Loaded from={reading} what="the categories">
+      {({ shelf_labels }) => {
+        const filled = shelf_labels.filter(({ product_count }) => product_count > 0);
+        if (filled.length === 0) return <Hint>No product has a category yet.</Hint>;
+        return (
+          <View>
+            {filled.map(({ id, name, product_count }) => (
+              <LinkRow
+                key={id}
+                label={name}
+                hint={formatCatalogProductCount(product_count)}
+                onPress={() => onChoose(id)}
+              />
+            ))}
+          </View>
+        );
+      }}
+    </Loaded>
+  );
+}
+
+interface PreviewProps {
+  preview: CatalogTransferResult;
+  confirmsStock: boolean;
+  onConfirmStock(on: boolean): void;
+}
+
+function Preview({ preview, confirmsStock, onConfirmStock }: PreviewProps) {
+  const { product_count, target_catalog, outlets_losing, outlets_gaining, stranded_product_count } = preview;
+  return (
+    <>
+      <Label>{`${formatCatalogProductCount(product_count)} to ${target_catalog.name}`}</Label>
+      {outlets_losing.map(({ id, name, product_count: lost }) => (
+        <Hint key={id}>{`${name} stops selling ${formatCatalogProductCount(lost)}.`}</Hint>
+      ))}
+      {outlets_gaining.map(({ id, name }) => (
+        <Hint key={id}>{`${name} starts selling them.`}</Hint>
+      ))}
+      {outlets_losing.length + outlets_gaining.length === 0 ? (
+        <Hint>No outlet sells more or less than before.</Hint>
+      ) : null}
+      {preview.needs_stock_confirmation ? (
+        <CheckRow
+          label="Move them all the same"
+          hint={`${formatCatalogProductCount(stranded_product_count)} still in stock where they will no longer be sold.`}
+          checked={confirmsStock}
+          onChange={onConfirmStock}
+        />
+      ) : null}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ column: { gap: 12 }, footer: { marginTop: 16 } });

@@ -1,0 +1,106 @@
+import { StyleSheet, View } from 'react-native';
+import { CrmListDivider, CrmListSurface } from '@/components/crm';
+import { Button, TextField } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
+import { Toggle } from '@/components/kit/Toggle';
+import { Hint, Label } from '@/components/kit/Words';
+import { DetailCard } from '@/components/split';
+import { merchantPriceText, priceOrDash } from '@/lib/catalog/merchant-products';
+import { formatMoneyInput, getCurrencySymbol } from '@/lib/money';
+import type { CatalogProduct, MerchantCatalogPage } from '@/services/catalog/business-api-service';
+import { isPriceWrong, type ListingDraft } from './drafts';
+import { StoreProductSellOptionsSection } from './StoreProductSellOptionsSection';
+
+interface ListingsPaneProps {
+  merchantId: string;
+  product: CatalogProduct;
+  stores: MerchantCatalogPage['stores'];
+  drafts: readonly ListingDraft[];
+  isChanged: boolean;
+  isSaving: boolean;
+  /** Only who runs the organisation may say what single outlets do with a unit. */
+  managesOutlets: boolean;
+  onChange(drafts: ListingDraft[]): void;
+  onSave(): void;
+  onUnitsSaved(): void;
+}
+
+/** Which outlets sell a product, and at what price of their own. */
+export function ListingsPane({ merchantId, product, stores, drafts, isChanged, isSaving, ...pane }: ListingsPaneProps) {
+  const change = (storeId: string, news: Partial<ListingDraft>) =>
+    pane.onChange(drafts.map((draft) => (draft.store_id === storeId ? { ...draft, ...news } : draft)));
+  return (
+    <DetailCard>
+      <View style={styles.column}>
+        <View>
+          <SectionHeading inCard>{product.name}</SectionHeading>
+          <Hint>{`Catalog price ${merchantPriceText(product, stores)}`}</Hint>
+        </View>
+        {drafts.length === 0 ? (
+          <Hint>No outlet sells from this product’s catalog. Give an outlet the catalog under Outlet assets.</Hint>
+        ) : (
+          <CrmListSurface>
+            {drafts.map((draft, at) => {
+              const outlet = stores.find(({ id }) => id === draft.store_id);
+              const name = outlet?.name ?? 'Outlet';
+              const sign = getCurrencySymbol(outlet?.currency_code);
+              return (
+                <View key={draft.store_id}>
+                  {at > 0 ? <CrmListDivider /> : null}
+                  <View style={styles.outlet}>
+                    <View style={styles.line}>
+                      <View style={styles.words}>
+                        <Label>{name}</Label>
+                        <Hint>{draft.is_active ? 'Sells this product' : 'Doesn’t sell it'}</Hint>
+                      </View>
+                      <Toggle
+                        accessibilityLabel={`${name} sells this product`}
+                        value={draft.is_active}
+                        disabled={isSaving}
+                        onChange={(is_active) => change(draft.store_id, { is_active })}
+                      />
+                    </View>
+                    <TextField
+                      accessibilityLabel={`Price at ${name}`}
+                      placeholder={`${priceOrDash(product.base_price_cents, outlet?.currency_code)}, as in the catalog`}
+                      keyboardType="decimal-pad"
+                      editable={!isSaving}
+                      clearable
+                      value={draft.price}
+                      error={isPriceWrong(draft) ? `Type an amount above 0 in ${sign}, or leave it empty.` : undefined}
+                      onChangeText={(price) => change(draft.store_id, { price: formatMoneyInput(price) })}
+                    />
+                  </View>
+                </View>
+              );
+            })}
+          </CrmListSurface>
+        )}
+        {drafts.length > 0 ? (
+          <Button
+            title="Save listings"
+            loading={isSaving}
+            disabled={!isChanged || drafts.some(isPriceWrong)}
+            onPress={pane.onSave}
+          />
+        ) : null}
+        {pane.managesOutlets && drafts.length > 0 ? (
+          <StoreProductSellOptionsSection
+            businessId={merchantId}
+            productId={product.id}
+            version={product.listings.map(({ price_cents }) => price_cents).join()}
+            onSaved={pane.onUnitsSaved}
+            activeStoreIds={drafts.filter(({ is_active }) => is_active).map(({ store_id }) => store_id)}
+          />
+        ) : null}
+      </View>
+    </DetailCard>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { gap: 16 },
+  outlet: { gap: 8, padding: 14 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  words: { flex: 1, minWidth: 0 },
+});

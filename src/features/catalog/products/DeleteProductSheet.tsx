@@ -1,0 +1,74 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Sheet, TextField } from '@/components/kit';
+import { SheetActions } from '@/components/kit/SheetActions';
+import { Hint, Label } from '@/components/kit/Words';
+import { showAlert } from '@/components/overlays/alerts';
+import { ApiError } from '@/lib/api/api-error';
+import { deleteProduct } from './delete-product';
+
+interface DeleteProductSheetProps {
+  merchantId: string;
+  product: { id: string; name: string };
+  onClose(): void;
+  onDeleted(): void;
+}
+
+function reasonOf(error: unknown): string {
+  if (!(error instanceof ApiError)) return 'Could not delete this product.';
+  return error.payload?.code === 'CONFIRM_NAME_MISMATCH'
+    ? 'Type the exact product name to confirm deletion.'
+    : error.message || 'Could not delete this product.';
+}
+
+export function DeleteProductSheet({ merchantId, product, onClose, onDeleted }: DeleteProductSheetProps) {
+  const [typed, setTyped] = useState('');
+  const [isDeleting, setIsDeleting] = useState(false);
+  const isNamed = typed.trim() === product.name.trim();
+  const remove = async () => {
+    if (!isNamed || isDeleting) return;
+    setIsDeleting(true);
+    try {
+      await deleteProduct(merchantId, product.id, typed);
+      onDeleted();
+    } catch (error) {
+      showAlert('Could not delete', reasonOf(error));
+    }
+    setIsDeleting(false);
+  };
+  return (
+    <Sheet
+      visible
+      scroll
+      title="Delete for good?"
+      onClose={() => isDeleting || onClose()}
+      footer={
+        <SheetActions
+          title="Delete product"
+          variant="danger"
+          loading={isDeleting}
+          disabled={!isNamed}
+          onPress={() => void remove()}
+          onCancel={onClose}
+        />
+      }
+    >
+      <View style={styles.column}>
+        <Hint>
+          It leaves every catalog, outlet and warehouse, with its stock. Past sales, receipts and reports keep its name.
+        </Hint>
+        <Label selectable>{product.name}</Label>
+        <TextField
+          label="Type the product’s name to confirm"
+          autoCapitalize="none"
+          autoCorrect={false}
+          editable={!isDeleting}
+          value={typed}
+          onChangeText={setTyped}
+        />
+      </View>
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({ column: { gap: 12 } });

@@ -1,0 +1,60 @@
+import type { SellOptionUnit } from '@/lib/catalog/workspace/data';
+import {
+  type ProductListing,
+  syncStoreProductSellOptionsLocally,
+  syncStoreProductsLocally,
+  updateProductCatalogListings,
+  updateProductStoreSellOptions,
+} from './business-api-service/product-units';
+
+// What single outlets do with a product of their catalog. The server has the say; this device shows it at once.
+
+/** The server has saved it by now, and the next pull brings it anyway. */
+const notShownYet = (error: unknown) => console.warn('[SaveAtOutlets] Saved, but not yet shown here', error);
+
+export async function saveOutletUnits(
+  merchantId: string,
+  productId: string,
+  storeId: string,
+  units: readonly SellOptionUnit[],
+): Promise<void> {
+  const saved = await updateProductStoreSellOptions(merchantId, productId, storeId, units);
+  await syncStoreProductSellOptionsLocally(
+    saved.units.map((own) => ({
+      store_id: storeId,
+      product_id: productId,
+      uom_id: own.uom_id,
+      is_active: own.is_active,
+      marketplace_enabled: own.marketplace_override === undefined ? own.marketplace_enabled : own.marketplace_override,
+      pos_enabled: own.pos_override ?? null,
+      sell_price_cents: own.sell_price_cents ?? null,
+      has_override: own.has_override,
+    })),
+  ).catch(notShownYet);
+}
+
+export interface ListingChange {
+  store_id: string;
+  is_active: boolean;
+  /** Null follows the catalog again; left out, the outlet's price stays. */
+  price_cents?: number | null;
+}
+
+/** Which outlets sell the product, and for how much. Gives the listings as they stand now. */
+export async function saveListings(
+  merchantId: string,
+  productId: string,
+  changes: readonly ListingChange[],
+): Promise<ProductListing[]> {
+  const { listings } = await updateProductCatalogListings(merchantId, productId, changes);
+  await syncStoreProductsLocally(
+    listings.map(({ store_id, is_active, marketplace_override, price_cents }) => ({
+      store_id,
+      product_id: productId,
+      is_active,
+      marketplace_enabled: marketplace_override ?? null,
+      price_cents: price_cents ?? null,
+    })),
+  ).catch(notShownYet);
+  return listings;
+}
