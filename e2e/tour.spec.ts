@@ -40,7 +40,9 @@ function withParameters(route: string, { store }: TestServer): string {
   const outlet = store.all('stores').find(({ name }) => name.startsWith(OUTLET));
   return route.replace(/([\w-]+)\/\[[^\]]+\]/g, (_whole, folder: string) => {
     const table = PARAMETER_TABLES[folder];
-    const row = folder === 'outlets' ? outlet : table && outlet && store.ofOutlet(table, outlet.id).at(-1);
+    const ofMerchant: Record<string, unknown> = { outlets: outlet?.id, catalogs: outlet?.catalog_id };
+    if (ofMerchant[folder]) return `${folder}/${ofMerchant[folder]}`;
+    const row = table && outlet && store.ofOutlet(table, outlet.id).at(-1);
     if (!row) throw new Error(`Name the table of ${route} in PARAMETER_TABLES, and give the demo a row of it.`);
     return `${folder}/${row.id}`;
   });

@@ -9,7 +9,7 @@ import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { LongList, LongTable, type LongTableColumn, RowText } from '@/components/kit/LongList';
 import { Pager } from '@/components/kit/Pager';
-import { Hint, Label } from '@/components/kit/Words';
+import { Label } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { type CatalogDraft, CreateCatalogModal } from '@/components/organisation/dialogs/CreateCatalogModal';
@@ -110,18 +110,16 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
   if (mayUpdate) {
     actions.push(
       { key: 'edit', label: 'Edit catalog', icon: 'create-outline', onPress: () => setSheet('edit') },
-      { key: 'units', label: 'Unit rules', icon: 'options-outline', onPress: () => review(null) },
-      { key: 'category', label: 'Move a category', icon: 'swap-horizontal', onPress: () => setSheet({ moves: [] }) },
       {
         key: 'choose',
-        label: chosen ? 'Stop choosing' : 'Choose products',
-        icon: 'checkbox-outline',
+        label: chosen ? 'Done' : 'Change many',
+        icon: chosen ? 'checkmark' : 'checkbox-outline',
         active: chosen !== null,
         onPress: () => setChosen(chosen ? null : new Set()),
       },
     );
   }
-  if (can('products', 'create')) {
+  if (can('products', 'create') && !chosen) {
     actions.push({
       key: 'add',
       label: 'Add product',
@@ -138,7 +136,7 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
         catalog &&
         [
           formatCatalogProductCount(catalog.counts.products),
-          catalog.outlets.map(({ name }) => name).join(', ') || 'No outlet sells from it',
+          catalog.outlets.map(({ name }) => name).join(' · ') || 'No outlet sells from it',
         ].join(' · ')
       }
       onBack={onBack}
@@ -169,7 +167,7 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
             <ChosenBar
               count={chosen.size}
               onChooseAll={() => setChosen(new Set([...chosen, ...shown.products.map(({ id }) => id)]))}
-              onReview={() => review([...chosen])}
+              onReview={() => review(chosen.size > 0 ? [...chosen] : null)}
               onMove={() => setSheet({ moves: [...chosen] })}
               onPrices={
                 screenExists('/merchant/price-update')
@@ -323,15 +321,14 @@ function ChosenBar({ count, onChooseAll, onReview, onMove, onPrices }: ChosenBar
   const isNone = count === 0;
   return (
     <View style={styles.bar}>
-      <Label>{`${count} chosen`}</Label>
+      <Label>{isNone ? 'Choose products' : `${count} chosen`}</Label>
       <Button size="sm" variant="ghost" title="All on this page" onPress={onChooseAll} />
-      {isNone ? <Hint>Tap the products to change.</Hint> : null}
       <View style={styles.grow} />
-      <Button size="sm" variant="outline" title="Unit rules" disabled={isNone} onPress={onReview} />
+      <Button size="sm" variant="outline" title={isNone ? 'Unit rules of all' : 'Unit rules'} onPress={onReview} />
       {onPrices ? (
         <Button size="sm" variant="outline" title="Update prices" disabled={isNone} onPress={onPrices} />
       ) : null}
-      <Button size="sm" variant="outline" title="Move" disabled={isNone} onPress={onMove} />
+      <Button size="sm" variant="outline" title={isNone ? 'Move a category' : 'Move'} onPress={onMove} />
     </View>
   );
 }

@@ -88,7 +88,7 @@ export function CatalogsScreen() {
 }
 
 const soldBy = ({ assigned_stores }: MerchantCatalog) =>
-  assigned_stores.map(({ name }) => name).join(', ') || 'No outlet sells from it';
+  assigned_stores.map(({ name }) => name).join(' · ') || 'No outlet sells from it';
 const stateOf = ({ is_active, is_default }: MerchantCatalog) =>
   is_active ? (is_default ? 'Default' : undefined) : 'Archived';
 

@@ -42,7 +42,7 @@ export function CatalogListingsScreen() {
 
 const soldAt = ({ listings }: CatalogProduct) =>
   listings.length === 0
-    ? 'No outlet has its catalog'
+    ? 'No outlet sells it'
     : `Sold at ${listings.filter(({ is_active }) => is_active).length} of ${listings.length}`;
 
 function Listings({ merchantId, start }: { merchantId: string; start: { product: string; search: string } }) {

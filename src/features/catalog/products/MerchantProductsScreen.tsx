@@ -22,6 +22,7 @@ import {
 import { productBackHref } from '@/lib/catalog/product-routes';
 import { type CatalogProduct, listMerchantCatalogs } from '@/services/catalog/business-api-service';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { useCatalogProducts } from '../use-catalog-products';
 import { DeleteProductSheet } from './DeleteProductSheet';
@@ -61,6 +62,8 @@ export function MerchantProductsScreen() {
 function Products({ merchantId }: { merchantId: string }) {
   const onBack = useSafeBackHandler();
   const { can } = useMerchantRights();
+  // A phone shows the rows first: the figures scroll away with them.
+  const { isMobile } = useResponsive();
   const list = useCatalogProducts(merchantId);
   const catalogs = useServerData(`merchant-catalogs:${merchantId}`, () => listMerchantCatalogs(merchantId)).data ?? [];
   const catalogNames = new Map(catalogs.map(({ id, name }) => [id, name]));
@@ -126,7 +129,7 @@ function Products({ merchantId }: { merchantId: string }) {
       headerExtension={
         <View style={styles.head}>
           <CompactFilterBar filters={filters} />
-          {list.page ? <Counts products={products} /> : null}
+          {list.page && !isMobile ? <Counts products={products} /> : null}
         </View>
       }
       scrollable={false}
@@ -149,13 +152,16 @@ function Products({ merchantId }: { merchantId: string }) {
               onEndReachedThreshold={0.5}
               ItemSeparatorComponent={CrmListDivider}
               ListHeaderComponent={
-                <Hint style={styles.meta}>
-                  {merchantProductsListMeta({
-                    filteredCount: rows.length,
-                    total,
-                    loadedCount: products.length,
-                  })}
-                </Hint>
+                <View style={styles.meta}>
+                  {isMobile ? <Counts products={products} /> : null}
+                  <Hint>
+                    {merchantProductsListMeta({
+                      filteredCount: rows.length,
+                      total,
+                      loadedCount: products.length,
+                    })}
+                  </Hint>
+                </View>
               }
               ListEmptyComponent={
                 <EmptyState
@@ -219,6 +225,7 @@ function Products({ merchantId }: { merchantId: string }) {
 
 function Counts({ products }: { products: readonly CatalogProduct[] }) {
   const isDark = useThemeColor().mode === 'dark';
+  const { isMobile } = useResponsive();
   const figure = (
     key: string,
     label: string,
@@ -226,19 +233,23 @@ function Counts({ products }: { products: readonly CatalogProduct[] }) {
     count: number,
     palette = key,
   ) => ({ key, label, icon, value: String(count), iconColor: getThemeAvatarPalette(palette, isDark).foreground });
+  const figures = [
+    figure('total', 'Products', 'cube-outline', products.length, 'products'),
+    figure('active', 'Active', 'checkmark-circle-outline', products.filter(isActiveProduct).length),
+    figure('selling', 'Selling', 'storefront-outline', products.filter(isSelling).length),
+    figure('unlisted', 'Unlisted', 'eye-off-outline', products.filter(isUnlisted).length),
+  ];
+  if (!isMobile) return <SlimMetricsRibbon items={figures} />;
   return (
-    <SlimMetricsRibbon
-      items={[
-        figure('total', 'Products', 'cube-outline', products.length, 'products'),
-        figure('active', 'Active', 'checkmark-circle-outline', products.filter(isActiveProduct).length),
-        figure('selling', 'Selling', 'storefront-outline', products.filter(isSelling).length),
-        figure('unlisted', 'Unlisted', 'eye-off-outline', products.filter(isUnlisted).length),
-      ]}
-    />
+    <View style={styles.figures}>
+      <SlimMetricsRibbon items={figures.slice(0, 2)} />
+      <SlimMetricsRibbon items={figures.slice(2)} />
+    </View>
   );
 }
 
 const styles = StyleSheet.create({
   head: { gap: 8 },
-  meta: { paddingHorizontal: 14, paddingVertical: 12 },
+  meta: { gap: 12, paddingHorizontal: 14, paddingVertical: 12 },
+  figures: { gap: 6 },
 });

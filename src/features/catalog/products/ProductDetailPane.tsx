@@ -40,7 +40,7 @@ export function ProductDetailPane({ product, stores, catalogNames, ...actions }:
           <Hint>{`${merchantStockText(product)} in stock at your outlets`}</Hint>
         </View>
         <View style={styles.buttons}>
-          <Button title="Open product" onPress={actions.onOpen} />
+          <Button title="Open product" variant="outline" onPress={actions.onOpen} />
           {actions.onEditListings ? (
             <Button title="Catalog listings" variant="outline" onPress={actions.onEditListings} />
           ) : null}

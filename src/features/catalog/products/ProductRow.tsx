@@ -33,6 +33,7 @@ export function ProductRow({ product, subtitle, isSelected, isExpanded, merchant
         variant="inset"
         title={name}
         subtitle={subtitle}
+        subtitleWraps
         avatarSeed={id || name}
         avatarImageUrl={image_url}
         trailingBadge={isOff ? 'Off' : undefined}

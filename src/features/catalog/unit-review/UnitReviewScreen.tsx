@@ -24,7 +24,7 @@ import {
   unitTypeChoices,
 } from '@/lib/catalog/unit-review/choices';
 import type { UnitOutcomeRow } from '@/lib/catalog/unit-review/outcomes';
-import { planChanges, stockWarningCount, unitKeyOf } from '@/lib/catalog/unit-review/plan';
+import { planChanges, stockWarningCount, type UnitRulePlan, unitKeyOf } from '@/lib/catalog/unit-review/plan';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
 import { formatCount } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
@@ -148,11 +148,7 @@ function Review({ at, units, onReload }: ReviewProps) {
       foot={
         <>
           <View style={styles.words}>
-            <Label>
-              {hasAnyAction(choice)
-                ? `${formatCount(summary.change)} to change · ${formatCount(summary.no_change)} already so · ${formatCount(summary.blocked)} blocked`
-                : 'Choose what to set'}
-            </Label>
+            <Label>{hasAnyAction(choice) ? countsOf(summary) : 'Choose what to set'}</Label>
             {warned > 0 ? <Hint>{`${formatCount(warned)} with part of a unit in stock`}</Hint> : null}
           </View>
           <Button
@@ -181,6 +177,13 @@ function Review({ at, units, onReload }: ReviewProps) {
       )}
     </TwoPanes>
   );
+}
+
+/** "11 to change · 2 blocked": what there is none of isn't named. */
+function countsOf({ change, no_change, blocked }: UnitRulePlan['summary']): string {
+  const counts = [[change, 'to change'] as const, [no_change, 'already so'] as const, [blocked, 'blocked'] as const];
+  const named = counts.filter(([count]) => count > 0).map(([count, what]) => `${formatCount(count)} ${what}`);
+  return named.join(' · ') || 'Nothing to change';
 }
 
 interface RuleFormProps {
