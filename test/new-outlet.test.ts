@@ -5,7 +5,7 @@ import * as api from '@/services/catalog/business-api-service';
 import { productService } from '@/services/catalog/product-service';
 import { addOutlet, loadCopySources, loadOutletDefaults } from '@/services/session/added-outlet';
 import { withSignedInCashier } from '@/services/session/testing';
-import { TINY } from '../server/testing';
+import { openSecondOutlet, TINY } from '../server/testing';
 import { expectNoDrift } from './drift';
 import { openTill, type Till } from './tills';
 
@@ -76,6 +76,18 @@ it('sells what previews, results and undone resets say, from an outlet’s first
   expect(undone.restored_count).toBe(preview.unlist_count);
   expect(await soldAt(kiosk, kioskId)).toMatchObject([{ name: cocoa.name }]);
   expect(await soldAt(corner, cornerId)).toHaveLength(2);
+});
+
+it('keeps copied prices in the currency that they were typed in', { timeout: 60_000 }, async () => {
+  const { store } = server();
+  const abroad = openSecondOutlet(store).id;
+  store.change({}, (write) => write.put('stores', { id: abroad, currency_code: 'NGN', country_code: 'NG' }));
+  const office = await openTill(server(), 'Office', TINY.owner);
+  const { id } = await office(async () => {
+    const [sources, sibling] = [await loadCopySources(merchantId), await loadOutletDefaults(cornerId)];
+    return addOutlet({ ...KIOSK, sourceId: abroad }, { merchantId, sources, sibling, attemptKey: 'another-wizard' });
+  });
+  expect(store.get('stores', String(id))).toMatchObject({ currency_code: 'NGN', country_code: 'NG' });
 });
 
 it.each<[string, number, Partial<NewOutlet>]>([

@@ -80,12 +80,16 @@ export interface OutletDefaults {
   platform_category_id?: string | null;
 }
 
+/** The outlet whose listings and prices the new one begins with. */
+export const copiedOutletId = ({ catalogStrategy, listings, sourceId }: NewOutlet): string | null =>
+  catalogStrategy === 'share_pick' && listings === 'copy' ? sourceId : null;
+
 export function newOutletRequest(
   outlet: NewOutlet,
   { merchantId, sibling, sources }: { merchantId: string | null; sibling: OutletDefaults; sources: CopySource[] },
 ) {
   const isShared = outlet.catalogStrategy === 'share_pick';
-  const source = isShared && outlet.listings === 'copy' ? sources.find(({ id }) => id === outlet.sourceId) : undefined;
+  const source = sources.find(({ id }) => id === copiedOutletId(outlet));
   return {
     storeName: outlet.name.trim(),
     storePhone: toE164(outlet.phone),

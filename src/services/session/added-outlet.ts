@@ -1,6 +1,12 @@
 import { ApiError } from '@/lib/api/api-error';
 import { isOnline } from '@/lib/network';
-import { type CopySource, type NewOutlet, newOutletRequest, type OutletDefaults } from '@/lib/organisation/new-outlet';
+import {
+  type CopySource,
+  copiedOutletId,
+  type NewOutlet,
+  newOutletRequest,
+  type OutletDefaults,
+} from '@/lib/organisation/new-outlet';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { authService } from '@/services/access/auth';
@@ -39,6 +45,12 @@ export async function loadOutletDefaults(storeId: string): Promise<OutletDefault
   };
 }
 
+/** Prices that are copied stay in the currency of their outlet, which may be another than that of the open one. */
+export async function defaultsOf(outlet: NewOutlet, sibling: OutletDefaults): Promise<OutletDefaults> {
+  const copiedId = copiedOutletId(outlet);
+  return copiedId && copiedId !== sibling.id ? loadOutletDefaults(copiedId) : sibling;
+}
+
 interface AddedOutlet {
   id: string | null;
   /** Else its owner has yet to say what it sells. */
@@ -53,7 +65,8 @@ export async function addOutlet(
   outlet: NewOutlet,
   context: Parameters<typeof newOutletRequest>[1] & { attemptKey: string },
 ): Promise<AddedOutlet> {
-  const request = newOutletRequest(outlet, context);
+  const sibling = await defaultsOf(outlet, context.sibling);
+  const request = newOutletRequest(outlet, { ...context, sibling });
   const answer = readRecord(
     await apiClient.post('/stores/add-for-current-user', { ...request, idempotency_key: context.attemptKey }),
   );

@@ -10,6 +10,7 @@ import { useActiveMerchantId } from '@/components/organisation/use-active-mercha
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { newId } from '@/lib/ids';
 import {
+  copiedOutletId,
   emptyNewOutlet,
   NEW_OUTLET_STEPS,
   type NewOutlet,
@@ -20,6 +21,7 @@ import {
 import { listMerchantWarehouses } from '@/services/catalog/business-api-service';
 import {
   addOutlet,
+  defaultsOf,
   loadCopySources,
   loadOutletDefaults,
   outletCreateFailureMessage,
@@ -124,8 +126,12 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
     else if (isDone(step)) setStep(step + 1);
   };
 
+  const copiedId = copiedOutletId(outlet);
+  const defaults = useServerData(step === REVIEW_STEP ? `new-outlet-defaults:${copiedId}` : null, () =>
+    defaultsOf(outlet, surroundings.sibling),
+  );
   const StepView = STEP_VIEWS[step];
-  const shown = { outlet, change, disabled: isBusy, ...surroundings };
+  const shown = { outlet, change, disabled: isBusy, ...surroundings, defaults: defaults.data };
   return (
     <FormScreenLayout
       title={title}

@@ -27,6 +27,8 @@ export interface Surroundings {
 
 interface StepProps extends Surroundings {
   outlet: NewOutlet;
+  /** What the new outlet takes over. Known in the review. */
+  defaults: OutletDefaults | undefined;
   change: (part: Partial<NewOutlet>) => void;
   disabled: boolean;
 }
@@ -200,7 +202,7 @@ export function WarehousesStep({ outlet, change, disabled, warehouses }: StepPro
   );
 }
 
-export function ReviewStep({ outlet, sources, warehouses, sibling }: StepProps) {
+export function ReviewStep({ outlet, sources, warehouses, defaults }: StepProps) {
   const scope = STORE_TYPE_SCOPE_OPTIONS.find(({ value }) => value === outlet.storeTypeScope)?.label;
   const source = sources.find(({ id }) => id === outlet.sourceId)?.name;
   const linked = (warehouses ?? []).filter(({ id }) => outlet.warehouseIds.includes(id)).map(({ name }) => name);
@@ -217,8 +219,9 @@ export function ReviewStep({ outlet, sources, warehouses, sibling }: StepProps) 
         value={outlet.catalogStrategy === 'share_pick' ? listed : `${outlet.catalogName.trim()} (new catalog)`}
       />
       <ReviewRow label="Warehouses" value={goods[outlet.warehouses]} />
-      <ReviewRow label="Currency" value={sibling.currency_code || 'GHS'} />
-      <ReviewRow label="Tax rate" value={createOutletReviewTaxRateLabel(sibling.tax_rate)} />
+      <ReviewRow label="Currency" value={defaults ? defaults.currency_code || 'GHS' : '…'} />
+      <ReviewRow label="Tax rate" value={defaults ? createOutletReviewTaxRateLabel(defaults.tax_rate) : '…'} />
+      {defaults?.tax_rate ? <Hint>Taxes are off until you switch them on under Outlets → Tax.</Hint> : null}
     </Card>
   );
 }

@@ -1,8 +1,7 @@
-import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
-import { useMemo, useState } from 'react';
+import { Redirect, useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
 import { Loaded, useServerData } from '@/components/data';
-import { Button, EmptyState } from '@/components/kit';
-import { useMerchantPageHeader } from '@/components/organisation/shell/context';
+import { EmptyState } from '@/components/kit';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { OUTLET_SETUP_TABS, type OutletSetupTab } from '@/lib/organisation/outlet-parts';
 import { loadMerchantOutlets, loadOutletLibrary } from '@/services/organisation/outlets';
@@ -13,7 +12,6 @@ const text = (value: unknown) => (typeof value === 'string' && value ? value : n
 
 /** An outlet's everyday settings. All of them, with catalog and tax, are on the outlets page. */
 export function OutletSetupScreen() {
-  const router = useRouter();
   const params = useLocalSearchParams();
   const routeId = text(params.storeId);
   const { merchantId } = useActiveMerchantId();
@@ -21,24 +19,6 @@ export function OutletSetupScreen() {
   const [chosenId, setChosenId] = useState(routeId);
   const [tab, setTab] = useState<{ of: unknown; key: OutletSetupTab } | null>(null);
   const routeTab = OUTLET_SETUP_TABS.find((key) => key === params.tab) ?? 'general';
-
-  const header = useMemo(
-    () => ({
-      title: 'Outlet setup',
-      right: (
-        <Button
-          title="All settings"
-          variant="secondary"
-          size="sm"
-          onPress={() =>
-            router.push({ pathname: '/merchant/outlets', params: chosenId ? { storeId: chosenId } : undefined })
-          }
-        />
-      ),
-    }),
-    [router, chosenId],
-  );
-  useMerchantPageHeader(header);
 
   const loaded = useServerData(merchantId && `outlets:${merchantId}`, async () => {
     const [{ outlets }, library] = await Promise.all([

@@ -1,8 +1,10 @@
-import { useState } from 'react';
+import { useRouter } from 'expo-router';
+import { useMemo, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
-import { EmptyState } from '@/components/kit';
+import { Button, EmptyState } from '@/components/kit';
 import { DemoCard, DemoPrimaryButton, DemoSectionHeader, DemoToggleRow, demoHub } from '@/components/organisation/form';
+import { useMerchantPageHeader, useMerchantShellOptional } from '@/components/organisation/shell/context';
 import { showAlert } from '@/components/overlays/alerts';
 import { ApiError } from '@/lib/api/api-error';
 import { isStoreTypeScopeComplete } from '@/lib/onboarding/store-type-scope';
@@ -53,6 +55,26 @@ export function SetupPage(props: SetupPageProps) {
   const config = useOutletConfiguration(merchantId, outlet.id);
   const [isSaving, setIsSaving] = useState(false);
   const { saved, edited, isDirty } = config;
+
+  const router = useRouter();
+  const hasRoom = useMerchantShellOptional()?.isWide ?? false;
+  const header = useMemo(() => {
+    const seeAll = () => router.push({ pathname: '/merchant/outlets', params: { storeId: outlet.id } });
+    return {
+      title: 'Outlet setup',
+      subtitle: outlet.name,
+      right: (
+        <Button
+          title={hasRoom ? 'All settings' : 'All'}
+          accessibilityLabel="All settings"
+          variant="secondary"
+          size="sm"
+          onPress={seeAll}
+        />
+      ),
+    };
+  }, [router, outlet, hasRoom]);
+  useMerchantPageHeader(header);
 
   const head = (
     <>
@@ -209,8 +231,8 @@ function General({ editor }: { editor: OutletEditor }) {
   const switchSource = (fulfillFromWarehouse: boolean) => {
     // Where it isn't known here what serves the outlet, the server names the warehouse, or refuses.
     const isKnown = editor.isRead('assets') && library.warehouses;
-    if (!fulfillFromWarehouse || !isKnown) return change({ fulfillFromWarehouse });
     const { fulfillmentWarehouseId: earlier } = saved.form;
+    if (!fulfillFromWarehouse || !isKnown) return change({ fulfillFromWarehouse, fulfillmentWarehouseId: earlier });
     const source = serving.find(({ id }) => id === earlier) ?? serving.find((one) => one.is_default) ?? serving[0];
     if (!source)
       return showAlert('No warehouse yet', 'Turn on a warehouse for this outlet first, on its Warehouses tab.');

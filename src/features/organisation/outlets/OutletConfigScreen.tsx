@@ -24,15 +24,6 @@ export function OutletConfigScreen() {
   // Of an address: another one chooses anew.
   const [chosen, setChosen] = useState<{ asked: string | null; storeId: string } | null>(null);
 
-  const header = useMemo(
-    () => ({
-      title: 'Outlets',
-      right: <Button title="Add outlet" variant="secondary" size="sm" onPress={() => router.push(ADD_OUTLET)} />,
-    }),
-    [router],
-  );
-  useMerchantPageHeader(header);
-
   const loaded = useServerData(merchantId && `outlets:${merchantId}`, async () => {
     const [{ outlets }, library] = await Promise.all([
       loadMerchantOutlets(merchantId),
@@ -40,6 +31,18 @@ export function OutletConfigScreen() {
     ]);
     return { outlets, library };
   });
+
+  const mayAdd = loaded.data?.outlets.some(({ role, orgRole }) => role === 'owner' || orgRole === 'admin');
+  const header = useMemo(
+    () => ({
+      title: 'Outlets',
+      right: mayAdd ? (
+        <Button title="Add outlet" variant="secondary" size="sm" onPress={() => router.push(ADD_OUTLET)} />
+      ) : undefined,
+    }),
+    [router, mayAdd],
+  );
+  useMerchantPageHeader(header);
 
   // A list that can't be read once more takes nobody's unsaved changes away.
   const shown = loaded.data ? { ...loaded, status: 'ready' as const, data: loaded.data, error: null } : loaded;

@@ -1,4 +1,5 @@
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { useRef } from 'react';
+import { type LayoutChangeEvent, ScrollView, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
@@ -6,6 +7,14 @@ import { demoHub } from '@/components/organisation/form';
 import { OUTLET_TABS, type OutletTabKey } from '@/lib/organisation/outlet-tabs';
 import type { OutletSummary } from '@/services/organisation/outlets';
 import { FOCUS_ROOM, OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+
+/** Brings the chosen one of a row into sight, where the row is longer than the window. */
+function useChosenInSight() {
+  const row = useRef<ScrollView>(null);
+  const onLayout = ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
+    row.current?.scrollTo({ x: Math.max(0, layout.x - FOCUS_ROOM), animated: false });
+  return { row, onLayout };
+}
 
 interface OutletStripProps {
   outlets: readonly OutletSummary[];
@@ -17,41 +26,46 @@ interface OutletStripProps {
 }
 
 /** The organisation's outlets; the page below is about one of them. */
-export const OutletStrip = ({ outlets, activeId, facts, note, onSelect }: OutletStripProps) => (
-  <ScrollView
-    horizontal
-    showsHorizontalScrollIndicator={false}
-    style={styles.scroll}
-    contentContainerStyle={styles.strip}
-  >
-    {outlets.map(({ id, shortName, name, code }) => {
-      const isActive = id === activeId;
-      return (
-        <Pressable
-          key={id}
-          role="button"
-          accessibilityLabel={name}
-          accessibilityState={{ selected: isActive }}
-          onPress={() => onSelect(id)}
-          style={({ pressed }) => [styles.card, isActive && styles.active, pressed && styles.pressed]}
-        >
-          <View style={styles.head}>
-            <Icon name="storefront-outline" size={16} color={isActive ? demoHub.brand600 : demoHub.slate500} />
-            <Text numberOfLines={1} style={styles.name}>
-              {shortName}
-            </Text>
-          </View>
-          <Text style={styles.meta}>{isActive && facts ? `${code} · ${facts}` : code}</Text>
-          {isActive && note ? (
-            <Text numberOfLines={2} style={styles.note}>
-              {note}
-            </Text>
-          ) : null}
-        </Pressable>
-      );
-    })}
-  </ScrollView>
-);
+export const OutletStrip = ({ outlets, activeId, facts, note, onSelect }: OutletStripProps) => {
+  const { row, onLayout } = useChosenInSight();
+  return (
+    <ScrollView
+      ref={row}
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      style={styles.scroll}
+      contentContainerStyle={styles.strip}
+    >
+      {outlets.map(({ id, shortName, name, code }) => {
+        const isActive = id === activeId;
+        return (
+          <Pressable
+            key={id}
+            role="button"
+            accessibilityLabel={name}
+            accessibilityState={{ selected: isActive }}
+            onPress={() => onSelect(id)}
+            onLayout={isActive ? onLayout : undefined}
+            style={({ pressed }) => [styles.card, isActive && styles.active, pressed && styles.pressed]}
+          >
+            <View style={styles.head}>
+              <Icon name="storefront-outline" size={16} color={isActive ? demoHub.brand600 : demoHub.slate500} />
+              <Text numberOfLines={1} style={styles.name}>
+                {shortName}
+              </Text>
+            </View>
+            <Text style={styles.meta}>{isActive && facts ? `${code} · ${facts}` : code}</Text>
+            {isActive && note ? (
+              <Text numberOfLines={2} style={styles.note}>
+                {note}
+              </Text>
+            ) : null}
+          </Pressable>
+        );
+      })}
+    </ScrollView>
+  );
+};
 
 interface OutletTabBarProps {
   shown: readonly OutletTabKey[];
@@ -59,33 +73,38 @@ interface OutletTabBarProps {
   onSelect: (tab: OutletTabKey) => void;
 }
 
-export const OutletTabBar = ({ shown, active, onSelect }: OutletTabBarProps) => (
-  <ScrollView
-    horizontal
-    role="tablist"
-    showsHorizontalScrollIndicator={false}
-    style={styles.scroll}
-    contentContainerStyle={styles.tabs}
-  >
-    {OUTLET_TABS.filter(({ key }) => shown.includes(key)).map(({ key, label, icon }) => {
-      const isActive = key === active;
-      const ink = isActive ? demoHub.white : demoHub.slate700;
-      return (
-        <Pressable
-          key={key}
-          role="tab"
-          accessibilityLabel={label}
-          accessibilityState={{ selected: isActive }}
-          onPress={() => onSelect(key)}
-          style={({ pressed }) => [styles.tab, isActive && styles.activeTab, pressed && styles.pressed]}
-        >
-          <Icon name={icon} size={16} color={ink} />
-          <Text style={[styles.tabLabel, { color: ink }]}>{label}</Text>
-        </Pressable>
-      );
-    })}
-  </ScrollView>
-);
+export const OutletTabBar = ({ shown, active, onSelect }: OutletTabBarProps) => {
+  const { row, onLayout } = useChosenInSight();
+  return (
+    <ScrollView
+      ref={row}
+      horizontal
+      role="tablist"
+      showsHorizontalScrollIndicator={false}
+      style={styles.scroll}
+      contentContainerStyle={styles.tabs}
+    >
+      {OUTLET_TABS.filter(({ key }) => shown.includes(key)).map(({ key, label, icon }) => {
+        const isActive = key === active;
+        const ink = isActive ? demoHub.white : demoHub.slate700;
+        return (
+          <Pressable
+            key={key}
+            role="tab"
+            accessibilityLabel={label}
+            accessibilityState={{ selected: isActive }}
+            onPress={() => onSelect(key)}
+            onLayout={isActive ? onLayout : undefined}
+            style={({ pressed }) => [styles.tab, isActive && styles.activeTab, pressed && styles.pressed]}
+          >
+            <Icon name={icon} size={16} color={ink} />
+            <Text style={[styles.tabLabel, { color: ink }]}>{label}</Text>
+          </Pressable>
+        );
+      })}
+    </ScrollView>
+  );
+};
 
 const styles = StyleSheet.create({
   scroll: { flexGrow: 0, margin: -FOCUS_ROOM },

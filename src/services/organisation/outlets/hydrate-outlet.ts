@@ -1,6 +1,9 @@
 import { normalizeFiscalMode } from '@/lib/fiscal/mode';
 import { STORE_TYPE_SCOPE_OPTIONS } from '@/lib/onboarding/store-type-scope';
-import { onlineMarketplaceCheckoutMethods } from '@/lib/organisation/online-methods';
+import {
+  onlineMarketplaceCheckoutMethods,
+  onlineMarketplaceCheckoutMethodsOrDefault,
+} from '@/lib/organisation/online-methods';
 import {
   CHECKOUT_PAYMENT_OPTIONS,
   centsText,
@@ -96,15 +99,17 @@ export async function hydrateOutlet(merchantId: string, storeId: string): Promis
     payoutStatus: payout?.verification_status ?? null,
   };
 
-  const online = onlineMarketplaceCheckoutMethods(checkout?.effective);
-  const isOffered = (id: string) => !Array.isArray(checkout?.global) || checkout.global.includes(id);
+  const offered: readonly string[] = onlineMarketplaceCheckoutMethodsOrDefault(checkout?.global);
+  const chosen: readonly string[] = onlineMarketplaceCheckoutMethods(checkout?.effective);
+  // An outlet that never chose takes all that is offered.
+  const online = chosen.length > 0 ? chosen : offered;
   return {
     storeId,
     form,
     payments: CHECKOUT_PAYMENT_OPTIONS.map((option) => ({
       ...option,
-      enabled: online.some((id) => id === option.id),
-      locked: !isOffered(option.id),
+      enabled: online.includes(option.id),
+      locked: !offered.includes(option.id),
     })),
     posPayments: POS_PAYMENT_OPTIONS.map((option) => tillOption(option, tenders)),
     ledgerCheque: ledgerOption(LEDGER_CHEQUE_OPTION, tenders),

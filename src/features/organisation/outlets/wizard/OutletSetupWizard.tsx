@@ -1,9 +1,11 @@
 import { useRouter } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { useServerData } from '@/components/data';
+import { useIsInFront } from '@/components/data/in-front';
 import { EmptyState } from '@/components/kit';
+import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { CreateCatalogModal } from '@/components/organisation/dialogs/CreateCatalogModal';
 import { DemoPrimaryButton, demoHub } from '@/components/organisation/form';
 import { showAlert } from '@/components/overlays/alerts';
@@ -24,7 +26,7 @@ import { addProductMasterHref } from '@/services/catalog/catalog-routes';
 import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
 import { useResolvedBottomSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
-import { useOutletConfiguration } from '../editor';
+import { askToDrop, useOutletConfiguration } from '../editor';
 import { QuietButton } from '../fields';
 import { useOutletRights } from '../rights';
 import { outletSaveFault, saveWithQuestions } from '../save';
@@ -72,6 +74,7 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
   const [block, setBlock] = useState<string | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const [isCreating, setIsCreating] = useState(false);
+  const screenExists = useScreenExists();
   const { saved, edited } = config;
   const catalogId = edited?.form.catalogId ?? '';
   const savedCatalogId = saved?.form.catalogId ?? '';
@@ -82,6 +85,11 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
   const detail = useServerData(savedCatalogId && `wizard-catalog:${savedCatalogId}`, () =>
     getCatalogDetail(merchantId, savedCatalogId),
   );
+
+  useOnReturn(() => {
+    onLibraryChanged();
+    products.retry();
+  });
 
   const isUnread = saved?.unread.includes('assets') || !library.catalogs || !library.warehouses;
   if (!saved || !edited || isUnread) {
@@ -136,11 +144,13 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
     else if (next) openStep(next.key);
     else void finish();
   };
-  const goBack = () => {
+  const goBack = async () => {
     const previous = OUTLET_WIZARD_STEPS[index - 1];
     if (previous) openStep(previous.key);
-    else onClose();
+    else if (!config.isDirty || (await askToDrop())) onClose();
   };
+  const wayTo = (screen: string) =>
+    rights.canUpdateSettings && screenExists(screen) ? () => router.push(screen) : undefined;
 
   const view: WizardView = {
     outletName: edited.form.displayName,
@@ -174,7 +184,10 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
     onRetry: products.retry,
     onAdd:
       rights.canEditProducts && catalogId ? () => router.push(addProductMasterHref(catalogId, merchantId)) : undefined,
+    onImport: rights.canEditProducts ? wayTo('/merchant/bulk') : undefined,
     onCreateCatalog: rights.canEditProducts ? () => setIsCreating(true) : undefined,
+    onCreateWarehouse: wayTo('/merchant/warehouses/create'),
+    onCreateSupplier: wayTo('/merchant/suppliers/new'),
   };
   const StepView = VIEWS[step];
   return (
@@ -188,7 +201,7 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
           <Text role={block ? 'alert' : undefined} style={styles.block}>
             {block}
           </Text>
-          <QuietButton label={index === 0 ? 'Later' : 'Back'} disabled={isSaving} onPress={goBack} />
+          <QuietButton label={index === 0 ? 'Later' : 'Back'} disabled={isSaving} onPress={() => void goBack()} />
           <DemoPrimaryButton
             label={isSaving ? 'Saving…' : next ? 'Continue' : 'Save and finish'}
             disabled={isSaving}
@@ -212,6 +225,17 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
       />
     </View>
   );
+}
+
+/** Other screens add to what the steps offer. */
+function useOnReturn(read: () => void): void {
+  const isInFront = useIsInFront();
+  const wasAway = useRef(false);
+  const readAgain = useEffectEvent(read);
+  useEffect(() => {
+    if (isInFront && wasAway.current) readAgain();
+    wasAway.current = !isInFront;
+  }, [isInFront]);
 }
 
 const styles = StyleSheet.create({

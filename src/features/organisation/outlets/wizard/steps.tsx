@@ -58,9 +58,12 @@ export interface WizardView {
   onToggleSupplier: (id: string) => void;
   onPosPaymentToggle: (id: string) => void;
   onRetry: () => void;
-  /** Missing without the right to. */
+  /** Missing without the right to, or without a screen for it. */
   onAdd?: () => void;
+  onImport?: () => void;
   onCreateCatalog?: () => void;
+  onCreateWarehouse?: () => void;
+  onCreateSupplier?: () => void;
 }
 
 interface OptionProps {
@@ -238,7 +241,7 @@ export function CatalogStep({
   );
 }
 
-export function ProductsStep({ selection, products, onAdd, onRetry }: WizardView) {
+export function ProductsStep({ selection, products, onAdd, onImport, onRetry }: WizardView) {
   const name = selection.catalogs.find(({ id }) => id === selection.catalogId)?.name ?? 'this catalog';
   const { state, count, names } = products;
   const lead =
@@ -267,9 +270,9 @@ export function ProductsStep({ selection, products, onAdd, onRetry }: WizardView
             {count === 0 ? <Hint>Nothing to sell from this catalog until a product is added.</Hint> : null}
           </View>
         )}
-        {onAdd ? (
-          <QuietButton label="Add product" onPress={onAdd} />
-        ) : (
+        {onAdd ? <QuietButton label="Add product" onPress={onAdd} /> : null}
+        {onImport ? <QuietButton label="Import products" onPress={onImport} /> : null}
+        {onAdd || onImport ? null : (
           <Hint>You can review products here. Adding them needs product create or import access.</Hint>
         )}
       </View>
@@ -287,7 +290,7 @@ const ErrorNote = ({ message, onRetry }: { message: string; onRetry: () => void 
 const assigned = (isOn: boolean) =>
   ({ label: isOn ? 'Assigned' : 'Not assigned', tone: isOn ? 'emerald' : 'slate' }) as const;
 
-export const WarehouseStep = ({ selection, onToggleWarehouse }: WizardView) => (
+export const WarehouseStep = ({ selection, onToggleWarehouse, onCreateWarehouse }: WizardView) => (
   <DemoCard>
     <DemoSectionHeader
       icon="business-outline"
@@ -311,6 +314,7 @@ export const WarehouseStep = ({ selection, onToggleWarehouse }: WizardView) => (
           onPress={() => onToggleWarehouse(id)}
         />
       ))}
+      {onCreateWarehouse ? <QuietButton label="Create warehouse" onPress={onCreateWarehouse} /> : null}
     </View>
   </DemoCard>
 );
@@ -333,6 +337,7 @@ export function OperationsStep(view: WizardView) {
           subtitle="Optional. Assign a vendor you receive stock from, or skip this."
         />
         <View style={styles.options}>
+          {view.onCreateSupplier ? <QuietButton label="Create supplier" onPress={view.onCreateSupplier} /> : null}
           {suppliers.length === 0 ? <Hint>No suppliers yet.</Hint> : null}
           {suppliers.map(({ id, name, contact, address, status, assignedStoreNames }) => (
             <Option
