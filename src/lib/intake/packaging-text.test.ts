@@ -29,7 +29,7 @@ test.each([
   ['Contents: 12x1L', '12x1l'],
   ['12', 'nothing'],
   ['1,5L', 'nothing'],
-  ['Pack of 12', 'nothing'],
+  ['Pack of 12', 'Pack of 12'],
 ])('reads the packaging "%s" as %s', (text, expected) => {
   expect(told(readPackagingText(text))).toBe(expected);
 });

@@ -20,7 +20,7 @@ test.each([
   expect(plan(text)).toEqual([levels, content]);
 });
 
-test.each(['12', '1.5L', '1.5 x 2', '0 bottles', 'Pack of 12', '500ml x 12', '9007199254740991x2x1l'])(
+test.each(['12', '1.5L', '1.5 x 2', '0 bottles', '500ml x 12', '9007199254740991x2x1l'])(
   'finds no pack in "%s"',
   (text) => {
     expect(plan(text)).toBe('unreadable');

@@ -1,4 +1,4 @@
-import { capitalised, countedUnitName, pluralUnit, sizeSymbol, unitName } from './unit-words';
+import { capitalised, countedUnitName, countNounName, pluralUnit, sizeSymbol, unitName } from './unit-words';
 
 // How a product is packed: what a draft row says of it, and the levels that follow.
 
@@ -92,6 +92,9 @@ interface Count {
 const MOST_COUNTS = 6;
 const COUNT = /^(\d+)\s*([\p{L}][\p{L} /-]*)?$/u;
 const SIZE = /^(\d+(?:\.\d+)?|\.\d+)\s*([a-z]+)$/i;
+/** "Carton of 24", "ctn/24 pcs" and "24 pcs/ctn". */
+const WRAPPED =
+  /^([a-z][a-z -]*?)\s*(?:\/|\bof\b)\s*(\d+)\s*([a-z]*)$|^(\d+)\s*([a-z]*)\s*(?:\/|\bper\b|\bin a\b)\s*([a-z][a-z -]*)$/i;
 const PACKETS_OR_BAGS = /^(?:packets?|pkts?|pks?)\s*(?:\/|or)\s*bags?$|^bags?\s*(?:\/|or)\s*(?:packets?|pkts?|pks?)$/i;
 
 /** "1.50 L" as it stands at the end of a pack text: "1.5l". */
@@ -106,6 +109,14 @@ function readCount(part: string): Count | null {
   const count = Number(digits);
   if (!digits || count < 1 || !Number.isSafeInteger(count) || sizeSymbol(unit ?? '')) return null;
   return { count, unit: unit?.trim() || null };
+}
+
+/** A pack named by its wrapper, as counts and the wrapper's name. */
+function unwrapped(text: string): { text: string; wrapper?: string } {
+  const [, before, count = '', unit = '', counted = '', each = '', after] = WRAPPED.exec(text) ?? [];
+  const wrapper = countNounName(before ?? after ?? '');
+  if (!wrapper) return { text };
+  return { text: `${count || counted} ${unit || each || 'pieces'}`, wrapper };
 }
 
 const unreadable = (text: string): PackagingPlan => ({
@@ -127,24 +138,25 @@ export function parsePackaging(packaging: Omit<BulkRowPackaging, 'confirmed'>): 
     return { levels: [unit], ...(packaging.singleContent && { content: packaging.singleContent }) };
   }
 
-  const text = packaging.text.trim();
-  if (!text) return { levels: [] };
+  const typed = packaging.text.trim();
+  if (!typed) return { levels: [] };
+  const { text, wrapper } = unwrapped(typed);
   // The sign before a number, not the letter in "boxes".
   const parts = text.split(/\s*[x×*]\s*(?=[\d.])/i);
   const content = parts.length > 1 ? readContent(parts.at(-1) ?? '') : null;
   const counts = (content ? parts.slice(0, -1) : parts).map(readCount);
   const read = counts.filter((count) => count !== null);
   const loneNumber = read.length === 1 && !content && !read[0]?.unit;
-  if (read.length < counts.length || read.length > MOST_COUNTS || loneNumber) return unreadable(text);
+  if (read.length < counts.length || read.length > MOST_COUNTS || loneNumber) return unreadable(typed);
 
   const factors = [1];
   for (const { count } of read.toReversed()) factors.unshift(count * (factors[0] ?? 1));
-  if (!Number.isSafeInteger(factors[0])) return unreadable(text);
+  if (!Number.isSafeInteger(factors[0])) return unreadable(typed);
 
   const open = read.some(({ unit }) => unit && PACKETS_OR_BAGS.test(unit));
   const levels = factors.map((factor, index) => {
     const unit = read[index - 1]?.unit;
-    if (index === 0) return { ...named(0, packaging.outerUnit, false), factor };
+    if (index === 0) return { ...named(0, wrapper ?? packaging.outerUnit, false), factor };
     if (unit && PACKETS_OR_BAGS.test(unit))
       return { ...named(index, packaging.packetChoice ?? 'Packet', false), factor };
     if (unit) return { ...named(index, countedUnitName(unit), false), factor };

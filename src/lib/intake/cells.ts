@@ -1,0 +1,81 @@
+// The cells of a product list, undoing what spreadsheets do to them.
+
+/** Quotes may open and close anywhere in a cell; one that never closes takes the rest of the line. */
+export function splitDelimitedLine(line: string, delimiter: string): string[] {
+  const cells: string[] = [];
+  let cell = '';
+  let quoted = false;
+  for (let at = 0; at < line.length; at += 1) {
+    const sign = line[at];
+    if (sign === '"' && quoted && line[at + 1] === '"') {
+      cell += '"';
+      at += 1;
+    } else if (sign === '"') quoted = !quoted;
+    else if (sign === delimiter && !quoted) {
+      cells.push(cell.trim());
+      cell = '';
+    } else cell += sign;
+  }
+  return [...cells, cell.trim()];
+}
+
+/** A barcode exported as `="0012"`, `=0012` or `'0012` is 0012 again. A real formula stays as it is. */
+export function unwrapExcelCell(cell: string | null | undefined): string {
+  const plain = (cell ?? '').replaceAll('\u00a0', ' ').trim();
+  let value = /^=\s*"([\s\S]*)"\s*$/.exec(plain)?.[1] ?? plain;
+  if (value.startsWith('=')) {
+    const rest = value.replace(/^=\s*/, '').replace(/^["']/, '').replace(/["']$/, '');
+    if (/^[\w.\- ]+$/.test(rest)) value = rest;
+  }
+  value = value.replace(/^'/, '');
+  if (value.length >= 2 && value.startsWith('"') && value.endsWith('"')) value = value.slice(1, -1);
+  return value.trim();
+}
+
+const CURRENCY_WORDS = /gh[s¢₵]|usd|cedis?/gi;
+
+/** "1.234,56" and "1,234.56" alike: which sign comes last tells the decimals from the thousands. */
+function withDecimalPoint(digits: string): string {
+  const comma = digits.lastIndexOf(',');
+  if (comma < 0) return digits;
+  if (digits.includes('.'))
+    return comma > digits.lastIndexOf('.') ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', '');
+  const groups = digits.length - comma - 1 === 3 || digits.indexOf(',') < comma;
+  return groups ? digits.replaceAll(',', '') : digits.replace(',', '.');
+}
+
+/** An amount as people and spreadsheets write it, or null. "(12)" is a negative one. */
+export function parseNumericCell(cell: string | null | undefined): number | null {
+  const written = unwrapExcelCell(cell)
+    .replace(CURRENCY_WORDS, '')
+    .replace(/[₵¢$€£¥\s]/g, '');
+  const negative = /^\(.*\)$/.test(written);
+  const digits = written.replace(/[()']/g, '');
+  if (!/^[\d.,\-+e]+$/i.test(digits)) return null;
+  const plain = withDecimalPoint(digits);
+  if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(plain)) return null;
+  const value = Number(plain);
+  if (!Number.isFinite(value)) return null;
+  return negative ? -Math.abs(value) : value;
+}
+
+/** "Selling Price (GH₵)" is "selling_price". */
+export const normalizeHeader = (text: string): string =>
+  text
+    .replace(/^\ufeff/, '')
+    .replaceAll('\u00a0', ' ')
+    .trim()
+    .toLowerCase()
+    .replace(CURRENCY_WORDS, ' ')
+    .replace(/\s*\([^()]*\)\s*/g, ' ')
+    .replaceAll('*', '')
+    .replace(/[^a-z0-9]+/g, '_')
+    .replace(/^_+|_+$/g, '');
+
+const SEP = /^sep\s*=\s*(\S.*)$/i;
+
+/** The line by which a spreadsheet names its delimiter: never a heading, never data. */
+export const isSepDirective = (line: string): boolean => SEP.test(line.trim()) || /^\s*sep\s*=\t/i.test(line);
+
+export const delimiterFromSepLine = (line: string): string | null =>
+  /^\s*sep\s*=\t/i.test(line) ? '\t' : (SEP.exec(line.trim())?.[1]?.[0] ?? null);

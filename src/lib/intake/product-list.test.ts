@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest';
+import { parseNumericCell, splitDelimitedLine, unwrapExcelCell } from './cells';
+import {
+  analyzeBulkProductsCsv,
+  bulkMappingIssues,
+  getBulkImportTemplate,
+  parseBulkProductsCsv,
+  parseBulkProductsWithMapping,
+  parseBulkProductsWithMappingAsync,
+  serializeBulkProductsCsv,
+  sniffBulkProductsCsv,
+} from './product-list';
+import { levelAmounts, rowPackaging } from './row-packaging';
+import { packagingRowError, preparePackagingPublish } from './row-problems';
+
+const read = (text: string) => {
+  const { columns, headerless } = sniffBulkProductsCsv(text);
+  const fields = columns.map(({ field }) => field);
+  return parseBulkProductsWithMapping(text, fields, {
+    keepInvalidRows: true,
+    headerMode: headerless ? 'absent' : 'present',
+  });
+};
+
+test.each([
+  ['1,234', 1234],
+  ['1,5', 1.5],
+  ['1.234,56', 1234.56],
+  ['GH₵ 1,234.56', 1234.56],
+  ['1,000,000', 1_000_000],
+  ['(12)', -12],
+  ["1'234", 1234],
+  ['12 kg', null],
+  [',', null],
+])('reads the amount "%s"', (cell, amount) => {
+  expect(parseNumericCell(cell)).toBe(amount);
+});
+
+test('gives back what a spreadsheet wrapped', () => {
+  expect(['="0012"', '=0012', "'0012", '=SUM(A1:A3)'].map(unwrapExcelCell)).toEqual([
+    '0012',
+    '0012',
+    '0012',
+    '=SUM(A1:A3)',
+  ]);
+  expect(splitDelimitedLine('a,"b, ""c""",', ',')).toEqual(['a', 'b, "c"', '']);
+});
+
+test('the template’s juice costs 15 a bottle, sells at 20 and 240, and brings 24 bottles', () => {
+  const [juice, rice] = read(getBulkImportTemplate()).rows;
+  if (!juice?.packaging || !rice) throw new Error('no rows');
+  const confirmed = { ...juice, packaging: { ...juice.packaging, confirmed: true } };
+  expect(rowPackaging(juice).levels.map((level) => [level.name, levelAmounts(juice, level)])).toMatchObject([
+    ['Carton', { cost: 180, sell: 240 }],
+    ['Bottle', { cost: 15, sell: 20 }],
+  ]);
+  expect(preparePackagingPublish(confirmed)).toMatchObject({ stockQuantity: 24, priceCents: 2000, costCents: 1500 });
+  expect(preparePackagingPublish(rice)).toMatchObject({ baseName: 'Bag', stockQuantity: 10, priceCents: 11_000 });
+});
+
+const LIST = `Adom Wholesale,,,,
+Price list December,,,,
+ITEM,PACKING,PRICE (GH₵),UNIT PRICE,QTY
+Malt 330ml,ctn/24,"GH₵ 1,200.00",50,
+Soap bar,12 x 6 packs,72,,
+Juice 1L,12x1L,"120,00",10,3
+Tomato paste,12 x 70,60,,`;
+
+test('reads a list as shops have it: each line is right or asks its one question', () => {
+  const { rows, errors } = read(LIST);
+  expect(errors).toEqual([]);
+  expect(rows.map((row) => [row.name, row.price, packagingRowError(row)])).toEqual([
+    ['Malt 330ml', '1200', null],
+    ['Soap bar', '72', 'Check the pack size, then apply the units.'],
+    ['Juice 1L', '120', 'Choose the unit for opening stock.'],
+    ['Tomato paste', '60', 'Check the pack size, then apply the units.'],
+  ]);
+  expect(rowPackaging(rows[0] as never).levels).toMatchObject([{ factor: 24 }, { factor: 1 }]);
+});
+
+test.each([
+  ['semicolons', 'name;price;qty\nMilo;12,50;3'],
+  ['tabs', 'qty\tprice\tname\n3\t12.5\tMilo'],
+  ['a directive', 'sep=;\nMilo;12,50;;;;3'],
+  ['no headings', 'Milo,12.50,,,,3'],
+  ['a slip in a heading', 'product,sellng_price,quantiti\nMilo,12.5,3'],
+])('reads a list with %s', (_, text) => {
+  expect(read(text).rows).toMatchObject([{ name: 'Milo', price: '12.5', stockQty: '3' }]);
+});
+
+test('a list in pieces gives the same rows, and stops when it is told to', async () => {
+  const text = `name,price\n${Array.from({ length: 120 }, (_, n) => `Tin ${n},${n + 1}`).join('\n')}`;
+  const fields = ['name', 'price'] as const;
+  const seen: number[] = [];
+  const onProgress = ({ dataRowsDone }: { dataRowsDone: number }) => seen.push(dataRowsDone);
+  const { rows } = await parseBulkProductsWithMappingAsync(text, fields, {}, { onProgress });
+  const keys = (list: typeof rows) => list.map(({ sourceKey }) => sourceKey);
+  expect(keys(rows)).toEqual(keys(parseBulkProductsWithMapping(text, fields).rows));
+  expect(new Set(keys(rows)).size).toBe(120);
+  expect(seen).toEqual([48, 96, 120]);
+  const signal = AbortSignal.abort();
+  await expect(parseBulkProductsWithMappingAsync(text, fields, {}, { signal })).rejects.toThrow('Aborted');
+});
+
+test('rows that failed come back with their cartons and their prices per bottle', () => {
+  const before = read(getBulkImportTemplate()).rows;
+  const [, , ...plain] = serializeBulkProductsCsv([{ ...before[0], name: '=Juice,\nred' } as never]).split('\n');
+  expect(plain).toEqual([]);
+  const after = read(serializeBulkProductsCsv(before)).rows;
+  const told = (rows: typeof before) =>
+    rows.map((row) => [row.name, row.stockQty, rowPackaging(row).levels.map((level) => levelAmounts(row, level))]);
+  expect(told(after)).toEqual(told(before));
+});
+
+test('asks about what a list leaves open', () => {
+  const fields = ['name', 'packaging', 'quantity'] as const;
+  const list = (line: string) => `name,packaging,quantity\n${Array(5).fill(line).join('\n')}`;
+  expect(analyzeBulkProductsCsv(list('Juice 12x1L,6x1L,999999'), fields)).toEqual({
+    packaging: { compared: 5, disagree: 5 },
+    placeholderQuantity: { value: '999999', rows: 5 },
+  });
+  expect(analyzeBulkProductsCsv(list('Juice,6x1L,4'), fields)).toEqual({ stockUnitMissing: true });
+  expect(bulkMappingIssues(['price', 'price'])).toEqual([
+    'Map a column to Product name.',
+    'Selling price is mapped more than once.',
+  ]);
+});
+
+test('says which codes repeat, five at most', () => {
+  const lines = ['K7', 'K7', 'K7', 'k7', 'k7'].map((sku) => `Tin,1,${sku}`);
+  expect(parseBulkProductsCsv(`name,price,sku\n${lines.join('\n')}`).errors).toEqual([
+    'SKU K7 appears on 3 rows.',
+    'SKU k7 appears on 2 rows.',
+  ]);
+  expect(sniffBulkProductsCsv('<html><body>').error).toContain('web page');
+});

@@ -1,0 +1,132 @@
+import { describePackaging, EVIDENCE_SOURCE_NAMES, fitsPrices, planSignature, priceRatio } from './evidence';
+import {
+  type BulkRowPackaging,
+  formatPackagingText,
+  type PackagingDraft,
+  type PackagingPlan,
+  type PackagingSource,
+  parsePackaging,
+} from './packaging';
+import {
+  formatSize,
+  type PackagingTextReading,
+  readNamePackaging,
+  readPackagingText,
+  unitHint,
+} from './packaging-text';
+import { countNounName } from './unit-words';
+
+/** What a line of a list says of a product's pack. */
+export interface PackagingClues {
+  name: string;
+  cell?: string;
+  price?: string;
+  unitPrice?: string;
+  uom?: string;
+  /** The packaging column disagrees with the names too often to be believed first. */
+  columnTrust?: 'trusted' | 'suspect';
+}
+
+/** One source's reading, while all are weighed. */
+interface PackagingReadingCandidate {
+  source: PackagingSource;
+  draft: PackagingDraft;
+  plan: PackagingPlan;
+}
+
+const MOST_ALTERNATIVES = 2;
+
+const candidatesOf = (source: PackagingSource, reading: PackagingTextReading | null): PackagingReadingCandidate[] =>
+  (reading?.candidates ?? []).map(({ structure: _, ...draft }) => ({ source, draft, plan: parsePackaging(draft) }));
+
+/** The prices alone tell how many there are in a pack, but not of what. */
+function candidateOfPrices(ratio: number | null, unit: string): PackagingReadingCandidate[] {
+  const draft = ratio && ratio > 1 ? formatPackagingText({ levels: [{ contains: ratio }, { name: unit }] }) : null;
+  return draft ? [{ source: 'prices', draft, plan: parsePackaging(draft) }] : [];
+}
+
+/** A packaging column that holds a size, or only the name of a unit: the product is sold one by one. */
+function singleOf(cell: string, reading: PackagingTextReading, unit: string | undefined) {
+  const noun = countNounName(cell);
+  if (!reading.single && !noun) return null;
+  return {
+    text: '',
+    outerUnit: 'Carton',
+    singleUnit: unit ?? noun ?? 'Piece',
+    ...(reading.single && { singleContent: formatSize(reading.single) }),
+    source: 'column',
+    confirmed: true,
+    autoConfirmed: true,
+    confidence: 'medium',
+  } as const;
+}
+
+/**
+ * Weighs what a line's packaging column, name and prices say of its pack. What the prices confirm needs nobody's look;
+ * where the sources disagree the merchant decides, with the other readings at hand. A pack that only the name tells is
+ * left to the rules that follow the name.
+ */
+export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | undefined {
+  const { cell = '', price, unitPrice } = clues;
+  const hint = unitHint(clues.uom);
+  const options = { unit: hint ?? 'Piece' };
+  const evidence =
+    cell || unitPrice ? { evidence: { ...(cell && { cell }), ...(unitPrice && { unitPrice }) } } : undefined;
+  const ratio = priceRatio(price, unitPrice);
+  const inCell = cell ? readPackagingText(cell, options) : null;
+  const column = candidatesOf('column', inCell);
+  const name = candidatesOf('name', readNamePackaging(clues.name, options));
+  const all = clues.columnTrust === 'suspect' ? [...name, ...column] : [...column, ...name];
+  const fits = ({ plan }: PackagingReadingCandidate) => fitsPrices(plan, price, unitPrice);
+
+  if (!column.length && inCell) {
+    const single = singleOf(cell, inCell, hint);
+    if (single && !name.length && (ratio ?? 1) === 1) return { ...single, ...evidence };
+  }
+  const adopted = all.find(fits) ?? all[0] ?? candidateOfPrices(ratio, options.unit)[0];
+  if (!adopted) {
+    if (!inCell) return undefined;
+    return {
+      text: cell,
+      outerUnit: 'Carton',
+      source: 'column',
+      confirmed: false,
+      confidence: 'none',
+      issues: inCell.notes,
+      ...evidence,
+    };
+  }
+  const matches = fits(adopted);
+  if (adopted.source === 'name' && !cell && matches === undefined) return undefined;
+
+  const signature = planSignature(adopted.plan);
+  const others = all.filter(({ plan }) => planSignature(plan) !== signature);
+  const seconded = all.some(({ source, plan }) => source !== adopted.source && planSignature(plan) === signature);
+  const contradicted = !seconded && others.some(({ source }) => source !== adopted.source);
+  const issues = [
+    matches === false && `Your prices imply ${ratio} per pack.`,
+    matches === undefined && contradicted && 'The packaging column and the name disagree.',
+    matches === undefined && !contradicted && !seconded && others.length && 'This can be read in two ways.',
+    adopted.source === 'prices' && 'Only the prices tell how many are in a pack.',
+    adopted.source === 'column' && inCell?.unsized && inCell.notes.at(-1),
+  ].filter((issue) => typeof issue === 'string');
+  const sure =
+    matches === true && !issues.length && !adopted.plan.levels.some(({ name: unit }) => /^Level \d+$/.test(unit));
+  const alternatives = others.slice(0, MOST_ALTERNATIVES).map(({ source, draft }) => ({
+    ...draft,
+    source,
+    label: `${describePackaging(draft)} (${EVIDENCE_SOURCE_NAMES[source]})`,
+  }));
+  const conflict = matches === false || (matches === undefined && contradicted);
+  return {
+    ...adopted.draft,
+    source: adopted.source,
+    confirmed: sure,
+    ...(sure && { autoConfirmed: true }),
+    confidence: conflict ? 'conflict' : sure ? 'high' : 'medium',
+    ...(matches !== undefined && { matchesPrices: matches }),
+    ...(issues.length && { issues }),
+    ...(alternatives.length && { alternatives }),
+    ...evidence,
+  };
+}
