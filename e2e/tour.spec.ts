@@ -26,6 +26,7 @@ const PARAMETER_TABLES: Record<string, string> = {
   product: 'products',
   packing: 'sales',
   timeline: 'sales',
+  transfers: 'stock_transfers',
 };
 
 const ROUTES = [

@@ -6,7 +6,7 @@ import type { Store } from '../data/store';
 import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';
 import { countDrawers } from './cash-ups';
 import { addCatalog, listProducts } from './catalog';
-import { takeDeliveries } from './deliveries';
+import { leaveUnderWay, takeDeliveries } from './deliveries';
 import { equipTeam } from './devices';
 import { workTheRoad } from './field-weeks';
 import { tryEvat } from './fiscal';
@@ -96,6 +96,8 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
     tendShelves(trade, main);
     addSalesToReview(trade, main);
     for (const shop of shops) countShelves(trade, shop);
+    leaveUnderWay(trade, shops, now);
+    setClock(now);
     tryEvat(trade, corner, now);
     addInstitutions(trade, wholesale);
     for (const shop of shops) countDrawers({ ...trade, random: new Random(shop.busy * 1013) }, shop, today, DAYS);

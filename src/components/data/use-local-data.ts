@@ -13,9 +13,10 @@ export function useLocalData<T>(
   tables: readonly string[],
   read: (signal: AbortSignal) => Promise<T>,
 ): LocalData<T> {
-  return useReading(key, read, (markStale) =>
-    localDataEvents.subscribe((event) => {
-      if (event.tables.some((table) => tables.includes(table))) markStale();
-    }),
-  );
+  return useReading(key, read, (markStale) => watchTables(tables, markStale));
 }
+
+export const watchTables = (tables: readonly string[], markStale: () => void): (() => void) =>
+  localDataEvents.subscribe((event) => {
+    if (event.tables.some((table) => tables.includes(table))) markStale();
+  });

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
 import { getCachedNetworkStatus, subscribeToNetworkStatus } from '@/lib/network';
+import { watchTables } from './use-local-data';
 import { type Reading, useReading } from './use-reading';
 
 export type ServerData<T> =
@@ -8,9 +9,16 @@ export type ServerData<T> =
 
 const NO_CONNECTION: readonly unknown[] = [API_ERROR_REASON.DEVICE_OFFLINE, API_ERROR_REASON.SERVER_UNREACHABLE];
 
-/** As `useLocalData`, for what only the server knows. What failed for want of a connection is read when that is back. */
-export function useServerData<T>(key: string | null, read: (signal: AbortSignal) => Promise<T>): ServerData<T> {
-  const reading = useReading(key, read, () => () => {});
+/**
+ * As `useLocalData`, for what only the server knows. What failed for want of a connection is read when that is back, and
+ * all of it again when one of the named tables changes here.
+ */
+export function useServerData<T>(
+  key: string | null,
+  read: (signal: AbortSignal) => Promise<T>,
+  tables: readonly string[] = [],
+): ServerData<T> {
+  const reading = useReading(key, read, (markStale) => watchTables(tables, markStale));
   const isOffline = reading.error instanceof ApiError && NO_CONNECTION.includes(reading.error.reason);
   const retry = useEffectEvent(reading.retry);
 

@@ -1,6 +1,7 @@
-import type { ServerTransfer } from '@/lib/stock/transfer';
+import type { ReceivePreview, ServerTransfer } from '@/lib/stock/transfer';
 import { apiClient } from '@/services/api';
 import { requestSync } from '@/services/local-write';
+import { localDataEvents } from '@/stores/local-data-events';
 
 // Deliveries and transfers are the server's. What they move reaches this device by sync, which lays unsent sales on top;
 // copied from an answer, the server's figure would wipe those out.
@@ -39,13 +40,20 @@ export interface NewTransfer {
   items: readonly { product_id: string; uom_id: string; quantity: number }[];
 }
 
-const create = <Made>(kind: string, request: { idempotency_key?: string }) =>
-  apiClient.post<Made>(
-    `/warehouse/${kind}`,
-    request,
-    undefined,
-    request.idempotency_key ? { retry: 'idempotent' } : {},
-  );
+/** No table: the name under which a step of a delivery or a transfer is announced. */
+export const STOCK_DOCUMENTS = 'stock_documents';
+
+const announceStep = () =>
+  localDataEvents.emit({ source: 'local-write', reason: 'stock-document-step', tables: [STOCK_DOCUMENTS] });
+
+async function create<Made>(kind: string, request: { idempotency_key?: string }): Promise<Made> {
+  try {
+    const repeats = request.idempotency_key ? ({ retry: 'idempotent' } as const) : {};
+    return await apiClient.post<Made>(`/warehouse/${kind}`, request, undefined, repeats);
+  } finally {
+    announceStep();
+  }
+}
 
 /** The server takes each step of a document once, however often it is asked. */
 async function advance<Document>(kind: string, id: string, step: string): Promise<Document> {
@@ -56,6 +64,7 @@ async function advance<Document>(kind: string, id: string, step: string): Promis
   } finally {
     // Also without an answer the goods may have moved.
     requestSync();
+    announceStep();
   }
 }
 
@@ -81,19 +90,8 @@ export const getStores = () => apiClient.get<TransferOutlet[]>('/warehouse/store
 export const getTransfer = (id: string) =>
   apiClient.get<ServerTransfer>(`/warehouse/transfers/${encodeURIComponent(id)}`);
 
-interface IncomingLine {
-  name: string | null;
-  sku: string | null;
-  /** In base units, as is what lies there now. */
-  incoming_quantity: number;
-  current_stock: number;
-}
-
-/** What receiving will do: products that the other outlet will list from then on, and those that it has. */
 export const previewReceiveTransfer = (id: string) =>
-  apiClient.get<{ toCreate: IncomingLine[]; toUpdate: IncomingLine[] }>(
-    `/warehouse/transfers/${encodeURIComponent(id)}/receive-preview`,
-  );
+  apiClient.get<ReceivePreview>(`/warehouse/transfers/${encodeURIComponent(id)}/receive-preview`);
 
 export const createTransfer = (request: NewTransfer) => create<ServerTransfer>('transfers', request);
 export const shipTransfer = (id: string) => advance<ServerTransfer>('transfers', id, 'ship');

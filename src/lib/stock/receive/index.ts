@@ -1,3 +1,4 @@
+export * from './delivery-entry';
 export * from './goods-received-note';
 export * from './lines';
 export * from './receipt';

@@ -1,2 +1,3 @@
 export * from './lines';
+export * from './to-outlet';
 export * from './transfer-note';

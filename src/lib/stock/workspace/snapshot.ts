@@ -20,6 +20,8 @@ export interface StockloomUom {
   factor: number;
   isFractional?: boolean;
   buyCostGhs?: number | null;
+  /** False for a unit in which warehouses don't move the product. */
+  inWarehouse?: boolean;
 }
 
 export interface StockloomProduct {

@@ -18,6 +18,12 @@ export const uomById = (product: WithUnits, uomId: string): StockloomUom | undef
 export const baseUom = (product: WithUnits): StockloomUom =>
   product.uoms.find((unit) => unit.factor === 1) ?? product.uoms[0];
 
+/** The product with the units in which warehouses move it; its base unit when there are none. */
+export function inWarehouseUnits(product: StockloomProduct): StockloomProduct {
+  const [first = baseUom(product), ...others] = product.uoms.filter((unit) => unit.inWarehouse !== false);
+  return { ...product, uoms: [first, ...others] };
+}
+
 /** The largest pack; of equals the first. */
 export const primaryReceiveUom = (product: WithUnits): StockloomUom =>
   product.uoms.reduce((largest, unit) => (unit.factor > largest.factor ? unit : largest));

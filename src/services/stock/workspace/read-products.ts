@@ -6,7 +6,15 @@ import { DEFAULT_LOW_STOCK_THRESHOLD } from '../levels';
 
 type Text = string | null;
 type Figure = number | null;
-type StackRow = [uomId: string, label: Text, factor: Figure, costCents: Figure, isFractional: Figure, order: Figure];
+type StackRow = [
+  uomId: string,
+  label: Text,
+  factor: Figure,
+  costCents: Figure,
+  isFractional: Figure,
+  order: Figure,
+  inWarehouse: Figure,
+];
 type ProductRow = [
   id: string,
   name: Text,
@@ -36,7 +44,7 @@ export async function readProducts(storeId: string, first?: number): Promise<Sto
       `SELECT json_array(p.id, p.name, p.sku, p.barcode, p.cost_cents, p.price_cents, p.low_stock_threshold, p.base_uom_id,
          COALESCE(base.abbreviation, base.name), p.image_url, p.image_thumbnail_url, p.image_path,
          (SELECT json_group_array(json_array(pus.uom_id, COALESCE(pus.display_name, gu.abbreviation, gu.name),
-            pus.conversion_factor, pus.buy_cost_cents, pus.is_fractional, pus.display_order))
+            pus.conversion_factor, pus.buy_cost_cents, pus.is_fractional, pus.display_order, pus.warehouse_enabled))
           FROM product_uom_stacks pus JOIN global_units gu ON gu.id = pus.uom_id
           WHERE pus.product_id = p.id AND pus.deleted_at IS NULL)) AS product
        FROM products p LEFT JOIN global_units base ON base.id = p.base_uom_id
@@ -82,11 +90,12 @@ function productOf(row: ProductRow): StockloomProduct {
 function unitsOf(base: StockloomUom | null, stack: StackRow[]): StockloomUom[] {
   const units = base ? [base] : [];
   stack.sort((a, b) => (a[5] ?? 0) - (b[5] ?? 0) || (a[2] ?? 0) - (b[2] ?? 0));
-  for (const [id, label, factor, cost, fractional] of stack) {
+  for (const [id, label, factor, cost, fractional, , inWarehouse] of stack) {
     const listed = units.find((unit) => unit.id === id);
     if (listed) {
       listed.buyCostGhs = costOf(cost) ?? listed.buyCostGhs;
       listed.isFractional ||= fractional === 1;
+      if (inWarehouse === 0) listed.inWarehouse = false;
     } else {
       units.push({
         id,
@@ -94,6 +103,7 @@ function unitsOf(base: StockloomUom | null, stack: StackRow[]): StockloomUom[] {
         factor: factor || 1,
         isFractional: fractional === 1,
         buyCostGhs: costOf(cost),
+        ...(inWarehouse === 0 && { inWarehouse: false }),
       });
     }
   }

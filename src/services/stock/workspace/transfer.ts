@@ -78,6 +78,38 @@ async function checkPlaces(input: TransferInput, ends: readonly StockloomPlace[]
   }
 }
 
+export interface OutletTransferInput extends TransferInput {
+  /** The outlet to which the destination belongs. */
+  toStoreId: string;
+  notes?: string;
+  /** A save that comes again with its key makes no second transfer. */
+  idempotencyKey: string;
+}
+
+/** Only makes the transfer: it is shipped and received by people, each in their time. */
+export async function createOutletTransfer(
+  context: LiveCommandDeps,
+  snapshot: StockloomSnapshot,
+  input: OutletTransferInput,
+): Promise<LiveCommandResult<{ ref?: string }>> {
+  if (!canTransferStock(context.can, false)) return refusal(TRANSFER_DENIED_REASON);
+  if (!(await isOnline())) return refusal(TRANSFER_OFFLINE_REASON);
+  const request = planTransfer(context.storeId, snapshot, input);
+  if ('reason' in request) return request;
+  const { toStoreId, notes, idempotencyKey } = input;
+  try {
+    const { id, reference_number } = await createTransfer({
+      ...request,
+      destination_store_id: toStoreId,
+      notes: notes?.trim() || undefined,
+      idempotency_key: idempotencyKey,
+    });
+    return { ok: true, id, ref: reference_number || undefined };
+  } catch (error) {
+    return refusal(messageOr(error, 'Could not create transfer.'), { stage: 'create' });
+  }
+}
+
 function planTransfer(
   storeId: string,
   snapshot: StockloomSnapshot,

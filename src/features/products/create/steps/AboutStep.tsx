@@ -19,7 +19,7 @@ import { CreateProductCatalogField } from './CreateProductCatalogField';
 import { PhotoField } from './PhotoField';
 import { useLookalikes } from './use-lookalikes';
 
-const ScanSheet = lazy(() => import('./ScanSheet'));
+const ScanSheet = lazy(() => import('@/components/catalog/ScanSheet'));
 
 /** Only the name is needed. What is rare stands under "More details". */
 export function AboutStep({ wizard }: { wizard: CreateWizard }) {

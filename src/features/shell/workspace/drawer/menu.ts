@@ -100,7 +100,8 @@ const STOCK: MenuEntry[] = [
   ]),
   group({ key: 'warehouse', label: 'Warehouse', icon: 'archive-outline', description: 'Stock kept outside the shop', when: may('warehouse:read') }, [
     place('warehouse-home', 'Overview', 'grid-outline', '/(tabs)/warehouse'),
-    place('warehouse-stock', 'Warehouse stock', 'layers-outline', '/(tabs)/warehouse/inventory'),
+    place('warehouse-stock', 'Warehouse stock', 'layers-outline', '/(tabs)/warehouse/product-catalog'),
+    place('warehouse-deliveries', 'Deliveries', 'download-outline', '/(tabs)/warehouse/stock-receive'),
   ]),
 ];
 

@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Banner, EmptyState } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import type { PageHeaderAction } from '@/components/report';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import type { Can } from '@/services/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
@@ -12,6 +13,7 @@ import { DOCUMENT_WIDTH } from '../styles';
 interface Props {
   title: string;
   subtitle?: string;
+  actions?: readonly PageHeaderAction[];
   headerActionsEnd?: ReactNode;
   isAllowed(can: Can): boolean;
   deniedText: string;

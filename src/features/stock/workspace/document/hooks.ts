@@ -10,6 +10,8 @@ export function useDraftLines(productId?: string) {
   return {
     lines,
     add: () => setLines((all) => [...all, emptyDraftLine()]),
+    /** Lines without a product make way for it. */
+    append: (line: DraftLine) => setLines((all) => [...all.filter(({ productId }) => productId), line]),
     change: (line: DraftLine) => setLines((all) => all.map((one) => (one.key === line.key ? line : one))),
     remove: (key: string) =>
       setLines((all) => (all.length > 1 ? all.filter((one) => one.key !== key) : [emptyDraftLine()])),

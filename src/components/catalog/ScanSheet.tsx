@@ -1,7 +1,7 @@
 import { View } from 'react-native';
-import { BarcodeCamera } from '@/components/catalog/BarcodeCamera';
 import { Button, Sheet } from '@/components/kit';
-import { Hint, layout } from '../../parts';
+import { BarcodeCamera } from './BarcodeCamera';
+import { Hint, layout } from './parts';
 
 export default function ScanSheet({ onScan, onClose }: { onScan(code: string): void; onClose(): void }) {
   function take(code: string) {

@@ -1,0 +1,1 @@
+export { CreateSupplierRedirect as default } from '@/features/stock/warehouse/redirects';

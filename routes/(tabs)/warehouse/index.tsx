@@ -1,0 +1,1 @@
+export { WarehouseHomeScreen as default } from '@/features/stock/warehouse/WarehouseHomeScreen';

@@ -1,0 +1,1 @@
+export { ProductCatalogScreen as default } from '@/features/stock/warehouse/ProductCatalogScreen';

@@ -1,0 +1,1 @@
+export { ScreenStack as default } from '@/components/navigation/ScreenStack';

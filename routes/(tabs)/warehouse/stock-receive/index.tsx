@@ -1,0 +1,1 @@
+export { ConsignmentListScreen as default } from '@/features/stock/warehouse/deliveries/ConsignmentListScreen';

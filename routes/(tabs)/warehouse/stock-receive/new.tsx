@@ -1,0 +1,1 @@
+export { CreateConsignmentScreen as default } from '@/features/stock/warehouse/deliveries/CreateConsignmentScreen';

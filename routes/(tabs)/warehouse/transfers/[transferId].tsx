@@ -1,0 +1,1 @@
+export { TransferDetailScreen as default } from '@/features/stock/warehouse/transfers/TransferDetailScreen';

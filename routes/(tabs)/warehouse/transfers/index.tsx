@@ -1,0 +1,1 @@
+export { LegacyTransferListRedirect as default } from '@/features/stock/warehouse/redirects';

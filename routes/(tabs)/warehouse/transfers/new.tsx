@@ -1,0 +1,1 @@
+export { TransferFormScreen as default } from '@/features/stock/warehouse/transfers/TransferFormScreen';

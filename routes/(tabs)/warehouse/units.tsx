@@ -1,0 +1,1 @@
+export { UomConfigScreen as default } from '@/features/products/units/pool/UomConfigScreen';

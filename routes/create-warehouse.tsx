@@ -1,0 +1,1 @@
+export { CreateWarehouseRedirect as default } from '@/features/stock/warehouse/redirects';

@@ -1,0 +1,1 @@
+export { StoreAssetsRedirect as default } from '@/features/stock/warehouse/redirects';

@@ -1,0 +1,104 @@
+import { router } from 'expo-router';
+import { useDeferredValue, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { ProductListThumb } from '@/components/catalog/ProductListThumb';
+import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
+import { Loaded } from '@/components/data';
+import { Button, EmptyState, StatusBadge } from '@/components/kit';
+import { LongList, RowText } from '@/components/kit/LongList';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { formatProductExpiry } from '@/lib/catalog/expiry';
+import type { WarehouseStockRow } from '@/services/stock/warehouse-stock';
+import { useThemeColor } from '@/theme/theme-store';
+import { useStockloomStyles } from '../workspace/styles';
+import { useWarehouseProducts } from './use-warehouse-products';
+import { type InWarehouse, WarehouseFrame, WarehouseScreen } from './WarehouseFrame';
+
+const TITLE = 'Warehouse catalogue';
+
+export function CatalogueScreen() {
+  return <WarehouseFrame title={TITLE}>{(at) => <Catalogue key={at.warehouse.id} {...at} />}</WarehouseFrame>;
+}
+
+function Catalogue({ warehouse, picker }: InWarehouse) {
+  const [search, setSearch] = useState('');
+  const { reading, rows, loadMore } = useWarehouseProducts(warehouse.id, useDeferredValue(search));
+  return (
+    <WarehouseScreen
+      title={TITLE}
+      subtitle={`What lies in ${warehouse.name}`}
+      searchQuery={search}
+      onSearchChange={setSearch}
+      searchPlaceholder="Search product, SKU, or barcode"
+      searchAccessory={picker}
+      scrollable={false}
+    >
+      {rows ? (
+        <LongList
+          rows={rows}
+          keyOf={({ id }) => id}
+          onEndReached={loadMore}
+          renderRow={(product) => <ProductCard product={product} />}
+          empty={
+            <EmptyState
+              icon="cube-outline"
+              title={search.trim() ? 'No product matches that search.' : `${warehouse.name} holds no product yet.`}
+            />
+          }
+        />
+      ) : (
+        <Loaded from={reading} what="the products">
+          {() => null}
+        </Loaded>
+      )}
+    </WarehouseScreen>
+  );
+}
+
+function ProductCard({ product }: { product: WarehouseStockRow }) {
+  const colors = useThemeColor();
+  const shared = useStockloomStyles();
+  const { money } = useOutletMoney();
+  const canViewCosts = useCanViewCosts();
+  const facts = [product.sku, product.category || 'Uncategorized', product.unit];
+  return (
+    <View style={styles.card}>
+      <ProductListThumb
+        name={product.name}
+        seed={product.id}
+        size={48}
+        borderRadius={10}
+        imageUrl={product.image_url}
+        thumbnailUrl={product.image_thumbnail_url}
+        localPath={product.image_path}
+      />
+      <View style={[shared.fill, styles.texts]}>
+        <View style={styles.line}>
+          <RowText weight="semiBold" numberOfLines={2} style={shared.fill}>
+            {product.name}
+          </RowText>
+          {canViewCosts ? <RowText weight="semiBold">{money(product.cost_cents ?? 0)}</RowText> : null}
+        </View>
+        <RowText tone="neutral">{facts.filter(Boolean).join(' · ')}</RowText>
+        {product.expires_on ? (
+          <StatusBadge tone="danger" icon="calendar-outline" label={formatProductExpiry(product.expires_on)} />
+        ) : null}
+      </View>
+      <Button
+        size="sm"
+        variant="outline"
+        title="Units"
+        accessibilityLabel={`Units of ${product.name}`}
+        icon={<Icon name="scale-outline" size={16} color={colors.primary} />}
+        onPress={() => router.push({ pathname: '/product/[id]/units', params: { id: product.id } })}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 12, paddingVertical: 12 },
+  texts: { gap: 4 },
+  line: { flexDirection: 'row', alignItems: 'flex-start', gap: 8 },
+});

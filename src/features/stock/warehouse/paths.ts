@@ -1,0 +1,9 @@
+export const WAREHOUSE_STOCK_ROUTE = '/warehouse/product-catalog';
+export const WAREHOUSE_CATALOGUE_ROUTE = '/warehouse/catalogue';
+export const WAREHOUSE_UNITS_ROUTE = '/warehouse/units';
+export const DELIVERIES_ROUTE = '/warehouse/stock-receive';
+export const NEW_DELIVERY_ROUTE = '/warehouse/stock-receive/new';
+export const NEW_TRANSFER_ROUTE = '/warehouse/transfers/new';
+export const WAREHOUSE_SUPPLIERS_ROUTE = '/warehouse/suppliers';
+
+export const transferPath = (id: string) => `/warehouse/transfers/${encodeURIComponent(id)}`;

@@ -1,0 +1,191 @@
+import { StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
+import { Loaded, useServerData } from '@/components/data';
+import { useStoreTimezone } from '@/components/dates';
+import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
+import { Button, Card, KIT_WIDE_BREAKPOINT, StatusBadge } from '@/components/kit';
+import { RowText, Rule } from '@/components/kit/LongList';
+import { SectionHeading } from '@/components/kit/SectionHeading';
+import { Hint } from '@/components/kit/Words';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { showAlert, showError, showInfo } from '@/components/overlays/alerts';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { useRouteText } from '@/components/stock/use-route-text';
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import {
+  buildTransferNoteHtml,
+  receiveConfirmationText,
+  type ServerTransfer,
+  transferNoteFromTransfer,
+  transferNoteTitle,
+  warehouseItemQtyLabel,
+} from '@/lib/stock/transfer';
+import { messageOr } from '@/lib/values/error-message';
+import { STOCK_DOCUMENTS } from '@/services/stock/stock-documents';
+import { warehouseService } from '@/services/stock/warehouse-service';
+import { useAuthStore } from '@/stores/auth-store';
+import { useMinWidth } from '@/theme/responsive';
+import { transferRouteText, transferStateText } from '../texts';
+import { NeedsWarehouseRight, WarehouseScreen } from '../WarehouseFrame';
+
+const TITLE = 'Transfer';
+
+const TONES = { pending: 'warning', shipped: 'primary', received: 'success', cancelled: 'neutral' } as const;
+const toneOf = (status: string) => (Object.hasOwn(TONES, status) ? TONES[status as keyof typeof TONES] : 'neutral');
+
+interface TransferDetailProps {
+  /** After each step that succeeded. */
+  onUpdated?(): void;
+}
+
+/** One transfer on its way from a warehouse to an outlet's floor. */
+export function TransferDetailScreen({ onUpdated }: TransferDetailProps) {
+  const id = useRouteText('transferId') ?? '';
+  const storeId = useAuthStore((auth) => auth.selectedStore?.id);
+  const transfer = useServerData(`transfer:${storeId}:${id}`, () => warehouseService.getTransfer(id), [
+    STOCK_DOCUMENTS,
+  ]);
+  return (
+    <NeedsWarehouseRight title={TITLE}>
+      <WarehouseScreen
+        title={transfer.data?.reference_number ? `${TITLE} ${transfer.data.reference_number}` : TITLE}
+        subtitle={transfer.data ? transferRouteText(transfer.data) : ' '}
+      >
+        <Loaded from={transfer} what="the transfer">
+          {(data) => <TransferDetail transfer={data} onUpdated={onUpdated} />}
+        </Loaded>
+      </WarehouseScreen>
+    </NeedsWarehouseRight>
+  );
+}
+
+function TransferDetail({ transfer, onUpdated }: TransferDetailProps & { transfer: ServerTransfer }) {
+  const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
+  const storeName = useAuthStore((auth) => auth.selectedStore?.name || 'Store');
+  const timezone = useStoreTimezone(useAuthStore((auth) => auth.selectedStore?.id ?? ''));
+  const paddingBottom = useTabBarSafePadding(16);
+  const note = transferNoteFromTransfer(transfer, storeName);
+  const job = {
+    title: transferNoteTitle(note),
+    noun: 'Transfer note',
+    rowCount: note.lines.length,
+    buildA4: () => buildTransferNoteHtml(note),
+  };
+  return (
+    <View style={[styles.page, { paddingBottom }]}>
+      <Card style={styles.card}>
+        <View style={styles.line}>
+          <StatusBadge showDot label={transferStateText(note.status)} tone={toneOf(note.status)} />
+          <Hint>{formatStoreDateTime(transfer.created_at, timezone)}</Hint>
+        </View>
+        {transfer.notes ? <RowText numberOfLines={6}>{transfer.notes}</RowText> : null}
+        <SectionHeading inCard>Products</SectionHeading>
+        <View>
+          {transfer.items.map((item, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a transfer never change
+            <View key={at}>
+              {at > 0 ? <Rule /> : null}
+              <View style={[styles.line, styles.item]}>
+                <View style={styles.words}>
+                  <RowText weight="semiBold" numberOfLines={2}>
+                    {item.product_name || item.product_id}
+                  </RowText>
+                  {item.sku ? <RowText tone="neutral">{item.sku}</RowText> : null}
+                </View>
+                <RowText weight="semiBold">{warehouseItemQtyLabel(item)}</RowText>
+              </View>
+            </View>
+          ))}
+        </View>
+      </Card>
+      <View style={[styles.steps, isWide && styles.beside]}>
+        <DocumentPrintButton kind="transfer_note" job={job} />
+        <Steps transfer={transfer} status={note.status} onUpdated={onUpdated} />
+      </View>
+    </View>
+  );
+}
+
+function Steps({
+  transfer: { id },
+  status,
+  onUpdated,
+}: TransferDetailProps & { transfer: ServerTransfer; status: string }) {
+  const { can } = usePermission();
+  const [busy, alone] = useOneAtATime();
+  const maySend = can('warehouse', 'transfer_out');
+  const mayReceive = maySend || can('warehouse', 'transfer_in');
+
+  const take = (step: () => Promise<unknown>, said: { done?: string; failed: string }) =>
+    alone(() =>
+      step().then(
+        () => {
+          if (said.done) showInfo('Success', said.done);
+          onUpdated?.();
+        },
+        (error) => showError(said.failed, messageOr(error, 'Try again.')),
+      ),
+    );
+
+  const handleShip = () =>
+    showAlert('Confirm Shipment', 'This will deduct stock from the warehouse. Proceed?', [
+      { text: 'Cancel', style: 'cancel' },
+      {
+        text: 'Ship',
+        onPress: () =>
+          take(() => warehouseService.shipTransfer(id), {
+            done: 'Transfer shipped successfully',
+            failed: 'Failed to ship transfer',
+          }),
+      },
+    ]);
+  const handleCancel = () =>
+    showAlert('Cancel this transfer?', 'The stock will stay at the source.', [
+      { text: 'Keep transfer', style: 'cancel' },
+      {
+        text: 'Cancel transfer',
+        style: 'destructive',
+        onPress: () => take(() => warehouseService.cancelTransfer(id), { failed: 'Could not cancel' }),
+      },
+    ]);
+  const handleReceive = () =>
+    alone(async () => {
+      const preview = await warehouseService.previewReceiveTransfer(id).catch((error) => {
+        console.warn('Preview error:', error);
+        showError('Error', 'Failed to load preview');
+      });
+      if (!preview) return;
+      showAlert('Confirm Receipt', receiveConfirmationText(preview), [
+        { text: 'Cancel', style: 'cancel' },
+        {
+          text: 'Receive',
+          onPress: () =>
+            take(() => warehouseService.receiveTransfer(id), {
+              done: 'Transfer received successfully',
+              failed: 'Failed to receive transfer',
+            }),
+        },
+      ]);
+    });
+
+  const isOpen = status === 'pending' || status === 'shipped';
+  return (
+    <>
+      {isOpen && maySend ? (
+        <Button variant="outline" title="Cancel transfer" disabled={busy} onPress={handleCancel} />
+      ) : null}
+      {status === 'pending' && maySend ? <Button title="Ship" loading={busy} onPress={handleShip} /> : null}
+      {status === 'shipped' && mayReceive ? <Button title="Receive" loading={busy} onPress={handleReceive} /> : null}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { gap: 16, width: '100%', maxWidth: 760 },
+  card: { gap: 12 },
+  line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
+  item: { paddingVertical: 12 },
+  words: { flex: 1, minWidth: 0, gap: 2 },
+  steps: { gap: 8 },
+  beside: { flexDirection: 'row', justifyContent: 'flex-end' },
+});

@@ -1,0 +1,222 @@
+import { lazy, Suspense, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { useServerData } from '@/components/data';
+import { Banner, Button, TextField } from '@/components/kit';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { showError, showInfo } from '@/components/overlays/alerts';
+import type { PageHeaderAction } from '@/components/report';
+import { useAttemptKey } from '@/components/stock/use-attempt-key';
+import {
+  flattenTransferLines,
+  outletTransferProblem,
+  previewTransferBalances,
+  transferLineBaseQty,
+  transferMovingQty,
+} from '@/lib/stock/transfer';
+import {
+  type DraftLine,
+  emptyDraftLine,
+  inWarehouseUnits,
+  placeById,
+  primaryReceiveUom,
+  qtyAt,
+} from '@/lib/stock/workspace';
+import { warehouseService } from '@/services/stock/warehouse-service';
+import {
+  canTransferStock,
+  createOutletTransfer,
+  TRANSFER_DENIED_REASON,
+  TRANSFER_OFFLINE_REASON,
+} from '@/services/stock/workspace';
+import { useTextEnlargement } from '@/theme/use-type-scale';
+import { TransferLineWell } from '../../transfer/TransferLineWell';
+import {
+  Field,
+  PrimaryButton,
+  placeOptions,
+  productOptions,
+  SearchableSelect,
+  StockloomProvider,
+  useStockloom,
+  useStockloomStyles,
+} from '../../workspace';
+import { DocumentScreen } from '../../workspace/document/DocumentScreen';
+import { useDraftLines, useSingleSave } from '../../workspace/document/hooks';
+import { AddLineButton, DocumentFooter } from '../../workspace/document/parts';
+import { useWarehouse } from '../use-warehouse';
+
+const ScanSheet = lazy(() => import('@/components/catalog/ScanSheet'));
+
+export function TransferFormScreen() {
+  return (
+    <StockloomProvider>
+      <TransferForm />
+    </StockloomProvider>
+  );
+}
+
+function useOutletTransferForm() {
+  const { storeId, locations, floor, products, productsById, balances, run } = useStockloom();
+  const goBack = useSafeBackHandler();
+  const usual = useWarehouse().warehouse;
+  const outlets = useServerData(storeId || null, () => warehouseService.getStores());
+  const draft = useDraftLines();
+  const [chosen, choose] = useState({ fromPlaceId: '', toStoreId: '', notes: '' });
+  const { isSaving, once } = useSingleSave();
+  const keyFor = useAttemptKey();
+
+  const warehouses = locations.filter((place) => place.locationType === 'warehouse');
+  const fromPlaceId = chosen.fromPlaceId || (warehouses.find(({ id }) => id === usual?.id)?.id ?? '');
+  const toStoreId = chosen.toStoreId || storeId;
+  const outlet = outlets.data?.find(({ id }) => id === toStoreId);
+  const toPlaceId = outlet?.floor_location_id ?? (toStoreId === storeId ? floor?.id : undefined);
+
+  const submit = async () => {
+    const problem = outletTransferProblem({ fromPlaceId, toStoreId, lines: draft.lines }, productsById, balances);
+    if (problem) return showError(problem.title, problem.message);
+    if (!toPlaceId)
+      return showError('Validation', 'Destination store has no retail floor location yet. Sync and try again.');
+    const goods = flattenTransferLines(draft.lines, productsById);
+    const content = { fromPlaceId, toPlaceId, toStoreId, notes: chosen.notes, lines: goods };
+    const result = await run((context, snapshot) =>
+      createOutletTransfer(context, snapshot, { ...content, idempotencyKey: keyFor(content) }),
+    );
+    if (!result.ok) return showError('Failed to create transfer', result.reason);
+    const from = placeById(locations, fromPlaceId)?.name ?? 'Warehouse';
+    showInfo('Success', `Transfer created: ${from} → ${outlet?.name ?? 'Store'} · Retail Floor`, goBack);
+  };
+
+  const scan = (code: string) => {
+    const found = products.find(({ barcode, sku }) => barcode === code || sku === code);
+    if (!found) return showError('Not Found', `No product found for barcode: ${code}`);
+    const unit = primaryReceiveUom(inWarehouseUnits(found));
+    draft.append({ ...emptyDraftLine(found.id), qtyByUom: { [unit.id]: 1 } });
+  };
+
+  return {
+    ...{ outlets, draft, warehouses, fromPlaceId, toStoreId, isSaving, scan },
+    notes: chosen.notes,
+    change: (edit: Partial<typeof chosen>) => choose((before) => ({ ...before, ...edit })),
+    /** Known only at this outlet. */
+    toPlace: toStoreId === storeId ? floor : null,
+    submit: () => once(submit),
+  };
+}
+
+function TransferForm() {
+  const shared = useStockloomStyles();
+  const form = useOutletTransferForm();
+  const { products, productsById, balances, locations } = useStockloom();
+  const { draft, fromPlaceId, toPlace, outlets } = form;
+  const options = productOptions(products, balances, fromPlaceId, 'in warehouse');
+  const [isScanning, setIsScanning] = useState(false);
+  const moving = draft.lines.filter((line) => transferLineBaseQty(line, productsById) > 0);
+  const previewOf = ({ productId }: DraftLine) =>
+    previewTransferBalances({
+      moving: transferMovingQty(productId, draft.lines, productsById),
+      fromCurrent: qtyAt(balances, productId, fromPlaceId),
+      toCurrent: toPlace ? qtyAt(balances, productId, toPlace.id) : 0,
+    });
+  const scan: PageHeaderAction = {
+    key: 'scan',
+    label: 'Scan',
+    icon: 'barcode-outline',
+    onPress: () => setIsScanning(true),
+  };
+  return (
+    <DocumentScreen
+      title="Send to an outlet"
+      subtitle="From a warehouse to a shop’s floor"
+      actions={[scan]}
+      isAllowed={(can) => canTransferStock(can, false)}
+      deniedText={TRANSFER_DENIED_REASON}
+      offlineText={TRANSFER_OFFLINE_REASON}
+      isSaving={form.isSaving}
+      footer={
+        <DocumentFooter figures={[['Lines', String(moving.length)]]}>
+          <PrimaryButton label="Create transfer" loading={form.isSaving} onPress={form.submit} />
+        </DocumentFooter>
+      }
+    >
+      {outlets.status === 'failed' ? (
+        <Banner tone="danger" title="Failed to load initial data">
+          <Button size="sm" variant="outline" title="Try again" onPress={outlets.retry} />
+        </Banner>
+      ) : null}
+      <Ends form={form} />
+      <Text role="heading" aria-level={2} style={shared.name}>
+        Items to send
+      </Text>
+      {draft.lines.map((line, index) => {
+        const product = productsById.get(line.productId);
+        return (
+          <TransferLineWell
+            key={line.key}
+            line={line}
+            number={index + 1}
+            product={product && inWarehouseUnits(product)}
+            options={options}
+            preview={previewOf(line)}
+            fromName={placeById(locations, fromPlaceId)?.name}
+            toName={toPlace?.name}
+            onChange={draft.change}
+            onRemove={draft.remove}
+          />
+        );
+      })}
+      <AddLineButton onPress={draft.add} />
+      {isScanning ? (
+        <Suspense fallback={null}>
+          <ScanSheet onScan={form.scan} onClose={() => setIsScanning(false)} />
+        </Suspense>
+      ) : null}
+    </DocumentScreen>
+  );
+}
+
+function Ends({ form }: { form: ReturnType<typeof useOutletTransferForm> }) {
+  const shared = useStockloomStyles();
+  const field = [styles.field, { flexBasis: 260 * useTextEnlargement() }];
+  return (
+    <View style={[shared.card, styles.fields]}>
+      <Field label="From" style={field}>
+        <SearchableSelect
+          accessibilityLabel="Source warehouse"
+          placeholder="Select warehouse"
+          searchPlaceholder="Search warehouse"
+          emptyText="No warehouse serves this outlet"
+          value={form.fromPlaceId}
+          options={placeOptions(form.warehouses)}
+          onChange={(fromPlaceId) => form.change({ fromPlaceId })}
+        />
+      </Field>
+      <Field label="To the floor of" style={field}>
+        <SearchableSelect
+          accessibilityLabel="Destination outlet"
+          placeholder="Select outlet"
+          searchPlaceholder="Search outlet"
+          emptyText="Connect to see your outlets"
+          value={form.toStoreId}
+          options={(form.outlets.data ?? []).map(({ id, name }) => ({ id, label: name }))}
+          onChange={(toStoreId) => form.change({ toStoreId })}
+        />
+      </Field>
+      <Field label="Notes" style={[styles.field, styles.row]}>
+        <TextField
+          accessibilityLabel="Notes"
+          placeholder="Optional"
+          maxLength={300}
+          value={form.notes}
+          onChangeText={(notes) => form.change({ notes })}
+        />
+      </Field>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fields: { flexDirection: 'row', flexWrap: 'wrap' },
+  field: { flexGrow: 1, flexShrink: 1 },
+  row: { flexBasis: '100%' },
+});

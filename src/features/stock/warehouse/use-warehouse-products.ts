@@ -1,0 +1,39 @@
+import { useRef, useState } from 'react';
+import { useLocalData } from '@/components/data';
+import {
+  readWarehouseStock,
+  WAREHOUSE_STOCK_TABLES,
+  type WarehouseStockFilter,
+  type WarehouseStockRow,
+} from '@/services/stock/warehouse-stock';
+
+/** More than a tall window shows: every letter of a search reads them anew. */
+const PAGE = 40;
+
+/** The products of a warehouse, page after page. What is shown stays until the rows of the next letter are there. */
+export function useWarehouseProducts(locationId: string, search: string, filter: WarehouseStockFilter = 'all') {
+  const request = { locationId, search: search.trim(), filter };
+  const key = `warehouse-products:${JSON.stringify(request)}`;
+  const scrolled = useRef({ key, count: 0 });
+  const first = useLocalData(key, WAREHOUSE_STOCK_TABLES, () => {
+    // Read again, the list doesn't shrink under the finger.
+    const limit = Math.max(PAGE, scrolled.current.key === key ? scrolled.current.count : 0);
+    return readWarehouseStock({ ...request, limit });
+  });
+  const [shown, setShown] = useState<{ from: WarehouseStockRow[]; rows: WarehouseStockRow[] } | null>(null);
+  if (first.data && first.data !== shown?.from) setShown({ from: first.data, rows: first.data });
+
+  async function loadMore(): Promise<void> {
+    const after = shown?.rows.at(-1);
+    if (!shown || !after || shown.from !== first.data || shown.rows.length % PAGE !== 0) return;
+    const rows = [...shown.rows, ...(await readWarehouseStock({ ...request, after, limit: PAGE }))];
+    scrolled.current = { key, count: Math.ceil(rows.length / PAGE) * PAGE };
+    setShown((now) => (now === shown ? { ...shown, rows } : now));
+  }
+
+  return {
+    reading: first,
+    rows: shown?.rows,
+    loadMore: () => void loadMore().catch((error) => console.warn('[Warehouse] Could not load more', error)),
+  };
+}
