@@ -3,7 +3,7 @@ import { useTestDb } from '@/db/testing';
 import { qtyAt } from '@/lib/stock/workspace';
 import { fetchStockHistory } from '@/services/stock/history';
 import { warehouseService } from '@/services/stock/warehouse-service';
-import { loadSnapshot } from '@/services/stock/workspace';
+import { createOutletTransfer, loadSnapshot, saveReceive } from '@/services/stock/workspace';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { isListedAt } from '../server/books/listings';
 import { balanceAt, floorOf } from '../server/books/stock';
@@ -76,6 +76,71 @@ it('goods go to another outlet, which then sells them', { timeout: 120_000 }, as
       from_location: { name: 'Floor' },
       to_location: there,
     });
+    await expectNoDrift(wholesale);
+  });
+});
+
+it('a delivery is stocked once and sent on once, whatever answers are lost', { timeout: 120_000 }, async () => {
+  const { store, faults } = server;
+  const outletId = (name: RegExp) => String(store.all('stores').find((row) => name.test(row.name))?.id);
+  const [wholesale, corner] = [outletId(/Wholesale/), outletId(/Corner/)];
+  const tema = String(store.all('inventory_locations').find(({ code }) => code === 'tema')?.id);
+  const floor = floorOf(store, corner) ?? '';
+  const unit = store
+    .all('product_uom_stacks')
+    .find(
+      ({ conversion_factor, product_id }) => conversion_factor === 12 && isListedAt(store, corner, `${product_id}`),
+    );
+  const [productId, uomId] = [String(unit?.product_id), String(unit?.uom_id)];
+  const held = () => [balanceAt(store, corner, productId, tema), balanceAt(store, corner, productId, floor)];
+  const [before = 0, onFloor = 0] = held();
+  const acting = { storeId: corner, actorUserId: null, actorName: '', can: () => true };
+  const lose = (path: RegExp) => faults.always(path, { kind: 'answer-lost' });
+
+  const owner = await openDevice(server, 'lost', OWNER, [corner, wholesale]);
+  await owner(corner, async () => {
+    const supplierId = String((await warehouseService.getSuppliers())[0]?.id);
+    const cartons = { supplierId, placeId: tema, productId, uomId, qty: 3, unitCostGhs: null, lineTotalGhs: null };
+    const receive = async () =>
+      saveReceive(acting, await loadSnapshot(acting), {
+        idempotencyKey: 'entry',
+        referenceNumber: 'PO',
+        lines: [cartons],
+      });
+    const entry = async () =>
+      (await warehouseService.listConsignments()).filter((row) => row.reference_number === 'PO');
+    faults.always(/consignments\/.*receive$/, { kind: 'no-answer' });
+    expect(await receive()).toMatchObject({ ok: false, stage: 'receive' });
+    faults.clear();
+    expect(await entry()).toMatchObject([{ status: 'ordered' }]);
+    lose(/consignments\/.*receive$/);
+    expect(await receive()).toMatchObject({ ok: false, stage: 'receive' });
+    faults.clear();
+    const [posted] = await entry();
+    expect(posted).toMatchObject({ status: 'received' });
+    await warehouseService.receiveConsignment(String(posted?.id));
+    expect(await receive()).toMatchObject({ ok: true, id: posted?.id });
+    expect(held()).toEqual([before + 36, onFloor]);
+
+    const toFloor = { fromPlaceId: tema, toPlaceId: floor, toStoreId: corner, idempotencyKey: 'send' };
+    const send = async () =>
+      createOutletTransfer(acting, await loadSnapshot(acting), { ...toFloor, lines: [{ productId, uomId, qty: 2 }] });
+    const open = async () => (await warehouseService.listOpenTransfers()).filter(({ store_id }) => store_id === corner);
+    lose(/transfers$/);
+    expect(await send()).toMatchObject({ ok: false, stage: 'create' });
+    faults.clear();
+    const made = await send();
+    expect(await open()).toMatchObject([{ id: made.id, destination_store_name: expect.stringContaining('Corner') }]);
+    await warehouseService.shipTransfer(String(made.id));
+    await warehouseService.receiveTransfer(String(made.id));
+    expect(await open()).toEqual([]);
+    await expectNoDrift(corner);
+  });
+  expect(held()).toEqual([before + 12, onFloor + 24]);
+  await owner(wholesale, async () => {
+    await runSyncCycle('manual');
+    const balances = (await loadSnapshot({ ...acting, storeId: wholesale })).balances;
+    expect(qtyAt(balances, productId, tema)).toBe(before + 12);
     await expectNoDrift(wholesale);
   });
 });

@@ -11,6 +11,7 @@ const SUPPLIERS = [
     name: 'Densu Beverages',
     address: 'Spintex Road, Accra',
     contact_name: 'Yaw Darko',
+    contact_email: 'orders@densu.example',
     brings: /water|star|juice|malt/i,
     daysAgo: [23, 9, 1],
   },
@@ -18,6 +19,7 @@ const SUPPLIERS = [
     name: 'Harbour Foods Import',
     address: 'Community 1, Tema',
     contact_name: 'Efua Quansah',
+    contact_email: 'efua@harbourfoods.example',
     brings: /sardines|mackerel|tomato|rice/i,
     daysAgo: [16, 4],
   },
@@ -119,7 +121,7 @@ export function leaveUnderWay(
   setClock(new Date(now.getTime() - 40 * 60_000));
   const from = { id: String(supplier.id), name: WAITING };
   writeDelivery(write, random, { shop: main, supplier: from, goods: packed.slice(3, 7), warehouse, at: now });
-  for (const [index, notes] of ['For the weekend', 'Cold drinks first, please'].entries()) {
+  for (const [index, notes] of ['For the weekend', 'Needed before Friday'].entries()) {
     const transfer = write.put('stock_transfers', {
       id: random.id(),
       store_id: main.outlet.id,

@@ -5,11 +5,12 @@ import { Icon } from '@/components/base/Icon';
 import { ProductListThumb } from '@/components/catalog/ProductListThumb';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import { Loaded } from '@/components/data';
-import { Button, EmptyState, StatusBadge } from '@/components/kit';
+import { Button, EmptyState, KIT_WIDE_BREAKPOINT, StatusBadge } from '@/components/kit';
 import { LongList, RowText } from '@/components/kit/LongList';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatProductExpiry } from '@/lib/catalog/expiry';
 import type { WarehouseStockRow } from '@/services/stock/warehouse-stock';
+import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { useStockloomStyles } from '../workspace/styles';
 import { useWarehouseProducts } from './use-warehouse-products';
@@ -61,6 +62,7 @@ function ProductCard({ product }: { product: WarehouseStockRow }) {
   const shared = useStockloomStyles();
   const { money } = useOutletMoney();
   const canViewCosts = useCanViewCosts();
+  const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
   const facts = [product.sku, product.category || 'Uncategorized', product.unit];
   return (
     <View style={styles.card}>
@@ -86,11 +88,11 @@ function ProductCard({ product }: { product: WarehouseStockRow }) {
         ) : null}
       </View>
       <Button
-        size="sm"
-        variant="outline"
-        title="Units"
+        size={isWide ? 'sm' : undefined}
+        variant={isWide ? 'outline' : 'ghost'}
+        title={isWide ? 'Units' : undefined}
         accessibilityLabel={`Units of ${product.name}`}
-        icon={<Icon name="scale-outline" size={16} color={colors.primary} />}
+        icon={<Icon name="scale-outline" size={isWide ? 16 : 22} color={colors.primary} />}
         onPress={() => router.push({ pathname: '/product/[id]/units', params: { id: product.id } })}
       />
     </View>

@@ -222,7 +222,14 @@ const styles = StyleSheet.create({
   stack: { gap: 16 },
   half: { flex: 1, minWidth: 0 },
   card: { flexGrow: 1, gap: 16 },
-  health: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'center', gap: 16 },
+  health: {
+    flexGrow: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 16,
+  },
   figures: { flexGrow: 1, flexBasis: 180 },
   nothing: { padding: 12 },
 });

@@ -5,12 +5,15 @@ import { Loaded } from '@/components/data';
 import { Button, Card, FilterChip, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout, StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
+import { EditorFooter } from '../editor/EditorFooter';
 import { fieldRow, NumberField } from '../NumberField';
+import { unlessUnsaved } from '../unless-unsaved';
 import { useCurrencySign } from '../use-currency-sign';
 import { NewUnitSheet } from './NewUnitSheet';
 import { type StackDraft, useUomConfig } from './use-uom-config';
@@ -30,17 +33,21 @@ function UomConfig({ productId }: { productId?: string }) {
   const goBack = useSafeBackHandler();
   const config = useUomConfig(productId);
   const [isCreating, setIsCreating] = useState(false);
+  const paddingBottom = useTabBarSafePadding();
   const { pool, product, stack } = config;
+  const leave = () => unlessUnsaved({ hasUnsavedChanges: () => config.isChanged, save: config.save }, goBack);
   return (
     <FormScreenLayout
       title="Units"
       subtitle={productId ? (product.data?.name ?? ' ') : 'Shared by every product'}
-      onBack={goBack}
+      onBack={leave}
       maxWidth={FORM_SCREEN_WIDE_MAX_WIDTH}
       footer={
         product.data ? (
-          <Button title="Save units" size="lg" loading={config.isSaving} onPress={config.save} />
-        ) : undefined
+          <View style={{ paddingBottom, backgroundColor: colors.surface }}>
+            <EditorFooter isSaving={config.isSaving} isChanged={config.isChanged} onSave={config.save} />
+          </View>
+        ) : null
       }
     >
       <View style={layout.stack}>
@@ -83,6 +90,7 @@ function UomConfig({ productId }: { productId?: string }) {
             </View>
           )}
         </Loaded>
+        {product.data ? null : <View style={{ paddingBottom }} />}
       </View>
       {isCreating ? <NewUnitSheet onClose={() => setIsCreating(false)} onCreated={pool.retry} /> : null}
     </FormScreenLayout>

@@ -44,6 +44,8 @@ const entryOf = ({ name, factor, price, isSaved, ...entry }: StackDraft): StackE
   sell_price_cents: parseOptionalCostCents(price).cents,
 });
 
+const contentOf = (stack: readonly StackDraft[]): string => JSON.stringify(stack.map(entryOf));
+
 const added = ({ id, name, type }: GlobalUnitChoice): StackDraft => ({
   uom_id: id,
   name,
@@ -63,8 +65,11 @@ export function useUomConfig(productId: string | undefined) {
   const pool = useServerData('shared-unit-pool', loadGlobalUnitCatalog);
   const product = useServerData(productId ? `product-units:${productId}` : null, () => loadProduct(productId ?? ''));
   const [edited, setEdited] = useState<StackDraft[] | null>(null);
+  const [savedContent, setSavedContent] = useState('');
   const [isSaving, alone] = useOneAtATime();
   const stack = edited ?? product.data?.units ?? [];
+  const content = contentOf(stack);
+  const isChanged = edited !== null && ![savedContent, contentOf(product.data?.units ?? [])].includes(content);
   const nameOf = (uomId: string) =>
     pool.data?.find(({ id }) => id === uomId)?.name ?? stack.find(({ uom_id }) => uom_id === uomId)?.name;
 
@@ -82,6 +87,7 @@ export function useUomConfig(productId: string | undefined) {
     try {
       await saveProductUomStack(productId, entries, product.data.baseUomId);
       setEdited(stack.map((unit) => ({ ...unit, isSaved: true })));
+      setSavedContent(content);
       showAlert('Success', 'Unit settings saved successfully.');
     } catch (error) {
       console.warn('[UomConfig] Could not save', error);
@@ -93,6 +99,7 @@ export function useUomConfig(productId: string | undefined) {
     pool,
     product,
     stack,
+    isChanged,
     isSaving,
     add,
     change: (uomId: string, edit: Partial<StackDraft>) =>

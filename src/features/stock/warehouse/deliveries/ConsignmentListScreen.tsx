@@ -92,6 +92,7 @@ function Deliveries() {
         <AvatarListRow
           variant="inset"
           title={entry.vendor_name || 'Unknown Vendor'}
+          subtitleWraps
           subtitle={`${entry.reference_number || 'No Ref'} · ${formatStoreDate(entry.created_at, timezone)}`}
           trailingValue={canViewCosts ? money(entry.total_cost ?? 0) : undefined}
           trailingValueBadge={deliveryStatusLabel(entry.status)}

@@ -19,7 +19,7 @@ import {
   unitCostText,
 } from '@/lib/stock/receive';
 import type { StockloomProduct } from '@/lib/stock/workspace';
-import { rowHighlight } from '@/theme/interaction';
+import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Field, QtyInput, type SelectOption, useStockloomStyles } from '../../workspace';
 import { LineWell, NoProductYet, useIsWide } from '../../workspace/document/parts';
@@ -65,19 +65,27 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
       options={options}
       onChange={({ productId }) => onProduct(productId)}
       onRemove={onRemove}
-      hint={product?.sku ? `SKU ${product.sku}` : product ? '' : 'Search item...'}
+      hint={product?.sku ? `SKU ${product.sku}` : ''}
       below={hint}
     >
       <Field label="Quantity" style={isWide && styles.quantity}>
         {product ? (
           <View style={styles.entry}>
-            <PickerButton
-              text={buyingUnitLabel(unit)}
-              isOpen={isChoosing}
-              accessibilityLabel={`Unit row ${number}: ${buyingUnitLabel(unit)}`}
-              onPress={() => setIsChoosing(line.units.length > 1)}
-              style={styles.unit}
-            />
+            {line.units.length > 1 ? (
+              <PickerButton
+                text={buyingUnitLabel(unit)}
+                isOpen={isChoosing}
+                accessibilityLabel={`Unit row ${number}: ${buyingUnitLabel(unit)}`}
+                onPress={() => setIsChoosing(true)}
+                style={styles.unit}
+              />
+            ) : (
+              <View style={[styles.unit, styles.onlyUnit]}>
+                <Text numberOfLines={1} style={shared.label}>
+                  {buyingUnitLabel(unit)}
+                </Text>
+              </View>
+            )}
             <QtyInput
               key={unit?.uom_id}
               fill
@@ -96,7 +104,8 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
           <NoProductYet />
         )}
       </Field>
-      {showsCosts ? (
+      {showsCosts && !product && isWide ? <View style={styles.cost} /> : null}
+      {showsCosts && product ? (
         <Field label={unit ? `Cost of one ${buyingUnitLabel(unit)}` : 'Cost'} style={isWide && styles.cost}>
           <FigureInput
             accessibilityLabel={`Cost row ${number}`}
@@ -168,6 +177,7 @@ const styles = StyleSheet.create({
   cost: { flex: 2 },
   entry: { flexDirection: 'row', alignItems: 'flex-start', gap: 8 },
   unit: { width: '45%' },
+  onlyUnit: { minHeight: TOUCH_TARGET, justifyContent: 'center' },
   total: { textAlign: 'right' },
   rounded: { borderRadius: KIT_RADIUS.control },
 });
