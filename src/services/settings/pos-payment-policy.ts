@@ -161,6 +161,15 @@ export async function refreshPosPaymentPolicyFromApi(
   if (outlet.running === running) outlet.running = undefined;
 }
 
+/**
+ * Asks for an outlet's tenders until they are known here: without a network only cash is offered before that. The
+ * register asks too, but a sales rep may open it for the first time on the road.
+ */
+export async function learnPosPaymentMethods(storeId: string): Promise<void> {
+  if (await withLocalDb((db) => readCache(db, allowedKey(storeId)))) return;
+  await refreshPosPaymentPolicyFromApi(storeId);
+}
+
 async function fetchAndCachePosPaymentPolicy(storeId: string, outlet: OutletRefresh, force: boolean): Promise<void> {
   try {
     const answer = await apiClient.get(`/payments/methods?store_id=${encodeURIComponent(storeId)}`, undefined, {

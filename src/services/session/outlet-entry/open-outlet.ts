@@ -7,6 +7,7 @@ import { authService } from '@/services/access/auth';
 import { readMemberStanding } from '@/services/access/membership';
 import { clearSessionStateOnStoreSwitch } from '@/services/session/cleanup';
 import { closeForbiddenOutlet } from '@/services/session/open-outlet';
+import { learnPosPaymentMethods } from '@/services/settings/pos-payment-policy';
 import {
   type BootstrapDownloadOptions,
   type BootstrapDownloadResult,
@@ -100,7 +101,11 @@ async function openWithServer(storeId: string, options: OpenOutletOptions): Prom
   // What was written stays on the device, but whoever called the opening off doesn't want to stand in the outlet.
   throwIfAborted(options.signal);
   await makeOpen(result.store);
-  await authService.switchStoreContext(storeId, result.store.merchant_id);
+  // Whoever goes on the road from here has the outlet's tenders, too.
+  await Promise.all([
+    authService.switchStoreContext(storeId, result.store.merchant_id),
+    learnPosPaymentMethods(storeId),
+  ]);
   return { isBlocked: false, ...result };
 }
 

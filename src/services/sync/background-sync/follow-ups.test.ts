@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { textFile } from '@/platform/files';
 import { withSignedInCashier } from '@/services/session/testing';
+import { resolveStorePosPaymentMethods } from '@/services/settings/pos-payment-policy';
 import { getLastLocalIntegrityReport } from '@/services/sync/local-data-integrity';
 import { queueRow } from '@/services/sync/sync-service/testing';
 import { TINY } from '../../../../server/testing';
@@ -23,6 +24,12 @@ it('looks the local data over after a cycle, but not after every one', async () 
   await runSyncCycle('manual');
   await vi.waitFor(async () => expect(await getLastLocalIntegrityReport()).not.toEqual(first));
   vi.useRealTimers();
+});
+
+it('brings the outlet’s tenders, so that somebody whose register first opens on the road can book an order', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  await runSyncCycle('manual');
+  await vi.waitFor(async () => expect(await resolveStorePosPaymentMethods(TINY.storeId)).toContain('cod'));
 });
 
 it('backs up what a cycle without a network could not send', async () => {

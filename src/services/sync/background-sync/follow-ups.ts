@@ -1,6 +1,7 @@
 import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import { listAnomalyKinds } from '@/lib/sync/anomaly';
 import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import { learnPosPaymentMethods } from '@/services/settings/pos-payment-policy';
 import { anomalyDetectionService } from '@/services/sync/anomalies';
 import {
   backupPendingUploadsAfterSyncCycle,
@@ -36,6 +37,7 @@ const FOLLOW_UPS: readonly FollowUp[] = [
   sendWaitingReports,
   comparePriceBooks,
   reloadWhatIsOwed,
+  learnTenders,
   checkLocalData,
   compareWithServer,
 ];
@@ -126,6 +128,13 @@ function comparePriceBooks({ status }: SyncCycleResult, { session }: SyncCycleCo
 /** Stock, catalogue or customer accounts that had to wait for unsent changes, or for the network. */
 function reloadWhatIsOwed({ pullSuccess }: SyncCycleResult, { session }: SyncCycleContext): void {
   if (pullSuccess && session.storeId) void runOwedReloads(session.storeId);
+}
+
+function learnTenders({ didSync }: SyncCycleResult, { session }: SyncCycleContext): void {
+  if (!didSync || !session.storeId) return;
+  learnPosPaymentMethods(session.storeId).catch((error) => {
+    console.warn('[backgroundSync] The outlet’s tenders could not be asked for', error);
+  });
 }
 
 const LOCAL_DATA_CHECK_INTERVAL_MS = 10 * 60_000;
