@@ -1,8 +1,8 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { newId } from '@/lib/ids';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
-import { insertRow } from '@/services/sync/background-sync/pull/testing';
+import { insertRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { queueRow } from '@/services/sync/sync-service/testing';
 import { assignVan } from '../../../server/books/vans';
 import { TINY } from '../../../server/testing';
@@ -39,6 +39,16 @@ it('loads a van once, doesn’t bring back what was sold from it offline, and em
   await queueRow({ entity_type: 'transactions', entity_id: `${storeId}:${newId()}`, payload: { adjustments } });
   await fetchMyAgentBag(storeId);
   expect(await listLocalBagStock(storeId, cashier.id)).toMatchObject([{ product_name: COCOA.name, quantity_base: 7 }]);
+
+  // The sale is sent and the sync brings the new figure while an older answer is on its way.
+  const arrived = vi.spyOn(server().faults, 'take');
+  server().faults.next(/agent-bags\/me$/, { kind: 'slow', ms: 150 });
+  const asking = fetchMyAgentBag(storeId);
+  await vi.waitUntil(() => arrived.mock.calls.length > 0);
+  await readRows("UPDATE sync_queue SET sync_status = 'synced' RETURNING id");
+  await readRows("UPDATE inventory_balances SET quantity_base = 6, updated_at = 'newer' RETURNING product_id");
+  await asking;
+  expect(await listLocalBagStock(storeId, cashier.id)).toMatchObject([{ quantity_base: 6 }]);
 
   await returnBagStock(storeId);
   expect(onFloor()).toBe(24);

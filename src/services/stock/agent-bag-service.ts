@@ -1,4 +1,4 @@
-import { withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
 import type { ProductRow } from '@/db/schema/rows';
 import {
@@ -99,12 +99,28 @@ export async function fetchMyAgentBag(
   storeId: string,
   options: Pick<ApiRequestOptions, 'suppressPermissionDenied'> = {},
 ): Promise<AgentBag | null> {
+  const before = await withLocalDb((db) => readVanFigures(db, storeId));
   const answer = await fetchBag(bagPath(storeId, 'me'), options);
-  if (answer?.bag?.id) await mirrorBag(storeId, answer.bag, answer.items ?? []);
+  if (answer?.bag?.id) await mirrorBag(storeId, answer.bag, answer.items ?? [], before);
   return answer;
 }
 
-function mirrorBag(storeId: string, bag: NonNullable<AgentBag['bag']>, items: AgentBag['items']): Promise<void> {
+/** What the outlet's vans hold, by place and product, each as its whole row. */
+async function readVanFigures(db: ReadDb, storeId: string): Promise<ReadonlyMap<string, string>> {
+  const rows = await db.getAllAsync<{ location_id: string; product_id: string }>(
+    `SELECT * FROM inventory_balances WHERE store_id = ?1 AND location_id IN
+       (SELECT id FROM inventory_locations WHERE store_id = ?1 AND location_type = 'agent_bag')`,
+    [storeId],
+  );
+  return new Map(rows.map((row) => [`${row.location_id}:${row.product_id}`, JSON.stringify(row)]));
+}
+
+function mirrorBag(
+  storeId: string,
+  bag: NonNullable<AgentBag['bag']>,
+  items: AgentBag['items'],
+  before: ReadonlyMap<string, string>,
+): Promise<void> {
   const change = {
     reason: 'agent-bag-fetched',
     tables: ['inventory_locations', 'inventory_balances'],
@@ -122,7 +138,11 @@ function mirrorBag(storeId: string, bag: NonNullable<AgentBag['bag']>, items: Ag
     );
     // What was sold offline is still in the server's figure, and must not come back.
     const unsent = await readPendingStockDeltas(db, storeId);
+    const held = await readVanFigures(db, storeId);
     for (const { product_id: productId, quantity_base: quantity } of items) {
+      // A sale that was sent meanwhile isn't in the answer, nor unsent any more: what the sync brought of it is newer.
+      const key = `${bag.id}:${productId}`;
+      if (held.get(key) !== before.get(key)) continue;
       const { delta } = sumPendingStockDeltaFor(unsent, { productId, locationId: bag.id });
       await db.runAsync(
         `INSERT INTO inventory_balances (product_id, store_id, location_id, quantity_base, updated_at) VALUES (?1, ?2, ?3, ?4, ?5)
