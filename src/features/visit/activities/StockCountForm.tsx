@@ -25,8 +25,11 @@ export function StockCountForm(form: ActivityFormProps) {
       qty: typed[id] ?? '',
     };
   });
-  const save = () =>
-    record(
+  const save = () => {
+    // A count without a unit says nothing, and is left out of what is recorded.
+    const unitless = rows.find(({ uom }) => !uom);
+    if (unitless) return record({ ok: false, message: `${unitless.name} has no unit to count in. Untick it first.` });
+    return record(
       buildStockCountPayload({
         lines: rows.map(({ id, name, uom, qty }) => ({
           product_id: id,
@@ -37,6 +40,7 @@ export function StockCountForm(form: ActivityFormProps) {
         })),
       }),
     );
+  };
   return (
     <>
       <ActivityHeader title="Stock count" hint="Count what the shop still has." onCancel={form.onClose} />
