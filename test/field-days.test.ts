@@ -10,7 +10,8 @@ import {
   inferForgottenDutyForStore,
   startDutySession,
 } from '@/services/field';
-import { withOpenTill } from '@/services/sales/testing';
+import { readFieldLedger } from '@/services/field/ledger';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { useAuthStore } from '@/stores/auth-store';
@@ -37,14 +38,14 @@ const sync = () => runSyncCycle('manual');
 const visits = () => readRows('SELECT id, status, notes FROM agent_visits');
 const unsent = () => readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'");
 
-it('ends a rep’s day once, though the manager did so while the rep was on the road', async () => {
+it('ends a rep’s day once, though the manager did so while the rep was selling on the road', async () => {
   const phone = await openPhone('phone', rep);
   const office = await openPhone('office', owner);
-  const day = await phone(async () => {
+  const { day, visitId } = await phone(async () => {
     const started = await startDutySession(me);
-    await beginVisit({ ...me, customerId });
+    const { id } = await beginVisit({ ...me, customerId });
     await sync();
-    return started;
+    return { day: started, visitId: id };
   });
   await office(async () => {
     await sync();
@@ -54,6 +55,7 @@ it('ends a rep’s day once, though the manager did so while the rep was on the 
   const ended = { status: 'ended', notes: 'Force-checked out by store manager.' };
   await phone(async () => {
     goOffline();
+    await sell(cocoaFor(6000, 'cash', 6000, { visit_id: visitId, cashier_id: rep.id }));
     await checkoutDutySession({ ...me, sessionId: day.id });
     expect(await visits()).toMatchObject([{ notes: 'Ended because the day ended.' }]);
   });
@@ -63,6 +65,14 @@ it('ends a rep’s day once, though the manager did so while the rep was on the 
     expect(await visits()).toMatchObject([ended]);
     expect(await readRows('SELECT checkout_kind FROM agent_duty_sessions')).toEqual([
       { checkout_kind: 'manager_force' },
+    ]);
+  });
+  await office(async () => {
+    await sync();
+    const [newest] = (await readFieldLedger({ storeId })).days;
+    expect(newest?.lines.map(({ kind, amountCents }) => [kind, amountCents]).sort()).toEqual([
+      ['stop', 0],
+      ['van_sale', 6000],
     ]);
   });
 });

@@ -2,9 +2,9 @@ import { expect, it } from 'vitest';
 import type { TicketViewer } from '@/lib/orders/tickets/types';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
-import { insertRow, readRow } from '@/services/sync/background-sync/pull/testing';
+import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../server/testing';
-import { fulfillTicketFromFieldBag, listCustomerOpenTickets, loadStopHubCustomerBrief } from '.';
+import { fulfillTicketFromFieldBag, getVisitMetrics, listCustomerOpenTickets, loadStopHubCustomerBrief } from '.';
 
 const { storeId, cashier, customerId, products } = TINY;
 withOpenTill();
@@ -30,6 +30,11 @@ it('hands a booked order over from the van once it is paid, and takes the goods 
 
   const saleId = await sell(cocoaFor(4000, 'cod', 4000, LATER));
   expect(await listCustomerOpenTickets(storeId, customerId)).toMatchObject([{ id: saleId, total_cents: 4000 }]);
+  // Next day the rep comes back.
+  const [yesterday, today] = [new Date(Date.now() - 86_400_000), new Date()].map((date) => date.toISOString());
+  await readRows(`UPDATE sales SET placed_at = '${yesterday}' RETURNING id`);
+  const rep = { store_id: storeId, customer_id: customerId, agent_user_id: cashier.id };
+  await insertRow('agent_visits', { id: 'visit', ...rep, status: 'active', started_at: today });
   const handOver = () => fulfillTicketFromFieldBag({ saleId, storeId, visitId: 'visit', bagLocationId: VAN, viewer });
   expect(await handOver()).toMatchObject({ ok: false, codOverride: { allowed: false, owedCents: 4000 } });
   const taken = await readVan();
@@ -37,6 +42,9 @@ it('hands a booked order over from the van once it is paid, and takes the goods 
   expect(await handOver()).toEqual({ ok: true });
 
   expect([taken, await readVan(), await readCocoaStock(), await readBalance()]).toEqual([8, 8, floor, owed]);
+  const sinceIso = today;
+  const figures = await getVisitMetrics({ storeId, currentUserId: cashier.id, sinceIso });
+  expect(figures).toMatchObject({ moneyCents: 4000, productiveCount: 1, bookedCents: 0 });
   expect(await readSale(saleId)).toMatchObject({ fulfillment_status: 'delivered', fulfillment_visit_id: 'visit' });
   expect(await listCustomerOpenTickets(storeId, customerId)).toEqual([]);
   expect(await loadStopHubCustomerBrief(storeId, customerId)).toMatchObject({
