@@ -31,7 +31,8 @@ it('hands a booked order over from the van once it is paid, and takes the goods 
   const saleId = await sell(cocoaFor(4000, 'cod', 4000, LATER));
   expect(await listCustomerOpenTickets(storeId, customerId)).toMatchObject([{ id: saleId, total_cents: 4000 }]);
   // Next day the rep comes back.
-  const [yesterday, today] = [new Date(Date.now() - 86_400_000), new Date()].map((date) => date.toISOString());
+  const today = new Date().toISOString();
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString();
   await readRows(`UPDATE sales SET placed_at = '${yesterday}' RETURNING id`);
   const rep = { store_id: storeId, customer_id: customerId, agent_user_id: cashier.id };
   await insertRow('agent_visits', { id: 'visit', ...rep, status: 'active', started_at: today });
@@ -42,8 +43,7 @@ it('hands a booked order over from the van once it is paid, and takes the goods 
   expect(await handOver()).toEqual({ ok: true });
 
   expect([taken, await readVan(), await readCocoaStock(), await readBalance()]).toEqual([8, 8, floor, owed]);
-  const sinceIso = today;
-  const figures = await getVisitMetrics({ storeId, currentUserId: cashier.id, sinceIso });
+  const figures = await getVisitMetrics({ storeId, currentUserId: cashier.id, sinceIso: today });
   expect(figures).toMatchObject({ moneyCents: 4000, productiveCount: 1, bookedCents: 0 });
   expect(await readSale(saleId)).toMatchObject({ fulfillment_status: 'delivered', fulfillment_visit_id: 'visit' });
   expect(await listCustomerOpenTickets(storeId, customerId)).toEqual([]);

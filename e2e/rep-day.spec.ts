@@ -1,0 +1,121 @@
+import type { Page } from '@playwright/test';
+import type { Row } from '../server/data/rows';
+import { SALES_REP } from '../server/demo/people';
+import { expect, PHONE, test } from './fixtures';
+import { addToCart, button, payBy, paymentSheet, receipt, showCart } from './selling';
+import { unlock } from './sign-in';
+
+test.use({
+  viewport: PHONE,
+  shop: { merchant: 'demo', person: SALES_REP },
+  serviceWorkers: 'allow',
+  geolocation: { latitude: 5.5475, longitude: -0.2086 },
+  permissions: ['geolocation'],
+});
+
+/** The van holds plenty of them, and one costs 10.00. */
+const AIRTIME = { name: 'Airtime card GHS 10' };
+
+const openCustomers = (page: Page) => page.getByRole('tab', { name: /^Customers/ }).click();
+const figure = (page: Page, label: string) => page.getByText(label, { exact: true }).locator('..');
+
+async function fillCart(page: Page, way: RegExp, cards: number) {
+  await button(page, way).click();
+  await addToCart(page, AIRTIME);
+  await button(button(page, 'Add Piece').locator('..'), '0 in cart').click();
+  await page.getByLabel('Quantity 0').fill(String(cards));
+  await button(page, 'Update').click();
+  await showCart(page);
+}
+
+async function backToVisit(page: Page) {
+  await button(receipt(page), /Next customer/).click();
+  await expect(page.getByText('Still at this visit?')).toBeVisible();
+  await button(page, 'Continue').click();
+}
+
+test('a sales rep sells from the van, books, collects and ends the visit without a network', async ({
+  till,
+  server,
+  context,
+}) => {
+  const { store } = server;
+  const rep = store.all('users').find(({ phone }) => phone === SALES_REP.phone);
+  const owed = (row: Row) => Number(row.credit_balance_cents);
+  const [shop, closedShop] = store
+    .all('customers')
+    .filter((row) => row.primary_owner_id === rep?.id)
+    .sort((a, b) => owed(a) - owed(b));
+  const before = new Set(store.all('sales').map(({ id }) => id));
+  const placeOf = (type: string) =>
+    store
+      .all('inventory_locations')
+      .find(
+        (row) =>
+          row.store_id === shop?.store_id && (type === 'van' ? row.assigned_user_id === rep?.id : row.is_default_floor),
+      )?.id;
+  const card = store.all('products').find((row) => row.name === AIRTIME.name && row.store_id === shop?.store_id);
+  const held = (place: string) =>
+    Number(
+      store.having('inventory_balances', 'location_id', placeOf(place)).find((row) => row.product_id === card?.id)
+        ?.quantity_base,
+    );
+  const [van, floor] = [held('van'), held('floor')];
+  await till.evaluate(() => navigator.serviceWorker.ready);
+  await context.setOffline(true);
+
+  await openCustomers(till);
+  await button(till, new RegExp(`^${shop?.name}`)).click();
+  await button(till, 'Start day').click();
+  await fillCart(till, /^Sell from van/, 6);
+  await payBy(till, 'Cash');
+  await till.getByLabel('Amount received').fill('60');
+  await till.keyboard.press('Enter');
+  await backToVisit(till);
+  await expect(figure(till, 'Van sales')).toContainText('60.00');
+
+  await till.reload();
+  await unlock(till, SALES_REP);
+  await openCustomers(till);
+  await fillCart(till, /^Take order/, 20);
+  await payBy(till, 'CoD');
+  await button(paymentSheet(till), 'Book order').click();
+  await backToVisit(till);
+
+  await button(till, /^Collect/).click();
+  await till.getByLabel('Payment amount').fill('50');
+  await button(till, 'Continue').click();
+  await button(till, 'Confirm payment').click();
+  await button(till, 'Done').click();
+  for (const [label, amount] of [
+    ['Van sales', '60.00'],
+    ['Booked', '200.00'],
+    ['Collected', '50.00'],
+  ] as const)
+    await expect(figure(till, label)).toContainText(amount);
+
+  await button(till, 'End visit').last().click();
+  await button(till.getByRole('dialog'), 'End visit').click();
+  await expect(till).toHaveURL(/\/home$/);
+
+  await openCustomers(till);
+  await button(till, new RegExp(`^${closedShop?.name}`)).click();
+  await button(till, 'End visit').last().click();
+  await till.getByRole('dialog').getByText('Owner absent').click();
+  await button(till.getByRole('dialog'), 'End visit').click();
+  await expect(till.getByRole('group', { name: 'Strike rate 50%' })).toBeVisible();
+
+  await context.setOffline(false);
+  const sold = () => store.all('sales').filter(({ id }) => !before.has(id));
+  await expect.poll(() => sold().length, { timeout: 60_000 }).toBe(2);
+  const visitId = sold()[0]?.visit_id;
+  await expect.poll(() => store.get('agent_visits', String(visitId))?.status).toBe('ended');
+  expect(sold().map((sale) => [sale.visit_id, sale.total_cents, sale.fulfillment_status])).toEqual([
+    [visitId, 6000, 'not_required'],
+    [visitId, 20_000, 'placed'],
+  ]);
+  await expect
+    .poll(() => store.all('credit_transactions').filter((row) => row.visit_id === visitId && row.type === 'payment'))
+    .toMatchObject([{ amount_cents: -5000 }]);
+  expect([held('van'), held('floor')]).toEqual([van - 6, floor]);
+});
