@@ -185,3 +185,43 @@ it('hires somebody once, who then waits in the organisation and may later admini
   server.store.change({}, (write) => write.put('merchant_members', { id: member.merchantMemberId, role_key: 'admin' }));
   expect(await hired.get(`${at}/outlets/${kiosk.id}/assets`)).toMatchObject({ catalog_id: catalogId });
 });
+
+describe('suppliers of a file', () => {
+  const send = (path: string, body: object) => owner.post(`${at}/suppliers/import${path}`, body);
+
+  it('come in once, 2,000 in one call, and doubtful ones only when somebody says so', async () => {
+    await owner.post(`${at}/suppliers`, { name: 'Supplier 7' });
+    const rows = Array.from({ length: 2000 }, (_, index) => ({ line: index + 2, name: `Supplier ${index}` }));
+    const { entries } = await send('/plan', { rows });
+    expect(entries.filter(({ status }: { status: string }) => status !== 'ready')).toMatchObject([
+      { line: 9, status: 'review', match: { kind: 'name', source: 'existing' } },
+    ]);
+    const file = { import_id: 'one', rows };
+    const { results } = await send('', file);
+    expect(results[7]).toMatchObject({
+      status: 'not_imported',
+      reason: 'Same name as existing supplier "Supplier 7".',
+    });
+    expect((await send('', file)).results).toEqual(results);
+    expect(await owner.get(`${at}/suppliers`)).toHaveLength(2000);
+    await send('', { import_id: 'two', rows: rows.slice(7, 8), include_lines: [9] });
+    expect(await owner.get(`${at}/suppliers`)).toHaveLength(2001);
+  });
+});
+
+it('adds and removes only the assignments that are named, at outlets that the person may set up', async () => {
+  const [mills, bay] = [
+    await owner.post(`${at}/suppliers`, { name: 'Mills' }),
+    await owner.post(`${at}/suppliers`, { name: 'Bay' }),
+  ];
+  const assign = (mode: string, supplier_ids: string[], store_ids: string[], who = owner as TestClient) =>
+    who.post(`${at}/suppliers/assignments`, { mode, supplier_ids, store_ids });
+  expect(await assign('remove', [mills.id, bay.id], [kiosk.id])).toEqual({ changed_count: 2 });
+  expect(await assign('add', [mills.id], [kiosk.id, storeId])).toEqual({ changed_count: 1 });
+  const namesAt = async () =>
+    (await owner.get(`${at}/suppliers`)).map((row: { assigned_stores: object[] }) => row.assigned_stores.length);
+  expect(await namesAt()).toEqual([1, 2]);
+  server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
+  const manager = await signIn(server, TINY.cashier, { storeId });
+  await expect(assign('remove', [mills.id], [kiosk.id], manager)).rejects.toMatchObject({ status: 403 });
+});

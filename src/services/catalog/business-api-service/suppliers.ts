@@ -1,3 +1,6 @@
+import type { AssignmentMode } from '@/lib/stock/suppliers/assignment';
+import type { SupplierImportRow } from '@/lib/stock/suppliers/import-columns';
+import type { SupplierImportPlanEntry, SupplierImportResult } from '@/lib/stock/suppliers/import-plan';
 import { apiClient } from '@/services/api';
 import type { StoreRef } from './catalogs';
 import { merchantPath } from './paths';
@@ -28,3 +31,22 @@ export const updateMerchantSupplier = (
   supplierId: string,
   changes: Partial<SupplierFields> & { is_active?: boolean },
 ): Promise<MerchantSupplier> => apiClient.patch(merchantPath(merchantId, 'suppliers', supplierId), changes);
+
+/** What would become of each row of a file: one entry a row, in their order. */
+export const planMerchantSupplierImport = (
+  merchantId: string,
+  rows: readonly SupplierImportRow[],
+): Promise<{ entries: SupplierImportPlanEntry[] }> =>
+  apiClient.post(merchantPath(merchantId, 'suppliers', 'import', 'plan'), { rows });
+
+/** With the same `import_id` a repeat makes no second supplier. */
+export const importMerchantSuppliers = (
+  merchantId: string,
+  file: { import_id: string; rows: readonly SupplierImportRow[]; include_lines: readonly number[] },
+): Promise<SupplierImportResult> => apiClient.post(merchantPath(merchantId, 'suppliers', 'import'), file);
+
+/** Leaves every pair that isn't named as it is. */
+export const changeSupplierAssignments = (
+  merchantId: string,
+  change: { mode: AssignmentMode; supplier_ids: readonly string[]; store_ids: readonly string[] },
+): Promise<{ changed_count: number }> => apiClient.post(merchantPath(merchantId, 'suppliers', 'assignments'), change);
