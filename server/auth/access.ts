@@ -88,6 +88,15 @@ export function atMerchant(services: Services, call: Call, right: Right): AtOutl
   return atOutlet(services, call, outlet.id, right);
 }
 
+/** For a product, which its merchant's outlets share: who has no outlet open works at any where they have the right. */
+export function atOutletOfProduct(services: Services, call: Call, right: Right): AtOutlet {
+  const { body, params, request } = call;
+  if (body.store_id ?? request.headers['x-store-id'] ?? signedIn(services, call).storeId)
+    return atNamedOutlet(services, call, right);
+  const merchantId = String(services.store.get('products', String(params.productId))?.merchant_id);
+  return atMerchant(services, { ...call, params: { ...params, merchantId } }, right);
+}
+
 /** For calls below `/merchants/:merchantId/outlets/:outletId`. */
 export function atOutletOfMerchant(services: Services, call: Call, right: Right): AtOutlet {
   const at = atOutlet(services, call, String(call.params.outletId), right);

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { chosenCategory } from '../../src/lib/catalog/taxonomy/chosen';
-import { atNamedOutlet, ownRow } from '../auth/access';
+import { atNamedOutlet, atOutletOfProduct, ownRow } from '../auth/access';
 import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../books/products';
 import { endOfSample } from '../books/samples';
 import { isLeaf } from '../books/taxonomy';
@@ -50,7 +50,7 @@ export function productCalls(routes: Router, services: Services): void {
   });
 
   routes.put('/products/:productId', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'products:update');
+    const { store: outlet, user } = atOutletOfProduct(services, call, 'products:update');
     const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
     if (product.deleted_at) throw notFound('This product was deleted.');
     if ((optionalNumber(call.body, 'version') ?? product.version) !== product.version) {

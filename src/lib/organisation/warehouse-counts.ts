@@ -7,13 +7,18 @@ interface CountedCatalog {
   productCount: number | null | undefined;
 }
 
+/** Those that an outlet sells from which the warehouse serves. */
+export const catalogsServingWarehouse = <Catalog extends Pick<CountedCatalog, 'assignedStoreIds'>>(
+  storeIds: readonly string[],
+  catalogs: readonly Catalog[],
+): Catalog[] => catalogs.filter(({ assignedStoreIds }) => assignedStoreIds.some((id) => storeIds.includes(id)));
+
 /** What a warehouse may hold: the products of the catalogs of the outlets it serves. Null when one isn't counted. */
 export function warehouseCatalogProductCount(
   storeIds: readonly string[],
   catalogs: readonly CountedCatalog[],
 ): number | null {
-  const used = catalogs.filter(({ assignedStoreIds }) => assignedStoreIds.some((id) => storeIds.includes(id)));
-  const counts = used.map(({ productCount }) => productCount);
+  const counts = catalogsServingWarehouse(storeIds, catalogs).map(({ productCount }) => productCount);
   if (!counts.every((count): count is number => Number.isFinite(count))) return null;
   return counts.reduce((sum, count) => sum + Math.max(0, Math.trunc(count)), 0);
 }

@@ -31,8 +31,8 @@ export const getLocationAvailability = (place: string, productId: string): Promi
 export interface WarehouseFields {
   merchant_id: string;
   name: string;
-  code?: string;
-  address_line1?: string;
+  code?: string | null;
+  address_line1?: string | null;
   latitude?: number;
   longitude?: number;
 }

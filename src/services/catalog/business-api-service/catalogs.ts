@@ -40,7 +40,7 @@ export const listMerchantCatalogs = (merchantId: string): Promise<MerchantCatalo
 /** Made once: an empty catalog of that name is answered as it is. */
 export const createMerchantCatalog = (
   merchantId: string,
-  catalog: { name: string; code?: string; is_default?: boolean },
+  catalog: { name: string; code?: string | null; is_default?: boolean },
 ): Promise<MerchantCatalog> =>
   apiClient.post(merchantPath(merchantId, 'catalogs'), { ...catalog, name: catalog.name.trim() });
 

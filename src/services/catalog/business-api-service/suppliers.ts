@@ -50,3 +50,6 @@ export const changeSupplierAssignments = (
   merchantId: string,
   change: { mode: AssignmentMode; supplier_ids: readonly string[]; store_ids: readonly string[] },
 ): Promise<{ changed_count: number }> => apiClient.post(merchantPath(merchantId, 'suppliers', 'assignments'), change);
+
+export const deleteMerchantSupplier = (merchantId: string, supplierId: string): Promise<void> =>
+  apiClient.delete(merchantPath(merchantId, 'suppliers', supplierId));

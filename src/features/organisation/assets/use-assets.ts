@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import { useServerData } from '@/components/data';
+import { productListOffset, productListPageCount } from '@/lib/catalog/product-list';
+import {
+  getMerchantCatalog,
+  listMerchantCatalogs,
+  listMerchantSuppliers,
+  listMerchantWarehouses,
+} from '@/services/catalog/business-api-service';
+import {
+  catalogToAsset,
+  type MerchantAsset,
+  productToAsset,
+  supplierToAsset,
+  warehousesToAssets,
+} from '@/services/organisation/assets';
+
+export type AssetKind = MerchantAsset['type'];
+
+export interface ProductQuery {
+  /** "all", "none" for products without a catalog, or a catalog's id. */
+  catalogId: string;
+  search: string;
+  page: number;
+  size: number;
+}
+
+/** While the next page is read the last one stays. */
+function useLast<T>(data: T | undefined): T | undefined {
+  const [last, setLast] = useState(data);
+  if (data !== undefined && data !== last) setLast(data);
+  return data ?? last;
+}
+
+const matches = ({ name, code, facts }: MerchantAsset, wanted: string) =>
+  [name, code, ...facts].join('\n').toLowerCase().includes(wanted);
+
+/** Each list by itself: one that can't be read leaves the others standing. */
+export function useAssets(merchantId: string, { catalogId, search, page, size }: ProductQuery) {
+  const catalogs = useServerData(`assets:catalogs:${merchantId}`, () => listMerchantCatalogs(merchantId));
+  const warehouses = useServerData(`assets:warehouses:${merchantId}`, () => listMerchantWarehouses(merchantId));
+  const suppliers = useServerData(`assets:suppliers:${merchantId}`, () => listMerchantSuppliers(merchantId));
+  const loose = useServerData(`assets:loose:${merchantId}`, () =>
+    getMerchantCatalog(merchantId, { catalogId: 'none', limit: 1 }),
+  );
+  const products = useServerData(`assets:products:${[merchantId, catalogId, size, page, search].join(':')}`, () =>
+    getMerchantCatalog(merchantId, {
+      catalogId: catalogId === 'all' ? null : catalogId,
+      search,
+      limit: size,
+      offset: productListOffset(page, size),
+    }),
+  );
+  const shown = useLast(products.data);
+  const wanted = search.trim().toLowerCase();
+  const found = <Asset extends MerchantAsset>(assets: Asset[]) =>
+    wanted ? assets.filter((asset) => matches(asset, wanted)) : assets;
+  const currency = shown?.stores[0]?.currency_code;
+  const readings = { catalog: catalogs, warehouse: warehouses, supplier: suppliers, product: products };
+
+  return {
+    readings,
+    catalogs: catalogs.data ?? [],
+    hasLooseProducts: (loose.data?.total ?? 0) > 0,
+    rows: {
+      product: (shown?.products ?? []).map((product) =>
+        productToAsset(product, {
+          merchantId,
+          catalog: catalogs.data?.find(({ id }) => id === product.catalog_id),
+          currency,
+        }),
+      ),
+      catalog: found((catalogs.data ?? []).map(catalogToAsset)),
+      warehouse: found(warehousesToAssets(warehouses.data ?? [])),
+      supplier: found((suppliers.data ?? []).map(supplierToAsset)),
+    } satisfies Record<AssetKind, MerchantAsset[]>,
+    counts: {
+      product: catalogs.data?.reduce((sum, { product_count }) => sum + product_count, loose.data?.total ?? 0),
+      catalog: catalogs.data?.length,
+      warehouse: warehouses.data?.length,
+      supplier: suppliers.data?.length,
+    },
+    productTotal: shown?.total ?? 0,
+    pageCount: products.data && productListPageCount(products.data.total, size),
+    reload: () => {
+      for (const reading of [...Object.values(readings), loose]) reading.retry();
+    },
+  };
+}
+
+export type Assets = ReturnType<typeof useAssets>;
