@@ -27,6 +27,8 @@ const PARAMETER_TABLES: Record<string, string> = {
   packing: 'sales',
   timeline: 'sales',
   transfers: 'stock_transfers',
+  warehouses: 'inventory_locations',
+  suppliers: 'suppliers',
 };
 
 const ROUTES = [
@@ -43,7 +45,9 @@ function withParameters(route: string, { store }: TestServer): string {
     const table = PARAMETER_TABLES[folder];
     const ofMerchant: Record<string, unknown> = { outlets: outlet?.id, catalogs: outlet?.catalog_id };
     if (ofMerchant[folder]) return `${folder}/${ofMerchant[folder]}`;
-    const row = table && outlet && store.ofOutlet(table, outlet.id).at(-1);
+    const isOrganisations = route.startsWith('/merchant/');
+    const rows = !table || !outlet ? [] : isOrganisations ? store.all(table) : store.ofOutlet(table, outlet.id);
+    const row = rows.findLast(({ store_id }) => !isOrganisations || !store_id);
     if (!row) throw new Error(`Name the table of ${route} in PARAMETER_TABLES, and give the demo a row of it.`);
     return `${folder}/${row.id}`;
   });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
-import { MAX_SUPPLIER_IMPORT_ROWS, type SupplierImportRow } from '../../../src/lib/stock/suppliers/import-columns';
-import { describeSupplierMatch, planSupplierImport } from '../../../src/lib/stock/suppliers/import-plan';
+import { MAX_SUPPLIER_IMPORT_ROWS, type SupplierImportRow } from '../../../src/lib/stock/supplier-import/columns';
+import { describeSupplierMatch, planSupplierImport } from '../../../src/lib/stock/supplier-import/plan';
 import { atMerchant, outletsAllowing, ownRow } from '../../auth/access';
 import { outletsServedBy, setServedOutlets } from '../../books/serving';
 import type { Row } from '../../data/rows';

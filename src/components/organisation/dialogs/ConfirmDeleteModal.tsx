@@ -9,6 +9,8 @@ interface ConfirmDeleteModalProps {
   title: string;
   message: string;
   confirmLabel?: string;
+  /** Nothing is lost by it. */
+  isHarmless?: boolean;
   busy?: boolean;
   /** Has to be typed first; capitals don't matter. */
   confirmPhrase?: string;
@@ -26,6 +28,7 @@ export function ConfirmDeleteModal({
   title,
   message,
   confirmLabel = 'Delete',
+  isHarmless = false,
   busy = false,
   confirmPhrase = '',
   confirmPhraseHint,
@@ -54,8 +57,8 @@ export function ConfirmDeleteModal({
           <Button
             title={busy ? 'Working…' : confirmLabel}
             accessibilityLabel={confirmLabel}
-            variant="danger"
-            icon={<Icon name="trash-outline" size={16} color={colors.primaryOnSurface} />}
+            variant={isHarmless ? 'primary' : 'danger'}
+            icon={isHarmless ? undefined : <Icon name="trash-outline" size={16} color={colors.primaryOnSurface} />}
             disabled={busy || plain(typed) !== plain(phrase)}
             onPress={() => onConfirm(typed)}
             style={styles.button}

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
+import { ImportColumnRow } from '@/components/import/ImportRows';
 import { Banner, Button, Sheet } from '@/components/kit';
-import { FilterSelect } from '@/components/kit/FilterSelect';
 import { showErrorToast } from '@/components/overlays/toast';
 import {
   CUSTOMER_IMPORT_TARGETS,
@@ -142,24 +142,17 @@ function Columns({ wizard: { file, mapping, setMapping } }: { wizard: ImportWiza
         <Banner key={issue.message} tone={stopsImport(issue) ? 'danger' : 'warning'} title={issue.message} />
       ))}
       {columns.map(({ header, column }) => (
-        <View key={column} style={layout.row}>
-          <View style={layout.fill}>
-            <Line look="strong" numberOfLines={1}>
-              {header}
-            </Line>
-            <Line look="small" numberOfLines={1}>
-              {samples[column]?.join(', ') || 'Empty'}
-            </Line>
-          </View>
-          <FilterSelect
-            label="Goes to"
-            value={mapping[column] ?? 'none'}
-            options={TARGETS}
-            onChange={(chosen) =>
-              setMapping(mapping.map((target, at) => (at !== column ? target : chosen === 'none' ? null : chosen)))
-            }
-          />
-        </View>
+        <ImportColumnRow
+          key={column}
+          header={header}
+          samples={samples[column]?.join(', ') || 'Empty'}
+          label="Goes to"
+          value={mapping[column] ?? 'none'}
+          options={TARGETS}
+          onChange={(chosen) =>
+            setMapping(mapping.map((target, at) => (at !== column ? target : chosen === 'none' ? null : chosen)))
+          }
+        />
       ))}
     </>
   );

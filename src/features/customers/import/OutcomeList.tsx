@@ -1,13 +1,13 @@
 import { useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
-import { FilterChip, StatusBadge } from '@/components/kit';
+import { FlatList, StyleSheet } from 'react-native';
+import { ImportOutcomeRow } from '@/components/import/ImportRows';
+import { FilterChip } from '@/components/kit';
 import {
   type CustomerImportOutcome,
   customerImportOutcomeLabel,
   importIssuesOf,
 } from '@/lib/customers/import/outcomes';
-import { useThemeColor } from '@/theme/theme-store';
-import { Chips, Line, layout } from '../parts';
+import { Chips, Line } from '../parts';
 import type { ImportWizard } from './use-import-wizard';
 
 const TONES = {
@@ -51,35 +51,19 @@ export function OutcomeList({ wizard }: { wizard: ImportWizard }) {
 }
 
 function OutcomeRow({ outcome, wizard }: { outcome: CustomerImportOutcome; wizard: ImportWizard }) {
-  const colors = useThemeColor();
   const { row, record } = outcome;
   const result = wizard.results.get(row);
   const { status } = result ?? outcome;
   const warns = status === 'ready' && outcome.warnings.length > 0;
-  const contact = [record.phone, record.email, record.town].filter(Boolean).join(' · ');
-  const issues = importIssuesOf(outcome, result).join('\n');
   return (
-    <View style={[layout.listRow, styles.row, { borderColor: colors.surfaceBorder }]}>
-      <View style={layout.row}>
-        <Line look="small">{`Row ${row}`}</Line>
-        <Line look="strong" numberOfLines={1} style={layout.fill}>
-          {outcome.name || '(no name)'}
-        </Line>
-        <StatusBadge
-          label={warns ? 'Ready · warnings' : customerImportOutcomeLabel(outcome, result)}
-          tone={warns ? 'warning' : TONES[status]}
-        />
-      </View>
-      {contact !== '' && (
-        <Line look="small" numberOfLines={1}>
-          {contact}
-        </Line>
-      )}
-      {issues !== '' && (
-        <Line look="small" tone="warningStrong">
-          {issues}
-        </Line>
-      )}
+    <ImportOutcomeRow
+      line={row}
+      name={outcome.name}
+      status={warns ? 'Ready · warnings' : customerImportOutcomeLabel(outcome, result)}
+      tone={warns ? 'warning' : TONES[status]}
+      contact={[record.phone, record.email, record.town].filter(Boolean).join(' · ')}
+      notes={importIssuesOf(outcome, result)}
+    >
       {status === 'review' && (
         <FilterChip
           label="Import anyway"
@@ -88,12 +72,11 @@ function OutcomeRow({ outcome, wizard }: { outcome: CustomerImportOutcome; wizar
           onPress={() => wizard.toggleRow(row)}
         />
       )}
-    </View>
+    </ImportOutcomeRow>
   );
 }
 
 const styles = StyleSheet.create({
   list: { height: 360, flexGrow: 0, flexShrink: 1 },
-  row: { paddingHorizontal: 0 },
   choice: { alignSelf: 'flex-start' },
 });

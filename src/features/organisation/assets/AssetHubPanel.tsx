@@ -112,7 +112,7 @@ export function AssetHubPanel({ kind, assets, catalogs, actions, renderProductPa
         {isTable ? (
           <View style={styles.line}>
             {columns.map(({ key, width }) => (
-              <View key={key} style={[styles.cell, { flex: width }]}>
+              <View key={key} style={[styles.cell, key === 'actions' && styles.actions, { flex: width }]}>
                 {cells[key]}
               </View>
             ))}
@@ -122,7 +122,9 @@ export function AssetHubPanel({ kind, assets, catalogs, actions, renderProductPa
             <View style={styles.head}>
               <TypeBadge type={asset.type} />
               <View style={styles.end}>
-                <StatusPill asset={asset} />
+                <View>
+                  <StatusPill asset={asset} />
+                </View>
                 {packaging}
               </View>
             </View>
@@ -156,7 +158,7 @@ export function AssetHubPanel({ kind, assets, catalogs, actions, renderProductPa
       {isTable ? (
         <View style={[styles.line, styles.headings, { backgroundColor: colors.surfaceMuted }]}>
           {columns.map(({ key, header, width }) => (
-            <View key={key} style={[styles.cell, { flex: width }]}>
+            <View key={key} style={[styles.cell, key === 'actions' && styles.actions, { flex: width }]}>
               <Hint weight="semiBold" numberOfLines={1}>
                 {header}
               </Hint>
@@ -189,6 +191,8 @@ const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 6 },
   headings: { minHeight: 40 },
   cell: { minWidth: 0 },
+  // The four steps of a product beside each other.
+  actions: { minWidth: 272 },
   card: { gap: 8, padding: 14 },
   head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
   end: { flexDirection: 'row', alignItems: 'center', gap: 4 },

@@ -1,6 +1,5 @@
-import { useState } from 'react';
-import { useServerData } from '@/components/data';
-import { productListOffset, productListPageCount } from '@/lib/catalog/product-list';
+import { type ServerData, useServerData } from '@/components/data';
+import { productListOffset } from '@/lib/catalog/product-list';
 import {
   getMerchantCatalog,
   listMerchantCatalogs,
@@ -14,6 +13,7 @@ import {
   supplierToAsset,
   warehousesToAssets,
 } from '@/services/organisation/assets';
+import { useLastData } from '../product-pages';
 
 export type AssetKind = MerchantAsset['type'];
 
@@ -23,13 +23,6 @@ export interface ProductQuery {
   search: string;
   page: number;
   size: number;
-}
-
-/** While the next page is read the last one stays. */
-function useLast<T>(data: T | undefined): T | undefined {
-  const [last, setLast] = useState(data);
-  if (data !== undefined && data !== last) setLast(data);
-  return data ?? last;
 }
 
 const matches = ({ name, code, facts }: MerchantAsset, wanted: string) =>
@@ -51,16 +44,22 @@ export function useAssets(merchantId: string, { catalogId, search, page, size }:
       offset: productListOffset(page, size),
     }),
   );
-  const shown = useLast(products.data);
+  const shown = useLastData(products.data);
   const wanted = search.trim().toLowerCase();
   const found = <Asset extends MerchantAsset>(assets: Asset[]) =>
     wanted ? assets.filter((asset) => matches(asset, wanted)) : assets;
   const currency = shown?.stores[0]?.currency_code;
-  const readings = { catalog: catalogs, warehouse: warehouses, supplier: suppliers, product: products };
+  const readings: Record<AssetKind, ServerData<unknown>> = {
+    catalog: catalogs,
+    warehouse: warehouses,
+    supplier: suppliers,
+    product: products,
+  };
 
   return {
     readings,
-    catalogs: catalogs.data ?? [],
+    /** Null until they are read. */
+    catalogs: catalogs.data ?? null,
     hasLooseProducts: (loose.data?.total ?? 0) > 0,
     rows: {
       product: (shown?.products ?? []).map((product) =>
@@ -81,7 +80,8 @@ export function useAssets(merchantId: string, { catalogId, search, page, size }:
       supplier: suppliers.data?.length,
     },
     productTotal: shown?.total ?? 0,
-    pageCount: products.data && productListPageCount(products.data.total, size),
+    /** Of the page that is asked for, once it is there. */
+    freshTotal: products.data?.total,
     reload: () => {
       for (const reading of [...Object.values(readings), loose]) reading.retry();
     },

@@ -1,6 +1,6 @@
-import type { AssignmentMode } from '@/lib/stock/suppliers/assignment';
-import type { SupplierImportRow } from '@/lib/stock/suppliers/import-columns';
-import type { SupplierImportPlanEntry, SupplierImportResult } from '@/lib/stock/suppliers/import-plan';
+import type { AssignmentMode } from '@/lib/stock/supplier-assignment';
+import type { SupplierImportRow } from '@/lib/stock/supplier-import/columns';
+import type { SupplierImportPlanEntry, SupplierImportResult } from '@/lib/stock/supplier-import/plan';
 import { apiClient } from '@/services/api';
 import type { StoreRef } from './catalogs';
 import { merchantPath } from './paths';

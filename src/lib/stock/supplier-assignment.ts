@@ -1,5 +1,5 @@
 import { wordOf } from '@/lib/values/words';
-import { supplierContactLine } from './import-plan';
+import { supplierContactLine } from './supplier-import/plan';
 
 // Which outlets buy from which suppliers, many at once.
 

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest';
-import { countAssignmentChanges, filterSupplierAssignRows, toSupplierAssignRows } from './assignment';
+import { countAssignmentChanges, filterSupplierAssignRows, toSupplierAssignRows } from '../supplier-assignment';
 import {
   applySupplierMapping,
   buildSupplierTemplateCsv,
   sniffSupplierCsv,
   suggestSupplierMapping,
   validateSupplierMapping,
-} from './import-columns';
-import { buildSupplierImportReportCsv, buildSupplierReviewRows, planSupplierImport } from './import-plan';
+} from './columns';
+import { buildSupplierImportReportCsv, buildSupplierReviewRows, planSupplierImport } from './plan';
 
 const read = (csv: string, dialCode?: string) => {
   const sniff = sniffSupplierCsv(csv);

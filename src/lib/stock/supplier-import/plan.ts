@@ -1,7 +1,7 @@
 import { customerPhoneKey } from '@/lib/customers/phone';
 import { buildCsv } from '@/lib/documents/csv';
 import { wordOf } from '@/lib/values/words';
-import type { AppliedSupplierRow, SupplierImportRow } from './import-columns';
+import type { AppliedSupplierRow, SupplierImportRow } from './columns';
 
 // What becomes of each row of a file. The server plans, as only it knows all suppliers.
 

@@ -1,0 +1,1 @@
+export { AssetHubScreen as default } from '@/features/organisation/assets/AssetHubScreen';

@@ -1,0 +1,1 @@
+export { MerchantSuppliersScreen as default } from '@/features/organisation/suppliers/SuppliersScreen';

@@ -1,0 +1,1 @@
+export { WarehouseProductsScreen as default } from '@/features/organisation/warehouses/WarehouseProductsScreen';

@@ -1,0 +1,1 @@
+export { CreateWarehouseScreen as default } from '@/features/organisation/warehouses/CreateWarehouseScreen';

@@ -1,0 +1,1 @@
+export { MerchantWarehousesScreen as default } from '@/features/organisation/warehouses/WarehousesScreen';

@@ -1,0 +1,81 @@
+import { planProductWindow, productListOffset } from '@/lib/catalog/product-list';
+import { catalogsServingWarehouse } from '@/lib/organisation/warehouse-counts';
+import { roundBaseQuantity } from '@/lib/quantities/base';
+import {
+  listCatalogDetailProducts,
+  listMerchantCatalogs,
+  listMerchantWarehouses,
+  listWarehouseOnHand,
+  type MerchantWarehouse,
+  type WarehouseOnHandRow,
+} from '@/services/catalog/business-api-service';
+
+interface ServingCatalog {
+  id: string;
+  name: string;
+  currencyCode: string | null;
+  productCount: number;
+  assignedStoreIds: string[];
+}
+
+export interface WarehouseStock {
+  /** Null when the organisation has no such warehouse. */
+  warehouse: MerchantWarehouse | null;
+  /** Those that its outlets sell from. */
+  catalogs: ServingCatalog[];
+  /** Null when it couldn't be read. */
+  onHand: ReadonlyMap<string, number> | null;
+}
+
+export const onHandByProduct = (rows: readonly WarehouseOnHandRow[]): ReadonlyMap<string, number> =>
+  new Map(rows.map(({ product_id, quantity_base }) => [product_id, roundBaseQuantity(quantity_base) || 0]));
+
+/** Read once a visit: the whole stock is asked for neither with every page nor with every letter of a search. */
+export async function loadWarehouseStock(merchantId: string, warehouseId: string): Promise<WarehouseStock> {
+  const [warehouses, catalogs, onHand] = await Promise.all([
+    listMerchantWarehouses(merchantId),
+    listMerchantCatalogs(merchantId),
+    listWarehouseOnHand(merchantId, warehouseId).then(onHandByProduct, () => null),
+  ]);
+  const warehouse = warehouses.find(({ id }) => id === warehouseId) ?? null;
+  const known = catalogs.map((catalog) => ({
+    id: catalog.id,
+    name: catalog.name,
+    currencyCode: catalog.currency_code,
+    productCount: catalog.product_count,
+    assignedStoreIds: catalog.assigned_stores.map(({ id }) => id),
+  }));
+  const storeIds = warehouse?.assigned_stores.map(({ id }) => id) ?? [];
+  return { warehouse, catalogs: catalogsServingWarehouse(storeIds, known), onHand };
+}
+
+export interface WarehouseProductLine {
+  id: string;
+  name: string;
+  sku: string | null;
+  priceCents: number | null;
+  catalog: ServingCatalog;
+}
+
+/** One page of the catalogs' products, one catalog after the other. A product of two catalogs has two lines. */
+export async function loadWarehouseProducts(
+  merchantId: string,
+  catalogs: readonly ServingCatalog[],
+  { search, page, size }: { search: string; page: number; size: number },
+): Promise<{ lines: WarehouseProductLine[]; total: number }> {
+  const counts = search
+    ? await Promise.all(
+        catalogs.map(async ({ id }) => (await listCatalogDetailProducts(merchantId, id, { search, limit: 1 })).total),
+      )
+    : catalogs.map(({ productCount }) => productCount);
+  const windows = planProductWindow(counts, productListOffset(page, size), size);
+  const parts = await Promise.all(
+    windows.map(async ({ index, offset, limit }) => {
+      const catalog = catalogs[index];
+      if (!catalog) return [];
+      const { products } = await listCatalogDetailProducts(merchantId, catalog.id, { search, offset, limit });
+      return products.map(({ id, name, sku, price_cents }) => ({ id, name, sku, priceCents: price_cents, catalog }));
+    }),
+  );
+  return { lines: parts.flat(), total: counts.reduce((sum, count) => sum + count, 0) };
+}
