@@ -124,6 +124,8 @@ export interface BulkProductRow {
   /** Published rows are finished and never change again. */
   publishedProductId?: string;
   publishError?: PublishError;
+  /** Asked to be sent again after an attempt without a known outcome. */
+  retrying?: boolean;
   publishWarning?: string;
   mediaAttached?: boolean;
 }

@@ -1,0 +1,126 @@
+import { barcodeKey } from './library';
+import { intakeNameKey } from './merge';
+import { type BulkProductRow, type CatalogMatch, isBulkRowBlank } from './row';
+import { rowPackaging } from './row-packaging';
+
+// Which rows describe a product that is sold already.
+
+export interface CatalogKey {
+  id: string;
+  name: string;
+  sku: string | null;
+  /** Not known of a product that is only on the server, nor its largest pack. */
+  barcode: string | null;
+  catalogId: string | null;
+  packFactor: number | null;
+}
+
+export interface CatalogCheck {
+  keys: readonly CatalogKey[];
+  /** Why only a part of the catalog could be read. */
+  localOnly: false | 'offline' | 'access';
+  catalogId: string | null;
+}
+
+/** How many of the smallest unit the largest pack holds. */
+export function outerPackFactor(row: BulkProductRow): number | null {
+  const { levels, error } = rowPackaging(row);
+  return error ? null : (levels[0]?.factor ?? 1);
+}
+
+export const heldByCatalog = ({ catalogMatch }: BulkProductRow): boolean =>
+  Boolean(catalogMatch && !catalogMatch.include);
+
+const written = (code: string | null) => (code ?? '').trim().toLowerCase();
+
+const isSettled = (row: BulkProductRow) =>
+  Boolean(row.publishedProductId || row.publishAttemptAt) || isBulkRowBlank(row);
+
+/** The names that a row goes by: one typed by hand is its only one. */
+function nameKeysOf(row: BulkProductRow): string[] {
+  const typed = row.originalName !== undefined && row.name !== (row.generatedName ?? row.originalName);
+  const keys = [intakeNameKey(row.name), ...(typed ? [] : [intakeNameKey(row.originalName)])];
+  return [...new Set(keys.filter(Boolean))];
+}
+
+function indexOf(keys: readonly CatalogKey[], catalogId: string | null) {
+  const byBarcode = new Map<string, CatalogKey>();
+  const bySku = new Map<string, CatalogKey>();
+  const byName = new Map<string, CatalogKey[]>();
+  for (const key of keys) {
+    const [barcode, sku, name] = [barcodeKey(key.barcode), written(key.sku), intakeNameKey(key.name)];
+    if (barcode && !byBarcode.has(barcode)) byBarcode.set(barcode, key);
+    if (sku && !bySku.has(sku)) bySku.set(sku, key);
+    if (name && key.catalogId === catalogId) {
+      const named = byName.get(name);
+      if (named) named.push(key);
+      else byName.set(name, [key]);
+    }
+  }
+  return { byBarcode, bySku, byName };
+}
+
+export function matchCatalog(
+  rows: readonly BulkProductRow[],
+  keys: readonly CatalogKey[],
+  { catalogId }: Pick<CatalogCheck, 'catalogId'>,
+): Map<string, CatalogMatch> {
+  const { byBarcode, bySku, byName } = indexOf(keys, catalogId);
+  const matches = new Map<string, CatalogMatch>();
+  for (const row of rows) {
+    if (isSettled(row)) continue;
+    const byCode = byBarcode.get(barcodeKey(row.barcode) ?? '');
+    const found = byCode ?? bySku.get(written(row.sku));
+    if (found) {
+      const elsewhere = found.catalogId && found.catalogId !== catalogId;
+      const loose = byCode && written(byCode.barcode) !== written(row.barcode);
+      matches.set(row.id, {
+        productId: found.id,
+        name: found.name,
+        by: byCode ? 'barcode' : 'sku',
+        ...(elsewhere && { elsewhere: true }),
+        ...(loose && { loose: true }),
+      });
+      continue;
+    }
+    const factor = outerPackFactor(row);
+    const named = nameKeysOf(row)
+      .flatMap((key) => byName.get(key) ?? [])
+      .find(({ packFactor }) => packFactor === null || factor === null || packFactor === factor);
+    if (named) matches.set(row.id, { productId: named.id, name: named.name, by: 'name' });
+  }
+  return matches;
+}
+
+const sameFlags = (a: CatalogMatch, b: CatalogMatch) =>
+  a.name === b.name && Boolean(a.elsewhere) === Boolean(b.elsewhere) && Boolean(a.loose) === Boolean(b.loose);
+
+function withMatch(
+  row: BulkProductRow,
+  match: CatalogMatch | undefined,
+  localOnly: CatalogCheck['localOnly'],
+): BulkProductRow {
+  const { catalogMatch: old, ...rest } = row;
+  if (!match) return !old || localOnly || row.publishError ? row : rest;
+  const sameProduct = old?.productId === match.productId && old.by === match.by;
+  if (sameProduct && sameFlags(old, match)) return row;
+  return { ...row, catalogMatch: sameProduct && old.include ? { ...match, include: true } : match };
+}
+
+/** The rows with their matches brought up to date; the very same list where nothing changed. */
+export function applyCatalogCheck(
+  rows: BulkProductRow[],
+  { keys, localOnly, catalogId }: CatalogCheck,
+  rowIds?: ReadonlySet<string>,
+): BulkProductRow[] {
+  const isTested = (row: BulkProductRow) => !isSettled(row) && (!rowIds || rowIds.has(row.id));
+  const matches = matchCatalog(rows.filter(isTested), keys, { catalogId });
+  const next = rows.map((row) => (isTested(row) ? withMatch(row, matches.get(row.id), localOnly) : row));
+  return next.every((row, index) => row === rows[index]) ? rows : next;
+}
+
+export function catalogCheckNote(localOnly: CatalogCheck['localOnly']): string {
+  if (!localOnly) return '';
+  const reason = localOnly === 'access' ? 'you don’t have access to its product list' : 'no connection';
+  return `Couldn’t check your whole catalog (${reason}), so products already in it may not be flagged. Imports still refuse a SKU or barcode already in use.`;
+}

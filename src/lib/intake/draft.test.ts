@@ -1,0 +1,212 @@
+import { expect, test } from 'vitest';
+import { applyCatalogCheck, type CatalogKey, matchCatalog } from './catalog-check';
+import { type ExtractionJob, editIntakeRow, mergeExtraction, recoverIntakeRow, stageRowImages } from './editing';
+import { INTAKE_DRAFT_LIMIT, landingLine, mergeIntoDraft, summarizeIntakeUpload, uploadAddLabel } from './landing';
+import { barcodeKey, jumpToBarcode, libraryProductToRow, libraryTerm } from './library';
+import { importedTombstone, intakeNameKey, planDraftMerge, tombstoneRow } from './merge';
+import type { BulkRowPackaging } from './packaging';
+import { inferWeighedSizeFromName, settleRowPackagingForProfile } from './profile';
+import { type BulkProductRow, createEmptyBulkRow } from './row';
+import { rowPackaging } from './row-packaging';
+
+const row = (changes: Partial<BulkProductRow> = {}): BulkProductRow => ({
+  ...createEmptyBulkRow(),
+  name: 'Milo 400g',
+  price: '12',
+  ...changes,
+});
+const listed = (changes: Partial<BulkProductRow> = {}) =>
+  row({ source: 'csv', originalName: changes.name ?? 'Milo 400g', sourceKey: JSON.stringify(changes), ...changes });
+const pack = (text: string, more: Partial<BulkRowPackaging> = {}) => ({
+  text,
+  outerUnit: 'Carton',
+  confirmed: true,
+  ...more,
+});
+
+test('names and codes compare as people mean them', () => {
+  const names = ['Rice 5 Kg', 'Tin. 400g', 'Juice 12*1L', 'Café 1.5 kg', '1..2', '—'];
+  expect(names.map(intakeNameKey)).toEqual(['rice5kg', 'tin400g', 'juice12x1l', 'cafe1.5kg', '1.2', '']);
+  expect(barcodeKey('600 1234-567891')).toBe(barcodeKey('06001234567891'));
+  expect(['1234567', 'ABC-123', ' - '].map(barcodeKey)).toEqual(['1234567', 'abc123', null]);
+});
+
+test('a list that comes again adds nothing, and brings up to date only what nobody touched', () => {
+  const old = listed({ barcode: '60012345', price: '12' });
+  const dearer = listed({ barcode: '60012345', price: '14' });
+  const plan = (rows: BulkProductRow[], lines: BulkProductRow[], imported?: BulkProductRow[]) => {
+    const { add, update, ...counts } = planDraftMerge(rows, lines, { imported });
+    const said = Object.entries(counts).filter(([, count]) => count > 0);
+    return { add: add.length, update: update.length, ...Object.fromEntries(said) };
+  };
+  expect(plan([old], [old, old])).toEqual({ add: 0, update: 0, skippedSame: 1, collapsedInFile: 1 });
+  expect(plan([old], [dearer])).toEqual({ add: 0, update: 1 });
+  expect(plan([{ ...old, touched: true }], [dearer])).toEqual({ add: 0, update: 0, skippedOwned: 1 });
+  expect(plan([{ ...old, publishAttemptAt: 1 }], [dearer])).toEqual({ add: 0, update: 0, skippedUncertain: 1 });
+  const gone = tombstoneRow(importedTombstone({ ...old, publishedProductId: 'p' }));
+  expect(plan([], [dearer], [gone])).toEqual({ add: 0, update: 0, alreadyImported: 1 });
+});
+
+test('a row that was sent without an answer comes back under its old request', () => {
+  const sent = { ...listed(), publicationId: 'request', publishAttemptAt: 5, publishStoreId: 'shop' };
+  const { add, restored } = planDraftMerge([], [listed()], { imported: [tombstoneRow(importedTombstone(sent))] });
+  expect(restored).toBe(1);
+  expect(add).toMatchObject([{ id: sent.id, publicationId: 'request', publishStoreId: 'shop' }]);
+});
+
+const key = (changes: Partial<CatalogKey>): CatalogKey => ({
+  id: 'p1',
+  name: 'Milo 400g',
+  sku: null,
+  barcode: null,
+  catalogId: 'main',
+  packFactor: 1,
+  ...changes,
+});
+
+test.each<[string, Partial<BulkProductRow>, Partial<CatalogKey>, object | undefined]>([
+  [
+    'the same barcode, written otherwise',
+    { barcode: '6001-2345' },
+    { barcode: '60012345' },
+    { by: 'barcode', loose: true },
+  ],
+  ['a code of another catalog', { sku: 'k7' }, { sku: 'K7', catalogId: 'other' }, { by: 'sku', elsewhere: true }],
+  ['a name of another catalog', {}, { catalogId: 'other' }, undefined],
+  ['the same name and pack', {}, {}, { by: 'name' }],
+  ['the same name in another pack', { packaging: pack('24 TINS') }, { packFactor: 12 }, undefined],
+  ['a product that only the server has', { packaging: pack('24 TINS') }, { packFactor: null }, { by: 'name' }],
+])('finds %s in the catalog', (_, changes, known, match) => {
+  const checked = row(changes);
+  const found = matchCatalog([checked], [key(known)], { catalogId: 'main' }).get(checked.id);
+  if (match) expect(found).toMatchObject(match);
+  else expect(found).toBeUndefined();
+});
+
+test('a choice to import a matched row lasts as long as the product is the same', () => {
+  const check = (id: string) => ({
+    keys: [key({ id, name: 'Milo tin', sku: 'K7' })],
+    localOnly: false as const,
+    catalogId: 'main',
+  });
+  const [included] = applyCatalogCheck(
+    [row({ sku: 'K7', catalogMatch: { productId: 'p1', name: 'Milo', by: 'sku', include: true } })],
+    check('p1'),
+  );
+  expect(included?.catalogMatch).toMatchObject({ name: 'Milo tin', include: true });
+  expect(applyCatalogCheck([included as BulkProductRow], check('p2'))[0]?.catalogMatch?.include).toBeUndefined();
+  const rows = [included as BulkProductRow];
+  expect(applyCatalogCheck(rows, check('p1'))).toBe(rows);
+});
+
+test('an edit takes back what no longer holds', () => {
+  const matched = row({
+    catalogMatch: { productId: 'p', name: 'Milo', by: 'name' },
+    publishError: { message: 'x', kind: 'retry' },
+  });
+  expect(editIntakeRow(matched, { price: '13' })).toMatchObject({ touched: true, catalogMatch: { by: 'name' } });
+  expect(editIntakeRow(matched, { price: '13' }).publishError).toBeUndefined();
+  expect(editIntakeRow(matched, { packaging: pack('12 TINS') }).catalogMatch).toBeUndefined();
+  const fromLibrary = row({ libraryEntryId: 'l', barcode: '1' });
+  expect(editIntakeRow(fromLibrary, { barcode: '2' }).libraryEntryId).toBeNull();
+  const published = row({ publishedProductId: 'p' });
+  expect(editIntakeRow(published, { name: 'Other' })).toBe(published);
+});
+
+const photo = (id: string) => ({ id, thumbnailUrl: null, name: null });
+const job = (changes: Partial<ExtractionJob> = {}): ExtractionJob => ({
+  id: 'job',
+  status: 'completed',
+  error: null,
+  next_attempt_at: null,
+  media_asset_id: 'a',
+  result: {
+    name: 'Orange Juice',
+    brand: 'Delta',
+    item_content: '1L',
+    barcode: '60012345',
+    packaging_text: 'by the dozen',
+    levels: [
+      { name: 'Carton', contains: 12 },
+      { name: 'Bottle', contains: null },
+    ],
+    description: null,
+    issues: [],
+  },
+  ...changes,
+});
+
+test('photos fill in once what nobody typed', () => {
+  const staged = stageRowImages(row({ name: '', price: '' }), [photo('a')], 'request');
+  const queued = { ...staged, extraction: { ...staged.extraction, jobId: 'job' } } as BulkProductRow;
+  const read = mergeExtraction(queued, job(), 'size');
+  expect(read).toMatchObject({ name: 'Delta Orange Juice 1L', barcode: '60012345', uom: 'Bottle' });
+  expect(rowPackaging(read).levels).toMatchObject([{ name: 'Carton', factor: 12 }, { name: 'Bottle' }]);
+  expect(mergeExtraction(read, job({ status: 'failed' }), 'size')).toBe(read);
+  expect(stageRowImages(read, [photo('b')], 'next')).toMatchObject({ name: '', barcode: '' });
+  const typed = mergeExtraction({ ...queued, ...editIntakeRow(queued, { name: 'Juice' }) }, job(), 'size');
+  expect(typed.name).toBe('Juice');
+  expect(() => stageRowImages(row(), ['a', 'b', 'c', 'd'].map(photo), 'r')).toThrow('three different photos');
+});
+
+test('a draft that was closed in the middle can go on', () => {
+  const extraction = { requestId: 'r', state: 'queued', editedFields: [] } as const;
+  const open = row({
+    mediaAssets: [photo('a')],
+    extraction: { ...extraction, editedFields: [] },
+    packaging: pack('12x1l', { ai: 'pending' }),
+  });
+  expect(recoverIntakeRow(open)).toMatchObject({ extraction: { state: 'staged' } });
+  expect(recoverIntakeRow(open).packaging?.ai).toBeUndefined();
+});
+
+test.each([
+  ['Rice 5 Kg', '5kg'],
+  ['Oil (1.5L)', '1.5l'],
+  ['Juice 12x1L', null],
+  ['Yam 5kgs', null],
+])('"%s" weighs %s', (name, size) => {
+  expect(inferWeighedSizeFromName(name)).toBe(size);
+});
+
+test('a new row is settled as the business sells', () => {
+  const juice = row({ name: 'Juice 12x1L' });
+  expect(settleRowPackagingForProfile(juice, 'packs').packaging?.text).toBe('12x1l');
+  expect(settleRowPackagingForProfile(juice, 'single').packaging).toMatchObject({
+    singleUnit: 'Piece',
+    confirmed: true,
+  });
+  const rice = settleRowPackagingForProfile(row({ name: 'Rice 5kg' }), 'weighed');
+  expect(rice.packaging).toMatchObject({ needsSellingUnit: true, singleContent: '5kg' });
+  const weighed = row({ packaging: pack('12x1l', { confidence: 'medium' }) });
+  expect(settleRowPackagingForProfile(weighed, 'single')).toBe(weighed);
+});
+
+test('a scanned library product comes first, and waits only for its price', () => {
+  const products = [
+    { id: 'a', name: 'A' },
+    { id: 'b', name: 'B', barcodes: ['6001 2345'], base_unit: { name: 'Tin' } },
+  ];
+  const { products: ordered, matchId } = jumpToBarcode(products, '60012345');
+  expect([ordered.map(({ id }) => id), matchId]).toEqual([['b', 'a'], 'b']);
+  expect([libraryTerm('ab'), libraryTerm('ab', true), libraryTerm('6001 2345 6')]).toEqual(['', 'ab', '600123456']);
+  expect(libraryProductToRow(products[1] as never, createEmptyBulkRow())).toMatchObject({
+    uom: 'Tin',
+    packaging: { singleUnit: 'Tin', confirmed: true },
+  });
+});
+
+test('an upload replaces a lone empty row, and says beforehand what it will do', () => {
+  const merged = mergeIntoDraft([createEmptyBulkRow()], [row(), row({ name: 'Tea' })], {
+    newPublicationId: () => 'new',
+  });
+  expect(merged).toMatchObject({ pending: 2, next: [{ publicationId: 'new' }, { name: 'Tea' }] });
+  const upload = { text: 'name,price\nMilo,12\nTea,\nTea,', fields: ['name' as const, 'price' as const], options: {} };
+  const summary = summarizeIntakeUpload(upload, { rows: [], canAdjustStock: true });
+  expect(summary).toMatchObject({ products: 3, add: 2, repeated: 1, pending: 2 });
+  expect([uploadAddLabel(summary), landingLine(summary.landing)]).toEqual([
+    'Add 2 new',
+    '1 ready to import · 1 missing price',
+  ]);
+  expect(INTAKE_DRAFT_LIMIT).toBeGreaterThan(summary.pending);
+});

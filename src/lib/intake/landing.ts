@@ -1,0 +1,216 @@
+import { REVIEW_BUCKET_LABELS } from './buckets';
+import { applyCatalogCheck, type CatalogCheck } from './catalog-check';
+import type { ColumnField, HeaderMode } from './layout';
+import { type DraftMergePlan, planDraftMerge } from './merge';
+import type { NameStyle } from './name-styles';
+import {
+  analyzeBulkProductsCsv,
+  type BulkCsvAnalysis,
+  type BulkParseOptions,
+  type BulkParseProgress,
+  type BulkParseResult,
+  estimateBulkCsvDataRows,
+  parseBulkProductsWithMapping,
+  parseBulkProductsWithMappingAsync,
+  shouldChunkBulkCsvParse,
+} from './product-list';
+import { type ProfileChoice, settleRowPackagingForProfile } from './profile';
+import { type BulkReview, countReasons, REVIEW_REASON_CODES, type ReasonCounts, reviewIntakeDraft } from './review';
+import { type BulkProductRow, isBulkRowBlank } from './row';
+
+// An upload on its way into the draft.
+
+export const INTAKE_DRAFT_LIMIT = 5000;
+export const DRAFT_FULL_MESSAGE = `A draft can hold up to ${INTAKE_DRAFT_LIMIT} products to import. Import or clear some first, then add the rest.`;
+
+export type IntakeImportOptions = Pick<BulkParseOptions, 'columnTrust' | 'ignoreQuantity' | 'stockUnit'>;
+
+/** A list that waits to be added, with the person's choices about it. */
+export interface IntakeUpload {
+  text: string;
+  fields: ColumnField[];
+  headerMode?: HeaderMode;
+  file?: { name: string; hash: string };
+  options: IntakeImportOptions;
+}
+
+/** The answers count only where the list raised the question. */
+export function intakeImportOptions(
+  upload: IntakeUpload,
+  analysis: BulkCsvAnalysis = analyzeBulkProductsCsv(upload.text, upload.fields, upload.headerMode),
+): IntakeImportOptions {
+  const { columnTrust = 'suspect', ignoreQuantity = true, stockUnit } = upload.options;
+  return {
+    columnTrust: analysis.packaging ? columnTrust : 'trusted',
+    ignoreQuantity: analysis.placeholderQuantity ? ignoreQuantity : false,
+    // Taken for cartons, 24 bottles would become 24 cartons: without an answer each row asks.
+    ...(analysis.stockUnitMissing && stockUnit && { stockUnit }),
+  };
+}
+
+const parseOptions = (upload: IntakeUpload, analysis?: BulkCsvAnalysis): BulkParseOptions => ({
+  keepInvalidRows: true,
+  headerMode: upload.headerMode,
+  ...intakeImportOptions(upload, analysis),
+});
+
+const asUploaded = ({ rows, errors }: BulkParseResult, { file }: IntakeUpload): BulkParseResult => ({
+  rows: rows.map((row) => ({ ...row, originalName: row.name, source: file ? 'csv' : 'paste' })),
+  errors,
+});
+
+export const parseIntakeUpload = (upload: IntakeUpload, analysis?: BulkCsvAnalysis): BulkParseResult =>
+  asUploaded(parseBulkProductsWithMapping(upload.text, upload.fields, parseOptions(upload, analysis)), upload);
+
+export async function parseIntakeUploadAsync(
+  upload: IntakeUpload,
+  analysis?: BulkCsvAnalysis,
+  progress?: { signal?: AbortSignal; onProgress?: (progress: BulkParseProgress) => void },
+): Promise<BulkParseResult> {
+  if (!shouldChunkBulkCsvParse(estimateBulkCsvDataRows(upload.text))) return parseIntakeUpload(upload, analysis);
+  const options = parseOptions(upload, analysis);
+  return asUploaded(await parseBulkProductsWithMappingAsync(upload.text, upload.fields, options, progress), upload);
+}
+
+export interface MergeOptions {
+  dropBlanks?: boolean;
+  merge?: boolean;
+  nameStyle?: NameStyle;
+  imported?: readonly BulkProductRow[];
+  catalog?: CatalogCheck | null;
+  profile?: ProfileChoice;
+  newPublicationId: () => string;
+}
+
+export interface DraftMerge {
+  base: BulkProductRow[];
+  lines: BulkProductRow[];
+  plan: DraftMergePlan;
+  next: BulkProductRow[];
+  /** To import, once merged. */
+  pending: number;
+  /** Updated rows, then added ones. */
+  changed: string[];
+}
+
+const filled = (rows: readonly BulkProductRow[]) => rows.filter((row) => !isBulkRowBlank(row));
+
+function startOf(rows: readonly BulkProductRow[], dropBlanks: boolean | undefined): BulkProductRow[] {
+  if (dropBlanks) return filled(rows);
+  return rows.length === 1 && !filled(rows).length ? [] : [...rows];
+}
+
+export function mergeIntoDraft(
+  rows: readonly BulkProductRow[],
+  incoming: readonly BulkProductRow[],
+  options: MergeOptions,
+): DraftMerge {
+  const { nameStyle, imported, profile } = options;
+  const base = startOf(rows, options.dropBlanks);
+  const lines = options.dropBlanks ? filled(incoming) : [...incoming];
+  const found = options.merge
+    ? planDraftMerge(base, lines, { nameStyle, imported })
+    : { ...planDraftMerge([], []), add: lines };
+  const settled = (row: BulkProductRow) => settleRowPackagingForProfile(row, profile);
+  const plan: DraftMergePlan = {
+    ...found,
+    add: found.add.map((row) => settled({ ...row, publicationId: row.publicationId ?? options.newPublicationId() })),
+    update: found.update.map(({ id, next }) => ({ id, next: settled(next) })),
+  };
+  const updates = new Map(plan.update.map(({ id, next }) => [id, next]));
+  const changed = [...updates.keys(), ...plan.add.map(({ id }) => id)];
+  const next = [...base.map((row) => updates.get(row.id) ?? row), ...plan.add];
+  return {
+    base,
+    lines,
+    plan,
+    next: options.catalog && changed.length ? applyCatalogCheck(next, options.catalog, new Set(changed)) : next,
+    pending: base.filter(({ publishedProductId }) => !publishedProductId).length + plan.add.length,
+    changed,
+  };
+}
+
+export interface LandingCounts {
+  ready: number;
+  confirmedByPrices: number;
+  buckets: ReasonCounts;
+}
+
+export function countLanding(review: BulkReview, changedIds: readonly string[]): LandingCounts {
+  const changed = new Set(changedIds);
+  const ready = review.ready.filter(({ id }) => changed.has(id));
+  const reasons = review.reasons.filter(({ row }) => changed.has(row.id));
+  const confirmed = [...ready, ...reasons.map(({ row }) => row)].filter(
+    ({ packaging }) => packaging?.confirmed && packaging.autoConfirmed,
+  );
+  return { ready: ready.length, confirmedByPrices: confirmed.length, buckets: countReasons(reasons) };
+}
+
+export interface UploadSummary {
+  products: number;
+  add: number;
+  update: number;
+  inDraft: number;
+  imported: number;
+  repeated: number;
+  pending: number;
+  landing: LandingCounts;
+  sample?: BulkProductRow;
+  errors: string[];
+}
+
+export interface DraftContext extends Pick<MergeOptions, 'nameStyle' | 'imported' | 'catalog' | 'profile'> {
+  rows: readonly BulkProductRow[];
+  canAdjustStock: boolean;
+}
+
+/** What an upload would do to the draft, which stays as it is. */
+export function summarizeParsedUpload(parsed: BulkParseResult, draft: DraftContext): UploadSummary {
+  const merged = mergeIntoDraft(draft.rows, parsed.rows, {
+    ...draft,
+    merge: true,
+    dropBlanks: true,
+    newPublicationId: () => 'preview',
+  });
+  const { plan, changed, next, lines, pending } = merged;
+  const ids = new Set(changed);
+  return {
+    products: lines.length,
+    add: plan.add.length,
+    update: plan.update.length,
+    inDraft: plan.skippedSame + plan.skippedOwned + plan.skippedUncertain,
+    imported: plan.alreadyImported,
+    repeated: plan.collapsedInFile,
+    pending,
+    landing: countLanding(reviewIntakeDraft(next, draft.canAdjustStock, draft.imported), changed),
+    sample: next.find(({ id }) => ids.has(id)) ?? parsed.rows[0],
+    errors: parsed.errors,
+  };
+}
+
+export const summarizeIntakeUpload = (upload: IntakeUpload, draft: DraftContext, analysis?: BulkCsvAnalysis) =>
+  summarizeParsedUpload(parseIntakeUpload(upload, analysis), draft);
+
+const grouped = new Intl.NumberFormat();
+
+export const countParts = (pairs: readonly (readonly [number, string])[]): string =>
+  pairs
+    .filter(([count]) => count > 0)
+    .map(([count, label]) => `${grouped.format(count)} ${label}`)
+    .join(' · ');
+
+export function draftCountsLine({ ready, reasons }: BulkReview, importedCount: number): string {
+  const imported = importedCount > 0 ? ` · ${grouped.format(importedCount)} imported` : '';
+  return `${grouped.format(ready.length)} ready · ${grouped.format(reasons.length)} to review${imported}`;
+}
+
+export const landingLine = ({ ready, buckets }: LandingCounts): string =>
+  countParts([
+    [ready, 'ready to import'],
+    ...REVIEW_REASON_CODES.map((code) => [buckets[code], REVIEW_BUCKET_LABELS[code].toLowerCase()] as const),
+  ]);
+
+export function uploadAddLabel({ add, update }: Pick<UploadSummary, 'add' | 'update'>): string | null {
+  const parts = [...(add ? [`Add ${add} new`] : []), ...(update ? [`${add ? 'update' : 'Update'} ${update}`] : [])];
+  return parts.join(' · ') || null;
+}

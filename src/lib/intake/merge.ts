@@ -1,0 +1,195 @@
+import { barcodeKey } from './library';
+import { readMoney } from './money';
+import { applyNameStyle, type NameStyle } from './name-styles';
+import { type BulkProductRow, createEmptyBulkRow } from './row';
+
+// A list that is uploaded again, or a longer one, meets the rows that the draft has already.
+
+/** Names compare by it: "Rice 5 Kg" and "rice 5kg" are one. */
+export const intakeNameKey = (text: string | null | undefined): string =>
+  (text ?? '')
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .replace(/[×*]/g, 'x')
+    .replace(/[^a-z0-9.]/g, '')
+    .replace(/(^|\D)\.|\.(?=\D|$)/g, '$1');
+
+const skuKey = (row: Pick<BulkProductRow, 'sku'>) => row.sku.trim().toLowerCase();
+const writtenNameKey = (row: BulkProductRow) => intakeNameKey(row.originalName ?? row.name);
+
+/** All that a row may be known by, the strongest first. */
+function identitiesOf(row: BulkProductRow): string[] {
+  const [barcode, sku, name] = [barcodeKey(row.barcode), skuKey(row), writtenNameKey(row)];
+  return [barcode && `b:${barcode}`, sku && `s:${sku}`, name && `n:${name}`].filter(
+    (identity) => !!identity,
+  ) as string[];
+}
+
+export const rowIdentity = (row: BulkProductRow): string | null => identitiesOf(row)[0] ?? null;
+export const fallbackIdentities = (row: BulkProductRow): string[] => identitiesOf(row).slice(1);
+
+const amountKey = (text: string) => String(readMoney(text) ?? text.trim());
+
+/** Rows with one fingerprint say the same. */
+const fingerprint = (row: BulkProductRow) =>
+  [writtenNameKey(row), skuKey(row), barcodeKey(row.barcode) ?? '', amountKey(row.cost), amountKey(row.price)].join(
+    '|',
+  );
+
+/** The merchant has worked on it. */
+export const isMerchantOwned = (row: BulkProductRow): boolean =>
+  Boolean(row.touched || row.duplicateOk || row.catalogMatch?.include || row.extraction?.editedFields.length);
+
+const isListImported = ({ source, originalName }: BulkProductRow) =>
+  source === 'csv' || source === 'paste' || (source === undefined && originalName !== undefined);
+
+const KEPT = [
+  'id',
+  'name',
+  'sku',
+  'barcode',
+  'uom',
+  'packaging',
+  'originalName',
+  'sourceKey',
+  'publishedProductId',
+] as const;
+const REQUEST = ['publicationId', 'publishAttemptAt', 'publishStoreId'] as const;
+
+/** What a draft remembers of a row that left it after it was sent or imported. */
+export type ImportedTombstone = Partial<Pick<BulkProductRow, (typeof KEPT)[number] | (typeof REQUEST)[number]>>;
+
+export function importedTombstone(row: ImportedTombstone): ImportedTombstone {
+  const fields = row.publishedProductId ? KEPT : [...KEPT, ...REQUEST];
+  return Object.fromEntries(fields.flatMap((field) => (row[field] === undefined ? [] : [[field, row[field]]])));
+}
+
+export const tombstoneRow = (record: ImportedTombstone): BulkProductRow => ({
+  ...createEmptyBulkRow(),
+  ...importedTombstone(record),
+});
+
+export interface DraftMergePlan {
+  add: BulkProductRow[];
+  update: { id: string; next: BulkProductRow }[];
+  /** Dropped: the draft says the same, the merchant worked on the row, or it is under way. */
+  skippedSame: number;
+  skippedOwned: number;
+  skippedUncertain: number;
+  alreadyImported: number;
+  /** Sent before without a known result, and back under its old request. */
+  restored: number;
+  collapsedInFile: number;
+}
+
+/** The new line with what the draft's row had besides it. */
+function keepRowState(row: BulkProductRow, line: BulkProductRow, nameStyle?: NameStyle): BulkProductRow {
+  const next: BulkProductRow = {
+    ...line,
+    id: row.id,
+    publicationId: row.publicationId,
+    shelfLabelId: row.shelfLabelId,
+    shelfLabelName: row.shelfLabelName,
+    mediaAssetId: row.mediaAssetId,
+    mediaThumbUrl: row.mediaThumbUrl,
+    mediaName: row.mediaName,
+    mediaAssets: row.mediaAssets,
+    sku: line.sku.trim() ? line.sku : row.sku,
+    barcode: line.barcode.trim() ? line.barcode : row.barcode,
+  };
+  const wasStyled = row.originalName && row.generatedName && row.originalName !== row.generatedName;
+  return nameStyle && wasStyled ? applyNameStyle({ ...next, generatedName: undefined }, nameStyle) : next;
+}
+
+type Index = Map<string, BulkProductRow[]>;
+
+const indexed = (pool: readonly BulkProductRow[], keysOf: (row: BulkProductRow) => string[]): Index => {
+  const index: Index = new Map();
+  for (const row of pool) for (const key of keysOf(row)) index.set(key, [...(index.get(key) ?? []), row]);
+  return index;
+};
+
+/** Which row of the pool each line is; a row is taken once. */
+function matchLines(
+  lines: readonly BulkProductRow[],
+  pool: readonly BulkProductRow[],
+): Map<BulkProductRow, BulkProductRow> {
+  const bySource = indexed(pool, ({ sourceKey }) => (sourceKey ? [sourceKey] : []));
+  const byPrimary = indexed(pool, (row) => [rowIdentity(row)].filter((identity) => identity !== null));
+  const byFallback = indexed(pool, fallbackIdentities);
+  const claimed = new Set<string>();
+  const matches = new Map<BulkProductRow, BulkProductRow>();
+  const pass = (index: Index, keysOf: (row: BulkProductRow) => (string | null | undefined)[]) => {
+    for (const line of lines) {
+      if (matches.has(line)) continue;
+      for (const key of keysOf(line)) {
+        const match = key && index.get(key)?.find(({ id }) => !claimed.has(id));
+        if (!match) continue;
+        claimed.add(match.id);
+        matches.set(line, match);
+        break;
+      }
+    }
+  };
+  pass(bySource, ({ sourceKey }) => [sourceKey]);
+  pass(byPrimary, (line) => [rowIdentity(line)]);
+  // A line that lost its barcode finds its row by the code, and the other way round.
+  pass(byPrimary, fallbackIdentities);
+  pass(byFallback, (line) => [rowIdentity(line)]);
+  return matches;
+}
+
+/** What an upload adds to a draft, what it brings up to date, and what it leaves alone. */
+export function planDraftMerge(
+  rows: readonly BulkProductRow[],
+  incoming: readonly BulkProductRow[],
+  { imported = [], nameStyle }: { imported?: readonly BulkProductRow[]; nameStyle?: NameStyle } = {},
+): DraftMergePlan {
+  const seen = new Set<string>();
+  const lines = incoming.filter(({ sourceKey }) => {
+    if (!sourceKey) return true;
+    return seen.has(sourceKey) ? false : Boolean(seen.add(sourceKey));
+  });
+  const plan: DraftMergePlan = {
+    add: [],
+    update: [],
+    skippedSame: 0,
+    skippedOwned: 0,
+    skippedUncertain: 0,
+    alreadyImported: 0,
+    restored: 0,
+    collapsedInFile: incoming.length - lines.length,
+  };
+  const matches = matchLines(lines, [...rows, ...imported]);
+  const uncertain = new Set(imported.filter(({ publishedProductId }) => !publishedProductId));
+
+  for (const line of lines) {
+    const row = matches.get(line);
+    if (!row) {
+      plan.add.push(line);
+      continue;
+    }
+    if (row.publishedProductId) {
+      plan.alreadyImported += 1;
+      continue;
+    }
+    if (uncertain.has(row)) {
+      const { id, publicationId, publishAttemptAt, publishStoreId } = row;
+      plan.restored += 1;
+      plan.add.push({ ...line, id, publicationId, publishAttemptAt, publishStoreId });
+      continue;
+    }
+    const same = row.sourceKey ? row.sourceKey === line.sourceKey : fingerprint(row) === fingerprint(line);
+    const taken = isMerchantOwned(row) || !isListImported(row) || Boolean(row.extraction || row.capture);
+    // From before lines had keys, and never looked at: the fresh reading is worth more.
+    const stale =
+      !row.sourceKey && same && !row.publishAttemptAt && !taken && row.packaging && !row.packaging.confirmed;
+    if (stale) plan.update.push({ id: row.id, next: keepRowState(row, line, nameStyle) });
+    else if (same) plan.skippedSame += 1;
+    else if (row.publishAttemptAt) plan.skippedUncertain += 1;
+    else if (!row.sourceKey || taken) plan.skippedOwned += 1;
+    else plan.update.push({ id: row.id, next: keepRowState(row, line, nameStyle) });
+  }
+  return plan;
+}

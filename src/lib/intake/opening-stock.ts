@@ -1,0 +1,101 @@
+import { readMoney } from './money';
+import type { BulkProductRow } from './row';
+import { rowPackaging } from './row-packaging';
+import { preparePackagingPublish } from './row-problems';
+
+// What lies on the shelf already when a product is made.
+
+export const STOCK_LIST_CAP = 50;
+
+export type StockMode = 'add' | 'none';
+
+const quantityOf = ({ stockQty }: BulkProductRow) => readMoney(stockQty) ?? 0;
+
+export const unpublishedStockRows = (rows: readonly BulkProductRow[]): BulkProductRow[] =>
+  rows.filter(({ publishedProductId }) => !publishedProductId);
+
+/** Rows with a quantity first. */
+export function stockListRowIds(rows: readonly BulkProductRow[], cap = STOCK_LIST_CAP): string[] {
+  const open = unpublishedStockRows(rows);
+  return [...open.filter((row) => quantityOf(row) > 0), ...open.filter((row) => !(quantityOf(row) > 0))]
+    .slice(0, cap)
+    .map(({ id }) => id);
+}
+
+/** What is listed stays listed while its quantity changes. */
+export const mergePinnedStockRowIds = (
+  pinned: readonly string[],
+  rows: readonly BulkProductRow[],
+  cap = STOCK_LIST_CAP,
+): string[] => [
+  ...pinned,
+  ...stockListRowIds(rows, cap)
+    .filter((id) => !pinned.includes(id))
+    .slice(0, Math.max(0, cap - pinned.length)),
+];
+
+export const stockRowsWithQuantity = (rows: readonly BulkProductRow[]): number =>
+  unpublishedStockRows(rows).filter((row) => quantityOf(row) > 0).length;
+
+export const rowHasMultiLevelStack = (row: BulkProductRow): boolean => rowPackaging(row).levels.length > 1;
+
+export const anyStackNeedsStockUnitChoice = (rows: readonly BulkProductRow[]): boolean =>
+  rows.some((row) => rowHasMultiLevelStack(row) && quantityOf(row) > 0);
+
+export const needsStockUnitDecision = (rows: readonly BulkProductRow[]): boolean =>
+  unpublishedStockRows(rows).some(
+    (row) => quantityOf(row) > 0 && rowHasMultiLevelStack(row) && !row.packaging?.stockUnitKey,
+  );
+
+/** Counts the quantities of all packs in their smallest or in their outer unit. */
+export const applyWizardStockUnitChoice = (
+  rows: readonly BulkProductRow[],
+  choice: 'smallest' | 'outer',
+): BulkProductRow[] =>
+  rows.map((row) => {
+    const { packaging } = row;
+    if (row.publishedProductId || !packaging || packaging.singleUnit !== undefined) return row;
+    const { levels } = rowPackaging(row);
+    const key = levels.at(choice === 'smallest' ? -1 : 0)?.key;
+    if (levels.length < 2 || packaging.stockUnitKey === key) return row;
+    return { ...row, packaging: { ...packaging, stockUnitKey: key } };
+  });
+
+/** Gives a place to every row that names none. */
+export const applyOpeningStockPlace = (
+  rows: readonly BulkProductRow[],
+  location: string,
+  ids?: ReadonlySet<string>,
+): BulkProductRow[] =>
+  rows.map((row) =>
+    row.publishedProductId || row.openingStockLocation.trim() || (ids && !ids.has(row.id))
+      ? row
+      : { ...row, openingStockLocation: location },
+  );
+
+export const countRowsWithOpeningLocation = (rows: readonly BulkProductRow[]): number =>
+  unpublishedStockRows(rows).filter(({ openingStockLocation }) => openingStockLocation.trim()).length;
+
+/** For somebody who may not add stock. */
+export const clearHeldOpeningStockRows = (rows: readonly BulkProductRow[]): BulkProductRow[] =>
+  rows.map((row) =>
+    row.publishedProductId || !(quantityOf(row) > 0) ? row : { ...row, stockQty: '0', touched: true },
+  );
+
+export const stockStageComplete = (rows: readonly BulkProductRow[]): boolean => stockRowsWithQuantity(rows) === 0;
+
+export interface OpeningStock {
+  /** In base units. */
+  stock_quantity: number;
+  location?: string;
+}
+
+export function openingStockForPublish(
+  row: BulkProductRow,
+  canAdjustStock: boolean,
+  stockMode?: StockMode,
+): OpeningStock {
+  if (!canAdjustStock || stockMode === 'none') return { stock_quantity: 0 };
+  const location = row.openingStockLocation.trim();
+  return { stock_quantity: preparePackagingPublish(row).stockQuantity, ...(location && { location }) };
+}

@@ -1,0 +1,164 @@
+import { isPhotoReading } from './editing';
+import { readMoney, toCentsPrecision } from './money';
+import type { BulkReview } from './review';
+import type { BulkProductRow } from './row';
+import { levelAmounts, rowPackaging } from './row-packaging';
+import { bulkRowHasWarning } from './row-problems';
+import { applyRowUnits, canApplyUnitsInBulk } from './unit-fixes';
+
+// Which unit of a pack a typed cost or price is for, and prices worked out from costs.
+
+export type PriceBasis = 'single' | 'outer';
+export type AmountKind = 'cost' | 'price';
+
+export function rowEligibleForPriceBasis(row: BulkProductRow): boolean {
+  if (row.publishedProductId || !row.packaging || row.packaging.singleUnit !== undefined) return false;
+  if (row.extraction?.evidence || isPhotoReading(row)) return false;
+  const plan = rowPackaging(row);
+  return !plan.error && !plan.needsChoice && plan.levels.length > 1;
+}
+
+export const countPriceBasisEligibleRows = (rows: readonly BulkProductRow[]): number =>
+  rows.filter(rowEligibleForPriceBasis).length;
+
+export const pickPriceBasisExampleRow = (rows: readonly BulkProductRow[]): BulkProductRow | undefined =>
+  rows.find((row) => rowEligibleForPriceBasis(row) && (readMoney(row.cost) !== null || readMoney(row.price) !== null));
+
+/** "Juice: cost ₵180.00 per Carton → ₵15.00 per Bottle": how a typed amount will be read. */
+export function formatPriceBasisExample(row: BulkProductRow, kind: AmountKind): string | null {
+  const { levels } = rowPackaging(row);
+  const [outer, inner] = [levels[0], levels.at(-1)];
+  if (levels.length < 2 || !outer || !inner) return null;
+  const amountOf = (level: typeof outer) => levelAmounts(row, level)[kind === 'cost' ? 'cost' : 'sell'];
+  const [whole, each] = [amountOf(outer), amountOf(inner)];
+  const parts = [
+    whole && `${kind === 'cost' ? 'cost' : 'selling price'} ₵${whole.toFixed(2)} per ${outer.name}`,
+    each && `₵${each.toFixed(2)} per ${inner.name}`,
+  ].filter(Boolean);
+  return parts.length ? `${row.name.trim() || 'Example product'}: ${parts.join(' → ')}` : null;
+}
+
+/** Prices of every level change with the basis, so the units are to be confirmed again. */
+export function withPriceBasis(row: BulkProductRow, kind: AmountKind, basis: PriceBasis): BulkProductRow {
+  const { packaging } = row;
+  if (!packaging || !rowEligibleForPriceBasis(row)) return row;
+  const field = kind === 'cost' ? 'costUnitKey' : 'priceUnitKey';
+  const { levels } = rowPackaging(row);
+  const target = levels.at(basis === 'single' ? -1 : 0)?.key;
+  if ((packaging[field] ?? levels[0]?.key) === target) return row;
+  const { autoConfirmed: _, ai, ...rest } = packaging;
+  const mark = ai && ai !== 'pending' ? { ai } : {};
+  return { ...row, touched: true, packaging: { ...rest, ...mark, [field]: target, confirmed: false } };
+}
+
+export function priceBasisFollowUp(before: BulkProductRow, after: BulkProductRow): 'none' | 'units' | 'reapply' {
+  if (before === after) return 'none';
+  return before.packaging?.confirmed && canApplyUnitsInBulk(after) ? 'reapply' : 'units';
+}
+
+export interface PriceBasisResult {
+  changed: number;
+  /** Confirmed again at once. */
+  reapplied: number;
+  needUnits: number;
+}
+
+export function applyPriceBasisBatch(
+  rows: readonly BulkProductRow[],
+  kind: AmountKind,
+  basis: PriceBasis,
+): { rows: BulkProductRow[]; result: PriceBasisResult } {
+  const result = { changed: 0, reapplied: 0, needUnits: 0 };
+  const next = rows.map((row) => {
+    const after = withPriceBasis(row, kind, basis);
+    const followUp = priceBasisFollowUp(row, after);
+    if (followUp === 'none') return row;
+    result.changed += 1;
+    result[followUp === 'reapply' ? 'reapplied' : 'needUnits'] += 1;
+    return followUp === 'reapply' ? applyRowUnits(after) : after;
+  });
+  return { rows: next, result };
+}
+
+export const canFillPrice = (row: BulkProductRow): boolean =>
+  !row.publishedProductId && !row.price.trim() && (readMoney(row.cost) ?? 0) > 0;
+
+/** A gross margin in per cent; null for what is none. */
+export function marginPercent(text: string): number | null {
+  const margin = readMoney(text);
+  return margin !== null && margin < 100 ? margin : null;
+}
+
+export function fillPriceFromMargin(row: BulkProductRow, margin: number): BulkProductRow {
+  if (!canFillPrice(row)) return row;
+  const price = toCentsPrecision((readMoney(row.cost) ?? 0) / (1 - margin / 100)).toFixed(2);
+  if (!row.packaging) return { ...row, touched: true, price };
+  const { ai, priceUnitKey: _, ...packaging } = row.packaging;
+  const { costUnitKey } = packaging;
+  const mark = ai && ai !== 'pending' ? { ai } : {};
+  return {
+    ...row,
+    touched: true,
+    price,
+    packaging: { ...packaging, ...mark, ...(costUnitKey && { priceUnitKey: costUnitKey }) },
+  };
+}
+
+export interface MarginPreviewLine {
+  id: string;
+  name: string;
+  cost: string;
+  sell: string;
+}
+
+export function marginFillPreviewLines(
+  rowsById: ReadonlyMap<string, BulkProductRow>,
+  ids: readonly string[],
+  margin: number,
+  limit = 3,
+): MarginPreviewLine[] {
+  const lines: MarginPreviewLine[] = [];
+  for (const id of ids) {
+    const row = rowsById.get(id);
+    if (lines.length === limit) break;
+    if (row && canFillPrice(row))
+      lines.push({
+        id,
+        name: row.name.trim() || 'Unnamed',
+        cost: row.cost,
+        sell: fillPriceFromMargin(row, margin).price,
+      });
+  }
+  return lines;
+}
+
+const missingPrices = ({ reasons }: BulkReview) => reasons.filter(({ code }) => code === 'price').map(({ row }) => row);
+
+export const missingPriceFillIds = (review: BulkReview): string[] =>
+  missingPrices(review)
+    .filter(canFillPrice)
+    .map(({ id }) => id);
+
+export const pinnedMissingPriceRowIds = (review: BulkReview, cap: number): string[] =>
+  missingPrices(review)
+    .slice(0, cap)
+    .map(({ id }) => id);
+
+/** What is listed stays listed while it is being filled in. */
+export const mergePinnedPriceRowIds = (pinned: readonly string[], review: BulkReview, cap: number): string[] => [
+  ...pinned,
+  ...pinnedMissingPriceRowIds(review, cap)
+    .filter((id) => !pinned.includes(id))
+    .slice(0, Math.max(0, cap - pinned.length)),
+];
+
+export function pricesStageWarningMessages(review: BulkReview, rows: readonly BulkProductRow[]): string[] {
+  const dear = rows.filter((row) => !row.publishedProductId && bulkRowHasWarning(row)).length;
+  const placeholders = review.placeholderPrices.length;
+  return [
+    ...(dear ? [`${dear} ${dear === 1 ? 'product has' : 'products have'} cost higher than selling price.`] : []),
+    ...(placeholders
+      ? [`${placeholders} use a ₵1.00 placeholder selling price — check that this is intentional.`]
+      : []),
+  ];
+}

@@ -1,0 +1,118 @@
+import { editIntakeRow, packagingWith } from './editing';
+import { describePackaging, fitsPrices, priceRatio } from './evidence';
+import { type BulkRowPackaging, type PackagingDraft, type PackagingSuggestion, parsePackaging } from './packaging';
+import { clearNeedsSellingUnitWhenNamed } from './profile';
+import type { BulkProductRow } from './row';
+import { rowPackaging } from './row-packaging';
+import { type PackagingOptions, packagingRowProblem } from './row-problems';
+import { unitName } from './unit-words';
+
+// The ways to settle a row's units.
+
+/** Unit names for a pack whose levels have none, outermost first. */
+export const UNIT_TEMPLATES: readonly (readonly string[])[] = [
+  ['Carton', 'Bottle'],
+  ['Carton', 'Can'],
+  ['Pack', 'Sachet'],
+  ['Carton', 'Bag', 'Sachet'],
+];
+
+const isOpen = (row: BulkProductRow) => !row.publishedProductId && row.packaging?.ai !== 'pending';
+
+export const canApplyUnits = (row: BulkProductRow, options?: PackagingOptions): boolean =>
+  isOpen(row) && !row.extraction?.evidence && packagingRowProblem(row, options)?.code === 'units';
+
+/** Whether units may be applied without a look at this very row. */
+export function canApplyUnitsInBulk(row: BulkProductRow, options?: PackagingOptions): boolean {
+  const { packaging } = row;
+  if (!canApplyUnits(row, options) || packaging?.legacy) return false;
+  if (packaging?.source === 'ai' && !packaging.matchesPrices) return false;
+  return !rowPackaging(row).levels.some(({ key, provisional }) => provisional && packaging?.names?.[key]);
+}
+
+export const canAcceptUnitsAsIs = (row: BulkProductRow, options?: PackagingOptions): boolean =>
+  canApplyUnits(row, options) || (isOpen(row) && packagingRowProblem(row, options)?.code === 'names');
+
+export function applyRowUnits(row: BulkProductRow, options?: PackagingOptions): BulkProductRow {
+  if (!row.packaging || !canApplyUnits(row, options)) return row;
+  return editIntakeRow(row, { packaging: clearNeedsSellingUnitWhenNamed({ ...row.packaging, confirmed: true }) });
+}
+
+export function asSingleUnit(row: BulkProductRow): BulkProductRow {
+  if (row.publishedProductId) return row;
+  const packaging = packagingWith(row, { text: '', singleUnit: unitName(row.uom || 'Piece'), confirmed: true }, true);
+  return editIntakeRow(row, { packaging });
+}
+
+export function acceptUnitsAsIs(row: BulkProductRow, options?: PackagingOptions): BulkProductRow {
+  if (canApplyUnits(row, options)) return applyRowUnits(row, options);
+  return canAcceptUnitsAsIs(row, options) ? asSingleUnit(row) : row;
+}
+
+export function applyIntakeUnitTemplate(row: BulkProductRow, names: readonly string[]): BulkProductRow {
+  const { packaging } = row;
+  if (row.publishedProductId || row.extraction || !packaging || packaging.names) return row;
+  if (packaging.confirmed && !packaging.autoConfirmed) return row;
+  const plan = parsePackaging(packaging);
+  if (plan.error || plan.needsChoice || plan.levels.length !== names.length) return row;
+  if (!plan.levels.some(({ provisional }) => provisional)) return row;
+  return editIntakeRow(row, {
+    packaging: {
+      ...packaging,
+      outerUnit: names[0] ?? packaging.outerUnit,
+      names: Object.fromEntries(plan.levels.map(({ key }, index) => [key, names[index] ?? ''])),
+      confirmed: Boolean(packaging.confirmed && packaging.autoConfirmed),
+    },
+  });
+}
+
+export const nameReading = ({ packaging }: BulkProductRow): PackagingSuggestion | undefined =>
+  packaging?.alternatives?.find(({ source }) => source === 'name');
+
+/** Undefined where the prices say nothing of a pack. */
+export function readingFitsPrices(row: BulkProductRow, reading: Partial<PackagingDraft>): boolean | undefined {
+  const plan = parsePackaging({ ...reading, text: reading.text ?? '', outerUnit: reading.outerUnit || 'Carton' });
+  const fits = fitsPrices(plan, row.price, row.packaging?.evidence?.unitPrice);
+  return fits === undefined ? undefined : fits && !plan.error;
+}
+
+/** The packaging that the row would have by another reading, with the present one at hand to go back to. */
+export function readingPackaging(row: BulkProductRow, reading: PackagingDraft): BulkRowPackaging {
+  const { text, outerUnit, suggestedNames, singleUnit, singleContent, source } = reading;
+  const { packaging: before } = row;
+  const description = describePackaging(reading);
+  const given = Object.entries({ suggestedNames, singleUnit, singleContent, source }).filter(
+    ([, value]) => value !== undefined,
+  );
+  const fields: Partial<BulkRowPackaging> = { text, outerUnit, confidence: 'medium', ...Object.fromEntries(given) };
+  const base = packagingWith(row, fields, true);
+  // A reading of a pack isn't one single item any more.
+  if (singleUnit === undefined) delete base.singleUnit;
+
+  const earlier: PackagingSuggestion[] =
+    before && (before.text.trim() || before.singleContent)
+      ? [
+          {
+            text: before.text,
+            outerUnit: before.outerUnit,
+            suggestedNames: before.suggestedNames,
+            singleUnit: before.singleUnit,
+            singleContent: before.singleContent,
+            source: before.source ?? 'column',
+            label: `${describePackaging(before)} (before)`,
+          },
+        ]
+      : [];
+  const alternatives = [...earlier, ...(before?.alternatives ?? [])]
+    .filter((other) => describePackaging(other) !== description)
+    .slice(0, 2);
+  const fits = readingFitsPrices(row, reading);
+  const ratio = priceRatio(row.price, before?.evidence?.unitPrice);
+  const lead = ratio === 1 ? 'Your case and unit prices are the same' : `Your prices imply ${ratio} per pack`;
+  return {
+    ...base,
+    ...(alternatives.length && { alternatives }),
+    ...(fits !== undefined && { matchesPrices: fits }),
+    ...(fits === false && { confidence: 'conflict', issues: [`${lead}, but this reading is ${description}.`] }),
+  };
+}
