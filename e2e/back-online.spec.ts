@@ -22,6 +22,10 @@ test('a cashier who signed in without the server goes online with the same passc
   await signIn(page, TINY.cashier);
   const outlet = page.getByRole('button', { name: 'Tiny Shop, Cashier' });
   const workspace = page.getByRole('searchbox', { name: 'Search products' });
+  // Asked when the till finds out only meanwhile that it has no network.
+  const withoutServer = page.getByRole('button', { name: 'Try Offline' });
+  await outlet.or(workspace).or(withoutServer).first().waitFor();
+  if (await withoutServer.isVisible()) await withoutServer.click();
   await outlet.or(workspace).first().waitFor();
   if (await outlet.isVisible()) await outlet.click();
   await expect(workspace).toBeVisible();

@@ -98,9 +98,7 @@ test('a session that ran out in two tabs is renewed once', async ({ page, contex
   await Promise.all([page, other].map((tab) => tab.goto(`${server.url}/sync`)));
   for (const tab of [page, other]) {
     await tab.bringToFront();
-    await tab.keyboard.type(cashier.passcode);
-    await expect(locked(tab)).toBeHidden();
-
+    await unlock(tab, cashier);
     await expect(tab.getByText('SessionOnline')).toBeVisible();
   }
   expect(renewals).toHaveLength(1);

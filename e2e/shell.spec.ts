@@ -1,6 +1,7 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { stepsAreDone } from './fixtures';
 import { locked, signIn } from './sign-in';
 
 /** What only a browser shows of the frame: its address, its reload and its other tabs. */
@@ -81,6 +82,7 @@ test('a sales rep is still on the road after a reload', async ({ context }) => {
 test('a wrong address leads straight to work', async ({ context }) => {
   const page = await startWork(context);
   await expect(page).toHaveURL(/\/store$/);
+  await stepsAreDone(page);
   const visited: string[] = [];
   page.on('framenavigated', (frame) => visited.push(new URL(frame.url()).pathname));
   await page.goto(`${server.url}/nowhere`);

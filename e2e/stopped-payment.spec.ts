@@ -39,7 +39,7 @@ const LEFT_BEHIND = `
 test('a manager keeps as credit a payment whose order was never found', async ({ page }) => {
   await page.goto(`${server.url}/sync`);
   await signIn(page, cashier);
-  await expect(page.getByText('Everything is saved online').filter({ visible: true })).toBeVisible();
+  await expect(page.getByText('Everything is saved online')).toBeVisible();
 
   // No screen takes payments yet: the page writes into its database as another tab would.
   const folder = test.info().outputPath('database');
@@ -51,11 +51,11 @@ test('a manager keeps as credit a payment whose order was never found', async ({
   }, LEFT_BEHIND);
 
   await page.getByRole('button', { name: 'Sync now' }).click();
-  await expect(page.getByText('Payment from Adwoa Sarpong needs a decision').filter({ visible: true })).toBeVisible();
+  await expect(page.getByText('Payment from Adwoa Sarpong needs a decision')).toBeVisible();
   await page.getByRole('button', { name: 'Keep it as credit' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Keep it as credit' }).click();
 
-  await expect(page.getByText('Everything is saved online').filter({ visible: true })).toBeVisible();
+  await expect(page.getByText('Everything is saved online')).toBeVisible();
   expect(server.store.get('payment_allocations', SHARE)).toMatchObject({ status: 'reversed' });
   const sale = await page.evaluate(() => db.getFirstAsync('SELECT buyer_payment_status, amount_paid_cents FROM sales'));
   expect(sale).toEqual({ buyer_payment_status: 'unpaid', amount_paid_cents: 0 });
