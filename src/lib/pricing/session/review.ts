@@ -1,0 +1,145 @@
+import { MAX_PRICE_CENTS } from './money-cells';
+import type { BulkUnitRow } from './rows';
+
+// What a price change comes to for each unit, before anything is saved.
+
+/** A value that isn't typed yet is not a number. */
+export type PriceOp =
+  | { kind: 'exact'; cents: number }
+  | { kind: 'amount'; direction: 'add' | 'subtract'; cents: number }
+  | { kind: 'percent'; direction: 'increase' | 'decrease'; percent: number };
+
+export type AdjustFailure = 'invalid' | 'negative' | 'overflow' | 'no_start_price';
+export type Adjusted = { ok: true; cents: number } | { ok: false; reason: AdjustFailure };
+
+export type PriceWarning =
+  'used_public_fallback' | 'zero_price' | 'below_cost' | 'above_public' | 'outlets_keep_own_price';
+
+export interface ReviewOptions {
+  /** Whose prices are edited: the catalog's public ones, or a price book's. */
+  editor: 'catalog' | 'book';
+  startValue?: 'current' | 'public';
+  /** Typed for single rows, in place of the operation. */
+  manual: ReadonlyMap<string, number>;
+  excluded: ReadonlySet<string>;
+}
+
+export interface PriceReviewRow {
+  row: BulkUnitRow;
+  start_cents: number | null;
+  proposed_cents: number | null;
+  state: 'changed' | 'unchanged' | 'excluded' | 'invalid';
+  invalid_reason?: AdjustFailure;
+  warnings: PriceWarning[];
+  manually_edited: boolean;
+  /** The operation started from the public price, which the server then checks too. */
+  usedPublicStart: boolean;
+}
+
+export interface ReviewCounts {
+  changed: number;
+  unchanged: number;
+  excluded: number;
+  invalid: number;
+  with_warnings: number;
+}
+
+export interface PriceSaveChange {
+  product_id: string;
+  uom_id: string;
+  /** Null takes a price book's price away. */
+  sell_price_cents: number | null;
+  expected_token: string;
+  expected_public_token?: string;
+}
+
+const failed = (reason: AdjustFailure): Adjusted => ({ ok: false, reason });
+
+/** Rounded once, at the end. */
+function rounded(raw: number): Adjusted {
+  const cents = Math.round(raw) + 0;
+  if (!Number.isFinite(cents) || cents > MAX_PRICE_CENTS) return failed(cents < 0 ? 'negative' : 'overflow');
+  return cents < 0 ? failed('negative') : { ok: true, cents };
+}
+
+export function adjustCents(start: number | null, op: PriceOp): Adjusted {
+  if (op.kind === 'exact') return Number.isFinite(op.cents) ? rounded(op.cents) : failed('invalid');
+  const by = op.kind === 'amount' ? op.cents : op.percent;
+  if (!Number.isFinite(by) || by < 0) return failed('invalid');
+  if (start === null) return failed('no_start_price');
+  if (!Number.isFinite(start) || start < 0) return failed('invalid');
+  if (op.kind === 'amount') return rounded(op.direction === 'add' ? start + by : start - by);
+  return rounded((start * (op.direction === 'increase' ? 100 + by : 100 - by)) / 100);
+}
+
+function startOf(row: BulkUnitRow, { editor, startValue }: ReviewOptions) {
+  const isPublic = editor === 'book' && (startValue === 'public' || row.current_cents === null);
+  const cents = isPublic ? row.public_cents : row.current_cents;
+  const fallback = isPublic && startValue !== 'public' && cents !== null;
+  return { cents, isPublic: isPublic && cents !== null, fallback };
+}
+
+function warningsOf(
+  row: BulkUnitRow,
+  proposed: number,
+  changed: boolean,
+  editor: ReviewOptions['editor'],
+): PriceWarning[] {
+  const above = editor === 'book' && row.public_cents !== null && proposed > row.public_cents;
+  const kept = editor === 'catalog' && row.outlet_override_count > 0 && changed;
+  return [
+    ...(proposed === 0 ? (['zero_price'] as const) : []),
+    ...(row.cost_cents !== null && proposed < row.cost_cents ? (['below_cost'] as const) : []),
+    ...(above ? (['above_public'] as const) : []),
+    ...(kept ? (['outlets_keep_own_price'] as const) : []),
+  ];
+}
+
+export const buildReviewRows = (rows: readonly BulkUnitRow[], op: PriceOp, options: ReviewOptions): PriceReviewRow[] =>
+  rows.map((row) => {
+    const start = startOf(row, options);
+    const typed = options.manual.get(row.key);
+    const result =
+      typed === undefined ? adjustCents(start.cents, op) : adjustCents(null, { kind: 'exact', cents: typed });
+    const proposed = result.ok ? result.cents : null;
+    const excluded = options.excluded.has(row.key);
+    const state = excluded
+      ? 'excluded'
+      : !result.ok
+        ? 'invalid'
+        : proposed === row.current_cents
+          ? 'unchanged'
+          : 'changed';
+    return {
+      row,
+      start_cents: start.cents,
+      proposed_cents: proposed,
+      state,
+      ...(!result.ok && { invalid_reason: result.reason }),
+      warnings: [
+        ...(start.fallback ? (['used_public_fallback'] as const) : []),
+        ...(proposed === null ? [] : warningsOf(row, proposed, state === 'changed', options.editor)),
+      ],
+      manually_edited: typed !== undefined,
+      usedPublicStart: start.isPublic,
+    };
+  });
+
+export function countReview(rows: readonly PriceReviewRow[]): ReviewCounts {
+  const counts = { changed: 0, unchanged: 0, excluded: 0, invalid: 0, with_warnings: 0 };
+  for (const { state, warnings } of rows) {
+    counts[state] += 1;
+    if (warnings.length) counts.with_warnings += 1;
+  }
+  return counts;
+}
+
+export const toSaveChanges = (rows: readonly PriceReviewRow[]): PriceSaveChange[] =>
+  rows.flatMap(({ row, state, proposed_cents, usedPublicStart }) => {
+    if (state !== 'changed' || proposed_cents === null) return [];
+    const { product_id, uom_id, snapshot_token, public_snapshot_token } = row;
+    const change = { product_id, uom_id, sell_price_cents: proposed_cents, expected_token: snapshot_token };
+    return usedPublicStart && public_snapshot_token != null
+      ? [{ ...change, expected_public_token: public_snapshot_token }]
+      : [change];
+  });
