@@ -107,16 +107,10 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
   };
 
   const actions: PageHeaderAction[] = [];
-  if (mayUpdate) {
+  if (mayUpdate && !chosen) {
     actions.push(
       { key: 'edit', label: 'Edit catalog', icon: 'create-outline', onPress: () => setSheet('edit') },
-      {
-        key: 'choose',
-        label: chosen ? 'Done' : 'Change many',
-        icon: chosen ? 'checkmark' : 'checkbox-outline',
-        active: chosen !== null,
-        onPress: () => setChosen(chosen ? null : new Set()),
-      },
+      { key: 'choose', label: 'Change many', icon: 'checkbox-outline', onPress: () => setChosen(new Set()) },
     );
   }
   if (can('products', 'create') && !chosen) {
@@ -169,6 +163,7 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
               onChooseAll={() => setChosen(new Set([...chosen, ...shown.products.map(({ id }) => id)]))}
               onReview={() => review(chosen.size > 0 ? [...chosen] : null)}
               onMove={() => setSheet({ moves: [...chosen] })}
+              onDone={() => setChosen(null)}
               onPrices={
                 screenExists('/merchant/price-update')
                   ? () => router.push(productPriceBookHref([...chosen].join(','), catalogProductsHref(catalogId)))
@@ -245,9 +240,7 @@ function ProductList({ page: { products, stores }, chosen, onPress, empty }: Pro
           <AvatarListRow
             variant="inset"
             title={product.name}
-            subtitle={[merchantPriceText(product, stores), product.sku, `Sold at ${soldAt(product)}`]
-              .filter(Boolean)
-              .join(' · ')}
+            subtitle={`${merchantPriceText(product, stores)} · Sold at ${soldAt(product)}`}
             avatarSeed={product.id}
             avatarImageUrl={product.image_url}
             leading={chosen ? <Tick isChecked={chosen.has(product.id)} /> : undefined}
@@ -314,10 +307,11 @@ interface ChosenBarProps {
   onChooseAll(): void;
   onReview(): void;
   onMove(): void;
+  onDone(): void;
   onPrices?: () => void;
 }
 
-function ChosenBar({ count, onChooseAll, onReview, onMove, onPrices }: ChosenBarProps) {
+function ChosenBar({ count, onChooseAll, onReview, onMove, onDone, onPrices }: ChosenBarProps) {
   const isNone = count === 0;
   return (
     <View style={styles.bar}>
@@ -329,6 +323,7 @@ function ChosenBar({ count, onChooseAll, onReview, onMove, onPrices }: ChosenBar
         <Button size="sm" variant="outline" title="Update prices" disabled={isNone} onPress={onPrices} />
       ) : null}
       <Button size="sm" variant="outline" title={isNone ? 'Move a category' : 'Move'} onPress={onMove} />
+      <Button size="sm" variant="secondary" title="Done" onPress={onDone} />
     </View>
   );
 }

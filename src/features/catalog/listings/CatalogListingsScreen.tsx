@@ -14,7 +14,7 @@ import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { merchantPriceText } from '@/lib/catalog/merchant-products';
 import { routeText } from '@/lib/catalog/product-context';
-import { formatCount } from '@/lib/text/count';
+import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
 import { messageOr } from '@/lib/values/error-message';
 import type { CatalogProduct } from '@/services/catalog/business-api-service';
 import { saveListings } from '@/services/catalog/save-at-outlets';
@@ -85,7 +85,9 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
     <ReportScreenLayout
       title={TITLE}
       subtitle={
-        list.page ? `${formatCount(total)} products · what each outlet has on sale` : 'What each outlet has on sale'
+        list.page
+          ? `${formatCatalogProductCount(total)} · what each outlet has on sale`
+          : 'What each outlet has on sale'
       }
       onBack={onBack}
       searchQuery={list.search}
