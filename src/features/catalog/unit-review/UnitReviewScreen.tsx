@@ -73,20 +73,29 @@ function UnitReviewScreen() {
         <EmptyState icon="lock-closed-outline" title={PERMISSION_MESSAGE} />
       ) : (
         <Loaded from={reading} what="the units">
-          {(units) => at && <Review key={catalogId} at={at} units={units} onReload={reading.retry} />}
+          {(units) =>
+            at && (
+              <Review key={catalogId} at={at} units={units} isReading={reading.isRefreshing} onReload={reading.retry} />
+            )
+          }
         </Loaded>
       )}
     </ReportScreenLayout>
   );
 }
 
+/** Four blocked units aren't found behind three hundred that stay as they are. */
+const URGENCY = { blocked: 0, change: 1, no_change: 2 } as const;
+
 interface ReviewProps {
   at: { merchantId: string; catalogId: string };
   units: UnitsUnderReview;
+  /** The units are read anew: what is known of them would be refused. */
+  isReading: boolean;
   onReload(): void;
 }
 
-function Review({ at, units, onReload }: ReviewProps) {
+function Review({ at, units, isReading, onReload }: ReviewProps) {
   const [target, setTarget] = useState<UnitRuleTarget>({ kind: 'base' });
   const [choice, setChoice] = useState(KEEP_ALL);
   const [normalizes, setNormalizes] = useState(false);
@@ -153,7 +162,7 @@ function Review({ at, units, onReload }: ReviewProps) {
           </View>
           <Button
             title={progress ?? (summary.change === 1 ? 'Change 1 unit' : `Change ${formatCount(summary.change)} units`)}
-            disabled={summary.change === 0 || progress !== null}
+            disabled={summary.change === 0 || progress !== null || isReading}
             onPress={() => void apply()}
           />
         </>
@@ -161,7 +170,7 @@ function Review({ at, units, onReload }: ReviewProps) {
     >
       {(header) => (
         <LongList
-          rows={plan.rows}
+          rows={[...plan.rows].sort((a, b) => URGENCY[a.status] - URGENCY[b.status])}
           keyOf={(row) => unitKeyOf(row)}
           header={header}
           renderRow={(row) => <PlanRow row={row} normalizeOption={NORMALIZE} />}
