@@ -56,22 +56,30 @@ it('sorts a product that is there, with its details, and the open count falls', 
   expect(onServer(cocoa.id)).toMatchObject({ name: 'Cocoa 400 g', taxonomy_leaf_id: COCOA_LEAF });
 });
 
-it('has a category and its details on a second till, too', { timeout: 30_000 }, async () => {
+it('has its category and details on a second till, a new product too, and both count the same', {
+  timeout: 30_000,
+}, async () => {
   const other = await openTill(till.server, 'other', cashier);
   const own = await openTill(till.server, 'own', owner);
-  await own(async () => {
+  const open = () => categoryOnboardingService.readToClassify(storeId);
+  const made = await own(async () => {
     await classify(cocoa);
+    const category = { subcategoryId: 'provisions.milk-and-dairy.evaporated-milk', specValues: { net_size: '160g' } };
+    const { id } = await createProduct({ storeId, name: 'Akoma milk 160 g', priceCents: 900, ...category });
     await runSyncCycle('manual');
+    return { id, open: await open() };
   });
+  expect(made.open).toMatchObject({ total: 4, products: [{ id: sugar.id }] });
   const seen = await other(async () => {
     await runSyncCycle('manual');
-    return {
-      product: await productService.getById(cocoa.id, storeId),
-      ...(await categoryOnboardingService.readToClassify(storeId)),
-    };
+    const products = [await productService.getById(cocoa.id, storeId), await productService.getById(made.id, storeId)];
+    return { open: await open(), categories: products.map((one) => [one?.taxonomy_leaf_id, one?.spec_values]) };
   });
-  expect(seen).toMatchObject({ product: { taxonomy_leaf_id: COCOA_LEAF }, products: [{ id: sugar.id }] });
-  expect(parseSpecValues(seen.product?.spec_values)).toEqual({ net_size: '400g', brand: 'Cocoa' });
+  expect(seen.open).toEqual(made.open);
+  expect(seen.categories.map(([leaf, details]) => [leaf, parseSpecValues(details)])).toEqual([
+    [COCOA_LEAF, { net_size: '400g', brand: 'Cocoa' }],
+    ['provisions.milk-and-dairy.evaporated-milk', { net_size: '160g' }],
+  ]);
 });
 
 it('keeps a product whose category is no longer on offer, and leaves it open', async () => {

@@ -33,7 +33,10 @@ const Page = (page: Omit<ReportScreenLayoutProps, 'title' | 'onBack'>) => (
 export function ClassifyProductsScreen() {
   const { outlets, storeId, selectedOutlet, setManagedStoreId, loading, merchantId } = useMerchantOutletPicker();
   const { can, loading: isAsking } = usePermission(storeId);
-  if (loading || (isAsking && storeId)) return <Page loading />;
+  // A category is sent in the name of the outlet that is open.
+  const openId = useAuthStore(({ selectedStore }) => selectedStore?.id ?? null);
+  const here = usePermission(openId);
+  if (loading || (isAsking && storeId) || (here.loading && openId)) return <Page loading />;
   if (!storeId) {
     return (
       <Page>
@@ -44,7 +47,7 @@ export function ClassifyProductsScreen() {
   const outletChoice = (
     <MerchantOutletPickerChips outlets={outlets} selectedId={storeId} onSelect={setManagedStoreId} />
   );
-  if (!can('products', 'update')) {
+  if (!can('products', 'update') || (openId && !here.can('products', 'update'))) {
     return (
       <Page subtitle={selectedOutlet?.name} headerExtension={outletChoice}>
         <EmptyState icon="lock-closed-outline" title="Ask a manager to sort the products into categories." />

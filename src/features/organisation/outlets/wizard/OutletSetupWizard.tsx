@@ -26,7 +26,7 @@ import { addProductMasterHref } from '@/services/catalog/catalog-routes';
 import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
 import { useResolvedBottomSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
-import { askToDrop, useOutletConfiguration } from '../editor';
+import { askToDrop, keepLaterEdits, useOutletConfiguration } from '../editor';
 import { QuietButton } from '../fields';
 import { useOutletRights } from '../rights';
 import { outletSaveFault, saveWithQuestions } from '../save';
@@ -157,9 +157,10 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
     outletCode: edited.form.code,
     form: edited.form,
     selection,
-    suppliers: (library.suppliers ?? []).map(toWizardSupplierOption),
+    suppliers: library.suppliers?.map(toWizardSupplierOption) ?? null,
     supplierIds: edited.supplierIds,
-    posPayments: saved.unread.includes('tenders') ? [] : edited.posPayments,
+    posPayments: saved.unread.includes('tenders') ? null : edited.posPayments,
+    isShippingRead: !saved.unread.includes('delivery'),
     counts: Object.fromEntries(catalogs.map((catalog) => [catalog.id, countOf(catalog)])),
     isCounting: detail.status === 'loading',
     products: {
@@ -182,6 +183,10 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
         posPayments: edited.posPayments.map((one) => (one.id === id ? { ...one, enabled: !one.enabled } : one)),
       }),
     onRetry: products.retry,
+    onReadAgain: () => {
+      onLibraryChanged();
+      void config.load(keepLaterEdits(saved)).catch((error) => setBlock(messageOr(error, 'Could not load outlet.')));
+    },
     onAdd:
       rights.canEditProducts && catalogId ? () => router.push(addProductMasterHref(catalogId, merchantId)) : undefined,
     onImport: rights.canEditProducts ? wayTo('/merchant/bulk') : undefined,

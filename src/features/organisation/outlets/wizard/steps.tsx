@@ -33,7 +33,7 @@ import {
   wizardReviewRows,
 } from '@/lib/organisation/outlet-wizard';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
-import { Field, Hint, QuietButton } from '../fields';
+import { Field, Hint, NotRead, QuietButton } from '../fields';
 
 /** What the wizard's steps draw. They change nothing themselves. */
 export interface WizardView {
@@ -44,9 +44,11 @@ export interface WizardView {
     catalogs: readonly WizardCatalog[];
     warehouses: readonly WizardWarehouse[];
   };
-  suppliers: readonly WizardSupplier[];
+  /** Null for what couldn't be read, which is neither shown as a default nor saved. */
+  suppliers: readonly WizardSupplier[] | null;
   supplierIds: readonly string[];
-  posPayments: readonly OutletPaymentOption[];
+  posPayments: readonly OutletPaymentOption[] | null;
+  isShippingRead: boolean;
   /** By catalog. */
   counts: Readonly<Record<string, CatalogCount>>;
   isCounting: boolean;
@@ -58,6 +60,8 @@ export interface WizardView {
   onToggleSupplier: (id: string) => void;
   onPosPaymentToggle: (id: string) => void;
   onRetry: () => void;
+  /** What was chosen so far stays. */
+  onReadAgain: () => void;
   /** Missing without the right to, or without a screen for it. */
   onAdd?: () => void;
   onImport?: () => void;
@@ -134,13 +138,15 @@ const Row = ({ icon, tone = demoHub.slate500, label, value, spoken, locked = fal
   </Pressable>
 );
 
+const NOT_READ = 'Couldn’t be read';
+
 export function OutletStep(view: WizardView) {
   const { form, selection, supplierIds, posPayments, products, onStepChange } = view;
   const catalog = selection.catalogs.find(({ id }) => id === selection.catalogId);
   const warehouses = selection.warehouses.filter(({ id }) => selection.warehouseIds.includes(id));
   const productLine =
     products.state === 'ready' ? productSampleLine(products.count, products.names) : 'Not counted yet';
-  const tenders = enabledPaymentLabels(posPayments).join(', ');
+  const tenders = posPayments && enabledPaymentLabels(posPayments).join(', ');
   const lead = !catalog
     ? warehouses.length === 0
       ? 'Choose a catalog first. A warehouse comes after that.'
@@ -175,8 +181,18 @@ export function OutletStep(view: WizardView) {
       ready: true,
       step: 'operations',
     },
-    { label: 'Payments', value: tenders || 'No in-store tender', ready: Boolean(tenders), step: 'operations' },
-    { label: 'Shipping', value: shippingSummary(form), ready: true, step: 'operations' },
+    {
+      label: 'Payments',
+      value: posPayments ? tenders || 'No in-store tender' : NOT_READ,
+      ready: Boolean(tenders),
+      step: 'operations',
+    },
+    {
+      label: 'Shipping',
+      value: view.isShippingRead ? shippingSummary(form) : NOT_READ,
+      ready: view.isShippingRead,
+      step: 'operations',
+    },
     { label: 'Fulfillment', value: fulfillmentSummary(form.fulfillFromWarehouse), ready: true, step: 'operations' },
   ];
   return (
@@ -327,7 +343,7 @@ const DELIVERY = [
 
 export function OperationsStep(view: WizardView) {
   const { form, suppliers, supplierIds, posPayments, onFormChange, onToggleSupplier, onPosPaymentToggle } = view;
-  const sign = getCurrencySymbol(form.currencyCode);
+  const notRead = <NotRead onRetry={view.onReadAgain} />;
   return (
     <View style={styles.sections}>
       <DemoCard>
@@ -338,8 +354,9 @@ export function OperationsStep(view: WizardView) {
         />
         <View style={styles.options}>
           {view.onCreateSupplier ? <QuietButton label="Create supplier" onPress={view.onCreateSupplier} /> : null}
-          {suppliers.length === 0 ? <Hint>No suppliers yet.</Hint> : null}
-          {suppliers.map(({ id, name, contact, address, status, assignedStoreNames }) => (
+          {suppliers ? null : notRead}
+          {suppliers?.length === 0 ? <Hint>No suppliers yet.</Hint> : null}
+          {suppliers?.map(({ id, name, contact, address, status, assignedStoreNames }) => (
             <Option
               key={id}
               role="checkbox"
@@ -360,7 +377,8 @@ export function OperationsStep(view: WizardView) {
           subtitle="Tenders cashiers can take at the till. Locked methods need Support Desk."
         />
         <View style={styles.options}>
-          {posPayments.map(({ id, label, enabled, locked }) => (
+          {posPayments ? null : notRead}
+          {posPayments?.map(({ id, label, enabled, locked }) => (
             <DemoToggleRow
               key={id}
               title={label}
@@ -373,35 +391,48 @@ export function OperationsStep(view: WizardView) {
         </View>
       </DemoCard>
       <DemoCard>
-        <DemoSectionHeader icon="boat-outline" title="Shipping" subtitle={shippingSummary(form)} />
-        <View style={styles.chips}>
-          {DELIVERY.map(({ mode, label }) => (
-            <FilterChip
-              key={mode}
-              label={label}
-              selected={form.deliveryMode === mode}
-              onPress={() => onFormChange({ deliveryMode: mode })}
-            />
-          ))}
-        </View>
-        {form.deliveryMode === 'manual' ? null : (
-          <Field
-            label={`Flat fee (${sign})`}
-            keyboardType="decimal-pad"
-            value={form.deliveryFlatFee}
-            onChangeText={(deliveryFlatFee) => onFormChange({ deliveryFlatFee })}
-          />
-        )}
-        {form.deliveryMode === 'free_over_threshold' ? (
-          <Field
-            label={`Free over threshold (${sign})`}
-            keyboardType="decimal-pad"
-            value={form.freeDeliveryThreshold}
-            onChangeText={(freeDeliveryThreshold) => onFormChange({ freeDeliveryThreshold })}
-          />
-        ) : null}
+        <DemoSectionHeader
+          icon="boat-outline"
+          title="Shipping"
+          subtitle={view.isShippingRead ? shippingSummary(form) : undefined}
+        />
+        {view.isShippingRead ? <DeliveryPricing form={form} onFormChange={onFormChange} /> : notRead}
       </DemoCard>
     </View>
+  );
+}
+
+function DeliveryPricing({ form, onFormChange }: Pick<WizardView, 'form' | 'onFormChange'>) {
+  const sign = getCurrencySymbol(form.currencyCode);
+  return (
+    <>
+      <View style={styles.chips}>
+        {DELIVERY.map(({ mode, label }) => (
+          <FilterChip
+            key={mode}
+            label={label}
+            selected={form.deliveryMode === mode}
+            onPress={() => onFormChange({ deliveryMode: mode })}
+          />
+        ))}
+      </View>
+      {form.deliveryMode === 'manual' ? null : (
+        <Field
+          label={`Flat fee (${sign})`}
+          keyboardType="decimal-pad"
+          value={form.deliveryFlatFee}
+          onChangeText={(deliveryFlatFee) => onFormChange({ deliveryFlatFee })}
+        />
+      )}
+      {form.deliveryMode === 'free_over_threshold' ? (
+        <Field
+          label={`Free over threshold (${sign})`}
+          keyboardType="decimal-pad"
+          value={form.freeDeliveryThreshold}
+          onChangeText={(freeDeliveryThreshold) => onFormChange({ freeDeliveryThreshold })}
+        />
+      ) : null}
+    </>
   );
 }
 
@@ -413,18 +444,29 @@ export function ReviewStep(view: WizardView): ReactNode {
     productCount: products.count,
     productNames: products.names,
     warehouses: selection.warehouses.filter(({ id }) => selection.warehouseIds.includes(id)),
-    suppliers: suppliers.filter(({ id }) => supplierIds.includes(id)),
-    posPayments,
+    suppliers: (suppliers ?? []).filter(({ id }) => supplierIds.includes(id)),
+    posPayments: posPayments ?? [],
     outletName: view.outletName,
     outletCode: view.outletCode,
     currency: form.currencyCode,
     form,
   });
+  const unread = [
+    !suppliers && 'Suppliers',
+    !posPayments && 'In-store payments',
+    !view.isShippingRead && 'Shipping',
+  ] as readonly unknown[];
   return (
     <DemoCard>
       <DemoSectionHeader icon="checkmark-done-outline" title="Review" subtitle="Tap a row to change it." />
       {rows.map(({ step, label, value }, index) => (
-        <Row key={label} isFirst={index === 0} label={label} value={value} onPress={() => onStepChange(step)} />
+        <Row
+          key={label}
+          isFirst={index === 0}
+          label={label}
+          value={unread.includes(label) ? NOT_READ : value}
+          onPress={() => onStepChange(step)}
+        />
       ))}
     </DemoCard>
   );
