@@ -95,13 +95,22 @@ it('keeps one open day of a rep with two phones, and forgets a discarded visit',
     await sync();
     await sync();
     expect(await days()).toEqual(standing);
-    const { id: visitId } = await beginVisit({ ...me, customerId });
+    await beginVisit({ ...me, customerId });
     await sync();
+  });
+  const visitId = await other(async () => {
+    await sync();
+    return String((await visits())[0]?.id);
+  });
+  await old(async () => {
     await discardBlankVisit({ ...me, visitId });
     await sync();
     expect(await visits()).toEqual([]);
   });
   await other(async () => {
+    // It hasn't heard of that yet.
+    await endVisit({ ...me, visitId, unproductiveReason: 'owner_absent' });
+    await sync();
     await sync();
     expect(await days()).toEqual(standing);
     expect(await readRows('SELECT id FROM agent_visits WHERE deleted_at IS NULL')).toEqual([]);

@@ -1,10 +1,17 @@
+import { noteJobException } from '../books/job-exceptions';
 import { noteListingExceptions } from '../books/listing-exceptions';
 import { DAY, type Shop, type Trade } from './trade';
 
 const AGREED_DAYS_AGO = [2, 3, 5, 9, 16, 23];
 
-/** Some past lines were haggled for, and one product was turned off for a while just after it was sold. No total changes. */
-export function addSalesToReview({ store, write }: Trade, { outlet }: Shop): void {
+/**
+ * Some past lines were haggled for, one product was turned off for a while just after it was sold, and a cashier went on
+ * selling on a day that they were to spend in the store. No total changes.
+ */
+export function addSalesToReview(trade: Trade, shop: Shop): void {
+  const { store, write } = trade;
+  const { outlet } = shop;
+  sellFromTheStore(trade, shop);
   const lines = store.ofOutlet('transaction_items', outlet.id);
   const lineOf = (daysAgo: number) =>
     lines.findLast((line) => Date.parse(String(line.created_at)) < store.now().getTime() - daysAgo * DAY);
@@ -30,4 +37,18 @@ export function addSalesToReview({ store, write }: Trade, { outlet }: Shop): voi
   write.put('store_products', { ...listing, is_active: false });
   noteListingExceptions(write, store, sale, [line]);
   write.put('store_products', { ...listing, is_active: true });
+}
+
+/** Their till was offline, and heard of the other job only in the evening. */
+function sellFromTheStore({ store, write }: Trade, { outlet, team }: Shop): void {
+  const cashier = store.ofOutlet('store_members', outlet.id).find(({ user_id }) => user_id === team.cashiers[0]);
+  const evening = store.now().getTime() - 6 * DAY;
+  const sales = store
+    .ofOutlet('transactions', outlet.id)
+    .filter((sale) => sale.cashier_id === cashier?.user_id && Date.parse(String(sale.created_at)) < evening)
+    .slice(-3);
+  if (!cashier) return;
+  const moved = write.put('store_members', { id: cashier.id, role: 'storekeeper' });
+  for (const sale of sales) noteJobException(write, store, sale, [], moved);
+  write.put('store_members', { id: cashier.id, role: cashier.role });
 }

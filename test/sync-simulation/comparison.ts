@@ -12,6 +12,9 @@ import { OTHER_OUTLET_ID, products, type Shop, storeId, WAREHOUSE_ID } from './s
 
 /** What is wrong once everybody has synced to the end: nothing may be lost, doubled or different anywhere. */
 export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]): Promise<string[]> {
+  for (const { device, givenUp } of cashiers) {
+    for (const { entity_id } of await device.read(GIVEN_WAY_SQL)) givenUp.add(String(entity_id));
+  }
   const found = [
     ...findLostRecords(shop, cashiers),
     ...findLostEdits(shop, cashiers),
@@ -34,6 +37,8 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
 
 /** They stay where they were made, as cancelled records. */
 const REFUSED_RETURNS_SQL = "SELECT id FROM transactions WHERE total_cents < 0 AND payment_status = 'cancelled'";
+/** Some hours after a conflict about something else than money, a till gives way by itself. */
+const GIVEN_WAY_SQL = "SELECT entity_id FROM sync_queue WHERE conflict_resolution = 'stale_non_money_server_wins'";
 const UNSENT_SQL = "SELECT * FROM sync_queue WHERE sync_status <> 'synced'";
 /** A till mends drift by itself, which would hide the fault that caused it. */
 const REPAIRS_SQL = "SELECT value FROM app_state WHERE key LIKE 'sync:anomaly_episode:%'";

@@ -26,6 +26,7 @@ export interface PendingStock {
   delta: number;
 }
 
+type QueuedDelta = PendingStockDelta & { id: string | null };
 type StockRow = Pick<SyncQueueRow, 'entity_type' | 'entity_id' | 'payload'>;
 
 export async function readPendingStockDeltas(
@@ -35,8 +36,22 @@ export async function readPendingStockDeltas(
 ): Promise<PendingStockDelta[]> {
   if (!storeId) return [];
   const rows = await readUnsentStockRows(db, storeId, productId);
-  const deltas = rows.flatMap((row) => stockDeltasOf(row, storeId));
+  const deltas = await withoutArrived(
+    db,
+    rows.flatMap((row) => stockDeltasOf(row, storeId)),
+  );
   return productId ? deltas.filter((delta) => delta.productId === productId) : deltas;
+}
+
+/** The answer to a push may get lost. Once the server's copy of a movement is here, its figures hold that movement. */
+async function withoutArrived(db: ReadDb, queued: readonly QueuedDelta[]): Promise<PendingStockDelta[]> {
+  const ids = JSON.stringify(queued.flatMap(({ id }) => id ?? []));
+  const rows = await db.getAllAsync<{ id: string }>(
+    'SELECT id FROM inventory_adjustments WHERE id IN (SELECT value FROM json_each(?)) AND applies_balance = 0',
+    [ids],
+  );
+  const arrived = new Set<string | null>(rows.map(({ id }) => id));
+  return queued.filter(({ id }) => !arrived.has(id)).map(({ id, ...delta }) => delta);
 }
 
 /** The products with unsent stock work of any form: their local totals are not to be corrected by older figures. */
@@ -70,24 +85,25 @@ function outletRange(storeId: string): [string, string] {
   return [`${storeId}:`, `${storeId};`];
 }
 
-function stockDeltasOf(row: StockRow, storeId: string): PendingStockDelta[] {
+function stockDeltasOf(row: StockRow, storeId: string): QueuedDelta[] {
   const payload = parseQueuePayload(row.payload);
   if (!payload) return [];
   if (row.entity_type === 'inventory') {
     if (payload.type && payload.type !== 'inventory_adjustment') return [];
     const productId = filledText(payload.product_id) ?? row.entity_id.slice(storeId.length + 1);
-    return toDelta(productId, payload.location_id, payload.quantity_change ?? payload.delta);
+    return toDelta(payload, productId, payload.quantity_change ?? payload.delta);
   }
   const adjustments = Array.isArray(payload.adjustments) ? payload.adjustments.filter(isRecord) : [];
   return adjustments
     .filter(({ store_id }) => store_id === undefined || store_id === null || store_id === storeId)
-    .flatMap((adjustment) => toDelta(adjustment.product_id, adjustment.location_id, adjustment.quantity_change));
+    .flatMap((adjustment) => toDelta(adjustment, adjustment.product_id, adjustment.quantity_change));
 }
 
-function toDelta(productId: unknown, locationId: unknown, delta: unknown): PendingStockDelta[] {
+function toDelta(movement: Record<string, unknown>, productId: unknown, delta: unknown): QueuedDelta[] {
   const product = filledText(productId);
   if (!product || typeof delta !== 'number' || !Number.isFinite(delta)) return [];
-  return [{ productId: product, locationId: filledText(locationId), delta }];
+  const { adjustment_id, location_id } = movement;
+  return [{ id: filledText(adjustment_id), productId: product, locationId: filledText(location_id), delta }];
 }
 
 /** Changes on the floor count for a target on the floor, whether they name the floor place or none. */

@@ -124,6 +124,12 @@ describe('stock of an outlet', () => {
       expect(await sumPendingStockDelta(db, { storeId: STORE, productId: 'rice' })).toEqual({ rows: 2, delta: 2 });
     });
 
+    it('a movement whose copy came back from the server counts no more, though its push was never answered', async () => {
+      await db.runAsync("INSERT INTO inventory_adjustments (id, applies_balance) VALUES ('x', 0), ('w', 1)");
+      expect(await sumPendingStockDelta(db, { storeId: STORE, productId: 'rice' })).toEqual({ rows: 2, delta: 3 });
+      expect(await readPendingStockDeltas(db, STORE, 'soap')).toHaveLength(1);
+    });
+
     it('a sale without stock changes is no stock work', async () => {
       await db.runAsync('DELETE FROM sync_queue');
       await queue('transactions', 'st:sale', { transaction: { id: 'sale' } });

@@ -56,8 +56,9 @@ export function saysNoMoreThan(olderPayload: string | null, laterPayload: string
 function plan(rows: readonly CompactRow[], order: (a: CompactRow, b: CompactRow) => number): CompactPlan {
   const result: CompactPlan = { supersedeIds: [], requeueIds: [], rewrites: [] };
   for (const group of updatesByRecord(rows)) {
-    const superseded = group.sort(order);
-    const keeper = superseded.pop();
+    const ordered = group.sort(order);
+    const keeper = ordered.pop();
+    const superseded = ordered.filter((row) => !outlasts(row, keeper));
     if (!keeper || superseded.length === 0) continue;
     result.supersedeIds.push(...superseded.map((row) => row.id));
     if (keeper.syncStatus === 'failed' && !COMPACT_KEEPER_NO_REQUEUE_REASONS.includes(keeper.retryPolicyReason)) {
@@ -68,6 +69,15 @@ function plan(rows: readonly CompactRow[], order: (a: CompactRow, b: CompactRow)
   }
   return result;
 }
+
+/**
+ * Taking a payment is no edit. The record that it sends may be the server's by then, so an edit that waits for a person to
+ * decide goes on waiting.
+ */
+const outlasts = (row: CompactRow, keeper: CompactRow | undefined): boolean =>
+  keeper?.payload?.[BALANCE_ONLY_KEY] === true &&
+  row.retryPolicyReason === 'needs_review' &&
+  row.payload?.[BALANCE_ONLY_KEY] !== true;
 
 function updatesByRecord(rows: readonly CompactRow[]): Iterable<CompactRow[]> {
   const groups = new Map<string, CompactRow[]>();

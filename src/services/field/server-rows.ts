@@ -53,7 +53,7 @@ export function withVisitTimes(row: ServerRow): ServerRow {
   return { ...row, created_at: created_at ?? started_at, updated_at: updated_at ?? started_at };
 }
 
-/** Other devices may not know yet that a visit has ended here; they can't open it again. */
+/** Other devices may not know yet that a visit has ended here; they can't open it again. One that was discarded is gone. */
 async function withoutReopened(db: LocalDb, rows: readonly ServerRow[]): Promise<readonly ServerRow[]> {
   const stored = await db.getAllAsync<{ id: string; status: string | null }>(
     'SELECT id, status FROM agent_visits WHERE id IN (SELECT value FROM json_each(?))',
@@ -62,7 +62,8 @@ async function withoutReopened(db: LocalDb, rows: readonly ServerRow[]): Promise
   const known = new Map<unknown, string | null>(stored.map(({ id, status }) => [id, status]));
   return rows.filter((row) => {
     const incomingStatus = row.status ? String(row.status) : 'active';
-    const isWanted = shouldApplyIncomingVisit({ localStatus: known.get(row.id), incomingStatus });
+    const isWanted =
+      Boolean(row.deleted_at) || shouldApplyIncomingVisit({ localStatus: known.get(row.id), incomingStatus });
     if (isWanted) known.set(row.id, incomingStatus);
     else console.log('[backgroundSync] Skipping agent_visits reopen of ended visit:', row.id);
     return isWanted;

@@ -9,6 +9,7 @@ import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
 import { ApiError, apiClient } from '@/services/api';
 import { hasPending, OPEN_ROW_SQL, writeLocally } from '@/services/local-write';
+import { existingIds } from '@/services/local-write/unsent-work';
 import { applyFieldRows } from './server-rows';
 import { ACTIVE_VISIT_SQL, endVisitRow, type NamedVisitRow, readVisit, toVisit } from './visit-rows';
 
@@ -138,14 +139,21 @@ export async function upsertLocalVisitsFromServer(storeId: string, visits: reado
   });
 }
 
-/** What the server made of pushed visits. One that was changed again since, or discarded, stays as it is here. */
+/**
+ * What the server made of pushed visits. One that was changed again since stays as it is here; one that another phone had
+ * discarded goes, though it was ended here.
+ */
 export async function adoptPushedVisits(rows: readonly ServerRow[]): Promise<void> {
   const wanted: ServerRow[] = [];
-  for (const row of rows)
-    if (row.id && !row.deleted_at && !(await hasPending('agent_visits', String(row.id)))) wanted.push(row);
+  for (const row of rows) if (row.id && !(await hasPending('agent_visits', String(row.id)))) wanted.push(row);
   if (wanted.length === 0) return;
   const change = { reason: 'visits-adopted', tables: ['agent_visits'], assertPolicy: false };
-  await writeLocally(change, ({ db }) => applyFieldRows(db, 'agent_visits', wanted, { now: nowIso() }));
+  await writeLocally(change, async ({ db }) => {
+    const ids = wanted.map(({ id }) => String(id));
+    const here = await existingIds(db, 'agent_visits', ids);
+    const rows = wanted.filter(({ id, deleted_at }) => !deleted_at || here.has(String(id)));
+    await applyFieldRows(db, 'agent_visits', rows, { now: nowIso() });
+  });
 }
 
 /** Tells the manager sooner than the outbox does, which carries the end in any case. Never fails. */

@@ -174,9 +174,10 @@ async function importStock({ db, outlet, payload, now, has }: Import): Promise<v
   // Places first: unsent changes are added to the floor, and the floor is one of them.
   if (has('inventory_locations')) await replaceInventoryLocations(db, id, payload.inventory_locations, now);
   if (has('location_assignments')) await replaceLocationAssignments(db, id, payload.location_assignments, now);
+  // Movements before the figures: what the server has of this device's own isn't added to them again.
+  await replaceInventoryAdjustments(db, payload.inventory_adjustments, now);
   if (has('inventory')) await replaceInventory(db, id, payload.inventory, now);
   if (has('inventory_balances')) await replaceBalances(db, id, payload.inventory_balances, now);
-  await replaceInventoryAdjustments(db, payload.inventory_adjustments, now);
   // A sale on its way was taken off the server's figures, which may hold it already. No later change would say so.
   if (await hasStockOutboxStillSending(db, id, { underWayOnly: true })) await markStockReloadOwed(db, id);
 }

@@ -48,6 +48,22 @@ describe('changes of one customer', () => {
     expect(row?.operation).toBe('upsert');
   });
 
+  it('leave an edit that waits for a person’s choice, when all that came later was a payment', async () => {
+    const parked = { sync_status: 'failed', retry_policy_reason: 'needs_review' } as const;
+    const edit = await queueRow({ ...customer('10:00', 'Ama Serwaa'), ...parked });
+    const paid = (time: string) => ({
+      ...customer(time, ''),
+      payload: { id: 'c1', name: 'Ama', local_balance_only: true },
+    });
+    await queueRow(paid('10:05'));
+    await queueRow(paid('10:10'));
+    expect(await syncService.compactDuplicateCustomerUpdates()).toBe(1);
+    expect(await readRow(edit)).toMatchObject(parked);
+    await queueRow(customer('10:15', 'Ama S.'));
+    expect(await syncService.compactDuplicateCustomerUpdates()).toBe(2);
+    expect(await readRow(edit)).toMatchObject({ sync_status: 'synced' });
+  });
+
   it.each([
     [null, 'pending'],
     ['non_retriable', 'failed'],

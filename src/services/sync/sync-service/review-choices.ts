@@ -1,6 +1,7 @@
 import type { LocalDb, ReadDb } from '@/db';
 import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
+import { updateOneRow } from '@/db/one-row';
 import { isRefusedMoneyCreate, REFUSED_MONEY_KEEP_SERVER_MESSAGE } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
 import { institutionLinkFromConflictHint } from '@/lib/sync/conflict-hint';
@@ -10,7 +11,8 @@ import {
   isDuplicateDefaultMergePayload,
 } from '@/lib/sync/customer-merge';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { BALANCE_ONLY_KEY } from '@/lib/sync/payload-keys';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
@@ -46,9 +48,10 @@ export async function resolveReviewKeepDevice(queueId: string): Promise<void> {
         resolved_at: now,
       },
     };
-    // Of a record's waiting changes the latest is sent: one made since this was stopped has to stay the latest.
+    // Of a record's waiting changes the latest is sent: an edit made since this was stopped has to stay the latest.
     const editedSince = await db.getFirstAsync(
-      `SELECT 1 FROM sync_queue WHERE entity_id = ? AND entity_type = ? AND created_at > ? AND ${OPEN_ROW_SQL}`,
+      `SELECT 1 FROM sync_queue WHERE entity_id = ? AND entity_type = ? AND created_at > ? AND ${OPEN_ROW_SQL}
+         AND CASE WHEN json_valid(payload) THEN payload ->> '${BALANCE_ONLY_KEY}' END IS NULL`,
       [row.entity_id, row.entity_type, row.created_at],
     );
     await db.runAsync(
@@ -57,10 +60,22 @@ export async function resolveReviewKeepDevice(queueId: string): Promise<void> {
        WHERE id = ? AND sync_status <> 'synced'`,
       [JSON.stringify(kept), editedSince ? row.client_timestamp : now, queueId],
     );
+    if (row.entity_type === 'customers' && !editedSince) await showKeptCustomer(db, row.entity_id, payload);
     // While the row stood still, a pull may have brought a balance without it, and none need come that has it.
     const storeId = row.entity_type === 'credit_transactions' && (await resolveQueueStoreId(db, row).catch(() => null));
     if (storeId) await markCreditReloadOwed(db, storeId);
   }, `outbox:keep-device:${queueId}`);
+}
+
+const CUSTOMER_WORDS = ['name', 'phone', 'email', 'address', 'town', 'notes'];
+
+/** A download may have put the server's copy here meanwhile. The next edit sends what is here, and would undo the choice. */
+async function showKeptCustomer(db: LocalDb, customerId: string, payload: QueuePayload): Promise<void> {
+  const words = CUSTOMER_WORDS.flatMap((column) => {
+    const value = payload[column];
+    return value === null || typeof value === 'string' ? [[column, value]] : [];
+  });
+  if (words.length > 0) await updateOneRow(db, 'customers', customerId, Object.fromEntries(words));
 }
 
 /** The online version stays, and this device takes it over. */

@@ -142,6 +142,19 @@ describe('a person’s choice', () => {
     expect(await readRow(later)).toMatchObject({ sync_status: 'pending', payload: expect.stringContaining('Abena') });
   });
 
+  it('shows the kept customer again, whom a download and a payment had put back', async () => {
+    await insert('customers', { id: 'k', name: 'Ama', town: 'Ho' });
+    const stopped = await inReview({ entity_id: 'k', created_at: secondsAgo(120), payload: { id: 'k', town: 'Keta' } });
+    await queueRow({ entity_id: 'k', payload: { id: 'k', town: 'Ho', local_balance_only: true } });
+    await syncService.resolveReviewKeepDevice(stopped);
+    await syncService.compactDuplicateCustomerUpdates();
+    expect(await read('customers', 'k')).toMatchObject({ name: 'Ama', town: 'Keta' });
+    expect(await readRow(stopped)).toMatchObject({
+      sync_status: 'pending',
+      payload: expect.stringContaining('Keta'),
+    });
+  });
+
   it('never gives up a sale that only this device has', async () => {
     const sale = { entity_type: 'transactions', operation: 'create' };
     const only = await inReview(sale);
