@@ -115,6 +115,7 @@ async function createStore(page: Page): Promise<void> {
   await button(page, 'Continue').click();
 
   await upload(page, 'Choose photo: Store icon', 'server/demo/pictures/corner-logo.webp');
+  await button(page, 'Use photo').click();
   await step(page, 'Store Branding');
   await button(page, 'Continue').click();
   await step(page, 'Account Summary');

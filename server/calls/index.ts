@@ -18,6 +18,7 @@ import { classificationCalls } from './classification';
 import { couponCalls } from './coupons';
 import { customerBookCalls } from './customer-books';
 import { customerPageCalls } from './customer-page';
+import { departmentTextCalls } from './department-texts';
 import { deviceCalls } from './devices';
 import { fieldPlanCalls } from './field-plan';
 import { fieldStockCalls } from './field-stock';
@@ -105,6 +106,7 @@ const CALLS = [
   visitCalls,
   isolationCalls,
   institutionCalls,
+  departmentTextCalls,
   geocoderCalls,
   repCustomerCalls,
   reportCatalogCalls,

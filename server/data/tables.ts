@@ -75,6 +75,7 @@ const TABLES = {
   customer_delete_recommendations: rule('server'),
   customer_owner_history: rule('server'),
   customer_merges: rule('server'),
+  department_texts: rule('server'),
   device_codes: rule('server'),
   device_policies: rule('server', 'store_id'),
   diagnostic_attachments: rule('server'),

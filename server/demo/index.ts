@@ -26,6 +26,7 @@ import {
   SALES_REP,
   STOREKEEPER,
 } from './people';
+import { addPictureLibrary } from './picture-library';
 import { Random } from './random';
 import { addSalesToReview } from './sale-controls';
 import { addCateringCatalog } from './second-catalog';
@@ -100,6 +101,7 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
     setClock(now);
     tryEvat(trade, corner, now);
     addInstitutions(trade, wholesale);
+    addPictureLibrary({ ...trade, random: new Random(6421) }, wholesale);
     for (const shop of shops) countDrawers({ ...trade, random: new Random(shop.busy * 1013) }, shop, today, DAYS);
     setClock(now);
     takeOrders(trade, main, now);

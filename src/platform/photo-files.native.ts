@@ -23,8 +23,14 @@ export const photoFiles: PhotoFiles = {
     return copy.uri;
   },
 
-  async saveAsJpeg(uri, { width, quality }) {
-    const context = ImageManipulator.manipulate(uri);
+  async dimensions(uri) {
+    const { width, height } = await ImageManipulator.manipulate(uri).renderAsync();
+    return { width, height };
+  },
+
+  async saveAsJpeg(uri, { width, quality, crop }) {
+    const whole = ImageManipulator.manipulate(uri);
+    const context = crop ? whole.crop(crop) : whole;
     const picture = await (width ? context.resize({ width }) : context).renderAsync();
     return (await picture.saveAsync({ format: SaveFormat.JPEG, compress: quality })).uri;
   },

@@ -1,5 +1,16 @@
 import { textFile } from './files';
 
+export interface Size {
+  width: number;
+  height: number;
+}
+
+/** In pixels of the photo. */
+export interface CropRectangle extends Size {
+  originX: number;
+  originY: number;
+}
+
 /** Photos by their addresses, from the picker to the upload. */
 export interface PhotoFiles {
   /** In bytes; null for a file that is missing. */
@@ -7,8 +18,10 @@ export interface PhotoFiles {
   base64(uri: string): Promise<string>;
   /** An address that can be measured and encoded, which a gallery's own may not be. */
   asPlainFile(uri: string): Promise<string>;
+  /** In pixels, as the photo stands when it is looked at. */
+  dimensions(uri: string): Promise<Size>;
   /** Gives the address of a new file. */
-  saveAsJpeg(uri: string, step: { width?: number; quality: number }): Promise<string>;
+  saveAsJpeg(uri: string, step: { width?: number; quality: number; crop?: CropRectangle }): Promise<string>;
   /** Copies the photo among the product pictures, where it outlasts a restart. */
   keep(uri: string, name: string): Promise<string>;
   /** Removes a kept photo. Any other address is left alone. */
@@ -54,17 +67,26 @@ export const photoFiles: PhotoFiles = {
   asPlainFile: async (uri) => uri,
   drawable,
 
-  async saveAsJpeg(uri, { width, quality }) {
+  async dimensions(uri) {
     const picture = await createImageBitmap(await readBlob(uri));
+    const { width, height } = picture;
+    picture.close();
+    return { width, height };
+  },
+
+  async saveAsJpeg(uri, { width, quality, crop }) {
+    const picture = await createImageBitmap(await readBlob(uri));
+    const part = crop ?? { originX: 0, originY: 0, width: picture.width, height: picture.height };
     const canvas = document.createElement('canvas');
-    canvas.width = width ?? picture.width;
-    canvas.height = Math.max(1, Math.round((picture.height * canvas.width) / picture.width));
+    canvas.width = width ?? part.width;
+    canvas.height = Math.max(1, Math.round((part.height * canvas.width) / part.width));
     const context = canvas.getContext('2d');
     if (!context) throw new Error('This browser cannot draw the photo.');
     // JPEG would turn what is transparent black.
     context.fillStyle = 'white';
     context.fillRect(0, 0, canvas.width, canvas.height);
-    context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+    const { originX, originY } = part;
+    context.drawImage(picture, originX, originY, part.width, part.height, 0, 0, canvas.width, canvas.height);
     picture.close();
     return canvas.toDataURL('image/jpeg', quality);
   },

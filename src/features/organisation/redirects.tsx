@@ -16,6 +16,7 @@ export const DemoHubOutletsRedirect = () => <Redirect href={MANAGE_OUTLETS} />;
 export const DemoHubAssetsRedirect = () => <Redirect href="/merchant/merchant-hub/assets" />;
 export const MerchantFieldStockRedirect = () => <Redirect href="/store/field-stock" />;
 
+export const OrganizationsRedirect = () => <Redirect href="/merchant/institutions" />;
 export const RolesTabRedirect = () => <Redirect href="/merchant/roles" />;
 
 const HEADER = { title: 'Create Product' };

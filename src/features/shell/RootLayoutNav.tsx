@@ -18,6 +18,7 @@ import { useUpdateOffer } from './notices/use-update-offer';
 import { subscribeCrossTabAuthReload } from './overlays/cross-tab-auth';
 import { GlobalToast } from './overlays/GlobalToast';
 import { IconNameTip } from './overlays/IconNameTip';
+import { ImageCropHost } from './overlays/ImageCropHost';
 import { MultiInstanceWarning } from './overlays/MultiInstanceWarning';
 import { OutletLaunchOverlay } from './overlays/OutletLaunchOverlay';
 import { PermissionDeniedModal } from './overlays/PermissionDeniedModal';
@@ -81,6 +82,7 @@ export function RootLayoutNav() {
       <ReportableErrorDialog />
       <PrinterSetupPromptHost />
       <WebCameraCaptureHost />
+      <ImageCropHost />
       {mustUpdate ? null : <QuickFixHost isSigningIn={isSigningIn && pathname !== '/merchant-home'} />}
       <OnlineReconnectPrompt />
       <OutletLaunchOverlay />

@@ -19,22 +19,32 @@ export interface Department {
   assigned_dates: unknown;
 }
 
-function rowsOf(answer: unknown): ServerRow[] {
+/** The list may stand alone, or one or two levels down. Its caller names what the rows are. */
+export function rowsOf<T extends object = ServerRow>(answer: unknown): T[] {
   const data = isRecord(answer) ? answer.data : undefined;
-  const list = [data, isRecord(data) && data.rows, answer].find(Array.isArray) ?? [];
-  const now = nowIso();
-  return list
-    .filter(isRecord)
-    .filter((row) => row.id)
-    .map((row) => ({ ...row, created_at: row.created_at ?? now, updated_at: row.updated_at ?? now }));
+  const list: T[] = [data, isRecord(data) && data.rows, answer].find(Array.isArray) ?? [];
+  return list.filter((row) => isRecord(row) && Boolean(row.id));
 }
+
+function storedRowsOf(answer: unknown): ServerRow[] {
+  const now = nowIso();
+  return rowsOf(answer).map((row) => ({
+    ...row,
+    created_at: row.created_at ?? now,
+    updated_at: row.updated_at ?? now,
+  }));
+}
+
+/** The outlet that an institution buys from; empty when it names none. */
+export const institutionOutletStoreId = (institution: { outlet_store_id?: unknown; store_id?: unknown }): string =>
+  String(institution.outlet_store_id || institution.store_id || '');
 
 const named = (row: ServerRow) => ({ id: String(row.id), name: String(row.name ?? '') });
 
 export async function fetchInstitutions(storeId: string): Promise<Institution[]> {
   const outlet = storeId && `store_id=${encodeURIComponent(storeId)}&`;
-  const rows = rowsOf(await apiClient.get(`/institutions/me?${outlet}limit=100`)).filter(
-    (row) => !storeId || (row.outlet_store_id || row.store_id || storeId) === storeId,
+  const rows = storedRowsOf(await apiClient.get(`/institutions/me?${outlet}limit=100`)).filter(
+    (row) => !storeId || (institutionOutletStoreId(row) || storeId) === storeId,
   );
   const stored = rows.map((row) => ({ ...row, minimum_order_cents: row.minimum_order_cents ?? 0 }));
   await onTurn('keepInstitutions', (db) => upsertInstitutions(db, stored));
@@ -42,7 +52,7 @@ export async function fetchInstitutions(storeId: string): Promise<Institution[]>
 }
 
 export async function fetchDepartments(institutionId: string): Promise<Department[]> {
-  const rows = rowsOf(await apiClient.get(`/institutions/${encodeURIComponent(institutionId)}/departments`));
+  const rows = storedRowsOf(await apiClient.get(`/institutions/${encodeURIComponent(institutionId)}/departments`));
   const stored = rows.map((row) => ({ ...row, institution_id: institutionId }));
   await onTurn('keepDepartments', (db) => upsertDepartments(db, stored));
   return rows.map((row) => ({ ...named(row), assigned_dates: row.assigned_dates }));

@@ -1,9 +1,10 @@
-import { launchCameraForImage, launchGalleryForImage } from '@/services/documents/image-picking';
+import { launchCameraForImage, launchGalleryForImage, USE_NATIVE_IMAGE_CROP } from '@/services/documents/image-picking';
 import {
   ensureCameraPermissionWithRecovery,
   ensureMediaLibraryPermissionWithRecovery,
 } from '@/services/documents/permission-recovery';
 import { uploadProductImage } from '@/services/documents/photos';
+import { requestImageCrop } from '@/stores/crop-request';
 import { saveStoreProfile } from './store-profile';
 
 export const STORE_BRANDING_CONFIG = {
@@ -34,8 +35,10 @@ export async function pickStoreBrandingImage(kind: BrandingKind, source: Brandin
       ? [ensureCameraPermissionWithRecovery, launchCameraForImage]
       : [ensureMediaLibraryPermissionWithRecovery, launchGalleryForImage];
   if (!(await mayOpen())) return null;
-  const { canceled, assets } = await open({ aspect: [...STORE_BRANDING_CONFIG[kind].aspect] });
-  return canceled ? null : (assets?.[0]?.uri ?? null);
+  const { aspect } = STORE_BRANDING_CONFIG[kind];
+  const { canceled, assets } = await open({ aspect: [...aspect] });
+  const uri = (!canceled && assets?.[0]?.uri) || null;
+  return uri && !USE_NATIVE_IMAGE_CROP ? requestImageCrop(uri, aspect) : uri;
 }
 
 export async function uploadStoreBrandingAsset(storeId: string, kind: BrandingKind, uri: string): Promise<string> {

@@ -77,7 +77,7 @@ export const MERCHANT_NAV_SECTIONS: readonly MerchantNavSection[] = [
     place('price-books', 'Price books', 'book-outline', '/merchant/price-books', 'Prices for partners and wholesale', { rights: ['price_books:read'] }),
     place('catalog-listings', 'Catalog listings', 'list-outline', '/merchant/catalog-listings', 'What each outlet has on sale', { rights: ['products:update'] }),
     place('classify', 'Classify', 'file-tray-stacked-outline', '/merchant/classify', 'Products that have no category yet', { rights: ['products:update'] }),
-    place('gallery', 'Image gallery', 'images-outline', '/merchant/gallery', 'Pictures for your products', { rights: ['products:update'] }),
+    place('gallery', 'Image gallery', 'images-outline', '/merchant/gallery', 'Pictures for your products', { rights: ['product_media:read'] }),
   ] },
   { title: 'Buying', items: [
     place('suppliers', 'Suppliers', 'briefcase-outline', '/merchant/suppliers', 'Whom you buy from', { rights: ['warehouse:read', 'warehouse:update', 'settings:update'] }),
@@ -87,7 +87,7 @@ export const MERCHANT_NAV_SECTIONS: readonly MerchantNavSection[] = [
     place('team', 'Team', 'people-outline', '/merchant/team', 'Who works where, and as what', { rights: ['staff:read'] }),
     place('roles', 'Role packs', 'key-outline', '/merchant/roles', 'Rights that you give together', { rights: ['roles:manage'] }),
     place('field-stock', 'Van Inventory', 'car-outline', '/merchant/field-stock', 'What your sales reps carry', { rights: ['agents:manage'], leadsTo: '/store/field-stock', needsOutlet: true }),
-    place('institutions', 'Buyer institutions', 'business-outline', '/merchant/institutions', 'Schools, hotels and others that buy on account', { rights: ['customers:read'] }),
+    place('institutions', 'Buyer institutions', 'business-outline', '/merchant/institutions', 'Schools, hotels and others that buy on account', { rights: ['settings:update'] }),
   ] },
   { title: 'Money', items: [
     place('reports', 'Reports & Analytics', 'bar-chart-outline', '/merchant/reports', 'All outlets together', { rights: ['reports:view_sales', 'reports:view_inventory', 'reports:view_financial', 'reports:view_staff'] }),

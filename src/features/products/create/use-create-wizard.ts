@@ -69,7 +69,7 @@ export function useCreateWizard(storeId: string, leave: () => void) {
     const product = await saveProduct(form, home, saved);
     setSaved(product);
     setForm(product.form);
-    await photo.attachPrimaryImageIfNeeded(product.id, storeId);
+    await photo.attachPrimaryImageIfNeeded(product.id, storeId, form.name.trim());
     setStep('uom');
   }
 

@@ -11,7 +11,7 @@ import {
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../parts';
-import { IconButton } from './IconButton';
+import { IconButton } from '@/components/kit/IconButton';
 
 interface UnitPickerProps {
   title: string;

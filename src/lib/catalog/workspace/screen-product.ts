@@ -22,6 +22,8 @@ export interface ScreenImage {
   image_thumbnail_url: string | null;
   image_path?: string | null;
   display_order: number | null;
+  /** Of the organisation's library. */
+  media_asset_id?: string | null;
 }
 
 export function mapCatalogModelToScreen(model: Pick<ProductWorkspaceData, 'product' | 'units' | 'listings'>) {

@@ -16,12 +16,20 @@ export const UPLOAD_TIMEOUT_MS = 120_000;
 /** Brings the photo under the cap and hands it to the image host. Fails with `ImageTooLargeError` or an `ApiError`. */
 export async function uploadProductImage(
   localUri: string,
-  options: { fileName: string; tags?: readonly string[]; folder?: string; maxSizeKB?: number },
+  options: {
+    fileName: string;
+    tags?: readonly string[];
+    folder?: string;
+    maxSizeKB?: number;
+    /** For whoever has no outlet open. */
+    storeId?: string | null;
+  },
 ): Promise<UploadedImage> {
-  const { fileName, tags = [], folder, maxSizeKB = DEFAULT_TARGET_MAX_FILE_SIZE_KB } = options;
+  const { fileName, tags = [], folder, maxSizeKB = DEFAULT_TARGET_MAX_FILE_SIZE_KB, storeId } = options;
   const plain = await ensureFileUri(localUri);
   const isTooLarge = ((await getImageSizeBytes(plain)) ?? 0) > maxSizeKB * 1024;
   const uri = isTooLarge ? (await optimiseImageAsset(plain, { targetSizeKB: maxSizeKB, source: 'upload' })).uri : plain;
   const body = { file_name: fileName, tags, folder, data_base64: await photoFiles.base64(uri) };
-  return apiClient.post<UploadedImage>('/uploads', body, undefined, { timeoutMs: UPLOAD_TIMEOUT_MS });
+  const headers = storeId ? { 'X-Store-Id': storeId } : undefined;
+  return apiClient.post<UploadedImage>('/uploads', body, headers, { timeoutMs: UPLOAD_TIMEOUT_MS });
 }

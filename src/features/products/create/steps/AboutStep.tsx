@@ -13,7 +13,7 @@ import { ProductExpiryFields } from '../../fields/ProductExpiryFields';
 import { ProductTaxonomyFields } from '../../fields/ProductTaxonomyFields';
 import { Hint, layout } from '../../parts';
 import { DisclosureRow, SwitchRow } from '../../units/editor/rows';
-import { IconButton } from '../../units/IconButton';
+import { IconButton } from '@/components/kit/IconButton';
 import type { CreateWizard } from '../use-create-wizard';
 import { CreateProductCatalogField } from './CreateProductCatalogField';
 import { PhotoField } from './PhotoField';
@@ -79,7 +79,9 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
           }
           {...bound('barcode')}
         />
-        {can('product_media', 'create') ? <PhotoField photo={wizard.photo} disabled={disabled} /> : null}
+        {can('product_media', 'create') ? (
+          <PhotoField photo={wizard.photo} home={wizard.whereabouts.home} disabled={disabled} />
+        ) : null}
         <ProductTaxonomyFields
           shelfLabels={shelfLabels}
           value={form}

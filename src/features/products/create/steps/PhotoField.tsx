@@ -1,8 +1,10 @@
 import { Image, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
+import { ProductMediaPickerModal } from '@/components/catalog/media-library/ProductMediaPickerModal';
 import { Button, KIT_RADIUS } from '@/components/kit';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout } from '../../parts';
+import type { ProductHome } from '../save-product';
 import type { ProductPhoto } from '../use-product-photo';
 
 export function PhotoFrame({ uri }: { uri: string | null }) {
@@ -15,7 +17,13 @@ export function PhotoFrame({ uri }: { uri: string | null }) {
   );
 }
 
-export function PhotoField({ photo, disabled }: { photo: ProductPhoto; disabled: boolean }) {
+interface PhotoFieldProps {
+  photo: ProductPhoto;
+  home: ProductHome;
+  disabled: boolean;
+}
+
+export function PhotoField({ photo, home, disabled }: PhotoFieldProps) {
   return (
     <View style={layout.row}>
       <PhotoFrame uri={photo.uri} />
@@ -32,6 +40,12 @@ export function PhotoField({ photo, disabled }: { photo: ProductPhoto; disabled:
           {photo.uri ? <Button variant="ghost" title="Remove" disabled={disabled} onPress={photo.remove} /> : null}
         </View>
       )}
+      <ProductMediaPickerModal
+        {...photo.library}
+        title="Choose from Image Gallery"
+        merchantId={home.merchantId}
+        storeId={home.storeId}
+      />
     </View>
   );
 }

@@ -1,5 +1,9 @@
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import {
+  ProductMediaPickerModal,
+  type ProductMediaPickerModalProps,
+} from '@/components/catalog/media-library/ProductMediaPickerModal';
 import type { ProductImageSources } from '@/components/catalog/ProductImage';
 import { Button, StatusBadge } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
@@ -16,6 +20,7 @@ import {
   handleDeleteImage,
   handleDeletePrimaryImage,
   handlePickImage,
+  handleSelectMediaAsset,
   type PhotoSource,
 } from './photo-actions';
 import { uploadBadge } from './upload-texts';
@@ -27,16 +32,25 @@ const sourcesOf = (image: Omit<ScreenImage, 'display_order'>): ProductImageSourc
   localPath: image.image_path,
 });
 
+const isSamePicture = (a: ScreenImage, b: ScreenImage) =>
+  a.id === b.id || (Boolean(a.media_asset_id) && a.media_asset_id === b.media_asset_id);
+
 export function ImagesTab({ product, images, outlet, sections }: Workspace) {
   const { queuedUploads, retryUpload, removeUpload } = useImageUploadQueue({
     productId: outlet ? product.id : undefined,
   });
   const [viewed, setViewed] = useState<ProductImageSources | null>(null);
   const [isBusy, run] = useOneAtATime();
+  const [isInLibrary, setIsInLibrary] = useState(false);
+  const [attached, setAttached] = useState<readonly ScreenImage[]>([]);
   const mayEdit = sections.showImageEditing;
 
   // A waiting photo has a row too, by which the till shows it; here it is one tile.
-  const saved = images.filter(({ image_path }) => !queuedUploads.some(({ localUri }) => localUri === image_path));
+  const own = images.filter(({ image_path }) => !queuedUploads.some(({ localUri }) => localUri === image_path));
+  // From then on its row says whether the product still has it.
+  const awaited = attached.filter((image) => !images.some((known) => isSamePicture(known, image)));
+  if (awaited.length < attached.length) setAttached(awaited);
+  const saved = [...own, ...awaited];
   const isPrimary = ({ image_url }: ScreenImage) => image_url !== null && image_url === product.image_url;
   const hasLonePrimary = Boolean(product.image_url) && !images.some(isPrimary);
   const isEmpty = !hasLonePrimary && saved.length + queuedUploads.length === 0;
@@ -46,8 +60,15 @@ export function ImagesTab({ product, images, outlet, sections }: Workspace) {
     showAlert('Add Product Image', 'Choose how to capture this product photo.', [
       { text: 'Camera', onPress: pick('camera') },
       { text: 'Device Gallery', onPress: pick('gallery') },
+      { text: 'From Image Gallery', onPress: () => setIsInLibrary(true) },
       { text: 'Cancel', style: 'cancel' },
     ]);
+  const attach: ProductMediaPickerModalProps['onSelect'] = async (asset, { confirmReuse }) => {
+    const image = await handleSelectMediaAsset(product, asset, { confirmReuse, isFirst: saved.length === 0 });
+    if (!image) return;
+    setAttached((before) => [...before.filter((known) => !isSamePicture(known, image)), image]);
+    setIsInLibrary(false);
+  };
   const discard = ({ id, localUri }: UploadItem) => {
     const row = images.find(({ image_path }) => image_path === localUri);
     Promise.resolve(row && removePhoto(product, row))
@@ -119,6 +140,14 @@ export function ImagesTab({ product, images, outlet, sections }: Workspace) {
           />
         </View>
       ) : null}
+      <ProductMediaPickerModal
+        visible={isInLibrary}
+        title="Choose from Image Gallery"
+        excludeProductId={product.id}
+        storeId={outlet?.storeId}
+        onClose={() => setIsInLibrary(false)}
+        onSelect={attach}
+      />
       {viewed ? <PhotoViewer name={product.name} sources={viewed} onClose={() => setViewed(null)} /> : null}
     </ProductTabSection>
   );

@@ -1,5 +1,7 @@
 import { confirm, showAlert } from '@/components/overlays/alerts';
+import { ApiError } from '@/lib/api/api-error';
 import type { ScreenImage, ScreenProduct } from '@/lib/catalog/workspace/screen-product';
+import { attachMediaToProduct, type MediaAsset } from '@/services/catalog/media-library';
 import {
   clearPrimaryPhoto,
   removeAllPhotos,
@@ -40,6 +42,30 @@ export async function handlePickImage(product: ScreenProduct, storeId: string, s
   if (!result.queued) return showAlert('Success', 'Image uploaded successfully.');
   const { title, message } = classifyUploadFailure(result.failure);
   showAlert(title, message);
+}
+
+/** Null once the person has been told why not. The picture's own row comes with the next sync. */
+export async function handleSelectMediaAsset(
+  product: ScreenProduct,
+  asset: MediaAsset,
+  choice: { confirmReuse: boolean; isFirst: boolean },
+): Promise<ScreenImage | null> {
+  try {
+    const { confirmReuse, isFirst: makePrimary } = choice;
+    const image = await attachMediaToProduct(product.id, asset.id, { confirmReuse, makePrimary });
+    return {
+      id: image.id || asset.id,
+      image_url: image.image_url ?? asset.image_url,
+      image_thumbnail_url: image.thumbnail_url ?? asset.thumbnail_url ?? asset.image_url,
+      image_path: image.image_path ?? asset.image_path ?? null,
+      display_order: image.display_order,
+      media_asset_id: image.media_asset_id ?? asset.id,
+    };
+  } catch (error) {
+    logFailure('gallery image not attached', error);
+    showAlert('Image Error', error instanceof ApiError ? error.message : 'Unable to attach that gallery image.');
+    return null;
+  }
 }
 
 export const handleDeleteImage = (product: ScreenProduct, image: ScreenImage) =>

@@ -3,7 +3,7 @@ import { TextField } from '@/components/kit';
 import { useThemeColor } from '@/theme/theme-store';
 import { layout } from '../../parts';
 import { ChannelOption } from '../editor/rows';
-import { IconButton } from '../IconButton';
+import { IconButton } from '@/components/kit/IconButton';
 import { fieldRow, NumberField } from '../NumberField';
 import { useCurrencySign } from '../use-currency-sign';
 import type { PackRow } from './guided-form';

@@ -20,7 +20,7 @@ import {
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout } from '../../parts';
 import { SwitchRow } from '../editor/rows';
-import { IconButton } from '../IconButton';
+import { IconButton } from '@/components/kit/IconButton';
 import { NumberField } from '../NumberField';
 import { useCurrencySign } from '../use-currency-sign';
 import { TierPriceField } from './TierPriceField';

@@ -8,19 +8,25 @@ interface IconButtonProps {
   icon: IconName;
   label: string;
   disabled?: boolean;
+  /** For what is switched on, or deletes something. */
+  tone?: 'success' | 'danger';
+  /** Spoken of a control that stays switched on. */
+  selected?: boolean;
   onPress(): void;
 }
 
-export function IconButton({ icon, label, disabled, onPress }: IconButtonProps) {
+export function IconButton({ icon, label, disabled, tone, selected, onPress }: IconButtonProps) {
+  const colors = useThemeColor();
   return (
     <Pressable
       role="button"
       accessibilityLabel={label}
+      accessibilityState={selected === undefined ? undefined : { selected }}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [styles.button, pressed && styles.pressed, disabled && styles.disabled]}
     >
-      <Icon name={icon} size={20} color={useThemeColor().neutral} />
+      <Icon name={icon} size={20} color={tone ? colors[tone] : colors.neutral} />
     </Pressable>
   );
 }

@@ -1,0 +1,1 @@
+export { OrganizationsRedirect as default } from '@/features/organisation/redirects';

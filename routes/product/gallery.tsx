@@ -1,0 +1,1 @@
+export { ProductGalleryRedirect as default } from '@/features/products/ProductRedirects';

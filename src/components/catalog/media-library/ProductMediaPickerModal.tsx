@@ -1,0 +1,190 @@
+import { useState } from 'react';
+import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Pressable } from '@/components/base/Pressable';
+import { Loaded, useLocalData } from '@/components/data';
+import { EmptyState, FilterChip, KIT_RADIUS } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
+import { confirm } from '@/components/overlays/alerts';
+import { Overlay } from '@/components/overlays/Overlay';
+import { SearchField } from '@/components/report/SearchField';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { type MediaAsset, resolveMerchantId } from '@/services/catalog/media-library';
+import { getProductImages } from '@/services/catalog/product-images/images';
+import { ELEVATION } from '@/theme/elevation';
+import { TOUCH_TARGET } from '@/theme/interaction';
+import { useResponsive } from '@/theme/responsive';
+import { useThemeColor } from '@/theme/theme-store';
+import { MediaTile } from './MediaTile';
+import { MEDIA_FILTERS, useMediaList } from './use-media-list';
+
+export interface ProductMediaPickerModalProps {
+  visible: boolean;
+  onClose(): void;
+  /** `confirmReuse` says that the person wants the picture although another product shows it. */
+  onSelect(asset: MediaAsset, choice: { confirmReuse: boolean }): Promise<void>;
+  title?: string;
+  /** The product that it is for: what that one shows already isn't offered. */
+  excludeProductId?: string;
+  /** Whose organisation's pictures; else the merchant's, where no outlet is open. */
+  storeId?: string | null;
+  merchantId?: string | null;
+}
+
+/** One of the organisation's pictures, in place of uploading the same photo again. */
+export function ProductMediaPickerModal({ visible, ...props }: ProductMediaPickerModalProps) {
+  return (
+    <Overlay visible={visible} onDismiss={props.onClose} label={props.title} style={styles.layer}>
+      <Picker {...props} />
+    </Overlay>
+  );
+}
+
+const TILE = 160;
+const WIDEST = 880;
+
+function Picker(props: Omit<ProductMediaPickerModalProps, 'visible'>) {
+  const { onClose, onSelect, title = 'Choose from Image Gallery', excludeProductId, storeId = null } = props;
+  const colors = useThemeColor();
+  const { isMobile } = useResponsive();
+  const window = useWindowDimensions();
+  const home = useLocalData(`media-of:${storeId}:${props.merchantId}`, [], async () => ({
+    merchantId: props.merchantId ?? (await resolveMerchantId(storeId)),
+    shown: excludeProductId ? await getProductImages(excludeProductId) : [],
+  }));
+  const list = useMediaList(home.data?.merchantId ?? null, storeId);
+  const [chosenId, setChosenId] = useState<string | null>(null);
+  const [isBusy, run] = useOneAtATime();
+
+  const shown = home.data?.shown ?? [];
+  const offered = list.assets.filter(
+    ({ id, image_url }) => !shown.some((image) => image.media_asset_id === id || image.image_url === image_url),
+  );
+  const width = Math.min(WIDEST, window.width);
+  const columns = Math.max(2, Math.floor(width / TILE));
+
+  const choose = (asset: MediaAsset) =>
+    run(async () => {
+      const { link_count: uses = 0 } = asset;
+      const isAgreed =
+        uses === 0 ||
+        (await confirm(
+          'Use this image again?',
+          `${uses === 1 ? 'Another product shows' : `${uses} other products show`} it already.`,
+          { confirmText: 'Use image' },
+        ));
+      if (!isAgreed) return;
+      setChosenId(asset.id);
+      await onSelect(asset, { confirmReuse: uses > 0 });
+      // Still open, it was refused: a colleague may have used or removed the picture meanwhile.
+      setChosenId(null);
+      list.reading.retry();
+    });
+
+  return (
+    <>
+      <Pressable
+        role="button"
+        accessibilityLabel="Dismiss"
+        tabIndex={-1}
+        onPress={onClose}
+        style={[StyleSheet.absoluteFill, { backgroundColor: colors.backdropOverlay }]}
+      />
+      <View
+        style={[
+          styles.sheet,
+          {
+            backgroundColor: colors.surface,
+            height: Math.min(window.height * (isMobile ? 0.92 : 0.85), window.height - 24),
+          },
+        ]}
+      >
+        <View style={[styles.handle, { backgroundColor: colors.surfaceBorder }]} />
+        <View style={styles.head}>
+          <View style={styles.title}>
+            <SectionHeading inCard>{title}</SectionHeading>
+          </View>
+          <Pressable role="button" accessibilityLabel="Close" onPress={onClose} style={styles.close}>
+            <Icon name="close" size={22} color={colors.neutral} />
+          </Pressable>
+        </View>
+        <SearchField value={list.search} onChangeText={list.setSearch} placeholder="Search images" />
+        <View role="group" aria-label="Show" style={styles.chips}>
+          {MEDIA_FILTERS.map(({ value, label }) => (
+            <FilterChip
+              key={value}
+              label={label}
+              selected={value === list.status}
+              onPress={() => list.setStatus(value)}
+            />
+          ))}
+        </View>
+        {home.data && !home.data.merchantId ? (
+          <EmptyState icon="images-outline" title="Open an outlet to see its organisation’s images." />
+        ) : (
+          <Loaded from={list.reading} what="the images">
+            {() => (
+              <FlatList
+                key={columns}
+                numColumns={columns}
+                data={offered}
+                extraData={[chosenId, isBusy]}
+                keyExtractor={({ id }) => id}
+                keyboardShouldPersistTaps="handled"
+                onEndReached={list.loadMore}
+                onEndReachedThreshold={0.5}
+                style={styles.grid}
+                ListEmptyComponent={
+                  <EmptyState
+                    icon="images-outline"
+                    title={list.isNarrowed ? 'No image matches' : 'No images to choose from'}
+                    description={
+                      list.isNarrowed
+                        ? 'Try another word, or show all images.'
+                        : 'Images are added in the image gallery of your organisation.'
+                    }
+                  />
+                }
+                ListFooterComponent={
+                  list.isLoadingMore ? (
+                    <ActivityIndicator accessibilityLabel="Loading more images" color={colors.primary} />
+                  ) : null
+                }
+                renderItem={({ item }) => (
+                  <MediaTile
+                    asset={item}
+                    columns={columns}
+                    disabled={isBusy}
+                    isBusy={item.id === chosenId}
+                    onPress={() => void choose(item)}
+                  />
+                )}
+              />
+            )}
+          </Loaded>
+        )}
+      </View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  layer: { justifyContent: 'flex-end' },
+  sheet: {
+    width: '100%',
+    maxWidth: WIDEST,
+    alignSelf: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingTop: 8,
+    borderTopLeftRadius: KIT_RADIUS.sheet,
+    borderTopRightRadius: KIT_RADIUS.sheet,
+    boxShadow: ELEVATION.sheet,
+  },
+  handle: { width: 36, height: 4, borderRadius: 2, alignSelf: 'center' },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  title: { flex: 1, minWidth: 0 },
+  close: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  grid: { flex: 1, marginHorizontal: -6 },
+});

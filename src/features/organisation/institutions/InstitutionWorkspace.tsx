@@ -1,0 +1,221 @@
+import { useRouter } from 'expo-router';
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
+import { Button, Card, StatusBadge, TextField } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
+import { SectionHeading } from '@/components/kit/SectionHeading';
+import { Hint, Label } from '@/components/kit/Words';
+import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { showAlert } from '@/components/overlays/alerts';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { getDepartmentLabel } from '@/lib/customers/departments';
+import {
+  type DepartmentDraft,
+  formatMajorUnitsFromCents,
+  parseMajorUnitsToCents,
+  splitNotices,
+} from '@/lib/customers/institution-settings';
+import {
+  type BuyerInstitution,
+  saveInstitutionLabeling,
+  saveInstitutionMinimumOrder,
+  saveInstitutionNotices,
+} from '@/services/customers/institution-desk';
+import { useThemeColor } from '@/theme/theme-store';
+import { DepartmentsSection } from './DepartmentsSection';
+
+interface InstitutionWorkspaceProps {
+  institution: BuyerInstitution;
+  onChanged(institution: BuyerInstitution): void;
+  drafts: Readonly<Record<string, DepartmentDraft>>;
+  onDraft(departmentId: string, draft: DepartmentDraft): void;
+}
+
+/** One institution: how it orders, and its departments. */
+export function InstitutionWorkspace({ institution, onChanged, drafts, onDraft }: InstitutionWorkspaceProps) {
+  const settings = (
+    <View style={styles.settings}>
+      <Hint>{`Institution setup and ${getDepartmentLabel(institution, true)} workspace`}</Hint>
+      <LabelingCard institution={institution} onChanged={onChanged} />
+      <MinimumOrderCard institution={institution} onChanged={onChanged} />
+      <NoticesCard institution={institution} onChanged={onChanged} />
+      <PartnersInvitesNotice />
+    </View>
+  );
+  return <DepartmentsSection institution={institution} header={settings} drafts={drafts} onDraft={onDraft} />;
+}
+
+type CardProps = Pick<InstitutionWorkspaceProps, 'institution' | 'onChanged'>;
+
+/** Each save keeps only its own button busy. */
+function useSave({ onChanged }: CardProps, saved: (institution: BuyerInstitution) => string, failed: string) {
+  const [isSaving, run] = useOneAtATime();
+  const save = (work: () => Promise<BuyerInstitution>, then?: (institution: BuyerInstitution) => void) =>
+    void run(async () => {
+      try {
+        const changed = await work();
+        onChanged(changed);
+        then?.(changed);
+        showAlert('Saved', saved(changed));
+      } catch (error) {
+        console.warn('[Institutions] save failed', error);
+        showAlert('Error', failed);
+      }
+    });
+  return { isSaving, save };
+}
+
+function SettingsCard({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <Card style={styles.card}>
+      <SectionHeading inCard>{title}</SectionHeading>
+      {children}
+    </Card>
+  );
+}
+
+function LabelingCard(props: CardProps) {
+  const colors = useThemeColor();
+  const { id } = props.institution;
+  const [isBranch, setIsBranch] = useState(getDepartmentLabel(props.institution) === 'Branch');
+  const { isSaving, save } = useSave(
+    props,
+    (changed) => `${getDepartmentLabel(changed)} labeling has been updated.`,
+    'Failed to update institution settings.',
+  );
+  return (
+    <SettingsCard title="Institution Settings">
+      <View style={styles.line}>
+        <Label style={styles.grows}>Use Branch Labeling</Label>
+        <Button
+          variant="outline"
+          size="sm"
+          title={isBranch ? 'Branch' : 'Department'}
+          accessibilityLabel={`Use Branch Labeling: ${isBranch ? 'Branch' : 'Department'}`}
+          icon={<Icon name={isBranch ? 'checkmark-circle' : 'ellipse-outline'} size={18} color={colors.primary} />}
+          onPress={() => setIsBranch(!isBranch)}
+        />
+      </View>
+      <Button
+        variant="secondary"
+        title="Save Labeling"
+        loading={isSaving}
+        onPress={() => save(() => saveInstitutionLabeling(id, isBranch))}
+      />
+    </SettingsCard>
+  );
+}
+
+function MinimumOrderCard(props: CardProps) {
+  const { id, minimum_order_cents } = props.institution;
+  const [text, setText] = useState(formatMajorUnitsFromCents(minimum_order_cents));
+  const { isSaving, save } = useSave(
+    props,
+    () => 'Institution minimum order has been updated.',
+    'Failed to update institution minimum order.',
+  );
+  const handleSaveMinimumOrder = () => {
+    const cents = parseMajorUnitsToCents(text);
+    if (cents === null) return showAlert('Validation Error', 'Minimum order must be a non-negative whole number.');
+    save(
+      () => saveInstitutionMinimumOrder(id, cents),
+      (changed) => setText(formatMajorUnitsFromCents(changed.minimum_order_cents)),
+    );
+  };
+  return (
+    <SettingsCard title="Minimum Order">
+      <TextField
+        accessibilityLabel="Minimum Order"
+        placeholder="400"
+        inputMode="numeric"
+        value={text}
+        onChangeText={setText}
+        onSubmitEditing={handleSaveMinimumOrder}
+      />
+      <Button variant="secondary" title="Save Minimum" loading={isSaving} onPress={handleSaveMinimumOrder} />
+    </SettingsCard>
+  );
+}
+
+function NoticesCard(props: CardProps) {
+  const colors = useThemeColor();
+  const { id, notices } = props.institution;
+  const saved = notices ?? '';
+  const [text, setText] = useState(saved);
+  const { isSaving, save } = useSave(
+    props,
+    () => 'Institution notices have been updated.',
+    'Failed to update institution notices.',
+  );
+  const { committed, draft } = splitNotices(text, saved);
+  const shown = [...committed.map((notice, at) => ({ badge: String(at + 1), notice }))];
+  if (draft) shown.push({ badge: 'Draft', notice: draft });
+  return (
+    <SettingsCard title="Marketplace Notices">
+      <TextField
+        accessibilityLabel="Marketplace Notices"
+        placeholder="Message one :: Message two :: Message three"
+        multiline
+        numberOfLines={3}
+        value={text}
+        onChangeText={setText}
+      />
+      {shown.length > 0 ? (
+        <View style={[styles.preview, { backgroundColor: colors.backgroundSoft }]}>
+          <Hint>Notices Preview</Hint>
+          {shown.map(({ badge, notice }) => (
+            <View key={badge} style={styles.notice}>
+              <StatusBadge label={badge} tone={badge === 'Draft' ? 'warning' : 'primary'} />
+              <Label variant="sm" style={styles.grows}>
+                {notice}
+              </Label>
+            </View>
+          ))}
+        </View>
+      ) : null}
+      <Button
+        variant="secondary"
+        title="Save Notices"
+        loading={isSaving}
+        onPress={() =>
+          save(
+            () => saveInstitutionNotices(id, text),
+            (changed) => setText(changed.notices ?? ''),
+          )
+        }
+      />
+    </SettingsCard>
+  );
+}
+
+const INVITATIONS = '/partners/invitations';
+
+function PartnersInvitesNotice() {
+  const router = useRouter();
+  const colors = useThemeColor();
+  const screenExists = useScreenExists();
+  if (!screenExists(INVITATIONS)) return null;
+  return (
+    <Card style={styles.line}>
+      <Icon name="people-outline" size={24} color={colors.primary} />
+      <View style={styles.grows}>
+        <Label>Invite people with Partners</Label>
+        <Hint>
+          Online sign-up links now come from Partners → Invitations (QR code, phone check, optional approval, expiry and
+          limits). Links you already shared keep working until they expire.
+        </Hint>
+      </View>
+      <IconButton icon="arrow-forward" label="Open partner invitations" onPress={() => router.push(INVITATIONS)} />
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({
+  settings: { gap: 16 },
+  card: { gap: 12 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  grows: { flex: 1, minWidth: 0 },
+  preview: { gap: 8, padding: 12, borderRadius: 12 },
+  notice: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+});
