@@ -1,7 +1,9 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { sync } from '@/services/receivables/testing';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
+import { createProduct } from '@/services/stock/new-product';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { imagesOf } from '../../../../server/books/images';
 import { TINY } from '../../../../server/testing';
@@ -14,8 +16,9 @@ import {
   slugifyMediaName,
   updateBusinessMedia,
 } from '.';
+import { attachMediaToNewProduct } from './new-product';
 
-const { merchantId, products } = TINY;
+const { merchantId, storeId, catalogId, products } = TINY;
 const [cocoa, sugar] = products;
 const server = withSignedInCashier();
 const workAs = (role: string) =>
@@ -50,6 +53,15 @@ it('puts a picture on a second product only when asked to, and once each, also a
   ]);
   await deleteBusinessMedia(merchantId, id);
   expect(imagesOf(server().store, cocoa.id)).toHaveLength(1);
+});
+
+it('takes a product along that the server doesn’t know yet', async () => {
+  installSyncEngine(sync);
+  onTestFinished(() => installSyncEngine(null));
+  const { id } = await add('Rice');
+  const product = await createProduct({ storeId, catalogId, name: 'Rice 5 kg', priceCents: 9000 });
+  await attachMediaToNewProduct(product.id, id);
+  expect(imagesOf(server().store, product.id)).toMatchObject([{ media_asset_id: id, display_order: 0 }]);
 });
 
 it('lists the pictures a page at a time, by name and by use', async () => {

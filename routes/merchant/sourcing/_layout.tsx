@@ -1,0 +1,1 @@
+export { SourcingLayout as default } from '@/features/organisation/sourcing/SourcingLayout';

@@ -1,0 +1,1 @@
+export { SourcingBrowseScreen as default } from '@/features/organisation/sourcing/SourcingBrowseScreen';

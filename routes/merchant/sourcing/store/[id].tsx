@@ -1,0 +1,1 @@
+export { SourcingStoreScreen as default } from '@/features/organisation/sourcing/SourcingStoreScreen';
