@@ -31,6 +31,9 @@ const PARAMETER_TABLES: Record<string, string> = {
   suppliers: 'suppliers',
 };
 
+/** The desk for buying has sellers of its own, which no table holds. */
+const SAMPLE_SELLER = 'densu';
+
 const ROUTES = [
   ...new Set(
     readdirSync('routes', { recursive: true, encoding: 'utf8' })
@@ -42,6 +45,7 @@ const ROUTES = [
 function withParameters(route: string, { store }: TestServer): string {
   const outlet = store.all('stores').find(({ name }) => name.startsWith(OUTLET));
   return route.replace(/([\w-]+)\/\[[^\]]+\]/g, (_whole, folder: string) => {
+    if (folder === 'store') return `store/${SAMPLE_SELLER}`;
     const table = PARAMETER_TABLES[folder];
     const ofMerchant: Record<string, unknown> = { outlets: outlet?.id, catalogs: outlet?.catalog_id };
     if (ofMerchant[folder]) return `${folder}/${ofMerchant[folder]}`;
