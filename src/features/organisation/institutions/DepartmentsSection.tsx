@@ -139,6 +139,7 @@ export function DepartmentsSection({ institution, header, drafts, onDraft }: Dep
             accessibilityLabel={`Sort ${lower}s by ${sorted}`}
             selected={key === sort}
             onPress={() => setSort(key)}
+            style={!text && styles.glyphOnly}
           />
         ))}
       </View>
@@ -268,6 +269,7 @@ const styles = StyleSheet.create({
   toolbar: { gap: 12 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   grows: { flex: 1, minWidth: 0 },
+  glyphOnly: { gap: 0 },
   form: { gap: 12 },
   row: { flexDirection: 'row', alignItems: 'center', paddingRight: 4 },
   open: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 12, padding: 14, outlineOffset: -3 },

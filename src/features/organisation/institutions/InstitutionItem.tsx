@@ -3,6 +3,7 @@ import { CrmQueueRow } from '@/components/crm';
 import { IconButton } from '@/components/kit/IconButton';
 import { getDepartmentLabel } from '@/lib/customers/departments';
 import type { BuyerInstitution } from '@/services/customers/institution-desk';
+import { useThemeColor } from '@/theme/theme-store';
 
 interface InstitutionItemProps {
   item: BuyerInstitution;
@@ -18,6 +19,8 @@ interface InstitutionItemProps {
 
 export function InstitutionItem({ item, isOpen, isPending, isSelected, ...actions }: InstitutionItemProps) {
   const { name, slug, role, status } = item;
+  const colors = useThemeColor();
+  const isMarked = isOpen || isSelected;
   const hasBranches = getDepartmentLabel(item) === 'Branch';
   return (
     <View style={styles.item}>
@@ -26,7 +29,7 @@ export function InstitutionItem({ item, isOpen, isPending, isSelected, ...action
           title={name}
           subtitle={[`@${slug}`, role, hasBranches && 'Branch Label'].filter(Boolean).join(' · ')}
           avatarSeed={item.id}
-          selected={isOpen || isSelected}
+          selected={isMarked}
           statusLabel={status === 'active' ? 'Active' : status}
           statusTone={status === 'active' ? 'neutral' : 'warning'}
           stacked
@@ -35,7 +38,7 @@ export function InstitutionItem({ item, isOpen, isPending, isSelected, ...action
         />
       </View>
       {isPending ? null : (
-        <View style={styles.controls}>
+        <View style={[styles.controls, isMarked && { backgroundColor: colors.primarySoft }]}>
           <IconButton
             icon={isSelected ? 'checkmark-circle' : 'ellipse-outline'}
             label={isSelected ? `Selected ${name}` : `Select ${name}`}
@@ -53,6 +56,13 @@ export function InstitutionItem({ item, isOpen, isPending, isSelected, ...action
 const styles = StyleSheet.create({
   // On a phone the controls stand under the names, which would be cut beside them.
   item: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center' },
-  row: { flexGrow: 1, flexShrink: 1, flexBasis: 260, minWidth: 0 },
-  controls: { flexDirection: 'row', marginLeft: 'auto', paddingRight: 8 },
+  row: { flexGrow: 1000, flexShrink: 1, flexBasis: 260, minWidth: 0 },
+  controls: {
+    flexDirection: 'row',
+    alignSelf: 'stretch',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    flexGrow: 1,
+    paddingRight: 8,
+  },
 });

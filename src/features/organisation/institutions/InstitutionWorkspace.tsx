@@ -8,6 +8,7 @@ import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint, Label } from '@/components/kit/Words';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showAlert } from '@/components/overlays/alerts';
+import { useMasterDetailSplit } from '@/components/split';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { getDepartmentLabel } from '@/lib/customers/departments';
 import {
@@ -34,9 +35,18 @@ interface InstitutionWorkspaceProps {
 
 /** One institution: how it orders, and its departments. */
 export function InstitutionWorkspace({ institution, onChanged, drafts, onDraft }: InstitutionWorkspaceProps) {
+  // Alone, the page has the name in its head.
+  const isSplit = useMasterDetailSplit();
   const settings = (
     <View style={styles.settings}>
-      <Hint>{`Institution setup and ${getDepartmentLabel(institution, true)} workspace`}</Hint>
+      <View>
+        {isSplit ? (
+          <Label role="heading" aria-level={2} variant="lg" weight="bold">
+            {institution.name}
+          </Label>
+        ) : null}
+        <Hint>{`Institution setup and ${getDepartmentLabel(institution, true)} workspace`}</Hint>
+      </View>
       <LabelingCard institution={institution} onChanged={onChanged} />
       <MinimumOrderCard institution={institution} onChanged={onChanged} />
       <NoticesCard institution={institution} onChanged={onChanged} />
@@ -99,8 +109,10 @@ function LabelingCard(props: CardProps) {
       </View>
       <Button
         variant="secondary"
+        size="sm"
         title="Save Labeling"
         loading={isSaving}
+        style={styles.save}
         onPress={() => save(() => saveInstitutionLabeling(id, isBranch))}
       />
     </SettingsCard>
@@ -125,15 +137,18 @@ function MinimumOrderCard(props: CardProps) {
   };
   return (
     <SettingsCard title="Minimum Order">
-      <TextField
-        accessibilityLabel="Minimum Order"
-        placeholder="400"
-        inputMode="numeric"
-        value={text}
-        onChangeText={setText}
-        onSubmitEditing={handleSaveMinimumOrder}
-      />
-      <Button variant="secondary" title="Save Minimum" loading={isSaving} onPress={handleSaveMinimumOrder} />
+      <View style={styles.line}>
+        <TextField
+          accessibilityLabel="Minimum Order"
+          placeholder="400"
+          inputMode="numeric"
+          value={text}
+          onChangeText={setText}
+          onSubmitEditing={handleSaveMinimumOrder}
+          containerStyle={styles.grows}
+        />
+        <Button variant="secondary" title="Save Minimum" loading={isSaving} onPress={handleSaveMinimumOrder} />
+      </View>
     </SettingsCard>
   );
 }
@@ -176,8 +191,10 @@ function NoticesCard(props: CardProps) {
       ) : null}
       <Button
         variant="secondary"
+        size="sm"
         title="Save Notices"
         loading={isSaving}
+        style={styles.save}
         onPress={() =>
           save(
             () => saveInstitutionNotices(id, text),
@@ -214,6 +231,7 @@ function PartnersInvitesNotice() {
 const styles = StyleSheet.create({
   settings: { gap: 16 },
   card: { gap: 12 },
+  save: { alignSelf: 'flex-end' },
   line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   grows: { flex: 1, minWidth: 0 },
   preview: { gap: 8, padding: 12, borderRadius: 12 },
