@@ -94,7 +94,7 @@ export function DepartmentSheet(props: DepartmentSheetProps) {
   const footer = (
     <View style={styles.footer}>
       <Button variant="outline" title="Close" onPress={onClose} style={styles.grows} />
-      <Button title={`Save ${label}`} loading={isSaving} onPress={onSave} style={styles.grows} />
+      <Button title="Save" loading={isSaving} onPress={onSave} style={styles.grows} />
     </View>
   );
   return (

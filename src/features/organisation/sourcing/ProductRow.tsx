@@ -87,7 +87,7 @@ export function ProductGridCard({ product, nearMeOnly, onCompare, onRoleSelect }
           />
           <View style={styles.badges}>
             {product.discountPct ? <StatusBadge tone="danger" label={`-${product.discountPct}%`} /> : null}
-            <StatusBadge tone="primary" label={`MOQ ${moq}`} />
+            <StatusBadge label={`MOQ ${moq}`} />
           </View>
         </View>
         <Hint>{product.category}</Hint>
@@ -111,7 +111,7 @@ export function ProductGridCard({ product, nearMeOnly, onCompare, onRoleSelect }
           <Label variant="sm" numberOfLines={1} style={styles.words}>
             {seller.name.split('—')[0]?.trim()}
           </Label>
-          <StatusBadge label={roleLabel(seller.role)} />
+          <StatusBadge label={roleLabel(seller.role)} style={styles.role} />
         </Pressable>
       ) : null}
       <View style={[styles.facts, { borderColor: colors.surfaceBorder }]}>
@@ -143,7 +143,7 @@ export function ProductGridCard({ product, nearMeOnly, onCompare, onRoleSelect }
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, padding: 14, marginBottom: 8 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, padding: 14 },
   words: { flex: 1, minWidth: 0, gap: 2 },
   card: { flex: 1, gap: 12, padding: 14 },
   part: { gap: 4 },
@@ -158,6 +158,7 @@ const styles = StyleSheet.create({
   badges: { position: 'absolute', top: 8, left: 8, flexDirection: 'row', gap: 6 },
   units: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   seller: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: 44 },
+  role: { alignSelf: 'center' },
   facts: { gap: 6, paddingVertical: 10, borderTopWidth: 1, borderBottomWidth: 1 },
   fact: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   dots: { flex: 1, borderBottomWidth: 1, borderStyle: 'dotted' },

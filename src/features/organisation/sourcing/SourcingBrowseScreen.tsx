@@ -47,7 +47,7 @@ export function SourcingBrowseScreen() {
   return (
     <ReportScreenLayout
       title="Sourcing"
-      subtitle="Prototype with sample sellers: nothing is ordered or paid"
+      subtitle="Prototype: nothing is ordered or paid"
       onBack={onBack}
       actions={[
         { key: 'purchases', label: 'Purchases', icon: 'receipt-outline', onPress: () => router.push(PURCHASES) },

@@ -22,6 +22,8 @@ const HEADER = {
   eyebrow: 'Sourcing · Online · Mockup',
   title: 'Purchases',
   subtitle: 'Prototype purchase history only. It does not create stock or a warehouse receive document.',
+  // The page has a way back of its own.
+  onBack: null,
 };
 const RECEIVABLE = ['receive_pending', 'delivered'];
 

@@ -11,9 +11,11 @@ import { offersOfSeller, roleLabel, sellerById } from './sample';
 export function SourcingStoreScreen() {
   const onBack = useSafeBackHandler('/merchant/sourcing');
   const seller = sellerById(routeText(useLocalSearchParams().id));
-  const facts = seller && [roleLabel(seller.role), `Delivers in ${seller.etaDays} days`, seller.serves.join(', ')];
+  const [name, trade] = seller?.name.split(' — ') ?? ['Seller'];
+  const days = seller?.etaDays === 1 ? '1 day' : `${seller?.etaDays} days`;
+  const facts = seller && [roleLabel(seller.role), trade, `delivers in ${days}`, seller.serves.join(', ')];
   return (
-    <ReportScreenLayout title={seller?.name ?? 'Seller'} subtitle={facts?.join(' · ')} onBack={onBack}>
+    <ReportScreenLayout title={name} subtitle={facts?.filter(Boolean).join(' · ')} onBack={onBack}>
       <WhenOnline>
         {seller ? (
           <Card>
