@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { KIT_WIDE_BREAKPOINT, Sheet, TextField } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import {
   buildUnitNameChoices,
   customUnitFromQuery,
@@ -11,7 +12,6 @@ import {
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../parts';
-import { IconButton } from '@/components/kit/IconButton';
 
 interface UnitPickerProps {
   title: string;

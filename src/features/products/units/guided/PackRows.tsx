@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 import { TextField } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { useThemeColor } from '@/theme/theme-store';
 import { layout } from '../../parts';
 import { ChannelOption } from '../editor/rows';
-import { IconButton } from '@/components/kit/IconButton';
 import { fieldRow, NumberField } from '../NumberField';
 import { useCurrencySign } from '../use-currency-sign';
 import type { PackRow } from './guided-form';

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import {
   addTier,
   applySuggestedTiers,
@@ -20,7 +21,6 @@ import {
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout } from '../../parts';
 import { SwitchRow } from '../editor/rows';
-import { IconButton } from '@/components/kit/IconButton';
 import { NumberField } from '../NumberField';
 import { useCurrencySign } from '../use-currency-sign';
 import { TierPriceField } from './TierPriceField';
