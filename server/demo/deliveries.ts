@@ -1,3 +1,4 @@
+import { setServedOutlets } from '../books/serving';
 import { floorOf } from '../books/stock';
 import { receiveConsignment, shipTransfer } from '../books/stock-documents';
 import type { Row } from '../data/rows';
@@ -12,6 +13,7 @@ const SUPPLIERS = [
     address: 'Spintex Road, Accra',
     contact_name: 'Yaw Darko',
     contact_email: 'orders@densu.example',
+    description: 'Pays back empty crates',
     brings: /water|star|juice|malt/i,
     daysAgo: [23, 9, 1],
   },
@@ -20,6 +22,7 @@ const SUPPLIERS = [
     address: 'Community 1, Tema',
     contact_name: 'Efua Quansah',
     contact_email: 'efua@harbourfoods.example',
+    description: 'Net 30',
     brings: /sardines|mackerel|tomato|rice/i,
     daysAgo: [16, 4],
   },
@@ -36,6 +39,17 @@ const SUPPLIERS = [
     contact_name: 'Dzifa Agbeko',
     brings: /gari|flour/i,
     daysAgo: [],
+    // The other shop bakes nothing.
+    isForHomeOnly: true,
+  },
+  {
+    name: 'Nkawkaw Candles',
+    address: 'Nkawkaw, Eastern Region',
+    contact_name: 'Kojo Frimpong',
+    brings: /candle/i,
+    daysAgo: [],
+    // Closed down.
+    is_active: false,
   },
 ];
 /** The one that has come this morning and waits to be posted. */
@@ -49,9 +63,10 @@ export function takeDeliveries({ store, write, setClock }: Trade, shop: Shop, to
   const warehouse = store
     .all('inventory_locations')
     .find((place) => place.location_type === 'warehouse' && place.is_default);
-  SUPPLIERS.forEach(({ brings, daysAgo, ...contact }, index) => {
-    const supplier = { ...contact, id: random.id(), contact_phone: `+23330277010${index}`, is_active: true };
+  SUPPLIERS.forEach(({ brings, daysAgo, isForHomeOnly, ...contact }, index) => {
+    const supplier = { is_active: true, ...contact, id: random.id(), contact_phone: `+23330277010${index}` };
     write.put('suppliers', { ...supplier, merchant_id: shop.outlet.merchant_id });
+    if (isForHomeOnly) setServedOutlets(store, 'supplier', supplier.id, [shop.outlet.id]);
     for (const days of daysAgo) {
       const at = new Date(today.getTime() - days * DAY + LORRY_COMES_AT);
       setClock(at);

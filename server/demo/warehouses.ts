@@ -13,6 +13,9 @@ export function fillWarehouse({ store, write, random }: Trade, outlet: StoreRow,
     merchant_id: outlet.merchant_id,
     code: 'tema',
     name: 'Tema Warehouse',
+    address_line1: 'Heavy Industrial Area, Tema',
+    latitude: 5.6698,
+    longitude: -0.0166,
     location_type: 'warehouse',
     is_active: true,
     is_default: true,
@@ -43,7 +46,14 @@ export function addOtherWarehouses(
     is_sellable: false,
   };
   const [roomId, oldId] = [random.id(), random.id()];
-  write.put('inventory_locations', { ...place, id: roomId, code: 'osu', name: 'Osu Store Room', is_active: true });
+  write.put('inventory_locations', {
+    ...place,
+    id: roomId,
+    code: 'osu',
+    name: 'Osu Store Room',
+    address_line1: 'Behind the shop',
+    is_active: true,
+  });
   write.put('inventory_locations', { ...place, id: oldId, code: 'kaneshie', name: 'Kaneshie Depot', is_active: false });
   setServedOutlets(store, 'warehouse', roomId, [outlet.id]);
   const reference = { type: 'opening', id: random.id() };

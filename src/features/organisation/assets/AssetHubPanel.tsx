@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { FlatList, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useExpandedProduct } from '@/components/catalog/use-expanded-product';
 import { Rule } from '@/components/kit/LongList';
 import { Hint } from '@/components/kit/Words';
@@ -112,7 +112,7 @@ export function AssetHubPanel({ kind, assets, catalogs, actions, renderProductPa
         {isTable ? (
           <View style={styles.line}>
             {columns.map(({ key, width }) => (
-              <View key={key} style={[styles.cell, key === 'actions' && styles.actions, { flex: width }]}>
+              <View key={key} style={[styles.cell, leastWidths[key], { flex: width }]}>
                 {cells[key]}
               </View>
             ))}
@@ -158,7 +158,7 @@ export function AssetHubPanel({ kind, assets, catalogs, actions, renderProductPa
       {isTable ? (
         <View style={[styles.line, styles.headings, { backgroundColor: colors.surfaceMuted }]}>
           {columns.map(({ key, header, width }) => (
-            <View key={key} style={[styles.cell, key === 'actions' && styles.actions, { flex: width }]}>
+            <View key={key} style={[styles.cell, leastWidths[key], { flex: width }]}>
               <Hint weight="semiBold" numberOfLines={1}>
                 {header}
               </Hint>
@@ -191,8 +191,6 @@ const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 6 },
   headings: { minHeight: 40 },
   cell: { minWidth: 0 },
-  // The four steps of a product beside each other.
-  actions: { minWidth: 272 },
   card: { gap: 8, padding: 14 },
   head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
   end: { flexDirection: 'row', alignItems: 'center', gap: 4 },
@@ -201,3 +199,6 @@ const styles = StyleSheet.create({
   stores: { flexDirection: 'row' },
   panel: { padding: 16 },
 });
+
+/** The four steps of a product stand beside each other, and its facts on two lines. */
+const leastWidths: Record<string, ViewStyle> = { actions: { minWidth: 272 }, params: { minWidth: 220 } };

@@ -20,6 +20,7 @@ import {
   previewProductPackaging,
 } from '@/lib/catalog/packaging-setup';
 import { formatCurrency } from '@/lib/money';
+import { pluralUnit } from '@/lib/quantities/packaging';
 import { applyMerchantProductPackaging } from '@/services/catalog/business-api-service';
 import { type LoadedPackaging, loadProductPackaging } from '@/services/catalog/packaging';
 import type { ProductAsset } from '@/services/organisation/assets';
@@ -155,10 +156,14 @@ function PackagingForm({ merchantId, asset, currency, onClose, onSaved, packagin
       scroll
       title={`Packaging of ${asset.name}`}
       onClose={onClose}
-      footer={<View style={styles.footer}>{footer}</View>}
+      footer={
+        <View style={styles.foot}>
+          {message ? <Banner tone="warning">{message}</Banner> : null}
+          <View style={styles.buttons}>{footer}</View>
+        </View>
+      }
     >
       <View style={styles.body}>
-        {message ? <Banner tone="warning">{message}</Banner> : null}
         {preview ? (
           <View>
             {preview.rows.map((row, at) => (
@@ -214,7 +219,7 @@ function PackagingForm({ merchantId, asset, currency, onClose, onSaved, packagin
                       at + 1 < levels.length
                         ? at + 1 === draft.stockAt
                           ? stockName
-                          : levels[at + 1]?.name || 'next size'
+                          : levels[at + 1]?.name || 'Unit'
                         : null
                     }
                     packaging={packaging}
@@ -260,7 +265,7 @@ function LevelFields({ level, stockName, nextName, packaging, onChange }: LevelF
       <View style={styles.beside}>
         {nextName ? (
           <TextField
-            label={`Holds (${nextName})`}
+            label={`${pluralUnit(nextName, 2)} in one${name ? ` ${name}` : ''}`}
             placeholder="e.g. 24"
             inputMode="decimal"
             value={level.holds}
@@ -328,7 +333,8 @@ function PreviewRow({ row, next, currentCents, currency }: PreviewRowProps) {
 
 const styles = StyleSheet.create({
   body: { gap: 12 },
-  footer: { flexDirection: 'row', gap: 12, marginTop: 16 },
+  foot: { gap: 12, marginTop: 16 },
+  buttons: { flexDirection: 'row', gap: 12 },
   button: { flex: 1 },
   level: { gap: 8, paddingTop: 8 },
   beside: { flexDirection: 'row', gap: 12 },

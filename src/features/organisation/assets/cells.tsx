@@ -15,9 +15,11 @@ import {
 } from '@/services/organisation/assets';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
+import type { AssetDraft } from './dialogs/AssetForm';
 
 export interface AssetActions {
-  view(asset: MerchantAsset): void;
+  edit(draft: AssetDraft): void;
+  viewProduct(asset: ProductAsset): void;
   remove(asset: MerchantAsset): void;
   toggle(asset: WarehouseAsset): void;
   retire(asset: ProductAsset): void;
@@ -188,27 +190,27 @@ function actionsOf(asset: MerchantAsset, actions: AssetActions, details?: Detail
               },
             ]
           : []),
-        link('View', () => actions.view(asset)),
+        link('View', () => actions.viewProduct(asset)),
         remove(),
-        { ...risky('Delete', () => actions.retire(asset)) },
+        risky('Delete', () => actions.retire(asset)),
       ];
     case 'catalog':
       return [
-        link('Edit', () => actions.view(asset)),
+        link('Edit', () => actions.edit({ type: 'catalog', asset })),
         ...(actions.openCatalog ? [link('Products', () => actions.openCatalog?.(asset.entityId))] : []),
         ...(asset.isActive ? [remove()] : []),
       ];
     case 'warehouse':
       return [
         link('View', () => actions.viewWarehouse(asset), `View products in ${name}`),
-        link('Edit', () => actions.view(asset)),
+        link('Edit', () => actions.edit({ type: 'warehouse', asset })),
         asset.isActive
           ? risky('Disable', () => actions.toggle(asset), asset.toggleBlockReason)
           : link('Enable', () => actions.toggle(asset)),
         remove(asset.deleteBlockReason),
       ];
     case 'supplier':
-      return [link('Edit', () => actions.view(asset)), remove()];
+      return [link('Edit', () => actions.edit({ type: 'supplier', asset })), remove()];
   }
 }
 
