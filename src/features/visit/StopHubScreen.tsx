@@ -27,7 +27,8 @@ export function StopHubScreen() {
   const key = storeId && userId ? `${storeId} ${userId} ${tillVisitId}` : null;
   const hub = useLocalData(key, STOP_HUB_TABLES, () => loadStopHub(storeId ?? '', userId ?? ''));
   const action = parseFieldHubAction([useLocalSearchParams<{ action?: string }>().action].flat()[0]);
-  useLeaveWithoutVisit(hub.status === 'ready' && !hub.isRefreshing && hub.data === null, action);
+  const hasNone = hub.status === 'ready' && !hub.isRefreshing && hub.data === null;
+  useLeaveWithoutVisit({ isVisiting: Boolean(hub.data), hasNone, action });
 
   if (hub.data) return <OpenStop key={hub.data.visit.id} hub={hub.data} asked={action} onRefresh={hub.retry} />;
   return (
@@ -39,17 +40,25 @@ export function StopHubScreen() {
   );
 }
 
+interface Standing {
+  isVisiting: boolean;
+  /** Known to be on no visit. */
+  hasNone: boolean;
+  action: FieldHubAction | null;
+}
+
 /** A visit that ended here leads home, where the next stop is. Whoever comes without one picks the shop first. */
-function useLeaveWithoutVisit(hasNone: boolean, action: FieldHubAction | null): void {
+function useLeaveWithoutVisit({ isVisiting, hasNone, action }: Standing): void {
   const isInFront = useIsInFront();
   const wasVisiting = useRef(false);
   const leave = useEffectEvent(() => {
     router.replace(wasVisiting.current ? FIELD_OPERATIONS_HREF : fieldActionBeginHref({ action }));
+    wasVisiting.current = false;
   });
   useEffect(() => {
+    if (isVisiting) wasVisiting.current = true;
     if (isInFront && hasNone) leave();
-    wasVisiting.current = isInFront && !hasNone;
-  }, [isInFront, hasNone]);
+  }, [isInFront, isVisiting, hasNone]);
 }
 
 interface OpenStopProps {
