@@ -1,5 +1,5 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
-import { Modal, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { BackHandler, Platform, StyleSheet, useWindowDimensions, View } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
@@ -7,7 +7,8 @@ import { GEOFENCE_PIN_HINT, type GeofenceBadge } from '@/lib/field/geofence';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
-// Whether the visit began at the shop, at a glance; in words when it is pressed or pointed at.
+// Whether the visit began at the shop, at a glance; in words when it is pressed. A mouse that rests on it gets the words
+// that every icon has.
 
 const HINT_MS = 2200;
 
@@ -65,7 +66,7 @@ export function VisitGeofencePin({ badge, hintOpen = false, onHintAnchor }: Visi
     onHintAnchor?.(null);
   }
 
-  function show({ endsItself }: { endsItself: boolean }) {
+  function show() {
     clearTimeout(timer.current);
     generation.current += 1;
     const own = generation.current;
@@ -73,7 +74,7 @@ export function VisitGeofencePin({ badge, hintOpen = false, onHintAnchor }: Visi
       if (own === generation.current && [x, y, width, height].every(Number.isFinite))
         onHintAnchor?.({ text, x, y, width, height });
     });
-    if (endsItself) timer.current = setTimeout(() => own === generation.current && onHintAnchor?.(null), HINT_MS);
+    timer.current = setTimeout(() => own === generation.current && onHintAnchor?.(null), HINT_MS);
   }
 
   const leave = useEffectEvent(hide);
@@ -85,9 +86,7 @@ export function VisitGeofencePin({ badge, hintOpen = false, onHintAnchor }: Visi
       role="button"
       accessibilityLabel={text}
       hitSlop={8}
-      onPress={() => (hintOpen ? hide() : show({ endsItself: true }))}
-      onHoverIn={() => show({ endsItself: false })}
-      onHoverOut={hide}
+      onPress={() => (hintOpen ? hide() : show())}
       style={styles.pin}
     >
       <Svg width={22} height={22} viewBox="0 0 24 24">
@@ -99,24 +98,47 @@ export function VisitGeofencePin({ badge, hintOpen = false, onHintAnchor }: Visi
 
 const EDGE = 12;
 
-/** Over everything else, and taking no touches. */
-export function VisitGeofenceHintOverlay({ anchor, onDismiss }: { anchor: HintAnchor | null; onDismiss(): void }) {
+interface VisitGeofenceHintOverlayProps {
+  anchor: HintAnchor | null;
+  onDismiss(): void;
+}
+
+export function VisitGeofenceHintOverlay({ anchor, onDismiss }: VisitGeofenceHintOverlayProps) {
+  return anchor ? <Hint anchor={anchor} onDismiss={onDismiss} /> : null;
+}
+
+/** Over the whole screen, and taking no touches: a dialog's layer would swallow the next one. */
+function Hint({ anchor, onDismiss }: VisitGeofenceHintOverlayProps & { anchor: HintAnchor }) {
   const colors = useThemeColor();
   const window = useWindowDimensions();
-  if (!anchor) return null;
+  const layer = useRef<View>(null);
+  const [corner, setCorner] = useState({ x: 0, y: 0 });
+  const dismiss = useEffectEvent(onDismiss);
+  useEffect(() => {
+    // A browser's Back is for pages.
+    if (Platform.OS === 'web') return;
+    const back = BackHandler.addEventListener('hardwareBackPress', () => {
+      dismiss();
+      return true;
+    });
+    return () => back.remove();
+  }, []);
   const width = Math.ceil(anchor.text.length * 8.4) + 20;
   const left = Math.max(EDGE, Math.min(anchor.x + anchor.width - width, window.width - width - EDGE));
-  const place = { left, top: anchor.y + anchor.height + 8, width, backgroundColor: colors.neutralStrong };
+  const top = anchor.y + anchor.height + 8;
+  const place = { left: left - corner.x, top: top - corner.y, width, backgroundColor: colors.neutralStrong };
   return (
-    <Modal transparent statusBarTranslucent animationType="none" onRequestClose={onDismiss} style={styles.layer}>
-      <View style={[StyleSheet.absoluteFill, styles.layer]}>
-        <View style={[styles.hint, place]}>
-          <Text numberOfLines={1} style={[styles.text, { color: colors.backgroundStrong }]}>
-            {anchor.text}
-          </Text>
-        </View>
+    <View
+      ref={layer}
+      onLayout={() => layer.current?.measureInWindow((x, y) => setCorner({ x, y }))}
+      style={[StyleSheet.absoluteFill, styles.layer]}
+    >
+      <View style={[styles.hint, place]}>
+        <Text numberOfLines={1} style={[styles.text, { color: colors.backgroundStrong }]}>
+          {anchor.text}
+        </Text>
       </View>
-    </Modal>
+    </View>
   );
 }
 
