@@ -79,7 +79,11 @@ it('takes a rep’s count of the van, lets a second one replace it, and keeps a 
 
   const cashier = await signIn(server(), TINY.cashier, { deviceId: 'till' });
   expect(await cashier.push(count({}))).toMatchObject({ code: 'PERMISSION_DENIED' });
-  server().store.change({}, (write) => write.put('van_settlements', { id: 'count', status: 'confirmed' }));
+  // The rep has handed in the same cash at the end of the shift: it isn't counted twice.
+  const shift = { store_id: storeId, seller_user_id: rep.id, period_end: new Date().toISOString() };
+  server().store.change({}, (write) => write.put('cash_ups', { id: 'shift', ...shift, cash_counted_cents: 200 }));
+  await owner.post(`/stores/${storeId}/van-counts/count/approve`, {});
+  expect(server().store.ofOutlet('cash_ups', storeId)).toHaveLength(1);
   expect(await client.push(count({}))).toMatchObject({ success: false, code: 'VAN_COUNT_CLOSED' });
   expect(lines()).toHaveLength(1);
 });

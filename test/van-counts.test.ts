@@ -90,11 +90,13 @@ it('a count made offline is sent back, made again and approved: van and cash are
     await runSyncCycle('manual');
     expect(await phaseHere()).toBe('pending_review');
   });
-  await desk(async () => {
+  const first = await desk(async () => {
     const [waiting] = await listVanCounts(storeId);
     expect(waiting).toMatchObject({ cash_expected_cents: 9000, cash_counted_cents: 8500, status: 'pending_review' });
     expect(waiting?.lines).toMatchObject([{ expected: 8, counted: 5 }]);
-    if (waiting) await sendVanCountBack(storeId, waiting, 'Look under the seat');
+    if (!waiting) throw new Error('No count waits.');
+    await sendVanCountBack(storeId, waiting, 'Look under the seat');
+    return waiting;
   });
   await phone(async () => {
     await runSyncCycle('manual');
@@ -108,6 +110,7 @@ it('a count made offline is sent back, made again and approved: van and cash are
     await runSyncCycle('manual');
   });
   await desk(async () => {
+    await expect(approveVanCount(storeId, first)).rejects.toThrow('counted again');
     const [waiting] = await listVanCounts(storeId);
     expect(waiting?.lines).toMatchObject([{ expected: 8, counted: 6 }]);
     if (waiting) await approveVanCount(storeId, waiting);
