@@ -59,13 +59,13 @@ test('crates and pieces come into the warehouse and onto the Floor once, though 
   await till.getByLabel(`Transfer ${name} pc`).fill('5');
   faults.always(/ship$/, { kind: 'answer-lost' });
   await button(till, 'Move stock').click();
-  await expect(till.getByText('Transfer TR-0001 is not finished')).toBeVisible({ timeout: 15_000 });
+  await expect(till.getByText('Transfer TR-0003 is not finished')).toBeVisible({ timeout: 15_000 });
   faults.clear();
   await button(till, 'Move stock').click();
 
-  await expect(till.getByText('Transfer TR-0001 saved')).toBeVisible();
+  await expect(till.getByText('Transfer TR-0003 saved')).toBeVisible();
   expect(held()).toEqual([inWarehouse + 24, onFloor + 53]);
-  expect(await printA4(till)).toMatch(/TR-0001.*Tema Warehouse.*Floor.*2 crates · 5 pc · 53 pc 53 53/);
+  expect(await printA4(till)).toMatch(/TR-0003.*Tema Warehouse.*Floor.*2 crates · 5 pc · 53 pc 53 53/);
   await button(till, 'Product row 1').click();
   await till.getByRole('dialog').getByRole('searchbox').fill(name);
   await expect(button(till, `${name}, ${(inWarehouse + 24).toLocaleString('en-US')} in source`)).toBeVisible();

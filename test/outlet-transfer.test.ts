@@ -7,7 +7,7 @@ import { createOutletTransfer, loadSnapshot, saveReceive } from '@/services/stoc
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { isListedAt } from '../server/books/listings';
 import { balanceAt, floorOf } from '../server/books/stock';
-import { CORNER_CASHIER, OWNER } from '../server/demo/people';
+import { CORNER_CASHIER, OWNER, STOREKEEPER } from '../server/demo/people';
 import { signIn } from '../server/test-client';
 import { startTestServer, type TestServer } from '../server/testing';
 import { expectNoDrift } from './drift';
@@ -137,6 +137,9 @@ it('a delivery is stocked once and sent on once, whatever answers are lost', { t
     await expectNoDrift(corner);
   });
   expect(held()).toEqual([before + 12, onFloor + 24]);
+  const keeper = await signIn(server, STOREKEEPER);
+  const listed: { total_cost: unknown }[] = await keeper.get('/warehouse/consignments');
+  expect(new Set(listed.map((row) => row.total_cost))).toEqual(new Set([null]));
   await owner(wholesale, async () => {
     await runSyncCycle('manual');
     const balances = (await loadSnapshot({ ...acting, storeId: wholesale })).balances;

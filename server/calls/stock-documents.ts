@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { canViewCosts } from '../../src/lib/catalog/product-permissions';
 import { type AtOutlet, atNamedOutlet, atOutlet, ownRow, requireRight } from '../auth/access';
+import { may } from '../auth/roles';
 import { isArchived } from '../books/closing';
 import { unitsOf } from '../books/products';
 import { refuseClosedPlace } from '../books/serving';
@@ -50,14 +52,14 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/warehouse/consignments', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, SEES_DELIVERIES);
+    const { store: outlet, member } = atNamedOutlet(services, call, SEES_DELIVERIES);
     const all = newestFirst(store.ofOutlet('consignments', outlet.id));
     const isPosted = ({ status }: Row) => status === 'received';
     const listed = new Set([
       ...all.filter((row) => !isPosted(row)),
       ...all.filter(isPosted).slice(0, DELIVERIES_LISTED),
     ]);
-    return all.filter((row) => listed.has(row)).map(withoutItems);
+    return all.filter((row) => listed.has(row)).map((row) => withoutItems(asSeenBy(member, row)));
   });
 
   routes.post('/warehouse/consignments', (call) => {
@@ -68,7 +70,10 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
   routes.post('/warehouse/consignments/:id/receive', (call) => {
     const at = atNamedOutlet(services, call, 'warehouse:update');
     const consignment = ownRow(store, at.store, 'consignments', call.params.id, 'delivery');
-    return store.change({}, (write) => receiveConsignment(write, store, consignment, stepBy(at)));
+    return asSeenBy(
+      at.member,
+      store.change({}, (write) => receiveConsignment(write, store, consignment, stepBy(at))),
+    );
   });
 
   routes.post('/warehouse/transfers', (call) => {
@@ -120,6 +125,16 @@ const newestFirst = (rows: readonly Row[]): Row[] =>
     .sort(
       (a, b) => String(b.created_at).localeCompare(String(a.created_at)) || String(a.id).localeCompare(String(b.id)),
     );
+
+/** What a delivery cost is for those who may see costs. */
+function asSeenBy(member: AtOutlet['member'], delivery: Row): Row {
+  if (canViewCosts((resource, action) => may(member, `${resource}:${action}`))) return delivery;
+  return {
+    ...delivery,
+    total_cost: null,
+    items: inputList(delivery, 'items').map((item) => ({ ...item, cost_per_unit: null })),
+  };
+}
 
 const withoutItems = ({ items, ...row }: Row) => row;
 
