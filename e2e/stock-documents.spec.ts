@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { balanceAt, floorOf } from '../server/books/stock';
 import { MANAGER } from '../server/demo/people';
-import { expect, goTo, test } from './fixtures';
+import { expect, goTo, openAddress, test } from './fixtures';
 import { button } from './selling';
 
 test.use({ shop: { merchant: 'demo', person: MANAGER } });
@@ -69,4 +69,37 @@ test('crates and pieces come into the warehouse and onto the Floor once, though 
   await button(till, 'Product row 1').click();
   await till.getByRole('dialog').getByRole('searchbox').fill(name);
   await expect(button(till, `${name}, ${(inWarehouse + 24).toLocaleString('en-US')} in source`)).toBeVisible();
+});
+
+test('a delivery is entered at its cost, and part of it sent to the other shop', async ({ till, server }) => {
+  const { store, faults } = server;
+  const product = store.all('products').find(({ name }) => name === 'Kola Star 300 ml') ?? {};
+  const [name, storeId] = [String(product.name), String(product.store_id)];
+  const warehouse = store.all('inventory_locations').find((place) => place.name === 'Tema Warehouse');
+  const held = () => balanceAt(store, storeId, String(product.id), String(warehouse?.id));
+  const before = held();
+
+  await goTo(till, `${server.url}/warehouse/stock-receive/new`, MANAGER);
+  await pick(till, 'Supplier', 'Densu Beverages');
+  await pick(till, 'Product row 1', name);
+  await till.getByLabel('Quantity row 1').fill('3');
+  await till.getByLabel('Cost row 1').fill('1,100.50');
+  faults.next(/receive$/, { kind: 'answer-lost' });
+  await button(till, 'Save and post').dblclick();
+  await expect(button(till, /^Densu Beverages, PO - .*₵3,301\.50, Received/)).toBeVisible();
+  expect(held()).toBe(before + 72);
+
+  await openAddress(till, '/warehouse/transfers/new');
+  await pick(till, 'Destination outlet', 'Adom Corner Shop');
+  await pick(till, 'Product row 1', name);
+  await till.getByLabel(`Transfer ${name} crate`).fill('2');
+  await button(till, 'Create transfer').dblclick();
+  await expect(till.getByText(/^Transfer created: Tema Warehouse → Adom Corner Shop/)).toBeVisible();
+  await button(till, 'OK').click();
+  await openAddress(till, '/warehouse');
+  await button(till, /TR-0003/).click();
+  await button(till, 'Ship').click();
+  await button(till.getByRole('alertdialog'), 'Ship').click();
+  await expect(till.getByText('Transfer shipped successfully')).toBeVisible();
+  expect(held()).toBe(before + 24);
 });

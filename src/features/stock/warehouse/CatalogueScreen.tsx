@@ -32,6 +32,7 @@ function Catalogue({ warehouse, picker }: InWarehouse) {
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder="Search product, SKU, or barcode"
+      searchAccessoryPlacement="below"
       searchAccessory={picker}
       scrollable={false}
     >
@@ -82,19 +83,23 @@ function ProductCard({ product }: { product: WarehouseStockRow }) {
           </RowText>
           {canViewCosts ? <RowText weight="semiBold">{money(product.cost_cents ?? 0)}</RowText> : null}
         </View>
-        <RowText tone="neutral">{facts.filter(Boolean).join(' · ')}</RowText>
+        <RowText tone="neutral" numberOfLines={2}>
+          {facts.filter(Boolean).join(' · ')}
+        </RowText>
         {product.expires_on ? (
           <StatusBadge tone="danger" icon="calendar-outline" label={formatProductExpiry(product.expires_on)} />
         ) : null}
       </View>
-      <Button
-        size={isWide ? 'sm' : undefined}
-        variant={isWide ? 'outline' : 'ghost'}
-        title={isWide ? 'Units' : undefined}
-        accessibilityLabel={`Units of ${product.name}`}
-        icon={<Icon name="scale-outline" size={isWide ? 16 : 22} color={colors.primary} />}
-        onPress={() => router.push({ pathname: '/product/[id]/units', params: { id: product.id } })}
-      />
+      {canViewCosts ? (
+        <Button
+          size={isWide ? 'sm' : undefined}
+          variant={isWide ? 'outline' : 'ghost'}
+          title={isWide ? 'Units' : undefined}
+          accessibilityLabel={`Units of ${product.name}`}
+          icon={<Icon name="scale-outline" size={isWide ? 16 : 22} color={colors.primary} />}
+          onPress={() => router.push({ pathname: '/product/[id]/units', params: { id: product.id } })}
+        />
+      ) : null}
     </View>
   );
 }
