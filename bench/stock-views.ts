@@ -12,7 +12,13 @@ import { untilChanged } from './until-changed';
 
 const MOST_OPENING_MS = 1000;
 const MOST_LETTER_MS = 100;
-const SCREENS = { 'products tab': 'Products', 'inventory table': 'Inventory table', 'stock list': 'Stock' };
+const SCREENS = {
+  'products tab': ['Inventory', 'Products'],
+  'inventory table': ['Inventory', 'Inventory table'],
+  'stock list': ['Inventory', 'Stock'],
+  'warehouse stock': ['Warehouse', 'Warehouse stock'],
+} as const;
+const WAREHOUSE_ID = '30000000-0000-4000-8000-0000000000aa';
 const ROWS = '[data-testid="long-list"] [role="button"]';
 /** The last of each is timed. It changes the rows in view, down to a search that looks at every product and finds one. */
 const SEARCHES = ['v', 'w', 'e', 'l', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
@@ -21,7 +27,15 @@ const { server, page, close } = await openLargeTill();
 
 try {
   await page.goto(server.url);
-  server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
+  server.store.change({}, (write) => {
+    write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' });
+    const warehouse = { id: WAREHOUSE_ID, name: 'Depot', location_type: 'warehouse', is_active: true };
+    write.put('inventory_locations', { ...warehouse, merchant_id: TINY.merchantId });
+    for (const [index, product] of server.store.all('products').entries()) {
+      const held = { store_id: TINY.storeId, product_id: product.id, location_id: WAREHOUSE_ID };
+      write.put('inventory_balances', { ...held, quantity_base: index % 40 });
+    }
+  });
   await enterOutlet(page, TINY.cashier, undefined, 300_000);
   server.faults.always(/^\/(warehouse|merchants|stores\/[^/]+\/stock)/, { kind: 'slow', ms: 60_000 });
   for (const [name, entry] of Object.entries(SCREENS)) {
@@ -35,14 +49,14 @@ try {
 process.exit();
 
 /** For the first time after a start, through the menu: an address put into the history would start the application anew. */
-async function open(entry: string): Promise<number> {
+async function open([group, entry]: readonly [string, string]): Promise<number> {
   await page.goto(`${server.url}/help`);
   await locked(page).waitFor();
   await page.keyboard.type(TINY.cashier.passcode, { delay: 50 });
   await locked(page).waitFor({ state: 'hidden', timeout: 30_000 });
   await page.waitForTimeout(3000);
-  await page.getByRole('navigation').getByRole('button', { name: 'Inventory', exact: true }).click();
-  const item = page.getByRole('dialog', { name: 'Inventory' }).getByRole('button', { name: entry, exact: true });
+  await page.getByRole('navigation').getByRole('button', { name: group, exact: true }).click();
+  const item = page.getByRole('dialog', { name: group }).getByRole('button', { name: entry, exact: true });
   return untilChanged(page, ROWS, () => item.click());
 }
 
