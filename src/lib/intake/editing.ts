@@ -1,3 +1,4 @@
+import { omit } from '@/lib/values/omit';
 import { outerPackFactor } from './catalog-check';
 import { isDefaultUom } from './library';
 import { applyNamePreference, type NameStyle } from './name-styles';
@@ -25,12 +26,6 @@ const DECISIONS = [
   'ai',
 ] as const;
 
-export function without<T extends object, K extends keyof T>(record: T, ...keys: readonly K[]): Omit<T, K> {
-  const rest = { ...record };
-  for (const key of keys) delete rest[key];
-  return rest;
-}
-
 /** The row's packaging with some fields changed; `reset` forgets what the merchant had decided about it. */
 export function packagingWith(row: BulkProductRow, fields: Partial<BulkRowPackaging>, reset = false): BulkRowPackaging {
   const before: BulkRowPackaging = row.packaging ?? {
@@ -39,7 +34,7 @@ export function packagingWith(row: BulkProductRow, fields: Partial<BulkRowPackag
     singleUnit: row.uom,
     confirmed: true,
   };
-  const base = reset ? { ...without(before, ...DECISIONS), confirmed: false } : before;
+  const base = reset ? { ...omit(before, ...DECISIONS), confirmed: false } : before;
   return clearNeedsSellingUnitWhenNamed({ ...base, ...fields });
 }
 
@@ -58,16 +53,16 @@ function keepsMatch(row: BulkProductRow, next: BulkProductRow, changes: Partial<
 /** Every change by the merchant goes through here. A published row stays as it is. */
 export function editIntakeRow(row: BulkProductRow, changes: Partial<BulkProductRow>): BulkProductRow {
   if (row.publishedProductId) return row;
-  let next: BulkProductRow = { ...without(row, 'publishError', 'retrying'), ...changes, touched: true };
+  let next: BulkProductRow = { ...omit(row, 'publishError', 'retrying'), ...changes, touched: true };
   if (row.extraction && !changes.extraction) {
     const editedFields = [...new Set([...row.extraction.editedFields, ...Object.keys(changes)])];
     next.extraction = { ...row.extraction, editedFields };
   }
   if (changes.packaging) {
-    const packaging = without(changes.packaging, 'generatedFromName', 'autoConfirmed', 'legacy');
-    next.packaging = packaging.ai === 'pending' ? without(packaging, 'ai') : packaging;
+    const packaging = omit(changes.packaging, 'generatedFromName', 'autoConfirmed', 'legacy');
+    next.packaging = packaging.ai === 'pending' ? omit(packaging, 'ai') : packaging;
   }
-  if (!keepsMatch(row, next, changes)) next = without(next, 'catalogMatch');
+  if (!keepsMatch(row, next, changes)) next = omit(next, 'catalogMatch');
   if (row.libraryEntryId && next.barcode.trim() !== row.barcode.trim())
     next = { ...next, taxonomyLeafId: null, libraryEntryId: null, libraryCategory: null };
   return changes.name !== undefined && !changes.packaging ? inferNamePackaging(next) : next;
@@ -99,7 +94,7 @@ export function stageRowImages(row: BulkProductRow, images: readonly RowImage[],
     editedFields.includes(field) || row[field] !== generated ? row[field] : '';
   const rereads = extraction?.applied && !editedFields.includes('packaging');
   const next: BulkProductRow = {
-    ...without(row, 'extraction'),
+    ...omit(row, 'extraction'),
     ...mediaFields(images),
     name: written('name', extraction?.generatedName),
     barcode: written('barcode', extraction?.generatedBarcode),
@@ -188,9 +183,9 @@ export function healLegacyPublishError(row: BulkProductRow): BulkProductRow {
 
 /** A row of a draft that was closed, perhaps in the middle of something. */
 export function recoverIntakeRow(row: BulkProductRow): BulkProductRow {
-  const next = without(healLegacyPublishError(row), 'retrying');
+  const next = omit(healLegacyPublishError(row), 'retrying');
   const { packaging, extraction } = next;
-  if (packaging?.ai === 'pending') next.packaging = without(packaging, 'ai');
+  if (packaging?.ai === 'pending') next.packaging = omit(packaging, 'ai');
   if (extraction?.state === 'uploading')
     next.extraction = { ...extraction, state: 'failed', error: 'Upload was interrupted. Select the photo again.' };
   if (extraction?.state === 'queued' && !extraction.jobId && rowImages(row).length)
@@ -221,7 +216,7 @@ export function migrateIntakeRow(row: BulkProductRow): BulkProductRow {
   const { packaging } = row;
   const isLegacy = packaging && !packaging.confirmed && !touched && !row.extraction && !row.capture?.photos.length;
   return {
-    ...without(row, 'sourceKey', 'touched'),
+    ...omit(row, 'sourceKey', 'touched'),
     source: sourceOf(row),
     ...(touched && { touched }),
     ...(isLegacy && { packaging: { ...packaging, legacy: true } }),

@@ -1,0 +1,141 @@
+import { newId } from '@/lib/ids';
+import { migrateIntakeRow, recoverIntakeRow } from '@/lib/intake/editing';
+import { type ImportedTombstone, importedTombstone, tombstoneRow } from '@/lib/intake/merge';
+import { storedNameStyle } from '@/lib/intake/name-styles';
+import { type BulkProductRow, createEmptyBulkRow, type RowSource } from '@/lib/intake/row';
+import { migrateWizardState } from '@/lib/intake/wizard';
+import { isRecord } from '@/lib/values/guards';
+import type { FileImportRecord, IntakeDraftState } from './draft-state';
+
+// A draft as it is written on the device.
+
+/** The format of the document; a newer one is left alone. */
+export const DRAFT_VERSION = 2;
+/** Grows with the form of its rows. */
+export const ROW_REVISION = 1;
+
+const MOST_FILES = 20;
+const MOST_TOMBSTONES = 20_000;
+
+export const NEWER_DRAFT_MESSAGE =
+  'This draft was saved by a newer version of the app. Update or reload the app to open it. Nothing was changed.';
+
+export interface DraftSnapshot {
+  head: string;
+  rows: string[];
+  middle: string;
+  imported: string[];
+}
+
+/** A few rows of a draft, by their places, since the whole was written. */
+interface DraftChange {
+  rows: [place: number, row: BulkProductRow][];
+}
+
+export const newIntakeRow = (source: RowSource = 'manual'): BulkProductRow => ({
+  ...createEmptyBulkRow(),
+  source,
+  publicationId: newId(),
+});
+
+const texts = new WeakMap<object, string>();
+
+/** Rows are never changed in place, so the text of one is written once. */
+function textOf(
+  record: BulkProductRow,
+  shape: (record: BulkProductRow) => unknown,
+  cache: WeakMap<object, string>,
+): string {
+  const known = cache.get(record);
+  if (known !== undefined) return known;
+  const text = JSON.stringify(shape(record));
+  cache.set(record, text);
+  return text;
+}
+
+const tombstones = new WeakMap<object, string>();
+
+export function draftSnapshot(state: IntakeDraftState & { rev: number }): DraftSnapshot {
+  const { rev, rows, nameStyle, captureRowId, imports, wizard, imported } = state;
+  return {
+    head: JSON.stringify({ version: DRAFT_VERSION, rev }),
+    rows: rows.map((row) => textOf(row, (whole) => whole, texts)),
+    middle: JSON.stringify({ nameStyle, captureRowId, imports, wizard }),
+    imported: imported.map((row) => textOf(row, importedTombstone, tombstones)),
+  };
+}
+
+const sameTexts = (a: readonly string[], b: readonly string[]) =>
+  a.length === b.length && a.every((text, index) => text === b[index]);
+
+export const sameDraftSnapshot = (a: DraftSnapshot, b: DraftSnapshot): boolean =>
+  a.head === b.head && a.middle === b.middle && sameTexts(a.rows, b.rows) && sameTexts(a.imported, b.imported);
+
+const inner = (json: string) => json.slice(1, -1);
+
+export const snapshotText = ({ head, rows, middle, imported }: DraftSnapshot): string =>
+  `{${[inner(head), `"rows":[${rows.join(',')}]`, inner(middle), `"imported":[${imported.join(',')}]`].filter(Boolean).join(',')}}`;
+
+/** The rows that differ, where nothing else does; null when the whole has to be written. */
+export function changeText(before: DraftSnapshot, after: DraftSnapshot, mostRows: number): string | null {
+  const onlyRows =
+    before.head === after.head &&
+    before.middle === after.middle &&
+    before.rows.length === after.rows.length &&
+    sameTexts(before.imported, after.imported);
+  if (!onlyRows) return null;
+  const changed = after.rows.flatMap((text, place) => (text === before.rows[place] ? [] : [`[${place},${text}]`]));
+  return changed.length > mostRows ? null : `{"rows":[${changed.join(',')}]}`;
+}
+
+export interface LoadedDraft extends IntakeDraftState {
+  rev: number;
+  /** Written by an older build: to be stored in today's form. */
+  isOlder: boolean;
+}
+
+const listOf = <Entry>(value: unknown): Entry[] => (Array.isArray(value) ? value : []);
+
+function readChange(text: string): DraftChange['rows'] {
+  try {
+    return listOf(JSON.parse(text).rows);
+  } catch {
+    return [];
+  }
+}
+
+/** The rows with what changed since the document was written whole. */
+function currentRows(rows: BulkProductRow[], changes: readonly string[]): BulkProductRow[] {
+  const next = [...rows];
+  for (const [place, row] of changes.flatMap(readChange)) if (next[place]?.id === row.id) next[place] = row;
+  return next;
+}
+
+const isTombstone = (entry: BulkProductRow | ImportedTombstone) =>
+  Boolean(entry.id && (entry.publishedProductId || (entry.publishAttemptAt && entry.publicationId)));
+
+/** Reads a stored draft, or begins one. Throws when a newer build wrote it. */
+export function readDraftDocument(text: string | null, changes: readonly string[]): LoadedDraft {
+  const stored: unknown = text ? JSON.parse(text) : null;
+  const document = isRecord(stored) ? stored : {};
+  const version = typeof document.version === 'number' ? document.version : null;
+  if (version !== null && version > DRAFT_VERSION) throw new Error(NEWER_DRAFT_MESSAGE);
+  const rev = typeof document.rev === 'number' ? document.rev : 0;
+  const isKnown = version === 1 || version === 2;
+  const migrated = (row: BulkProductRow) => (rev < ROW_REVISION ? migrateIntakeRow(row) : row);
+  const rows = isKnown
+    ? currentRows(listOf(document.rows), changes).map((row) =>
+        recoverIntakeRow(migrated({ ...row, publicationId: row.publicationId ?? newId() })),
+      )
+    : [newIntakeRow()];
+  return {
+    rev: typeof document.rev === 'number' ? rev : ROW_REVISION,
+    rows,
+    nameStyle: storedNameStyle(document),
+    captureRowId: typeof document.captureRowId === 'string' ? document.captureRowId : null,
+    imports: listOf<FileImportRecord>(document.imports).slice(0, MOST_FILES),
+    imported: listOf<BulkProductRow>(document.imported).filter(isTombstone).slice(0, MOST_TOMBSTONES).map(tombstoneRow),
+    wizard: migrateWizardState(document, rows),
+    isOlder: isKnown && (rev < ROW_REVISION || !('wizard' in document)),
+  };
+}

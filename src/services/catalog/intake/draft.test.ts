@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { editIntakeRow } from '@/lib/intake/editing';
+import type { BulkProductRow } from '@/lib/intake/row';
+import { intakeCaptureStorage } from '@/platform/capture-storage';
+import { type IntakeDraft, openIntakeDraft } from './draft';
+import { newIntakeRow } from './draft-document';
+
+const opened = (draft: IntakeDraft) =>
+  new Promise<IntakeDraft>((resolve) => {
+    const look = () => {
+      if (draft.loaded || draft.saveError) resolve(draft);
+    };
+    draft.subscribe(look);
+    look();
+  });
+
+const rename = (draft: IntakeDraft, place: number, name: string) =>
+  draft.update(({ rows }) => ({ rows: rows.with(place, editIntakeRow(rows[place] as BulkProductRow, { name })) }));
+
+const names = ({ state }: IntakeDraft) => state.rows.map(({ name }) => name);
+
+test('a draft comes back as it was saved, whole or by its changes', async () => {
+  const draft = await opened(openIntakeDraft('a'));
+  expect(names(draft)).toEqual(['']);
+  draft.update(() => ({ rows: [newIntakeRow(), newIntakeRow()], nameStyle: 'size' }));
+  rename(draft, 0, 'Milo');
+  await draft.save();
+  rename(draft, 1, 'Tea');
+  await draft.save();
+  await draft.save();
+  const storage = await intakeCaptureStorage();
+  expect(await storage.loadAppended('a')).toHaveLength(1);
+  draft.close();
+  const again = await opened(openIntakeDraft('a'));
+  expect([names(again), again.state.nameStyle]).toEqual([['Milo', 'Tea'], 'size']);
+});
+
+test('whoever opens a draft again gets the last edits, and the other place can no longer write', async () => {
+  const first = await opened(openIntakeDraft('b'));
+  rename(first, 0, 'Milo');
+  const second = await opened(openIntakeDraft('b'));
+  expect(names(second)).toEqual(['Milo']);
+  rename(first, 0, 'Lost');
+  await expect(first.save()).rejects.toThrow('reopened elsewhere');
+  rename(second, 0, 'Tea');
+  first.reclaim();
+  expect(names(await opened(first))).toEqual(['Tea']);
+  await expect(second.save()).rejects.toThrow('reopened elsewhere');
+});
+
+test('a draft of a newer build is left alone', async () => {
+  const storage = await intakeCaptureStorage();
+  await storage.save('c', '{"version":99,"rows":[]}');
+  const draft = await opened(openIntakeDraft('c'));
+  expect(draft.saveError).toContain('newer version');
+  await expect(draft.save()).rejects.toThrow('has not loaded');
+  expect(await storage.load('c')).toContain('99');
+});
