@@ -111,7 +111,7 @@ it('asks before e-VAT goes off while documents wait, and has changed nothing unt
   await (await openTill(server(), 'office', owner))(async () => {
     await save(await load(), { taxIncluded: true });
     server().store.change({}, (write) =>
-      write.put('fiscal_events', { id: 'waits', store_id: storeId, status: 'queued' }),
+      write.put('fiscal_events', { id: 'waits', store_id: storeId, status: 'failed' }),
     );
     const before = await load();
     const refused = await save(before, { taxIncluded: false, displayName: 'Other' }).catch((error) => error);
