@@ -59,12 +59,11 @@ function UnitReviewScreen() {
   const reading = useServerData(at && `unit-rules:${catalogId}`, () =>
     at ? loadUnitsUnderReview(at, chosen) : Promise.reject(new Error('No catalog')),
   );
-  const count = reading.data && formatCatalogProductCount(reading.data.productIds.length);
   const isForbidden = !mayUpdate || isForbiddenError(reading.error);
   return (
     <ReportScreenLayout
       title={TITLE}
-      subtitle={count && (chosen ? `${count} chosen` : `All of the catalog: ${count}`)}
+      subtitle={reading.data && subtitleOf(reading.data, chosen !== null)}
       onBack={onBack}
       loading={loading}
       scrollable={false}
@@ -82,6 +81,12 @@ function UnitReviewScreen() {
       )}
     </ReportScreenLayout>
   );
+}
+
+function subtitleOf({ productIds, leftOut }: UnitsUnderReview, isChosen: boolean): string {
+  const count = formatCatalogProductCount(productIds.length);
+  if (isChosen) return `${count} chosen`;
+  return leftOut > 0 ? `The catalog’s first ${count}` : `All of the catalog: ${count}`;
 }
 
 /** Four blocked units aren't found behind three hundred that stay as they are. */
