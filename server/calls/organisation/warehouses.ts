@@ -160,6 +160,7 @@ function openWorkAt(store: Store, warehouseId: string) {
   return {
     open_transfer_count: transfers.length,
     open_consignment_count: deliveries.length,
+    in_flight_count: transfers.length + deliveries.length,
     linked_seller_count: sellers.length,
   };
 }

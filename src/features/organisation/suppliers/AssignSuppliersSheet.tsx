@@ -6,6 +6,7 @@ import { CheckRow } from '@/components/kit/CheckRow';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { Hint } from '@/components/kit/Words';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import { useToastAbove } from '@/components/overlays/use-toast-above';
 import { HorizontalCarouselScrollView } from '@/components/report';
 import {
   type AssignFilter,
@@ -55,6 +56,7 @@ export function AssignSuppliersSheet({ merchantId, suppliers, importedIds, ...sh
   const [selectedIds, setSelectedIds] = useState<ReadonlySet<string>>(importedIds ?? new Set());
   const [query, setQuery] = useState('');
   const [filter, setFilter] = useState<AssignFilter>(importedIds ? 'imported' : 'all');
+  const bar = useToastAbove();
   const [busy, setBusy] = useState<AssignmentMode | null>(null);
   const rows = toSupplierAssignRows(suppliers);
   const chosen = [...storeIds];
@@ -96,7 +98,7 @@ export function AssignSuppliersSheet({ merchantId, suppliers, importedIds, ...sh
       title="Suppliers of outlets"
       onClose={sheet.onClose}
       footer={
-        <View style={styles.buttons}>
+        <View ref={bar} style={styles.buttons}>
           {button('remove', 'Remove')}
           {button('add', 'Add')}
         </View>
