@@ -5,6 +5,7 @@ import { withSignedInCashier } from '@/services/session/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { TINY } from '../../../../server/testing';
+import { saveListings } from '../save-at-outlets';
 import * as api from '.';
 
 const { merchantId, catalogId, storeId, boxId } = TINY;
@@ -76,9 +77,7 @@ it('shows a saved listing here with the outlet’s price, and drops that with th
   await storeService.downloadAndBootstrapStore(storeId);
   const save = async (price_cents: number | null) => {
     const rows = [{ store_id: storeId, is_active: price_cents !== null, price_cents }];
-    const { listings } = await api.updateProductCatalogListings(merchantId, productId, rows);
-    const saved = listings.map((row) => ({ ...row, product_id: productId, marketplace_enabled: null }));
-    await api.syncStoreProductsLocally(saved);
+    await saveListings(merchantId, productId, rows);
     return [
       await readRows(`SELECT is_active FROM store_products WHERE product_id = '${productId}'`),
       await readRows('SELECT uom_id, sell_price_cents FROM store_product_sell_options'),
