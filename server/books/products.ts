@@ -124,7 +124,7 @@ export function productsAtOutlet(store: Store, storeId: string, products: readon
 export function receiveOpeningStock(
   write: Writer,
   store: Store,
-  opening: { storeId: string; productId: string; quantity: number; by: string },
+  opening: { storeId: string; productId: string; quantity: number; by: string; locationId?: string },
 ): void {
   const { quantity, ...rest } = opening;
   const reference = { type: 'opening', id: opening.productId };

@@ -52,6 +52,12 @@ export class Media {
     return true;
   }
 
+  /** By the path that `keep` gave. */
+  contentOf(path: string): Buffer | undefined {
+    const [, place, name] = ADDRESS.exec(path) ?? [];
+    return name ? this.read(place === 'demo', name) : undefined;
+  }
+
   private read(isDemo: boolean, name: string): Buffer | undefined {
     const folder = isDemo ? DEMO_PICTURES : this.folder;
     try {

@@ -1,12 +1,14 @@
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 import { catalogCalls } from './catalogs';
+import { intakePhotoCalls } from './intake-photos';
 import { mediaCalls } from './media';
 import { newOutletCalls } from './new-outlet';
 import { outletAssetCalls } from './outlet-assets';
 import { outletListingCalls } from './outlet-listings';
 import { overviewCalls } from './overview';
 import { priceUpdateCalls } from './prices';
+import { productIntakeCalls } from './product-intake';
 import { productListCalls } from './product-list';
 import { productResetCalls } from './product-resets';
 import { merchantProductCalls } from './products';
@@ -29,6 +31,8 @@ const CALLS = [
   newOutletCalls,
   supplierCalls,
   mediaCalls,
+  productIntakeCalls,
+  intakePhotoCalls,
   teamCalls,
 ];
 
