@@ -19,6 +19,7 @@ import { catalogProductsHref } from '@/services/catalog/catalog-routes';
 import type { MerchantAsset, ProductAsset } from '@/services/organisation/assets';
 import { useResponsive } from '@/theme/responsive';
 import { ProductPager, useProductPages, useSettled } from '../product-pages';
+import { useManySuppliers } from '../suppliers/use-many-suppliers';
 import { AssetHubPanel } from './AssetHubPanel';
 import type { AssetActions } from './cells';
 import { type AssetDraft, AssetForm } from './dialogs/AssetForm';
@@ -85,6 +86,7 @@ function AssetHub({ merchantId }: { merchantId: string }) {
   };
   const create = (type: AssetType) =>
     setDialog(type === 'product' || type === 'staff' ? { kind: 'elsewhere', type } : { kind: 'form', draft: { type } });
+  const manySuppliers = useManySuppliers(merchantId, assets.suppliers, assets.reload);
   const actions = useAssetActions(merchantId, setDialog);
 
   const kinds: readonly AssetKind[] = tab === 'all' ? ['product', 'catalog', 'warehouse', 'supplier'] : [tab];
@@ -126,6 +128,7 @@ function AssetHub({ merchantId }: { merchantId: string }) {
           primary: true,
           onPress: () => (tab === 'all' ? setDialog({ kind: 'pick' }) : create(tab)),
         },
+        ...(tab === 'supplier' ? manySuppliers.actions : []),
       ]}
       headerExtension={
         <View style={styles.filters}>
@@ -174,6 +177,7 @@ function AssetHub({ merchantId }: { merchantId: string }) {
         />
       )}
 
+      {manySuppliers.sheet}
       {dialog?.kind === 'pick' ? <PickAssetTypeSheet onClose={close} onPick={create} /> : null}
       {dialog?.kind === 'elsewhere' ? (
         <CreateAssetModal

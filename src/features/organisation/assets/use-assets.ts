@@ -60,6 +60,7 @@ export function useAssets(merchantId: string, { catalogId, search, page, size }:
     readings,
     /** Null until they are read. */
     catalogs: catalogs.data ?? null,
+    suppliers: suppliers.data,
     hasLooseProducts: (loose.data?.total ?? 0) > 0,
     rows: {
       product: (shown?.products ?? []).map((product) =>

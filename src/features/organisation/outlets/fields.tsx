@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import type { ReactNode } from 'react';
 import { StyleSheet, type TextInputProps, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
@@ -89,6 +90,14 @@ export const QuietButton = ({ label, onPress, disabled = false, danger = false }
   >
     <Text style={[styles.quietLabel, danger && styles.danger]}>{label}</Text>
   </Pressable>
+);
+
+/** To where the organisation's own things are made and edited. What is typed here waits behind that page. */
+export const SetupLink = ({ tab }: { tab: 'catalog' | 'warehouse' | 'supplier' }) => (
+  <QuietButton
+    label="Open Setup"
+    onPress={() => router.push({ pathname: '/merchant/merchant-hub/assets', params: { tab } })}
+  />
 );
 
 /** What a part of the form shows that couldn't be read: no default may pass for what holds. */

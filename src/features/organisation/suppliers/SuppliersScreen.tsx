@@ -22,8 +22,7 @@ import { formatCount } from '@/lib/text/count';
 import { listMerchantSuppliers, type MerchantSupplier } from '@/services/catalog/business-api-service';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { useThemeColor } from '@/theme/theme-store';
-import { AssignSuppliersSheet } from './AssignSuppliersSheet';
-import { SupplierImportSheet } from './SupplierImportSheet';
+import { useManySuppliers } from './use-many-suppliers';
 
 const TITLE = 'Suppliers';
 
@@ -52,8 +51,6 @@ const FIGURES = [
   { key: 'active', label: 'Active', icon: 'checkmark-circle-outline', palette: 'active-suppliers', counts: isActive },
 ] as const;
 
-type OpenSheet = { kind: 'import' } | { kind: 'assign'; importedIds: ReadonlySet<string> | null };
-
 function Suppliers({ merchantId }: { merchantId: string }) {
   const onBack = useSafeBackHandler();
   const isDark = isMerchantDark(useThemeColor());
@@ -61,7 +58,7 @@ function Suppliers({ merchantId }: { merchantId: string }) {
   const mayEdit = can('warehouse', 'update');
   const reading = useServerData(`suppliers:${merchantId}`, () => listMerchantSuppliers(merchantId));
   const [search, setSearch] = useState('');
-  const [sheet, setSheet] = useState<OpenSheet | null>(null);
+  const many = useManySuppliers(merchantId, reading.data, reading.retry);
   const wanted = search.trim().toLowerCase();
   const all = reading.data ?? [];
   const rows = all.filter((one) => `${one.name}\n${supplierContactLine(one)}`.toLowerCase().includes(wanted));
@@ -71,7 +68,6 @@ function Suppliers({ merchantId }: { merchantId: string }) {
     isThere: (id) => all.some((one) => one.id === id),
   });
   const selected = all.find(({ id }) => id === openRow.id);
-  const close = () => setSheet(null);
   const create = () => router.push(SUPPLIERS_NEW_HREF);
 
   return (
@@ -84,26 +80,9 @@ function Suppliers({ merchantId }: { merchantId: string }) {
       searchPlaceholder="Search by name or contact"
       actions={[
         ...(mayEdit
-          ? [
-              { key: 'new', label: 'New supplier', icon: 'add', primary: true, onPress: create } as const,
-              {
-                key: 'import',
-                label: 'Import from a file',
-                icon: 'cloud-upload-outline',
-                onPress: () => setSheet({ kind: 'import' }),
-              } as const,
-            ]
+          ? [{ key: 'new', label: 'New supplier', icon: 'add', primary: true, onPress: create } as const]
           : []),
-        ...(can('settings', 'update') && all.length > 0
-          ? [
-              {
-                key: 'assign',
-                label: 'Assign to outlets',
-                icon: 'git-network-outline',
-                onPress: () => setSheet({ kind: 'assign', importedIds: null }),
-              } as const,
-            ]
-          : []),
+        ...many.actions,
       ]}
       statCards={
         reading.data &&
@@ -158,26 +137,7 @@ function Suppliers({ merchantId }: { merchantId: string }) {
           />
         )}
       </Loaded>
-      {sheet?.kind === 'import' ? (
-        <SupplierImportSheet
-          merchantId={merchantId}
-          onClose={close}
-          onImported={reading.retry}
-          onAssign={(importedIds) => {
-            reading.retry();
-            setSheet({ kind: 'assign', importedIds });
-          }}
-        />
-      ) : null}
-      {sheet?.kind === 'assign' ? (
-        <AssignSuppliersSheet
-          merchantId={merchantId}
-          suppliers={all}
-          importedIds={sheet.importedIds}
-          onClose={close}
-          onChanged={reading.retry}
-        />
-      ) : null}
+      {many.sheet}
     </ReportScreenLayout>
   );
 }

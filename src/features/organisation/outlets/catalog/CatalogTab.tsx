@@ -7,7 +7,7 @@ import { canResetOutletProducts } from '@/lib/organisation/product-reset';
 import { formatCount } from '@/lib/text/count';
 import { FOCUS_ROOM } from '@/theme/interaction';
 import type { OutletEditor } from '../editor';
-import { CardGrid, Choice, ChoiceGroup, GridCell, Hint, NotRead, QuietButton } from '../fields';
+import { CardGrid, Choice, ChoiceGroup, GridCell, Hint, NotRead, QuietButton, SetupLink } from '../fields';
 import { OutletCategoriesSection } from './OutletCategoriesSection';
 import { OutletProductResetSection } from './OutletProductResetSection';
 import type { Listings } from './use-listings';
@@ -50,6 +50,7 @@ export function CatalogTab({ editor, listings }: { editor: OutletEditor; listing
                 ))}
               </ChoiceGroup>
               {catalogs.length === 0 ? <Hint>No catalogs yet. Create one in Setup, then choose it here.</Hint> : null}
+              <SetupLink tab="catalog" />
             </DemoCard>
             {canResetOutletProducts(rights.role) ? (
               <OutletProductResetSection

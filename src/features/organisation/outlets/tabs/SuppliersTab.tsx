@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { FilterChip } from '@/components/kit';
 import { DemoCard, DemoInput, DemoSectionHeader, DemoToggleRow } from '@/components/organisation/form';
 import type { OutletEditor } from '../editor';
-import { CardGrid, GridCell, Hint, NotRead } from '../fields';
+import { CardGrid, GridCell, Hint, NotRead, SetupLink } from '../fields';
 import { toggled } from './WarehousesTab';
 
 /** So many are read at a glance. */
@@ -53,6 +53,7 @@ export function SuppliersTab({ editor: { edited, set, isRead, reload, library } 
           {header}
           <View style={styles.rows}>
             {suppliers.length === 0 ? <Hint>No suppliers yet. Create one in Setup, then assign it here.</Hint> : null}
+            <SetupLink tab="supplier" />
             {suppliers.length > FEW ? (
               <>
                 <DemoInput

@@ -3,7 +3,7 @@ import { useOutletFulfilmentMode } from '@/components/orders/use-fulfilment-mode
 import { DemoCard, DemoSectionHeader, DemoToggleRow } from '@/components/organisation/form';
 import { warehouseCatalogProductCount, warehouseOutletRowHint } from '@/lib/organisation/warehouse-counts';
 import type { OutletEditor } from '../editor';
-import { CardGrid, GridCell, Hint, NotRead } from '../fields';
+import { CardGrid, GridCell, Hint, NotRead, SetupLink } from '../fields';
 import { OnlineStockSourcePicker } from './OnlineStockSourcePicker';
 
 export const toggled = (ids: readonly string[], id: string): string[] =>
@@ -57,6 +57,7 @@ export function ServingWarehouses({ editor }: { editor: OutletEditor }) {
             />
           ))
         )}
+        <SetupLink tab="warehouse" />
       </View>
     </DemoCard>
   );
