@@ -175,7 +175,7 @@ test('a stranger opens a shop and sells, through mistakes and lost answers, and 
   await button(page, 'Checkout').click();
   await button(paymentSheet(page), 'Cash').click();
   await button(paymentSheet(page), 'Exact cash').click();
-  await receipt(page).waitFor();
+  await expect(receipt(page)).toContainText('Stall 14, Winneba Road, Kaneshie');
   await nextCustomer(page);
   await expect.poll(() => server.store.ofOutlet('sales', String(outlet?.id))).toMatchObject([{ total_cents: 1200 }]);
 
