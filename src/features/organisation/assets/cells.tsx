@@ -106,7 +106,8 @@ export const StoresCell = ({ asset }: { asset: MerchantAsset }) =>
 export function ProductCountRail({ count, onPress, name }: { count: number | null; onPress?(): void; name: string }) {
   const { neutralStrong } = useThemeColor();
   const spoken = count === null ? 'Product count unavailable' : formatCatalogProductCount(count);
-  const [value = '', caption = ''] = count === null ? ['—', 'Unavailable'] : spoken.split(' ');
+  // The figure itself may hold a blank.
+  const [value = '', caption = ''] = count === null ? ['—', 'Unavailable'] : spoken.split(/ (?=\D+$)/);
   const content = (
     <>
       <AppText weight="bold" style={[styles.figure, { color: neutralStrong }]}>

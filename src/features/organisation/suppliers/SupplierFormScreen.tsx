@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Button, FORM_SCREEN_DEFAULT_MAX_WIDTH, FormScreenLayout, TextField } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
@@ -12,6 +12,7 @@ import { messageOr } from '@/lib/values/error-message';
 import { listMerchantSuppliers, updateMerchantSupplier } from '@/services/catalog/business-api-service';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { useThemeColor } from '@/theme/theme-store';
+import { useBackWhenDone } from '../use-back-when-done';
 
 const SUPPLIERS = '/merchant/suppliers';
 const CONFIRMATION_MS = 1500;
@@ -42,9 +43,7 @@ function SupplierFormPage({ supplierId }: { supplierId: string }) {
   const [isActive, setIsActive] = useState(true);
   const [isLoading, setIsLoading] = useState(isEdited);
   const [state, setState] = useState<'idle' | 'saving' | 'saved'>('idle');
-  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
-  // Whoever has left already would be taken back a second time.
-  useEffect(() => () => clearTimeout(leaving.current), []);
+  useBackWhenDone(state === 'saved', onBack, CONFIRMATION_MS);
 
   const load = useEffectEvent(async (isCurrent: () => boolean) => {
     try {
@@ -100,22 +99,13 @@ function SupplierFormPage({ supplierId }: { supplierId: string }) {
       is_active: isActive,
     });
   };
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
-    };
-  }, []);
   const save = async () => {
     if (state !== 'idle' || !form.name.trim()) return;
     setState('saving');
     try {
       await send();
-      if (!isOpen.current) return;
       if (!isEdited) setForm(emptySupplierForm());
       setState('saved');
-      leaving.current = setTimeout(onBack, CONFIRMATION_MS);
     } catch (error) {
       console.warn('[SupplierForm] Not saved', error);
       showAlert('Error', messageOr(error, 'Could not save this supplier.'));

@@ -7,6 +7,7 @@ import { useActiveMerchantId } from '@/components/organisation/use-active-mercha
 import { showErrorToast } from '@/components/overlays/toast';
 import { messageOr } from '@/lib/values/error-message';
 import { createWarehouse } from '@/services/stock/warehouses';
+import { useBackWhenDone } from '../use-back-when-done';
 
 /** Reached from the organisation's warehouses, and from the till while there is none yet. */
 export function CreateWarehouseScreen() {
@@ -16,23 +17,25 @@ export function CreateWarehouseScreen() {
   const mayCreate = can('warehouse', 'create');
   const [name, setName] = useState('');
   const [address, setAddress] = useState('');
-  const [isSaving, setIsSaving] = useState(false);
+  const [state, setState] = useState<'idle' | 'saving' | 'saved'>('idle');
+  const isIdle = state === 'idle';
+  useBackWhenDone(state === 'saved', onBack);
 
   const save = async () => {
-    if (!mayCreate || !name.trim() || !merchantId) return;
-    setIsSaving(true);
+    if (!isIdle || !mayCreate || !name.trim() || !merchantId) return;
+    setState('saving');
     try {
       await createWarehouse({
         merchant_id: merchantId,
         name: name.trim(),
         address_line1: address.trim() || undefined,
       });
-      onBack();
+      setState('saved');
     } catch (error) {
       console.warn('[CreateWarehouse] Not created', error);
       showErrorToast(messageOr(error, 'Could not create the warehouse.'));
+      setState('idle');
     }
-    setIsSaving(false);
   };
   return (
     <FormScreenLayout
@@ -44,7 +47,7 @@ export function CreateWarehouseScreen() {
           <Button
             fullWidth
             title={mayCreate ? 'Create Warehouse' : 'Owner Only'}
-            loading={isSaving}
+            loading={!isIdle}
             disabled={!mayCreate || !name.trim() || !merchantId}
             onPress={() => void save()}
           />
@@ -61,14 +64,14 @@ export function CreateWarehouseScreen() {
           autoFocus
           label="Warehouse Name"
           placeholder="e.g. Central Hub, North Distribution"
-          editable={mayCreate && !isSaving}
+          editable={mayCreate && isIdle}
           value={name}
           onChangeText={setName}
         />
         <TextField
           label="Location / Address"
           placeholder="e.g. 123 Industrial Park"
-          editable={mayCreate && !isSaving}
+          editable={mayCreate && isIdle}
           value={address}
           onChangeText={setAddress}
         />
