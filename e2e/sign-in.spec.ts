@@ -73,7 +73,7 @@ test('an owner chooses where to work', async ({ page }) => {
   await expect(page).toHaveURL(/\/merchant/);
   await page.getByRole('button', { name: 'Open outlet Tiny Shop' }).click();
   await expect(page).toHaveURL(/\/home$/);
-  await expect(page.getByText('Tiny Shop').filter({ visible: true }).first()).toBeVisible();
+  await expect(page.getByText('Tiny Shop').first()).toBeVisible();
 });
 
 test('somebody with two outlets chooses one, which is downloaded first', async ({ page }) => {
