@@ -15,6 +15,7 @@ export class TextAnswer {
   constructor(
     readonly type: string,
     readonly text: string,
+    readonly filename?: string,
   ) {}
 }
 
@@ -47,6 +48,7 @@ export async function answerApi(
   if (fault?.kind === 'slow') await new Promise((resolve) => setTimeout(resolve, fault.ms));
   for (const [name, value] of Object.entries(headers)) response.setHeader(name, value);
   if (!(body instanceof TextAnswer)) return sendJson(response, status, body);
+  if (body.filename) response.setHeader('Content-Disposition', `attachment; filename="${body.filename}"`);
   response
     .writeHead(status, { 'Content-Type': `${body.type}; charset=utf-8`, 'Cache-Control': 'no-store' })
     .end(body.text);
@@ -129,7 +131,7 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
 /** The web application of the development server lives on another port. Nothing here goes by cookies. */
 function allowOtherOrigins(request: IncomingMessage, response: ServerResponse): void {
   response.setHeader('Access-Control-Allow-Origin', '*');
-  response.setHeader('Access-Control-Expose-Headers', 'Retry-After, Date');
+  response.setHeader('Access-Control-Expose-Headers', 'Retry-After, Date, Content-Disposition');
   if (request.method !== 'OPTIONS') return;
   response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE');
   response.setHeader('Access-Control-Allow-Headers', request.headers['access-control-request-headers'] ?? '*');

@@ -12,6 +12,7 @@ import { productIntakeCalls } from './product-intake';
 import { productListCalls } from './product-list';
 import { productResetCalls } from './product-resets';
 import { merchantProductCalls } from './products';
+import { merchantReportCalls } from './reports';
 import { supplierCalls } from './suppliers';
 import { teamCalls } from './team';
 import { unitRuleCalls } from './unit-rules';
@@ -34,6 +35,7 @@ const CALLS = [
   productIntakeCalls,
   intakePhotoCalls,
   teamCalls,
+  merchantReportCalls,
 ];
 
 /** Calls about the organisation as a whole, below `/merchants/:merchantId`. */

@@ -1,0 +1,142 @@
+import { csvText } from '../../../src/lib/documents/csv';
+import { tillBusinessRange } from '../../../src/lib/reports/business-range';
+import { isCcReportId, type MerchantReportQuery, REPORT_PRESETS } from '../../../src/lib/reports/merchant/query';
+import { outletsAllowing, signedIn } from '../../auth/access';
+import type { Row, StoreRow } from '../../data/rows';
+import { TextAnswer } from '../../http/api';
+import { badRequest, forbidden, notFound } from '../../http/errors';
+import { optionalText } from '../../http/input';
+import { optionalDay, queryInput } from '../../http/query';
+import type { Call, Router } from '../../http/router';
+import { REPORTS } from '../../reports';
+import { nameOfOutlet, type ReportScope, timezoneOf } from '../../reports/scope';
+import type { Services } from '../../services';
+
+/** A longer answer is cut and says so. What it adds up it has added before. */
+const MOST_ROWS = 5000;
+const SEES_COSTS = ['products:create', 'products:update', 'products:delete'];
+const LOCKED = 'You need a manager permission to open this report.';
+
+/** Lets the calls that wait have their turn. */
+const pause = () => new Promise<void>((resolve) => setImmediate(resolve));
+
+/** What the organisation's outlets sold, hold and are owed, for whoever may see each of them. */
+export function merchantReportCalls(routes: Router, services: Services): void {
+  const { store, now } = services;
+  const outletsOf = (call: Call, right: string) =>
+    outletsAllowing(store, signedIn(services, call).user.id, String(call.params.merchantId), right).filter(
+      ({ deleted_at }) => !deleted_at,
+    );
+
+  routes.get('/merchants/:merchantId/reports/catalog', (call) => {
+    const { user } = signedIn(services, call);
+    const merchantId = String(call.params.merchantId);
+    const seen = outletsAllowing(store, user.id, merchantId, ['reports:view_sales', 'sales:read', 'products:read']);
+    if (!seen.length) throw forbidden('You have no outlet in this organisation.');
+    const byRight = new Map<string, Set<string>>();
+    const allows = (right: string, storeId: string) => {
+      const ids = byRight.get(right) ?? new Set(outletsAllowing(store, user.id, merchantId, right).map(({ id }) => id));
+      byRight.set(right, ids);
+      return ids.has(storeId);
+    };
+    const reports = Object.entries(REPORTS).map(([id, { build: _, ...about }]) => ({ id, ...about, surfaces: ['cc'] }));
+    const outlets = seen.map((outlet) => {
+      const lock = (permission: string) => [{ code: 'permission', message: LOCKED, lock: true, permission }];
+      const own = reports.map((report) => {
+        const enabled = allows(report.permission, outlet.id);
+        return { ...report, enabled, reasons: enabled ? [] : lock(report.permission) };
+      });
+      return {
+        store_id: outlet.id,
+        store_name: nameOfOutlet(outlet),
+        audiences: outlet.target ?? [],
+        artifacts: own.filter(({ enabled }) => enabled),
+        exclusions: own.filter(({ enabled }) => !enabled),
+      };
+    });
+    return { outlets };
+  });
+
+  /** The chosen outlets among those allowed, of the first one's currency. */
+  function chosenOutlets(call: Call, allowed: StoreRow[]) {
+    const query = queryInput(call);
+    const wanted = [optionalText(query, 'store_ids') ?? '', optionalText(query, 'store_id') ?? '']
+      .join(',')
+      .split(',')
+      .map((id) => id.trim())
+      .filter(Boolean);
+    const chosen = wanted.length ? allowed.filter(({ id }) => wanted.includes(id)) : allowed;
+    if (!chosen.length) throw forbidden(LOCKED);
+    const currency = chosen[0]?.currency_code;
+    return {
+      currency,
+      outlets: chosen.filter((outlet) => outlet.currency_code === currency),
+      leftOut: chosen.filter((outlet) => outlet.currency_code !== currency),
+    };
+  }
+
+  async function answerOf(call: Call, right?: string) {
+    const reportId = String(call.params.reportId);
+    const report = isCcReportId(reportId) ? REPORTS[reportId] : undefined;
+    if (!report) throw notFound('There is no such report.');
+    const { user } = signedIn(services, call);
+    const merchantId = String(call.params.merchantId);
+    const exporting = right && new Set(outletsOf(call, right).map(({ id }) => id));
+    const allowed = outletsOf(call, report.permission).filter(({ id }) => !exporting || exporting.has(id));
+    if (!allowed.length) throw forbidden(LOCKED, { permission: right ?? report.permission });
+    const { outlets, leftOut, currency } = chosenOutlets(call, allowed);
+    const query = queryInput(call) as MerchantReportQuery & Record<string, string>;
+    const timezone = outlets[0] ? timezoneOf(store, outlets[0]) : undefined;
+    const range = rangeOf(query, timezone, now());
+    const costs = new Set(outletsAllowing(store, user.id, merchantId, SEES_COSTS).map(({ id }) => id));
+    const scope: ReportScope = {
+      store,
+      merchantId,
+      outlets,
+      from: range.from,
+      to: range.to,
+      query,
+      maySeeCosts: (storeId) => costs.has(storeId),
+      pause,
+    };
+    const { rows, ...further } = await report.build(scope);
+    const names = outlets.length === 1 && outlets[0] ? nameOfOutlet(outlets[0]) : `${outlets.length} outlets`;
+    const period = range.from ? (range.from === range.to ? range.from : `${range.from} to ${range.to}`) : 'all dates';
+    const without = leftOut.length ? ` (without ${leftOut.map(nameOfOutlet).join(', ')}: another currency)` : '';
+    return {
+      report_id: reportId,
+      title: report.title,
+      currency,
+      range,
+      coverage: { label: `${names}, ${period}${without}` },
+      included_outlets: outlets.map((outlet) => ({ store_id: outlet.id, store_name: nameOfOutlet(outlet) })),
+      as_of: now().toISOString(),
+      ...further,
+      rows: rows.slice(0, MOST_ROWS),
+      ...(rows.length > MOST_ROWS && { truncated: true, row_count: rows.length }),
+    };
+  }
+
+  routes.get('/merchants/:merchantId/reports/:reportId/data', (call) => answerOf(call));
+
+  routes.get('/merchants/:merchantId/reports/:reportId/export', async (call) => {
+    const { rows, report_id, range } = await answerOf(call, 'reports:export');
+    const columns = [...new Set(rows.flatMap((row) => Object.keys(row)))].filter((column) => !column.endsWith('_id'));
+    const text = csvText([columns, ...rows.map((row: Row) => columns.map((column) => String(row[column] ?? '')))]);
+    const name = [report_id, range.from, range.to].filter(Boolean).join('_');
+    return new TextAnswer('text/csv', text, `${name}.csv`);
+  });
+}
+
+function rangeOf(query: MerchantReportQuery & Record<string, string>, timezone: string | undefined, now: Date) {
+  if (query.all_dates) return { preset: 'all', from: null, to: null };
+  const from = optionalDay(query, 'from');
+  const to = optionalDay(query, 'to');
+  if (from || to) {
+    if (!from || !to || from > to) throw badRequest('Choose a valid start and end date.');
+    return { preset: null, from, to };
+  }
+  const preset = REPORT_PRESETS.find((known) => known === query.preset) ?? 'thisMonth';
+  const { start, end } = tillBusinessRange(preset, timezone, now);
+  return { preset, from: start, to: end };
+}

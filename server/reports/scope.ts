@@ -1,0 +1,154 @@
+import { businessHourOf } from '../../src/lib/dates/business-hour';
+import { resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
+import { paddedUtcWindow } from '../../src/lib/reports/business-range';
+import type { MerchantReportQuery } from '../../src/lib/reports/merchant/query';
+import { isVoided, saleRowIsReturn } from '../../src/lib/reports/sale-rules';
+import { signedCents } from '../../src/lib/sales/cents';
+import { isCustomerPaymentRecord } from '../../src/lib/sales/transaction-metadata';
+import type { Row, StoreRow } from '../data/rows';
+import type { Store } from '../data/store';
+
+/** What a report of an organisation is about. Every report is worked out for each outlet as its own till does it. */
+export interface ReportScope {
+  store: Store;
+  merchantId: string;
+  /** Those that the person may see here, and chose. All have one currency. */
+  outlets: StoreRow[];
+  /** Business dates, both included; null for the whole history. */
+  from: string | null;
+  to: string | null;
+  query: MerchantReportQuery;
+  /** Costs are for whoever may read them at that outlet. */
+  maySeeCosts: (storeId: string) => boolean;
+  /** Lets waiting calls through. A long report awaits it between outlets and every few thousand rows. */
+  pause: () => Promise<void>;
+}
+
+export interface ReportAnswer {
+  rows: Row[];
+  [further: string]: unknown;
+}
+
+export type ReportBuilder = (scope: ReportScope) => Promise<ReportAnswer>;
+
+export const timezoneOf = (store: Store, outlet: StoreRow): string =>
+  resolveStoreTimezone(String(store.get('store_settings', outlet.id)?.timezone ?? outlet.timezone ?? ''));
+
+export const nameOfOutlet = (outlet: StoreRow): string => String(outlet.name);
+
+export type Channel = 'in_store' | 'online_b2c' | 'online_b2b';
+
+/** One sale or return that stands, as reports count it. */
+export interface SaleFact {
+  id: string;
+  outlet: StoreRow;
+  row: Row;
+  /** Of the outlet's own clock. */
+  date: string;
+  hour: number;
+  isReturn: boolean;
+  /** Below zero for a return. */
+  netCents: number;
+  discountCents: number;
+  taxCents: number;
+  channel: Channel;
+  /** Something was paid for it, or given back. */
+  isPaid: boolean;
+  sellerId: string | null;
+  customerId: string | null;
+}
+
+const PAID = ['paid', 'partially_paid', 'refunded', 'partially_refunded'];
+
+const channelOf = (row: Row): Channel => {
+  const channel = String(row.channel ?? row.sale_channel ?? '');
+  if (channel.endsWith('b2b')) return 'online_b2b';
+  return channel.startsWith('marketplace') || channel.startsWith('online') ? 'online_b2c' : 'in_store';
+};
+
+const isBusiness = (store: Store, customerId: string | null): boolean => {
+  const customer = customerId ? store.get('customers', customerId) : undefined;
+  return Boolean(
+    customer && (customer.institution_id || ['business', 'institution'].includes(String(customer.customer_type))),
+  );
+};
+
+const PAUSE_EVERY = 2000;
+
+/** The sales of the scope, each outlet's by its own calendar. */
+export async function saleFacts(scope: ReportScope): Promise<SaleFact[]> {
+  const { store, from, to, query } = scope;
+  const window = from && to ? paddedUtcWindow(from, to) : null;
+  const facts: SaleFact[] = [];
+  let seen = 0;
+  for (const outlet of scope.outlets) {
+    const timezone = timezoneOf(store, outlet);
+    for (const row of store.ofOutlet('sales', outlet.id)) {
+      seen += 1;
+      if (seen % PAUSE_EVERY === 0) await scope.pause();
+      const at = String(row.placed_at ?? row.created_at);
+      if (row.deleted_at || (window && (at < window.startIso || at > window.endIso))) continue;
+      if (isVoided({ lifecycleStatus: String(row.lifecycle_status ?? '') })) continue;
+      if (isCustomerPaymentRecord({ metadata: row.source })) continue;
+      const moment = businessHourOf(at, timezone);
+      if (!moment || (from && moment.ymd < from) || (to && moment.ymd > to)) continue;
+      const total = signedCents(row.total_cents);
+      const source = (typeof row.source === 'object' && row.source !== null ? row.source : {}) as Row;
+      const isReturn = saleRowIsReturn(source.type, total);
+      const channel = channelOf(row);
+      const customerId = row.customer_id ? String(row.customer_id) : null;
+      if (query.channel && channel !== query.channel) continue;
+      const audience = channel === 'online_b2b' || isBusiness(store, customerId) ? 'b2b' : 'b2c';
+      if (query.audience && audience !== query.audience) continue;
+      if (query.agent_id && row.cashier_id !== query.agent_id) continue;
+      facts.push({
+        id: String(row.id),
+        outlet,
+        row,
+        date: moment.ymd,
+        hour: moment.hour,
+        isReturn,
+        netCents: isReturn ? -Math.abs(total) : total,
+        discountCents: isReturn ? 0 : signedCents(row.discount_cents),
+        taxCents: isReturn ? -Math.abs(signedCents(row.tax_cents)) : signedCents(row.tax_cents),
+        channel,
+        isPaid: total < 0 || PAID.includes(String(row.buyer_payment_status)),
+        sellerId: row.cashier_id ? String(row.cashier_id) : null,
+        customerId,
+      });
+    }
+    await scope.pause();
+  }
+  return facts;
+}
+
+export interface LineFact {
+  sale: SaleFact;
+  productId: string;
+  /** In base units; below zero for a return. */
+  quantity: number;
+  netCents: number;
+}
+
+/** The goods of sales. A return's lines have no subtotal: what they were worth is noted beside them. */
+export function lineFacts(store: Store, sale: SaleFact): LineFact[] {
+  return store
+    .having('sale_items', 'sale_id', sale.id)
+    .filter((line) => !line.deleted_at)
+    .map((line) => {
+      const worth = (typeof line.metadata === 'object' && line.metadata !== null ? line.metadata : {}) as Row;
+      const quantity = Number(line.base_quantity ?? line.quantity ?? 0);
+      const cents = signedCents(quantity < 0 ? (worth.valueCents ?? line.subtotal_cents) : line.subtotal_cents);
+      return {
+        sale,
+        productId: String(line.product_id),
+        quantity,
+        netCents: quantity < 0 ? -Math.abs(cents) : cents,
+      };
+    });
+}
+
+export const personName = (store: Store, id: string | null): string => {
+  const user = id ? store.get('users', id) : undefined;
+  return [user?.first_name, user?.last_name].filter(Boolean).join(' ') || String(user?.username ?? 'Unknown');
+};
