@@ -79,6 +79,13 @@ it('takes a rep’s count of the van, lets a second one replace it, and keeps a 
 
   const cashier = await signIn(server(), TINY.cashier, { deviceId: 'till' });
   expect(await cashier.push(count({}))).toMatchObject({ code: 'PERMISSION_DENIED' });
+  server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'agent' }));
+  const [van] = server().store.having('van_settlements', 'rep_user_id', rep.id);
+  const own = count({});
+  const ofColleague = { ...own.payload, id: 'other', rep_user_id: TINY.cashier.id, location_id: van?.location_id };
+  const foreign = { ...own, entity_id: 'other', payload: ofColleague };
+  expect(await cashier.push(foreign)).toMatchObject({ code: 'VAN_NOT_YOURS' });
+
   // The rep has handed in the same cash at the end of the shift: it isn't counted twice.
   const shift = { store_id: storeId, seller_user_id: rep.id, period_end: new Date().toISOString() };
   server().store.change({}, (write) => write.put('cash_ups', { id: 'shift', ...shift, cash_counted_cents: 200 }));
