@@ -39,6 +39,8 @@ test('a sales rep sells from the van, books, collects and ends the visit without
   server,
   context,
 }) => {
+  // A whole day, with a start in between.
+  test.slow();
   const { store } = server;
   const rep = store.all('users').find(({ phone }) => phone === SALES_REP.phone);
   const owed = (row: Row) => Number(row.credit_balance_cents);
