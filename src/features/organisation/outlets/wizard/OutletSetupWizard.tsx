@@ -86,8 +86,14 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
     getCatalogDetail(merchantId, savedCatalogId),
   );
 
-  useOnReturn(() => {
+  /** What was chosen so far stays. */
+  const readAgain = () => {
     onLibraryChanged();
+    if (!saved) return;
+    void config.load(keepLaterEdits(saved)).catch((error) => setBlock(messageOr(error, 'Could not load outlet.')));
+  };
+  useOnReturn(() => {
+    readAgain();
     products.retry();
   });
 
@@ -183,10 +189,7 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
         posPayments: edited.posPayments.map((one) => (one.id === id ? { ...one, enabled: !one.enabled } : one)),
       }),
     onRetry: products.retry,
-    onReadAgain: () => {
-      onLibraryChanged();
-      void config.load(keepLaterEdits(saved)).catch((error) => setBlock(messageOr(error, 'Could not load outlet.')));
-    },
+    onReadAgain: readAgain,
     onAdd:
       rights.canEditProducts && catalogId ? () => router.push(addProductMasterHref(catalogId, merchantId)) : undefined,
     onImport: rights.canEditProducts ? wayTo('/merchant/bulk') : undefined,
