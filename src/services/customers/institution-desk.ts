@@ -102,7 +102,7 @@ export const reviewRecipients = (department: BuyerDepartment, message: string) =
 export const sendDepartmentSms = (
   department: BuyerDepartment,
   send: { id: string; slot_key: SmsSlotKey; message: string; recipient_ids: readonly string[] },
-) => apiClient.post<SmsSend>(smsPath(department), send);
+) => apiClient.post<SmsSend>(smsPath(department), send, undefined, { retry: 'idempotent' });
 
 export const listSmsSends = async (department: BuyerDepartment): Promise<SmsSend[]> =>
   rowsOf<SmsSend>(await apiClient.get(smsPath(department)));

@@ -86,7 +86,8 @@ export const createBusinessMedia = (
   merchantId: string,
   media: NewMedia,
   storeId?: string | null,
-): Promise<MediaAsset> => apiClient.post(merchantPath(merchantId, 'media'), media, ofOutlet(storeId));
+): Promise<MediaAsset> =>
+  apiClient.post(merchantPath(merchantId, 'media'), media, ofOutlet(storeId), { retry: 'idempotent' });
 
 export const updateBusinessMedia = (
   merchantId: string,
@@ -110,7 +111,8 @@ export async function attachMediaToProduct(
 ): Promise<AttachedImage> {
   const body = { media_asset_id: mediaId, confirm_reuse: confirmReuse, make_primary: makePrimary };
   try {
-    return await apiClient.post(`/products/${encodeURIComponent(productId)}/images/from-media`, body);
+    const path = `/products/${encodeURIComponent(productId)}/images/from-media`;
+    return await apiClient.post(path, body, undefined, { retry: 'idempotent' });
   } catch (error) {
     throw isReuseRefusal(error) ? withLinkedProducts(error) : error;
   }

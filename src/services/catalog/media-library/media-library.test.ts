@@ -34,7 +34,6 @@ const add = (name: string) => {
 it('puts a picture on a second product only when asked to, and once each, also after a lost answer', async () => {
   const { id, image_url } = await add('Cocoa');
   server().faults.next(/from-media/, { kind: 'answer-lost' });
-  await expect(attachMediaToProduct(cocoa.id, id)).rejects.toThrow();
   expect(await attachMediaToProduct(cocoa.id, id, { makePrimary: true })).toMatchObject({ media_asset_id: id });
 
   await expect(attachMediaToProduct(sugar.id, id)).rejects.toMatchObject({
