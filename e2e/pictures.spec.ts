@@ -2,7 +2,7 @@ import { TINY } from '../server/testing';
 import { expect, openAddress, test } from './fixtures';
 import { button } from './selling';
 
-test.use({ shop: { person: TINY.owner } });
+test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' } });
 
 test('a photo is cropped, kept in the gallery and put on a product', async ({ till, server }) => {
   await openAddress(till, '/merchant/gallery');
