@@ -26,10 +26,10 @@ test('a photo is cropped, kept in the gallery and put on a product', async ({ ti
 
   const [cocoa] = TINY.products;
   await openAddress(till, `/product/${cocoa.id}`);
-  await button(till, 'Images').click();
+  await till.getByRole('tab', { name: 'Images' }).click();
   await button(till, 'Add photo').click();
   await button(till, 'From Image Gallery').click();
   await button(till, 'Cocoa tin').click();
-  await expect(till.getByRole('img', { name: cocoa.name }).first()).toBeVisible();
+  await expect(button(till, 'Delete').first()).toBeVisible();
   expect(server.store.ofProduct('product_images', cocoa.id)).toMatchObject([{ media_asset_id: picture?.id }]);
 });
