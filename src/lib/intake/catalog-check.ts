@@ -7,7 +7,7 @@ import { rowPackaging } from './row-packaging';
 
 export interface CatalogKey {
   id: string;
-  name: string;
+  name: string | null;
   sku: string | null;
   /** Not known of a product that is only on the server, nor its largest pack. */
   barcode: string | null;
@@ -76,7 +76,7 @@ export function matchCatalog(
       const loose = byCode && written(byCode.barcode) !== written(row.barcode);
       matches.set(row.id, {
         productId: found.id,
-        name: found.name,
+        name: found.name ?? '',
         by: byCode ? 'barcode' : 'sku',
         ...(elsewhere && { elsewhere: true }),
         ...(loose && { loose: true }),
@@ -87,7 +87,7 @@ export function matchCatalog(
     const named = nameKeysOf(row)
       .flatMap((key) => byName.get(key) ?? [])
       .find(({ packFactor }) => packFactor === null || factor === null || packFactor === factor);
-    if (named) matches.set(row.id, { productId: named.id, name: named.name, by: 'name' });
+    if (named) matches.set(row.id, { productId: named.id, name: named.name ?? '', by: 'name' });
   }
   return matches;
 }

@@ -1,3 +1,4 @@
+import type { RunSummary } from './import-results';
 import type { StockMode } from './opening-stock';
 import { needsStockUnitDecision } from './opening-stock';
 import { pricesStageWarningMessages } from './price-basis';
@@ -39,8 +40,11 @@ export interface ImportSession {
   phase: 'confirm' | 'running' | 'done';
   confirmedCount?: number;
   confirmedIds?: string[];
+  /** Of the confirmed rows, those that the catalog holds back. */
   heldAtConfirm?: number;
-  summary?: unknown;
+  /** Sent, or meant to be. */
+  batchTotal?: number;
+  summary?: RunSummary;
 }
 
 export interface WizardState {

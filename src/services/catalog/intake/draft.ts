@@ -19,6 +19,9 @@ export const DRAFT_CLOSED_MESSAGE = 'This draft is closed. Reopen it to continue
 export const NOT_LOADED_MESSAGE = 'The draft has not loaded. Reload before making changes.';
 const NOT_RESTORED_MESSAGE = 'Could not restore the draft. Reload before making changes.';
 
+/** A draft that was open in this tab a moment ago is free by then. */
+const ELSEWHERE_AFTER_MS = 700;
+
 /** A change of this many rows is appended; more are written with the whole draft. */
 const MOST_APPENDED_ROWS = 50;
 /** Then the whole is written again, so that opening a draft stays quick. */
@@ -27,6 +30,8 @@ const MOST_APPENDED = 400;
 export interface IntakeDraft {
   readonly loaded: boolean;
   readonly saveError: string;
+  /** Another tab holds the draft, and this one waits. */
+  readonly isElsewhere: boolean;
   readonly state: IntakeDraftState;
   /** Applied to the newest state; the draft isn't stored by it. */
   update(change: (state: IntakeDraftState) => Partial<IntakeDraftState>): void;
@@ -79,6 +84,7 @@ export function openIntakeDraft(scope: string): IntakeDraft {
   /** Each opening has its number, so that a late answer of an earlier one is dropped. */
   let opening = 0;
   let predecessor: Promise<void> = Promise.resolve();
+  let isElsewhere = false;
 
   const holdsScope = () => holders.get(scope)?.owner === owner;
   const tell = () => {
@@ -103,6 +109,21 @@ export function openIntakeDraft(scope: string): IntakeDraft {
     return saved;
   }
 
+  async function claim(storage: CaptureStorage, isCurrent: () => boolean): Promise<() => void> {
+    const say = (waits: boolean) => {
+      if (isElsewhere === waits || !isCurrent()) return;
+      isElsewhere = waits;
+      tell();
+    };
+    const notice = setTimeout(() => say(true), ELSEWHERE_AFTER_MS);
+    try {
+      return await storage.claim(scope);
+    } finally {
+      clearTimeout(notice);
+      say(false);
+    }
+  }
+
   async function open(): Promise<void> {
     const mine = ++opening;
     const isCurrent = () => mine === opening;
@@ -112,7 +133,7 @@ export function openIntakeDraft(scope: string): IntakeDraft {
     await predecessor;
     try {
       const storage = await intakeCaptureStorage();
-      const unlock = await storage.claim(scope);
+      const unlock = await claim(storage, isCurrent);
       if (!isCurrent()) return unlock();
       lease = { store: storage, unlock };
       await settled(saves.get(scope));
@@ -154,6 +175,9 @@ export function openIntakeDraft(scope: string): IntakeDraft {
     },
     get saveError() {
       return saveError;
+    },
+    get isElsewhere() {
+      return isElsewhere;
     },
     get state() {
       return state;

@@ -1,0 +1,256 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
+import { decodeBulkImportBytes } from '@/lib/documents/decode-text';
+import { newId } from '@/lib/ids';
+import { needsAiPackaging } from '@/lib/intake/ai-packaging';
+import { catalogCheckNote } from '@/lib/intake/catalog-check';
+import { isPhotoReading } from '@/lib/intake/editing';
+import {
+  countLanding,
+  DRAFT_FULL_MESSAGE,
+  type DraftMerge,
+  INTAKE_DRAFT_LIMIT,
+  type LandingCounts,
+  landingLine,
+  mergeIntoDraft,
+  parseIntakeUpload,
+} from '@/lib/intake/landing';
+import { type LibraryProduct, libraryProductToRow } from '@/lib/intake/library';
+import { applyNameStyleToRows } from '@/lib/intake/name-styles';
+import { type BulkParseResult, getBulkImportTemplate, sniffBulkProductsCsv } from '@/lib/intake/product-list';
+import { type BulkProductRow, isBulkRowBlank } from '@/lib/intake/row';
+import { messageOr } from '@/lib/values/error-message';
+import { sha256 } from '@/platform/digest';
+import { pickFile } from '@/platform/pick-file';
+import { newIntakeRow } from '@/services/catalog/intake/draft-document';
+import { reportExportService } from '@/services/documents';
+import type { WorkbenchCore } from './core';
+import type { IntakeCsvSelection } from './state';
+
+// The ways into the draft: a list, pasted text, the product library, typing.
+
+export interface AddOptions {
+  /** Lines that the draft has already bring its rows up to date. */
+  merge?: boolean;
+  /** Leaves blank rows out, and lands on what needs a look. */
+  dropBlanks?: boolean;
+}
+
+export type Added = DraftMerge & { landing?: LandingCounts };
+
+export interface Adding {
+  /** Null when the draft has no room; nothing changes then. */
+  addRows(rows: readonly BulkProductRow[], options?: AddOptions): Added | null;
+  addBlankRow(): BulkProductRow | null;
+  pickCsv(): Promise<'picked' | 'none'>;
+  /** Pasted text, as a list whose columns are to be matched. */
+  readPaste(text: string): boolean;
+  setPending(pending: IntakeCsvSelection | null): void;
+  importCsv(parsed?: BulkParseResult): void;
+  downloadTemplate(): Promise<void>;
+  /** Why the products weren't added; else nothing. */
+  addFromLibrary(products: readonly LibraryProduct[]): string | undefined;
+  /** How many more products the draft takes. */
+  room(): number;
+}
+
+const RECENT_CHECK_MS = 30_000;
+const UNREADABLE = 'Could not read the file.';
+
+/** Throws what is wrong with the list. */
+export function intakeCsvSelectionFromFile(
+  text: string,
+  file: IntakeCsvSelection['file'],
+  wizardMode: boolean,
+): IntakeCsvSelection {
+  const sniff = sniffBulkProductsCsv(text);
+  if (sniff.error) throw new Error(sniff.error);
+  const fields = sniff.columns.map(({ field }) => field);
+  const headerMode = sniff.headerless ? ('absent' as const) : ('present' as const);
+  return { text, sniff, fields, options: {}, ...(file && { file }), ...(wizardMode && { headerMode }) };
+}
+
+const because = (count: number, what: string) => (count ? [`${count} ${what}`] : []);
+
+/** "12 new · 3 updated. 10 ready to import · 5 missing price." */
+function addedNotice({ plan, landing, changed }: Added, collisions: number, note: string, errors: readonly string[]) {
+  const { restored, skippedSame, skippedOwned, skippedUncertain } = plan;
+  const details = [
+    ...because(skippedOwned, 'kept your edits'),
+    ...because(skippedUncertain, 'already sent for import'),
+  ].join(', ');
+  const counts = [
+    `${plan.add.length - restored} new`,
+    ...because(restored, 'back with their earlier import request'),
+    ...because(plan.update.length, 'updated'),
+    ...because(skippedSame + skippedOwned + skippedUncertain, `already in draft${details ? ` (${details})` : ''}`),
+    ...because(plan.alreadyImported, 'already imported'),
+    ...because(plan.collapsedInFile, 'repeated in the file'),
+  ].join(' · ');
+  const line = landing && changed.length ? landingLine(landing) : '';
+  return [
+    `${counts}.`,
+    line && `${line}.`,
+    note,
+    collisions && `${collisions} names kept their pack size to stay distinct.`,
+    ...errors.slice(0, 3),
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+export function makeAdding(
+  core: WorkbenchCore,
+  host: { wizardMode: boolean; suggestWithAi(ids: readonly string[], auto: boolean): void },
+): Adding {
+  const { draft, store } = core;
+
+  function addRows(rows: readonly BulkProductRow[], { merge, dropBlanks }: AddOptions = {}): Added | null {
+    const { rows: before, nameStyle, imported } = draft.latest();
+    const { catalogCheck, pageSize, rights } = store.getState();
+    const merged = mergeIntoDraft(before, rows, {
+      merge,
+      dropBlanks,
+      nameStyle,
+      imported,
+      catalog: catalogCheck,
+      profile: core.profile(),
+      newPublicationId: newId,
+    });
+    if (merged.pending > INTAKE_DRAFT_LIMIT) {
+      store.setState({ error: DRAFT_FULL_MESSAGE });
+      return null;
+    }
+    const back = new Set(merged.plan.restored ? merged.changed : []);
+    draft.update(() => ({
+      rows: merged.next,
+      ...(back.size && { imported: imported.filter(({ id }) => !back.has(id)) }),
+    }));
+    store.setState({ query: '', error: '' });
+    if (!dropBlanks) {
+      const page = Math.floor((merged.next.length - merged.plan.add.length) / pageSize);
+      store.setState({ held: new Set(), filter: 'all', page });
+      return merged;
+    }
+    if (merged.changed.length) core.checkCatalog(merged.changed, RECENT_CHECK_MS).catch(() => {});
+    const review = core.reviewOf(draft.latest(), rights.canAdjustStock);
+    core.chooseFilter(review.reasons.some(({ row }) => !isPhotoReading(row)) ? 'review' : 'all');
+    return { ...merged, landing: countLanding(review, merged.changed) };
+  }
+
+  const room = () => {
+    const taken = draft.latest().rows.filter((row) => !row.publishedProductId && !isBulkRowBlank(row)).length;
+    return Math.max(0, INTAKE_DRAFT_LIMIT - taken);
+  };
+
+  function select(text: string, file?: IntakeCsvSelection['file']): void {
+    store.setState({ pending: intakeCsvSelectionFromFile(text, file, host.wizardMode), error: '' });
+    core.checkCatalog().catch(() => {});
+  }
+
+  async function readCsvFile(): Promise<{ text: string; name: string } | null> {
+    const file = await pickFile();
+    return file && { text: decodeBulkImportBytes(file.bytes), name: file.name || 'Product file' };
+  }
+
+  return {
+    addRows,
+    room,
+
+    addBlankRow() {
+      const row = newIntakeRow();
+      const { rows } = draft.latest();
+      if (rows.filter(({ publishedProductId }) => !publishedProductId).length >= INTAKE_DRAFT_LIMIT) {
+        store.setState({ error: DRAFT_FULL_MESSAGE });
+        return null;
+      }
+      const { pageSize } = store.getState();
+      draft.setRows((now) => [...now, row]);
+      store.setState({ query: '', filter: 'all', held: new Set(), page: Math.floor(rows.length / pageSize) });
+      return row;
+    },
+
+    async pickCsv() {
+      try {
+        const file = await readCsvFile();
+        if (!file) return 'none';
+        const hash = bytesToHex(await sha256(new TextEncoder().encode(file.text)));
+        select(file.text, { name: file.name, hash });
+        return 'picked';
+      } catch (error) {
+        store.setState({ error: messageOr(error, UNREADABLE) });
+        return 'none';
+      }
+    },
+
+    readPaste(text) {
+      try {
+        select(text);
+        store.setState({ pasteText: null });
+        return true;
+      } catch (error) {
+        store.setState({ error: messageOr(error, UNREADABLE) });
+        return false;
+      }
+    },
+
+    setPending: (pending) => store.setState({ pending }),
+
+    importCsv(parsed) {
+      const { pending } = store.getState();
+      if (!pending) return;
+      const { rows, errors } = parsed ?? parseIntakeUpload(pending);
+      const added = addRows(rows, { merge: true, dropBlanks: true });
+      if (!added) return;
+      const { nameStyle = 'original', file } = pending;
+      let collisions = 0;
+      if (nameStyle !== 'original') {
+        const styled = applyNameStyleToRows(draft.latest().rows, nameStyle);
+        collisions = styled.collisions;
+        draft.update(() => ({ rows: styled.rows, nameStyle }));
+      }
+      const { plan, landing, changed } = added;
+      const note = catalogCheckNote(store.getState().catalogCheck?.localOnly ?? false);
+      store.setState({
+        pending: null,
+        notice: addedNotice(added, collisions, note, errors),
+        ...(landing && { landingSummary: landingLine(landing) }),
+      });
+      if (file) {
+        const record = {
+          ...file,
+          at: Date.now(),
+          added: plan.add.length,
+          updated: plan.update.length,
+          skipped:
+            plan.skippedSame + plan.skippedOwned + plan.skippedUncertain + plan.alreadyImported + plan.collapsedInFile,
+        };
+        draft.update(({ imports }) => ({ imports: [record, ...imports] }));
+      }
+      const ids = new Set(changed);
+      if (draft.latest().rows.some((row) => ids.has(row.id) && needsAiPackaging(row)))
+        host.suggestWithAi(changed, true);
+    },
+
+    async downloadTemplate() {
+      try {
+        await reportExportService.exportCsv({
+          fileName: 'product-intake-template.csv',
+          content: getBulkImportTemplate(),
+        });
+      } catch (error) {
+        store.setState({ error: messageOr(error, 'Could not download the template.') });
+      }
+    },
+
+    addFromLibrary(products) {
+      const rows = products.map((product) => libraryProductToRow(product, newIntakeRow('library')));
+      if (!addRows(rows, { dropBlanks: true })) {
+        const left = room();
+        return `Your draft can take ${left} more ${left === 1 ? 'product' : 'products'}. Import or clear some first, then add the rest.`;
+      }
+      const notice = `${products.length} products added from the library. Set selling prices, then click Import.`;
+      store.setState({ isLibraryOpen: false, notice, landingSummary: notice });
+      return undefined;
+    },
+  };
+}

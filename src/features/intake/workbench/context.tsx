@@ -1,0 +1,70 @@
+import { createContext, use, useDeferredValue, useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { useCaptureQueue, useDraftView } from '@/components/intake/use-intake-draft';
+import type { BulkReview } from '@/lib/intake/review';
+import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
+import type { DraftView, KeptDraft } from '@/services/catalog/intake/kept-draft';
+import { followPhotoJobs } from '@/services/catalog/intake/photo-jobs';
+import type { IntakeRights, WorkbenchState } from './state';
+import { createIntakeWorkbench, type IntakeWorkbench } from './workbench';
+
+export const WorkbenchContext = createContext<IntakeWorkbench | null>(null);
+
+/** What can be done to the draft. It never changes, so a row that holds it isn't drawn anew for it. */
+export function useWorkbench(): IntakeWorkbench {
+  const workbench = use(WorkbenchContext);
+  if (!workbench) throw new Error('This part of the intake stands in no workbench.');
+  return workbench;
+}
+
+/** The sheet's place, the notices, what is under way. */
+export const useWorkbenchState = <T,>(select: (state: WorkbenchState) => T): T =>
+  useStore(useWorkbench().store, select);
+
+/** The draft as it is this moment, to show in a control that is being worked. */
+export const useOpenDraft = (): DraftView => useDraftView(useWorkbench().draft);
+
+/**
+ * The draft with its review. Both may be a moment behind while somebody types: reviewing thousands of rows must not hold
+ * up a letter.
+ */
+export function useReviewedDraft(): { draft: IntakeDraftState; review: BulkReview } {
+  const workbench = useWorkbench();
+  const draft = useDeferredValue(useOpenDraft().state);
+  const canAdjustStock = useWorkbenchState(({ rights }) => rights.canAdjustStock);
+  return { draft, review: workbench.reviewOf(draft, canAdjustStock) };
+}
+
+/** One workbench for an open draft, with its photos moving on and its products held against the catalog. */
+export function useIntakeWorkbench(
+  draft: KeptDraft,
+  place: { merchantId: string; catalogId: string; storeId: string | null; wizardMode: boolean; rights: IntakeRights },
+): IntakeWorkbench {
+  const { merchantId, storeId, rights } = place;
+  const [workbench] = useState(() => createIntakeWorkbench(place, draft, { storeId, rights }));
+  const { loaded } = useDraftView(draft);
+  const { canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile } = rights;
+
+  useEffect(
+    () =>
+      workbench.store.setState({
+        storeId,
+        rights: { canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile },
+      }),
+    [workbench, storeId, canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile],
+  );
+  useEffect(() => workbench.close, [workbench]);
+  useEffect(() => {
+    if (!loaded) return;
+    workbench.checkCatalog().catch((error) => console.warn('[intake] The catalog could not be checked', error));
+    workbench.readProfile().catch(() => {
+      // Asked again before an import that needs it.
+    });
+  }, [workbench, loaded]);
+  useEffect(
+    () => followPhotoJobs(draft, { merchantId, storeId }, (photoStatus) => workbench.store.setState({ photoStatus })),
+    [workbench, draft, merchantId, storeId],
+  );
+  useCaptureQueue(workbench.capture, { merchantId, storeId, canUploadMedia, canReadMedia });
+  return workbench;
+}

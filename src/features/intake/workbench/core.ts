@@ -1,0 +1,156 @@
+import type { StoreApi } from 'zustand';
+import { type BucketActions, reviewBucketActions } from '@/lib/intake/buckets';
+import { applyCatalogCheck } from '@/lib/intake/catalog-check';
+import { editIntakeRow } from '@/lib/intake/editing';
+import { resolveEffectiveProfile } from '@/lib/intake/profile';
+import { type BulkReview, type ReviewOptions, reviewIntakeDraft } from '@/lib/intake/review';
+import type { BulkProductRow } from '@/lib/intake/row';
+import type { IntakeProfile } from '@/lib/intake/row-problems';
+import { type SheetFilter, sheetRowPageIndex } from '@/lib/intake/sheet';
+import { draftReviewOptions, type WizardState } from '@/lib/intake/wizard';
+import { isOnline } from '@/lib/network';
+import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
+import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
+import { productService } from '@/services/catalog/product-service';
+import type { WorkbenchState } from './state';
+
+// What every part of the workbench stands on: the draft, its review, and the sheet's place.
+
+export interface WorkbenchCore {
+  merchantId: string;
+  catalogId: string;
+  draft: KeptDraft;
+  store: StoreApi<WorkbenchState>;
+  /** The same object for the same rows and choices. */
+  reviewOf(state: IntakeDraftState, canAdjustStock: boolean): BulkReview;
+  /** Of the draft as it is now. */
+  review(): BulkReview;
+  /** The rows on which each quick fix can run now. */
+  actions(): BucketActions;
+  reviewOptions(): ReviewOptions | undefined;
+  profile(): IntakeProfile | null;
+  setWizard(change: WizardState | ((wizard: WizardState) => WizardState)): void;
+  checkCatalog(rowIds?: readonly string[], maxAgeMs?: number): Promise<void>;
+  editRow(id: string, change: Partial<BulkProductRow> | ((row: BulkProductRow) => BulkProductRow)): void;
+  chooseFilter(filter: SheetFilter): void;
+  /** Opens the row in the editor, on the page that shows it. */
+  openRow(id: string): void;
+}
+
+const RECHECK_AFTER_MS = 700;
+
+/** Without a decision on stock, quantities count. */
+export const isStockOff = ({ wizard }: IntakeDraftState): boolean => wizard.decisions.stockMode === 'none';
+
+interface Reviewed {
+  imported: readonly BulkProductRow[];
+  options: string;
+  unitReview: unknown;
+  review: BulkReview;
+}
+
+export function createCore(
+  place: { merchantId: string; catalogId: string },
+  draft: KeptDraft,
+  store: StoreApi<WorkbenchState>,
+): WorkbenchCore {
+  const reviews = new WeakMap<readonly BulkProductRow[], Reviewed>();
+  const waiting = new Set<string>();
+  let recheck: ReturnType<typeof setTimeout> | undefined;
+
+  const optionsOf = (state: IntakeDraftState) => draftReviewOptions(state.wizard, isStockOff(state));
+
+  function reviewOf(state: IntakeDraftState, canAdjustStock: boolean): BulkReview {
+    const { rows, imported, wizard } = state;
+    const { unitReview } = wizard;
+    const options = JSON.stringify([
+      canAdjustStock,
+      isStockOff(state),
+      wizard.profile,
+      wizard.decisions.allowFractions,
+    ]);
+    const known = reviews.get(rows);
+    if (known?.imported === imported && known.options === options && known.unitReview === unitReview)
+      return known.review;
+    const review = reviewIntakeDraft(rows, canAdjustStock, imported, optionsOf(state));
+    reviews.set(rows, { imported, options, unitReview, review });
+    return review;
+  }
+
+  async function checkCatalog(rowIds?: readonly string[], maxAgeMs = 0): Promise<void> {
+    let check = store.getState().catalogCheck;
+    if (!check || Date.now() - check.at > maxAgeMs) {
+      const { merchantId, catalogId } = place;
+      const { storeId } = store.getState();
+      const read = await productService.listIntakeCatalogKeys({
+        merchantId,
+        catalogId,
+        storeId,
+        online: await isOnline(),
+      });
+      check = { ...read, catalogId, at: Date.now() };
+      store.setState({ catalogCheck: check });
+    }
+    const found = check;
+    draft.setRows((rows) => applyCatalogCheck(rows, found, rowIds && new Set(rowIds)));
+  }
+
+  /** A renamed row may be another product now. Looked up once the person pauses: the list has thousands. */
+  function recheckSoon(id: string): void {
+    waiting.add(id);
+    clearTimeout(recheck);
+    recheck = setTimeout(() => {
+      const ids = new Set(waiting);
+      waiting.clear();
+      const { catalogCheck } = store.getState();
+      if (catalogCheck) draft.setRows((rows) => applyCatalogCheck(rows, catalogCheck, ids));
+    }, RECHECK_AFTER_MS);
+  }
+
+  const review = () => reviewOf(draft.latest(), store.getState().rights.canAdjustStock);
+
+  return {
+    ...place,
+    draft,
+    store,
+    reviewOf,
+    review,
+    actions: () => reviewBucketActions(review(), optionsOf(draft.latest())),
+    reviewOptions: () => optionsOf(draft.latest()),
+    profile: () => resolveEffectiveProfile(store.getState().businessProfile, draft.latest().wizard.profile),
+    setWizard: (change) =>
+      draft.update(({ wizard }) => ({ wizard: typeof change === 'function' ? change(wizard) : change })),
+    checkCatalog,
+
+    editRow(id, change) {
+      const { busy, filter, held } = store.getState();
+      if (busy) return;
+      let isOther = false;
+      draft.setRows((rows) =>
+        rows.map((row) => {
+          if (row.id !== id) return row;
+          const next = typeof change === 'function' ? change(row) : editIntakeRow(row, change);
+          isOther = next.name !== row.name || next.sku !== row.sku || next.barcode !== row.barcode;
+          return next;
+        }),
+      );
+      if (isOther) recheckSoon(id);
+      if (filter !== 'all' && !held.has(id)) store.setState({ held: new Set([...held, id]) });
+    },
+
+    chooseFilter: (filter) => store.setState({ filter, held: new Set(), page: 0 }),
+
+    openRow(id) {
+      const { rows } = draft.latest();
+      const { pageSize, query } = store.getState();
+      if (!rows.some((row) => row.id === id)) return;
+      store.setState({
+        filter: 'all',
+        held: new Set(),
+        page: sheetRowPageIndex(rows, id, pageSize, query),
+        selectedId: id,
+        isEditorOpen: true,
+      });
+    },
+  };
+}

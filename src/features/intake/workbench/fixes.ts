@@ -1,0 +1,232 @@
+import { confirm } from '@/components/overlays/alerts';
+import { newId } from '@/lib/ids';
+import { applyCatalogCheck } from '@/lib/intake/catalog-check';
+import { editIntakeRow, packagingWith } from '@/lib/intake/editing';
+import { importAsNew } from '@/lib/intake/import-results';
+import { applyNameStyleToRows, type NameStyle } from '@/lib/intake/name-styles';
+import { clearHeldOpeningStockRows } from '@/lib/intake/opening-stock';
+import type { PackagingSuggestion } from '@/lib/intake/packaging';
+import {
+  type AmountKind,
+  applyPriceBasisBatch,
+  fillPriceFromMargin,
+  marginPercent,
+  type PriceBasis,
+  type PriceBasisResult,
+  withPriceBasis,
+} from '@/lib/intake/price-basis';
+import type { BulkProductRow, CatalogMatch } from '@/lib/intake/row';
+import { FILTER_LABELS, isPackBreakdown, reviewIndex, rowAfter, rowsInView } from '@/lib/intake/sheet';
+import {
+  acceptUnitsAsIs,
+  applyIntakeUnitTemplate,
+  applyRowUnits,
+  asSingleUnit,
+  nameReading,
+  readingPackaging,
+} from '@/lib/intake/unit-fixes';
+import { omit } from '@/lib/values/omit';
+import type { Adding } from './adding';
+import type { WorkbenchCore } from './core';
+import type { RowField } from './state';
+
+// What settles many rows at once, and the edits of one that need more than a new text.
+
+type Ids = readonly string[];
+
+export interface Fixes {
+  applyUnits(ids: Ids): void;
+  applyTemplate(ids: Ids, names: readonly string[]): void;
+  /** The pack sizes that the names tell. */
+  readNames(ids: Ids): void;
+  /** One unit, whatever the pack size was. */
+  ignorePack(ids: Ids): void;
+  ignoreUnits(ids: Ids): void;
+  applyMargin(ids: Ids): void;
+  keepBoth(ids: Ids): void;
+  /** Imports rows although the catalog has products that look the same. */
+  include(ids: Ids): void;
+  clearMatchedCodes(ids: Ids, by: CatalogMatch['by'], asks?: boolean): Promise<void>;
+  /** Leaves copies and matches out of the review without removing them. */
+  skip(ids: Ids, isSkipped: boolean): void;
+  importAsNew(ids: Ids): void;
+  clearHeldStock(): void;
+  applyReading(row: BulkProductRow, reading: PackagingSuggestion): void;
+  setPackagingText(row: BulkProductRow, text: string): void;
+  /** Which unit of its pack a row's cost or price is for. */
+  setBasis(row: BulkProductRow, kind: AmountKind, basis: PriceBasis): void;
+  batchBasis(kind: AmountKind, basis: PriceBasis): PriceBasisResult;
+  setNameStyle(style: NameStyle): void;
+  /** Enter in a field: the same field of the next row. */
+  nextRow(row: BulkProductRow, field: RowField): void;
+}
+
+const products = (count: number) => `${count} ${count === 1 ? 'product' : 'products'}`;
+
+export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
+  const { draft, store } = core;
+
+  /** Says how many rows it really changed. */
+  function change(ids: Ids, next: (row: BulkProductRow) => BulkProductRow, told: (changed: number) => string): void {
+    if (store.getState().busy) return;
+    const wanted = new Set(ids);
+    let changed = 0;
+    draft.setRows((rows) =>
+      rows.map((row) => {
+        const after = wanted.has(row.id) ? next(row) : row;
+        if (after !== row) changed += 1;
+        return after;
+      }),
+    );
+    store.setState({ notice: told(changed), error: '' });
+  }
+
+  return {
+    applyUnits: (ids) =>
+      change(
+        ids,
+        (row) => applyRowUnits(row, core.reviewOptions()),
+        (count) => `Units applied on ${products(count)}.`,
+      ),
+
+    applyTemplate: (ids, names) =>
+      change(
+        ids,
+        (row) => applyIntakeUnitTemplate(row, names),
+        (count) => `${products(count)} now come as ${names.join(' → ')}. Check them, then apply the units.`,
+      ),
+
+    readNames: (ids) =>
+      change(
+        ids,
+        (row) => {
+          const reading = nameReading(row);
+          return reading ? editIntakeRow(row, { packaging: readingPackaging(row, reading) }) : row;
+        },
+        (count) => `Pack sizes of ${products(count)} taken from their names. Check them, then apply the units.`,
+      ),
+
+    ignorePack: (ids) => change(ids, asSingleUnit, (count) => `${products(count)} will be sold as single items.`),
+
+    ignoreUnits: (ids) =>
+      change(
+        ids,
+        (row) => acceptUnitsAsIs(row, core.reviewOptions()),
+        (count) => `Units of ${products(count)} taken as they are.`,
+      ),
+
+    applyMargin(ids) {
+      const margin = marginPercent(store.getState().margin);
+      if (margin === null) return store.setState({ error: 'The margin must be a number from 0 to below 100.' });
+      change(
+        ids,
+        (row) => fillPriceFromMargin(row, margin),
+        (count) => `Filled ${count} selling prices at ${margin}% gross margin.`,
+      );
+    },
+
+    keepBoth: (ids) =>
+      change(
+        ids,
+        (row) => editIntakeRow(row, { duplicateOk: true }),
+        (count) => `${products(count)} kept beside the ones that they repeat.`,
+      ),
+
+    include: (ids) =>
+      change(
+        ids,
+        (row) => {
+          const { catalogMatch } = row;
+          return catalogMatch ? editIntakeRow(row, { catalogMatch: { ...catalogMatch, include: true } }) : row;
+        },
+        (count) => `${products(count)} will be imported as new products.`,
+      ),
+
+    async clearMatchedCodes(ids, by, asks = false) {
+      if (store.getState().busy || !ids.length) return;
+      const word = by === 'sku' ? 'SKU' : 'barcode';
+      const scanned = by === 'sku' ? '' : ', and scanning still finds them';
+      const question = `Clear the ${word} on ${ids.length} rows? The import gives each a new ${word} and makes it a new, separate product; the products using the ${word} now keep it${scanned}.`;
+      const isAgreed = !asks || (await confirm(`Clear ${word}`, question, { confirmText: `Clear ${ids.length}` }));
+      if (!isAgreed) return;
+      const cleared = (row: BulkProductRow) => {
+        const { catalogMatch } = row;
+        if (catalogMatch?.by !== by) return row;
+        const match: CatalogMatch = { ...catalogMatch, by: 'name', include: true };
+        return editIntakeRow(row, { [by === 'sku' ? 'sku' : 'barcode']: '', catalogMatch: match });
+      };
+      change(ids, cleared, () => `Cleared the ${word} on ${ids.length} products; the import gives each a new one.`);
+      const { catalogCheck } = store.getState();
+      if (catalogCheck) draft.setRows((rows) => applyCatalogCheck(rows, catalogCheck, new Set(ids)));
+    },
+
+    skip: (ids, isSkipped) =>
+      change(
+        ids,
+        (row) => (isSkipped ? { ...row, reviewSkipped: true } : omit(row, 'reviewSkipped')),
+        (count) => (isSkipped ? `${products(count)} skipped.` : `${products(count)} back in the review.`),
+      ),
+
+    importAsNew: (ids) =>
+      change(
+        ids,
+        (row) => importAsNew(row, newId()),
+        (count) => `${products(count)} will be imported as new products.`,
+      ),
+
+    clearHeldStock() {
+      draft.setRows(clearHeldOpeningStockRows);
+      store.setState({ notice: 'Opening quantities cleared. The products are imported without stock.' });
+    },
+
+    applyReading: (row, reading) =>
+      core.editRow(row.id, (now) => editIntakeRow(now, { packaging: readingPackaging(now, reading) })),
+
+    setPackagingText: (row, text) =>
+      core.editRow(row.id, (now) => {
+        const packaging = isPackBreakdown(text)
+          ? omit(packagingWith(now, { text }, true), 'singleUnit')
+          : packagingWith(now, { text: '', singleUnit: text }, true);
+        return editIntakeRow(now, { packaging });
+      }),
+
+    setBasis: (row, kind, basis) => core.editRow(row.id, (now) => withPriceBasis(now, kind, basis)),
+
+    batchBasis(kind, basis) {
+      const { rows, result } = applyPriceBasisBatch(draft.latest().rows, kind, basis);
+      draft.update(() => ({ rows }));
+      const unit = basis === 'single' ? 'smallest' : 'outer';
+      const amount = kind === 'cost' ? 'cost' : 'selling price';
+      store.setState({
+        [kind === 'cost' ? 'costBasis' : 'sellBasis']: basis,
+        notice: `Set ${amount} basis to ${unit} unit for ${result.changed} typed products.`,
+      });
+      return result;
+    },
+
+    setNameStyle(nameStyle) {
+      const { rows, collisions } = applyNameStyleToRows(draft.latest().rows, nameStyle);
+      draft.update(() => ({ rows, nameStyle }));
+      store.setState({
+        notice: collisions ? `${collisions} names kept their pack size to stay distinct.` : 'Product names updated.',
+      });
+    },
+
+    nextRow(row, field) {
+      const state = draft.latest();
+      const { filter, query, held, pageSize } = store.getState();
+      const review = core.review();
+      const inView = rowsInView(state.rows, review, { filter, query, held });
+      const isPlain = filter === 'all' && !query.trim();
+      const next = rowAfter(inView, row.id, reviewIndex(review).ready, isPlain);
+      const target = next ?? (isPlain ? adding.addBlankRow() : null);
+      if (target) {
+        const at = next ? inView.indexOf(next) : inView.length;
+        store.setState({ page: Math.floor(at / pageSize), focus: { rowId: target.id, field } });
+      } else if (!isPlain) {
+        const view = query.trim() ? 'this search' : FILTER_LABELS[filter];
+        store.setState({ focus: null, notice: `That was the last product to fix in ${view}.` });
+      }
+    },
+  };
+}

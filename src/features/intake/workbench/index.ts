@@ -1,0 +1,10 @@
+export {
+  useIntakeWorkbench,
+  useOpenDraft,
+  useReviewedDraft,
+  useWorkbench,
+  useWorkbenchState,
+  WorkbenchContext,
+} from './context';
+export type { IntakeCsvSelection, IntakeRights, RowField, WorkbenchState } from './state';
+export type { IntakeWorkbench } from './workbench';

@@ -1,0 +1,112 @@
+import type { CatalogCheck } from '@/lib/intake/catalog-check';
+import type { RunProgress } from '@/lib/intake/import-results';
+import type { IntakeUpload } from '@/lib/intake/landing';
+import type { NameStyle } from '@/lib/intake/name-styles';
+import type { PriceBasis } from '@/lib/intake/price-basis';
+import type { BulkCsvSniff } from '@/lib/intake/product-list';
+import type { IntakeProfile } from '@/lib/intake/row-problems';
+import { PAGE_SIZE, type SheetFilter } from '@/lib/intake/sheet';
+import type { UnitFlagsCapability } from '@/lib/intake/unit-review';
+
+// What the workbench knows besides the draft. It isn't stored.
+
+/** A list that waits until its columns are matched. */
+export interface IntakeCsvSelection extends IntakeUpload {
+  sniff: BulkCsvSniff;
+  /** Given to all names of the draft once the list is added. */
+  nameStyle?: NameStyle;
+}
+
+export type RowField = 'name' | 'packaging' | 'cost' | 'price' | 'stockQty' | 'sku' | 'barcode';
+
+/** What the person may do; it can change while the workbench is open. */
+export interface IntakeRights {
+  canAdjustStock: boolean;
+  canReadMedia: boolean;
+  canUploadMedia: boolean;
+  canManageBusinessProfile: boolean;
+}
+
+export interface WorkbenchState {
+  storeId: string | null;
+  rights: IntakeRights;
+  /** How the business sells most of its products, and whether the server keeps which units are sold. */
+  businessProfile: IntakeProfile | null;
+  reviewedUnitFlags: UnitFlagsCapability;
+
+  query: string;
+  filter: SheetFilter;
+  /** Rows that were edited under a filter stay in view until it changes. */
+  held: ReadonlySet<string>;
+  page: number;
+  pageSize: number;
+  selectedId: string | null;
+  /** On narrow windows the editor opens over the sheet. */
+  isEditorOpen: boolean;
+  /** The field to focus once it is on screen. */
+  focus: { rowId: string; field: RowField } | null;
+
+  catalogCheck: (CatalogCheck & { at: number }) | null;
+  error: string;
+  notice: string;
+  /** What the last addition brought in, for the wizard. */
+  landingSummary: string;
+  aiStatus: string;
+  photoStatus: string;
+
+  pending: IntakeCsvSelection | null;
+  pasteText: string | null;
+  isLibraryOpen: boolean;
+  isCameraOpen: boolean;
+
+  /** An import is being prepared or runs. */
+  busy: boolean;
+  run: RunProgress | null;
+  stopping: boolean;
+  /** The import dialog; with ids, it is for a retry. */
+  confirming: { retryIds: readonly string[] | null } | null;
+  uploading: boolean;
+  queueing: boolean;
+  progress: string;
+
+  /** In per cent, as typed. */
+  margin: string;
+  costBasis: PriceBasis | null;
+  sellBasis: PriceBasis | null;
+}
+
+export const DEFAULT_MARGIN = '20';
+
+export const newWorkbenchState = (given: Pick<WorkbenchState, 'storeId' | 'rights'>): WorkbenchState => ({
+  ...given,
+  businessProfile: null,
+  reviewedUnitFlags: 'unknown',
+  query: '',
+  filter: 'all',
+  held: new Set(),
+  page: 0,
+  pageSize: PAGE_SIZE,
+  selectedId: null,
+  isEditorOpen: false,
+  focus: null,
+  catalogCheck: null,
+  error: '',
+  notice: '',
+  landingSummary: '',
+  aiStatus: '',
+  photoStatus: '',
+  pending: null,
+  pasteText: null,
+  isLibraryOpen: false,
+  isCameraOpen: false,
+  busy: false,
+  run: null,
+  stopping: false,
+  confirming: null,
+  uploading: false,
+  queueing: false,
+  progress: '',
+  margin: DEFAULT_MARGIN,
+  costBasis: null,
+  sellBasis: null,
+});

@@ -1,0 +1,80 @@
+import { expect, it } from 'vitest';
+import { registerActionSheet } from '@/components/overlays/alerts';
+import { getBulkImportTemplate } from '@/lib/intake/product-list';
+import { type KeptDraft, keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
+import { withOpenTill } from '@/services/sales/testing';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { TINY } from '../../../../server/testing';
+import { intakeCsvSelectionFromFile } from './adding';
+import { createIntakeWorkbench, type IntakeWorkbench } from './workbench';
+
+const server = withOpenTill();
+const { merchantId, storeId, catalogId } = TINY;
+const PUBLISH = `/merchants/${merchantId}/product-intake/publish`;
+const rights = { canAdjustStock: true, canReadMedia: true, canUploadMedia: true, canManageBusinessProfile: true };
+
+const whenLoaded = (draft: KeptDraft) =>
+  new Promise<void>((resolve) => {
+    const look = () => draft.view().loaded && resolve();
+    draft.subscribe(look);
+    look();
+  });
+
+async function opened(scope: string): Promise<IntakeWorkbench> {
+  const draft = keepIntakeDraft(scope);
+  await whenLoaded(draft);
+  return createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, { storeId, rights });
+}
+
+function addList(workbench: IntakeWorkbench, text: string): string {
+  workbench.setPending(intakeCsvSelectionFromFile(text, { name: 'list.csv', hash: text }, false));
+  workbench.importCsv();
+  return workbench.store.getState().notice;
+}
+
+const made = (name: string) =>
+  server()
+    .store.all('products')
+    .filter((product) => String(product.name).startsWith(name));
+
+it('imports the template from the file to the till, without a warning', async () => {
+  const workbench = await opened('template');
+  expect(addList(workbench, getBulkImportTemplate())).toContain('2 new.');
+  const { units } = workbench.actions();
+  workbench.applyUnits(units);
+  expect(workbench.review().ready).toHaveLength(2);
+  await workbench.publish();
+  expect(workbench.store.getState()).toMatchObject({ notice: '2 imported · 0 failed.', error: '', busy: false });
+  expect(await readRows("SELECT price_cents, cost_cents FROM products WHERE sku = 'EXAMPLE-1'")).toEqual([
+    { price_cents: 2000, cost_cents: 1500 },
+  ]);
+  expect(addList(workbench, getBulkImportTemplate())).toBe('0 new · 2 already imported.');
+});
+
+it('sends rows whose answer was lost again, and each product is made once', async () => {
+  const workbench = await opened('lost');
+  addList(workbench, ['name,price', ...Array.from({ length: 12 }, (_, n) => `Lamp ${n},${n + 1}`)].join('\n'));
+  server().faults.next(PUBLISH, { kind: 'answer-lost' }, 2);
+  await workbench.publish();
+  const { retry } = workbench.actions();
+  expect(retry.length).toBeGreaterThan(0);
+  await workbench.publish(retry);
+  await workbench.publish();
+  expect(made('Lamp')).toHaveLength(12);
+  expect(workbench.draft.latest().rows.every(({ publishedProductId }) => publishedProductId)).toBe(true);
+  expect(workbench.draft.latest().wizard.importSession?.phase).toBe('done');
+});
+
+it('a cleared draft still knows what it imported', async () => {
+  const workbench = await opened('cleared');
+  const list = 'name,price\nKettle,90';
+  addList(workbench, list);
+  await workbench.publish();
+  const end = registerActionSheet((request) => {
+    request?.buttons.at(-1)?.onPress?.();
+  });
+  workbench.clearDraft();
+  await expect.poll(() => workbench.store.getState().notice).toBe('Draft cleared.');
+  end();
+  expect(addList(workbench, list)).toBe('0 new · 1 already imported.');
+});
