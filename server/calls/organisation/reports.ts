@@ -75,15 +75,15 @@ export function merchantReportCalls(routes: Router, services: Services): void {
     };
   }
 
-  async function answerOf(call: Call, right?: string) {
+  async function answerOf(call: Call, asFile = false) {
     const reportId = String(call.params.reportId);
     const report = isCcReportId(reportId) ? REPORTS[reportId] : undefined;
     if (!report) throw notFound('There is no such report.');
     const { user } = signedIn(services, call);
     const merchantId = String(call.params.merchantId);
-    const exporting = right && new Set(outletsOf(call, right).map(({ id }) => id));
-    const allowed = outletsOf(call, report.permission).filter(({ id }) => !exporting || exporting.has(id));
-    if (!allowed.length) throw forbidden(LOCKED, { permission: right ?? report.permission });
+    const exporting = new Set(outletsOf(call, 'reports:export').map(({ id }) => id));
+    const allowed = outletsOf(call, report.permission).filter(({ id }) => !asFile || exporting.has(id));
+    if (!allowed.length) throw forbidden(LOCKED, { permission: asFile ? 'reports:export' : report.permission });
     const { outlets, leftOut, currency } = chosenOutlets(call, allowed);
     const query = queryInput(call) as MerchantReportQuery & Record<string, string>;
     const timezone = outlets[0] ? timezoneOf(store, outlets[0]) : undefined;
@@ -107,6 +107,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       report_id: reportId,
       title: report.title,
       currency,
+      can_export: outlets.every(({ id }) => exporting.has(id)),
       range,
       coverage: { label: `${names}, ${period}${without}` },
       included_outlets: outlets.map((outlet) => ({ store_id: outlet.id, store_name: nameOfOutlet(outlet) })),
@@ -120,7 +121,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
   routes.get('/merchants/:merchantId/reports/:reportId/data', (call) => answerOf(call));
 
   routes.get('/merchants/:merchantId/reports/:reportId/export', async (call) => {
-    const { rows, report_id, range } = await answerOf(call, 'reports:export');
+    const { rows, report_id, range } = await answerOf(call, true);
     const columns = [...new Set(rows.flatMap((row) => Object.keys(row)))].filter((column) => !column.endsWith('_id'));
     const text = csvText([columns, ...rows.map((row: Row) => columns.map((column) => String(row[column] ?? '')))]);
     const name = [report_id, range.from, range.to].filter(Boolean).join('_');

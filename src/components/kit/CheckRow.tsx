@@ -2,27 +2,30 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
-import { TOUCH_TARGET } from '@/theme/interaction';
+import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface CheckRowProps {
   label: string;
+  /** Where the label alone doesn't say what the tick means. */
+  accessibilityLabel?: string;
   hint?: string;
   checked: boolean;
   disabled?: boolean;
   onChange(checked: boolean): void;
 }
 
-export function CheckRow({ label, hint, checked, disabled, onChange }: CheckRowProps) {
+export function CheckRow(props: CheckRowProps) {
+  const { label, accessibilityLabel = label, hint, checked, disabled, onChange } = props;
   const colors = useThemeColor();
   return (
     <Pressable
       role="checkbox"
-      accessibilityLabel={label}
+      accessibilityLabel={accessibilityLabel}
       accessibilityState={{ checked }}
       disabled={disabled}
       onPress={() => onChange(!checked)}
-      style={styles.row}
+      style={[styles.row, disabled && styles.disabled]}
     >
       <Icon
         name={checked ? 'checkbox' : 'square-outline'}
@@ -46,4 +49,5 @@ export function CheckRow({ label, hint, checked, disabled, onChange }: CheckRowP
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: TOUCH_TARGET, outlineOffset: -3 },
   words: { flex: 1 },
+  disabled: { opacity: OPACITY.disabled },
 });

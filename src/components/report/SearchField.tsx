@@ -14,6 +14,9 @@ export interface SearchFieldProps {
   value: string;
   onChangeText: (text: string) => void;
   placeholder?: string;
+  /** Spoken in place of the placeholder. */
+  accessibilityLabel?: string;
+  clearLabel?: string;
   /** "soft" is a tinted field without a frame. */
   appearance?: 'outlined' | 'soft';
   style?: StyleProp<ViewStyle>;
@@ -23,6 +26,8 @@ export function SearchField({
   value,
   onChangeText,
   placeholder = 'Search',
+  accessibilityLabel = placeholder,
+  clearLabel = 'Clear search',
   appearance = 'outlined',
   style,
 }: SearchFieldProps) {
@@ -43,7 +48,7 @@ export function SearchField({
       <Icon name="search" size={18} color={colors.neutral} />
       <TextInput
         role="searchbox"
-        accessibilityLabel={placeholder}
+        accessibilityLabel={accessibilityLabel}
         inputMode="search"
         returnKeyType="search"
         autoCapitalize="none"
@@ -59,7 +64,7 @@ export function SearchField({
       {value ? (
         <Pressable
           role="button"
-          accessibilityLabel="Clear search"
+          accessibilityLabel={clearLabel}
           hitSlop={touchSlop(CLEAR_GLYPH)}
           onPress={() => onChangeText('')}
         >

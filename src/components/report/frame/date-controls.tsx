@@ -9,7 +9,7 @@ import {
   intervalSelectLabel,
   intervalSelectOptions,
 } from '@/lib/dates/interval-select';
-import { customRangeOf } from '@/lib/reports/date-range-id';
+import { customRangeOf, dateRangeLabel } from '@/lib/reports/date-range-id';
 import { REPORT_FRAME_HIT_TARGET } from './layout';
 import type { DateProps } from './props';
 
@@ -31,6 +31,7 @@ export function QuickDateRangeChips({ selectedId, onSelect }: { selectedId: stri
     <IntervalSelect
       selectedId={selectedId}
       options={intervalSelectOptions(INTERVAL_SELECT_QUICK_IDS)}
+      displayLabel={dateRangeLabel(selectedId)}
       onSelect={onSelect}
     />
   );

@@ -11,6 +11,8 @@ export interface ReportFiles {
   /** Without an ending. */
   fileName: string;
   csv?: () => string;
+  /** In place of `csv`, where the server writes the file. */
+  saveCsv?: () => Promise<unknown>;
   /** A whole A4 page. */
   html?: () => string;
   orientation?: PageOrientation;
@@ -29,7 +31,7 @@ export function useReportExport(
 ): PageHeaderExportMenu | undefined {
   const [isLoading, setIsLoading] = useState(false);
   if (!files) return undefined;
-  const { title, fileName, csv, html, orientation, rowCount, words = WORDS, pdfWords } = files;
+  const { title, fileName, csv, saveCsv, html, orientation, rowCount, words = WORDS, pdfWords } = files;
   const guarded =
     (work: () => Promise<unknown>, failed = words.failed) =>
     async () => {
@@ -43,9 +45,10 @@ export function useReportExport(
     };
   const items = buildReportExportMenuItems({
     onExportCsv:
-      csv &&
+      (csv || saveCsv) &&
       guarded(async () => {
-        await reportExportService.exportCsv({ fileName, content: csv() });
+        if (csv) await reportExportService.exportCsv({ fileName, content: csv() });
+        else await saveCsv?.();
         showSuccessToast(words.saved);
       }),
     onExportPdf:

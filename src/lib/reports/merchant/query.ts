@@ -106,6 +106,14 @@ export function reportQueryString(query: MerchantReportQuery): string {
 
 export interface MerchantReportData {
   report_id?: string;
+  title?: string;
+  /** Of all outlets in the answer. */
+  currency?: string;
+  /** Whether the person may take the report away, from each of its outlets. */
+  can_export?: boolean;
+  /** The answer was cut to its first rows. What it adds up counts all of them. */
+  truncated?: boolean;
+  row_count?: number;
   range?: { preset?: string | null; from?: string | null; to?: string | null };
   coverage?: { label?: string };
   as_of?: string;

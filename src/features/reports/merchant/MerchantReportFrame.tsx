@@ -1,0 +1,113 @@
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { showWarningToast } from '@/components/overlays/toast';
+import { ReportFrame, type ReportFrameProps, useReportExport } from '@/components/report/frame';
+import type { PageOrientation } from '@/lib/documents/kinds';
+import { formatCount } from '@/lib/text/count';
+import { CcReportFilters } from './filters/CcReportFilters';
+import type { MerchantCcReport } from './use-merchant-cc-report';
+
+export const MERCHANT_REPORTS_HREF = '/merchant/reports';
+
+type Narrowing = 'audience' | 'channel' | 'compare';
+
+interface MerchantReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'reading'> {
+  report: MerchantCcReport;
+  /** False for a report of how things stand now. */
+  hasPeriod?: boolean;
+  /** What the report can be narrowed by, besides its outlets and period. */
+  narrowBy?: readonly Narrowing[];
+  /** A whole A4 page, for PDF and print. */
+  html?: () => string;
+  orientation?: PageOrientation;
+}
+
+const SALES: readonly Narrowing[] = ['audience', 'channel'];
+
+/** A report of the organisation: the report frame with the outlets, the saved view and the files of `report`. */
+export function MerchantReportFrame<Row extends object>({
+  report,
+  hasPeriod = true,
+  narrowBy = SALES,
+  html,
+  orientation,
+  filtersSlot,
+  ...frame
+}: MerchantReportFrameProps<Row>) {
+  const { data, reading, outletScope, lockToSessionOutlet, audience, channel, compare } = report;
+  const goBack = useSafeBackHandler(MERCHANT_REPORTS_HREF);
+  const rowCount = data?.rows?.length ?? 0;
+  const exportMenu = useReportExport(
+    report,
+    data
+      ? {
+          title: frame.title,
+          fileName: [report.reportId, data.range?.from, data.range?.to].filter(Boolean).join('_'),
+          saveCsv: report.exportCsv,
+          html,
+          orientation,
+          rowCount,
+        }
+      : null,
+  );
+  const save = async () => {
+    try {
+      await report.saveView();
+    } catch (error) {
+      console.warn('[merchant-report] The view was not saved', error);
+      showWarningToast('Could not save this view on the device.');
+    }
+  };
+  const by = (filter: Narrowing) => narrowBy.includes(filter);
+  const cut = data?.truncated
+    ? `Shows the first ${formatCount(rowCount)} of ${formatCount(data.row_count ?? rowCount)} rows; the totals count all of them.`
+    : null;
+  return (
+    <ReportFrame
+      onBack={goBack}
+      columnPrefsId={`merchant_${report.reportId}`}
+      columnPrefsScopeId={report.merchantId ?? undefined}
+      subtitle={data?.coverage?.label}
+      dateRangeId={hasPeriod ? report.rangeId : undefined}
+      onDateRangeSelect={hasPeriod ? report.setRangeId : undefined}
+      defaultDateRangeId="thisMonth"
+      outletScope={outletScope}
+      asOf={data?.as_of}
+      exportMenu={exportMenu ?? { items: [] }}
+      refreshing={reading.isRefreshing}
+      onRefresh={reading.retry}
+      emptyTitle="Nothing in this period"
+      emptyHint="Try another period or more outlets."
+      {...frame}
+      reading={reading}
+      footerText={[cut, frame.footerText].filter(Boolean).join(' ') || undefined}
+      extraFilterBadgeCount={
+        (frame.extraFilterBadgeCount ?? 0) +
+        [report.outletIds && !lockToSessionOutlet, by('audience') && audience, by('channel') && channel].filter(Boolean)
+          .length
+      }
+      filtersSlot={
+        <>
+          {filtersSlot}
+          <CcReportFilters
+            key={`${report.from} ${report.to}`}
+            outlets={report.outlets}
+            outletIds={report.outletIds}
+            onOutlets={lockToSessionOutlet ? undefined : report.setOutletIds}
+            audiences={by('audience') ? report.audiences : []}
+            audience={audience}
+            onAudience={report.setAudience}
+            channel={channel}
+            onChannel={by('channel') ? report.setChannel : undefined}
+            compare={compare}
+            onCompare={by('compare') ? report.setCompare : undefined}
+            from={report.from}
+            to={report.to}
+            onCustomRange={hasPeriod ? report.setCustomRange : undefined}
+            savedViewAt={report.savedAt}
+            onSaveView={save}
+          />
+        </>
+      }
+    />
+  );
+}
