@@ -1,6 +1,14 @@
 import { expect, it } from 'vitest';
+import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
 import { fetchMerchantReportCsv, fetchMerchantReportData } from '@/services/reports/merchant/data';
-import { listCategorySales, listSalesByHour, listTopCustomers, type ReportPeriod } from '@/services/reports/sales';
+import {
+  listCategorySales,
+  listSalesByHour,
+  listTopCustomers,
+  loadTaxRows,
+  type ReportPeriod,
+} from '@/services/reports/sales';
+import { listStockOnHand } from '@/services/reports/stock';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { openSecondOutlet, TINY } from '../server/testing';
@@ -35,6 +43,23 @@ it('says of an outlet what its own till says, to whoever may see it', { timeout:
   };
   for (const [id, own] of Object.entries(sameAsTheTill))
     expect([id, netsOf((await ask(id)).rows ?? [])]).toEqual([id, netsOf(own)]);
+
+  const sum = (rows: readonly object[], field: string) =>
+    rows.reduce((total, row) => total + Number(Reflect.get(row, field) ?? 0), 0);
+  const shared: [id: string, field: string, own: readonly object[], ownField: string][] = [
+    ['tax_report', 'net_cents', await loadTaxRows(period), 'netCents'],
+    ['debtors', 'outstanding_cents', await listCustomerOutstandingRows(storeId), 'dueCents'],
+    ['stock_on_hand', 'on_hand', await listStockOnHand(storeId), 'onHand'],
+    ['stock_valuation', 'estimated_cost_value_cents', await listStockOnHand(storeId), 'costValueCents'],
+  ];
+  for (const [id, field, own, ownField] of shared) {
+    const answered = (await ask(id)).rows ?? [];
+    expect([id, sum(answered, field)]).toEqual([id, sum(own, ownField)]);
+  }
+  expect(sum((await ask('payment_mix')).rows ?? [], 'amount_cents')).toBe(
+    WORKED_DAY.tender.reduce((total, { cents }) => total + cents, 0),
+  );
+  expect(sum((await ask('tax_report')).rows ?? [], 'net_cents')).toBe(WORKED_DAY.tax.netCents);
 
   const file = await fetchMerchantReportCsv(merchantId, 'outlet_compare', day);
   expect(file.filename).toBe(`outlet_compare_${today}_${today}.csv`);

@@ -1,4 +1,6 @@
 import type { CcReportId } from '../../src/lib/reports/merchant/query';
+import { batchSla, fulfilmentCycleTime } from './fulfilment';
+import { creditAging, dailySummary, debtors, institutionBook, paymentMix, taxReport } from './money';
 import {
   categorySales,
   channelMix,
@@ -10,6 +12,17 @@ import {
   topCustomers,
 } from './sales';
 import type { ReportBuilder } from './scope';
+import {
+  cogsEstimated,
+  coverReorder,
+  deadStock,
+  lowStock,
+  purchaseOrders,
+  shrinkage,
+  stockOnHand,
+  stockValuation,
+  transfers,
+} from './stock';
 
 interface ReportEntry {
   title: string;
@@ -20,6 +33,8 @@ interface ReportEntry {
 }
 
 const SALES = { pack: 'reports_core', permission: 'reports:view_sales' } as const;
+const STOCK = { domain: 'inventory', pack: 'reports_inventory', permission: 'reports:view_inventory' } as const;
+const FINANCE = { domain: 'finance', pack: 'reports_finance_tax', permission: 'reports:view_financial' } as const;
 const STAFF = { pack: 'reports_core', permission: 'reports:view_staff' } as const;
 
 /** The organisation's reports. One stands in the library once it is here. */
@@ -31,5 +46,22 @@ export const REPORTS: Partial<Record<CcReportId, ReportEntry>> = {
   outlet_compare: { title: 'Outlets compared', domain: 'sales', ...SALES, build: outletCompare },
   channel_mix: { title: 'Sales by channel', domain: 'channel', ...SALES, build: channelMix },
   top_customers: { title: 'Sales by Customers', domain: 'customers', ...SALES, build: topCustomers },
+  daily_summary: { title: 'Daily summary', domain: 'sales', ...SALES, build: dailySummary },
+  debtors: { title: 'Debtors', domain: 'customers', ...SALES, build: debtors },
+  institution_book: { title: 'Institutions', domain: 'customers', ...SALES, build: institutionBook },
+  fulfilment_cycle_time: { title: 'Time to deliver', domain: 'fulfilment', ...SALES, build: fulfilmentCycleTime },
+  batch_sla: { title: 'Packing times', domain: 'fulfilment', ...SALES, build: batchSla },
+  payment_mix: { title: 'Payment mix', ...FINANCE, build: paymentMix },
+  credit_aging: { title: 'Credit aging', ...FINANCE, build: creditAging },
+  tax_report: { title: 'Tax', ...FINANCE, build: taxReport },
+  cogs_estimated: { title: 'Cost of goods sold', ...FINANCE, build: cogsEstimated },
+  stock_on_hand: { title: 'Stock on hand', ...STOCK, build: stockOnHand },
+  stock_valuation: { title: 'Stock value', ...STOCK, build: stockValuation },
+  low_stock: { title: 'Low stock', ...STOCK, build: lowStock },
+  cover_reorder: { title: 'Days of cover', ...STOCK, build: coverReorder },
+  dead_stock: { title: 'Stock that doesn’t sell', ...STOCK, build: deadStock },
+  transfers: { title: 'Transfers', ...STOCK, build: transfers },
+  shrinkage: { title: 'Missing stock', ...STOCK, build: shrinkage },
+  purchase_orders: { title: 'Deliveries ordered', ...STOCK, build: purchaseOrders },
   sales_by_cashier: { title: 'Sales by cashier', domain: 'staff', ...STAFF, build: salesByCashier },
 };

@@ -1,4 +1,5 @@
 import { formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { groupBy } from '@/lib/values/group-by';
 
 /** One product on the outlet's Floor. */
@@ -49,6 +50,30 @@ export function stockTotals(rows: readonly StockRow[]): StockTotals {
     totals.retailValueCents += row.retailValueCents;
   }
   return { ...totals, units: roundBaseQuantity(totals.units) };
+}
+
+type Held = Pick<StockRow, 'productId' | 'onHand' | 'costCents'> &
+  Partial<Record<'name' | 'sku' | 'category', string | null>> & {
+    threshold?: number | null;
+    priceCents?: number | null;
+  };
+
+export function stockRowOf({ productId, onHand, costCents, ...held }: Held): StockRow {
+  const threshold = held.threshold ?? DEFAULT_LOW_STOCK_THRESHOLD;
+  const priceCents = held.priceCents ?? 0;
+  return {
+    productId,
+    name: held.name || 'Product',
+    sku: held.sku?.trim() ?? '',
+    category: held.category || UNCATEGORIZED,
+    onHand,
+    threshold,
+    isLow: onHand <= threshold,
+    priceCents,
+    costCents,
+    costValueCents: Math.round(onHand * (costCents ?? 0)) + 0,
+    retailValueCents: Math.round(onHand * priceCents) + 0,
+  };
 }
 
 /** The largest value at cost first. */

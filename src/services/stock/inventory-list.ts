@@ -2,8 +2,8 @@ import { type SqlValue, withLocalDb } from '@/db';
 import { INVENTORY_ADJUSTMENT_WHERE_SQL, OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
 import type { ProductRow } from '@/db/schema/rows';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { OPEN_ROW_SQL } from '@/services/local-write';
-import { DEFAULT_LOW_STOCK_THRESHOLD } from './levels';
 
 export const FLOOR_STOCK_EXPR = CANONICAL_FLOOR_STOCK_EXPR;
 

@@ -1,12 +1,11 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql } from '@/db/stock';
 import { roundBaseQuantity } from '@/lib/quantities/base';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { getMemberSellsFrom } from './places';
 
 /** Base units by product id. */
 export type StockByProduct = Map<string, number>;
-
-export const DEFAULT_LOW_STOCK_THRESHOLD = 10;
 
 const distinct = (ids: readonly string[]) => [...new Set(ids.filter(Boolean))];
 

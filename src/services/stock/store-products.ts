@@ -12,9 +12,9 @@ import {
 } from '@/lib/catalog/store-product-row';
 import { localBaseUnitPriceSql } from '@/lib/catalog/unit-price';
 import { classifyStockStatus } from '@/lib/stock/grid/row';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { groupBy } from '@/lib/values/group-by';
 import { stockFilterSql } from './grid/qty-plan';
-import { DEFAULT_LOW_STOCK_THRESHOLD } from './levels';
 
 // The products tab: what the outlet lists, with its floor stock and the till's prices.
 

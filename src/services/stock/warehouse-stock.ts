@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import type { ProductRow } from '@/db/schema/rows';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import type { WarehouseActivity } from '@/lib/stock/warehouse-activity';
-import { DEFAULT_LOW_STOCK_THRESHOLD } from './levels';
 
 // What lies in a warehouse, whichever outlet booked it: each product once, with the sum.
 

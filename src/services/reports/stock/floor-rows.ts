@@ -1,8 +1,7 @@
 import { withLocalDb } from '@/db';
 import { OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
-import { type StockRow, UNCATEGORIZED } from '@/lib/reports/stock';
-import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/services/stock/levels';
+import { type StockRow, stockRowOf } from '@/lib/reports/stock';
 
 export const STOCK_REPORT_TABLES = [
   'products',
@@ -50,20 +49,5 @@ export async function readFloorRows(storeId: string): Promise<StockRow[]> {
   return rows;
 }
 
-function stockRow([productId, name, sku, category, onHand, ownThreshold, price, costCents]: Stored): StockRow {
-  const threshold = ownThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD;
-  const priceCents = price ?? 0;
-  return {
-    productId,
-    name: name || 'Product',
-    sku: sku?.trim() ?? '',
-    category: category || UNCATEGORIZED,
-    onHand,
-    threshold,
-    isLow: onHand <= threshold,
-    priceCents,
-    costCents,
-    costValueCents: Math.round(onHand * (costCents ?? 0)) + 0,
-    retailValueCents: Math.round(onHand * priceCents) + 0,
-  };
-}
+const stockRow = ([productId, name, sku, category, onHand, threshold, priceCents, costCents]: Stored): StockRow =>
+  stockRowOf({ productId, name, sku, category, onHand, threshold, priceCents, costCents });

@@ -1,8 +1,8 @@
 import { floorStockJoinsSql } from '@/db/stock';
 import type { InventoryStockFilter } from '@/lib/stock/grid/row';
 import type { InventoryScope } from '@/lib/stock/grid/scope';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { FLOOR_STOCK_EXPR } from '../inventory-list';
-import { DEFAULT_LOW_STOCK_THRESHOLD } from '../levels';
 
 /** How a query over products `p` comes by each one's quantity in a scope. Only the joins hold placeholders. */
 export interface InventoryQtyPlan {

@@ -3,9 +3,9 @@ import { INVENTORY_ADJUSTMENT_WHERE_SQL, OUTLET_INVENTORY_PRODUCT_SQL } from '@/
 import { localBaseUnitPriceSql } from '@/lib/catalog/unit-price';
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { classifyStockStatus, type InventoryGridRow, type InventoryStockFilter } from '@/lib/stock/grid/row';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { OPEN_ROW_SQL } from '@/services/local-write';
 import { buildInventoryListFilterClause, type InventoryListQuery } from '../inventory-list';
-import { DEFAULT_LOW_STOCK_THRESHOLD } from '../levels';
 import { type InventoryQtyPlan, planJoinsAtOutlet, stockFilterSql } from './qty-plan';
 
 export const INVENTORY_GRID_TABLES = [

@@ -1,8 +1,8 @@
 import { withLocalDb } from '@/db';
 import { pendingLocalImagePath } from '@/lib/catalog/product-images';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import type { StockloomProduct, StockloomUom } from '@/lib/stock/workspace';
 import { buildInventoryListFilterClause } from '../inventory-list';
-import { DEFAULT_LOW_STOCK_THRESHOLD } from '../levels';
 
 type Text = string | null;
 type Figure = number | null;

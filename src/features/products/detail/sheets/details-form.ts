@@ -10,7 +10,7 @@ import {
   stackRowsToPackagingUnits,
   toBaseQuantity,
 } from '@/lib/quantities/packaging';
-import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/services/stock/levels';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 
 export interface DetailsForm {
   name: string;

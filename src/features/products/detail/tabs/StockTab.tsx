@@ -15,7 +15,7 @@ import {
   resolveActorStockCta,
   resolveProductStockCta,
 } from '@/lib/stock/stock-cta';
-import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/services/stock/levels';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { hasStockHistory } from '@/services/stock/stock-history';
 import { productStockBadgeTone } from '../../list/row-texts';
 import { ProductTabSection } from '../../ProductTabSection';

@@ -1,0 +1,176 @@
+import { customerDueCents } from '../../src/lib/receivables/customer-due';
+import { ageOfDue } from '../../src/lib/reports/merchant/aging';
+import { formatTenderMethod, methodIdOf } from '../../src/lib/reports/sale-rules';
+import { createTaxTally } from '../../src/lib/reports/sales/tax';
+import { averageCents } from '../../src/lib/reports/sales/totals';
+import { signedCents } from '../../src/lib/sales/cents';
+import { spendsStoreCredit } from '../books/credit';
+import type { Row, StoreRow } from '../data/rows';
+import type { Store } from '../data/store';
+import { nameOfOutlet, type ReportBuilder, type ReportScope, saleFacts } from './scope';
+
+// Reports about money: how it came, what is owed, what is tax.
+
+/** Each sale whole under the tender it was rung up with, as in the day close. */
+export const paymentMix: ReportBuilder = async (scope) => {
+  const tenders = new Map<string, { tx_count: number; cents: number }>();
+  for (const { row, isReturn, netCents } of await saleFacts(scope)) {
+    if (isReturn) continue;
+    const label = formatTenderMethod(methodIdOf(row.payment_method));
+    const sum = tenders.get(label) ?? { tx_count: 0, cents: 0 };
+    tenders.set(label, { tx_count: sum.tx_count + 1, cents: sum.cents + netCents });
+  }
+  const rows = [...tenders].map(
+    ([name, { tx_count, cents }]): Row => ({
+      name,
+      tx_count,
+      net_merchandise_cents: cents,
+      amount_cents: cents,
+    }),
+  );
+  return { rows: rows.sort((a, b) => Number(b.amount_cents) - Number(a.amount_cents)) };
+};
+
+/** A line a day, all outlets together. */
+export const dailySummary: ReportBuilder = async (scope) => {
+  const days = new Map<string, { net: number; count: number }>();
+  for (const { date, netCents, isReturn } of await saleFacts(scope)) {
+    const sum = days.get(date) ?? { net: 0, count: 0 };
+    days.set(date, { net: sum.net + netCents, count: sum.count + Number(!isReturn) });
+  }
+  return {
+    rows: [...days]
+      .sort(([a], [b]) => b.localeCompare(a))
+      .map(([date, { net, count }]) => ({
+        name: date,
+        date,
+        net_merchandise_cents: net,
+        amount_cents: net,
+        visit_count: count,
+        average_ticket_cents: averageCents(net, count),
+        age_label: `${count} ${count === 1 ? 'sale' : 'sales'}`,
+      })),
+  };
+};
+
+/** A return takes its share of the tax of the sale that it belongs to, in that sale's days. */
+export const taxReport: ReportBuilder = async (scope) => {
+  const sales = await saleFacts(scope);
+  const rows = scope.outlets.map((outlet): Row => {
+    const tally = createTaxTally();
+    const returns = returnsBySale(scope.store, outlet);
+    for (const { id, row, isReturn, outlet: of } of sales) {
+      if (isReturn || of.id !== outlet.id) continue;
+      const { tax_breakdown } = row;
+      tally.collect({ tax_cents: signedCents(row.tax_cents), tax_breakdown });
+      for (const refund_cents of returns.get(id) ?? [])
+        tally.credit({ refund_cents, total_cents: signedCents(row.total_cents), tax_breakdown });
+    }
+    const taxes = tally.rows();
+    const net = (code: string) => taxes.find((tax) => tax.code === code)?.netCents ?? 0;
+    return {
+      store_id: outlet.id,
+      store_name: nameOfOutlet(outlet),
+      tax_vat_cents: net('VAT'),
+      tax_nhil_cents: net('NHIL'),
+      tax_getfund_cents: net('GETFUND'),
+      net_cents: taxes.reduce((sum, tax) => sum + tax.netCents, 0),
+    };
+  });
+  return { rows };
+};
+
+const NOT_REFUNDED = ['cancelled', 'voided', 'failed'];
+
+function returnsBySale(store: Store, outlet: StoreRow): Map<string, number[]> {
+  const refunds = new Map<string, number[]>();
+  for (const row of store.ofOutlet('sale_returns', outlet.id)) {
+    if (row.deleted_at || NOT_REFUNDED.includes(String(row.refund_status ?? row.status))) continue;
+    const id = String(row.sale_id);
+    refunds.set(id, [...(refunds.get(id) ?? []), signedCents(row.total_refund_cents)]);
+  }
+  return refunds;
+}
+
+interface Debtor {
+  outlet: StoreRow;
+  customer: Row;
+  dueCents: number;
+}
+
+/** Who owes something now, whatever the days of the report. A customer who was deleted owes all the same. */
+const debtorsOf = ({ store, outlets }: ReportScope): Debtor[] =>
+  outlets
+    .flatMap((outlet) =>
+      store
+        .ofOutlet('customers', outlet.id)
+        .map((customer) => ({ outlet, customer, dueCents: customerDueCents(customer.credit_balance_cents) })),
+    )
+    .filter(({ dueCents }) => dueCents > 0)
+    .sort((a, b) => b.dueCents - a.dueCents);
+
+function ageOf(store: Store, { customer, dueCents }: Debtor) {
+  const debits = store
+    .having('credit_transactions', 'customer_id', customer.id)
+    .filter((row) => !row.deleted_at && row.type === 'debit' && !spendsStoreCredit(row))
+    .map((row) => ({ cents: signedCents(row.amount_cents), at: String(row.created_at) }));
+  return ageOfDue(dueCents, debits, store.now());
+}
+
+export const debtors: ReportBuilder = async (scope) => ({
+  rows: debtorsOf(scope).map(
+    (debtor): Row => ({
+      customer_id: debtor.customer.id,
+      customer_name: String(debtor.customer.name || 'Customer'),
+      phone: debtor.customer.phone ?? null,
+      store_name: nameOfOutlet(debtor.outlet),
+      outstanding_cents: debtor.dueCents,
+      age_label: ageOf(scope.store, debtor).ageLabel,
+    }),
+  ),
+});
+
+export const creditAging: ReportBuilder = async (scope) => ({
+  rows: debtorsOf(scope).map((debtor): Row => {
+    const { bucket, unagedCents } = ageOf(scope.store, debtor);
+    return {
+      customer_id: debtor.customer.id,
+      customer_name: String(debtor.customer.name || 'Customer'),
+      store_name: nameOfOutlet(debtor.outlet),
+      outstanding_cents: debtor.dueCents,
+      bucket,
+      unaged: unagedCents,
+      aging_method: 'oldest_paid_first',
+      aging_method_label: 'Oldest debts paid first',
+    };
+  }),
+});
+
+/** What institutions bought in these days, and what their people owe now. */
+export const institutionBook: ReportBuilder = async (scope) => {
+  const { store } = scope;
+  const institutionOf = (customerId: string | null) =>
+    customerId ? String(store.get('customers', customerId)?.institution_id ?? '') : '';
+  const books = new Map<string, { outlet: StoreRow; sales: number; net: number; due: number }>();
+  const add = (outlet: StoreRow, institutionId: string, more: { sales?: number; net?: number; due?: number }) => {
+    if (!institutionId) return;
+    const key = `${outlet.id}:${institutionId}`;
+    const { sales, net, due } = books.get(key) ?? { sales: 0, net: 0, due: 0 };
+    const sums = { sales: sales + (more.sales ?? 0), net: net + (more.net ?? 0), due: due + (more.due ?? 0) };
+    books.set(key, { outlet, ...sums });
+  };
+  for (const { outlet, customerId, netCents, isReturn } of await saleFacts(scope))
+    add(outlet, institutionOf(customerId), { sales: Number(!isReturn), net: netCents });
+  for (const { outlet, customer, dueCents } of debtorsOf(scope))
+    add(outlet, String(customer.institution_id ?? ''), { due: dueCents });
+  const rows = [...books].map(
+    ([key, { outlet, sales, net, due }]): Row => ({
+      institution_name: String(store.get('institutions', key.slice(outlet.id.length + 1))?.name ?? 'Institution'),
+      store_name: nameOfOutlet(outlet),
+      order_count: sales,
+      net_sales_cents: net,
+      outstanding_cents: due,
+    }),
+  );
+  return { rows: rows.sort((a, b) => Number(b.net_sales_cents) - Number(a.net_sales_cents)) };
+};

@@ -1,0 +1,261 @@
+import { businessHourOf } from '../../src/lib/dates/business-hour';
+import { utcMidnight } from '../../src/lib/dates/calendar-date';
+import { roundBaseQuantity } from '../../src/lib/quantities/base';
+import { type StockRow, stockRowOf } from '../../src/lib/reports/stock';
+import { productsAtOutlet } from '../books/products';
+import type { Row, StoreRow } from '../data/rows';
+import { inputList } from '../http/input';
+import { lineFacts, nameOfOutlet, type ReportBuilder, type ReportScope, saleFacts, timezoneOf } from './scope';
+
+// Reports about goods. What lies on an outlet's floor reads here as on its own till.
+
+interface OutletStock {
+  outlet: StoreRow;
+  rows: StockRow[];
+}
+
+/** Every active product that an outlet lists or still holds. */
+async function floorStock({ store, outlets, pause }: ReportScope): Promise<OutletStock[]> {
+  const stock: OutletStock[] = [];
+  for (const outlet of outlets) {
+    const held = new Set(
+      store
+        .ofOutlet('inventory_balances', outlet.id)
+        .filter((row) => Number(row.quantity_base) !== 0)
+        .map((row) => row.product_id),
+    );
+    const known = store
+      .having('products', 'merchant_id', outlet.merchant_id)
+      .filter((row) => !row.deleted_at && row.is_active !== false);
+    const rows = productsAtOutlet(store, outlet.id, known)
+      .filter((row) => row.is_active || held.has(row.id))
+      .map((row) =>
+        stockRowOf({
+          productId: String(row.id),
+          name: String(row.name ?? ''),
+          sku: String(row.sku ?? ''),
+          category: String(store.get('product_categories', String(row.shelf_label_id))?.name ?? ''),
+          onHand: Number(row.stock_quantity),
+          threshold: typeof row.low_stock_threshold === 'number' ? row.low_stock_threshold : null,
+          priceCents: Number(row.price_cents),
+          costCents: typeof row.cost_cents === 'number' ? row.cost_cents : null,
+        }),
+      );
+    stock.push({ outlet, rows });
+    await pause();
+  }
+  return stock;
+}
+
+/** What costs say is left out for whoever may not see them. */
+const tellOf =
+  ({ maySeeCosts }: ReportScope, outlet: StoreRow) =>
+  (row: StockRow): Row => ({
+    product_id: row.productId,
+    product: row.name,
+    sku: row.sku,
+    category: row.category,
+    store_id: outlet.id,
+    store_name: nameOfOutlet(outlet),
+    on_hand: row.onHand,
+    estimated_value_cents: row.retailValueCents,
+    ...(maySeeCosts(outlet.id) && {
+      cost_available: row.costCents !== null,
+      unit_cost_cents: row.costCents,
+      estimated_cost_value_cents: row.costValueCents,
+    }),
+  });
+
+const totalsOf = (rows: readonly Row[]) => {
+  const sum = (field: string) => rows.reduce((total, row) => total + Number(row[field] ?? 0), 0);
+  return {
+    on_hand: roundBaseQuantity(sum('on_hand')),
+    estimated_value_cents: sum('estimated_value_cents'),
+    ...(rows.some((row) => row.estimated_cost_value_cents !== undefined) && {
+      estimated_cost_value_cents: sum('estimated_cost_value_cents'),
+    }),
+  };
+};
+
+const stockReport =
+  (isShown: (row: StockRow) => boolean, order: (a: Row, b: Row) => number): ReportBuilder =>
+  async (scope) => {
+    const stock = await floorStock(scope);
+    const rows = stock.flatMap(({ outlet, rows: own }) => own.filter(isShown).map(tellOf(scope, outlet)));
+    return { rows: rows.sort(order), totals: totalsOf(rows) };
+  };
+
+const most = (field: string) => (a: Row, b: Row) => Number(b[field] ?? 0) - Number(a[field] ?? 0);
+
+export const stockOnHand = stockReport(({ onHand }) => onHand > 0, most('on_hand'));
+export const stockValuation = stockReport(({ onHand }) => onHand > 0, most('estimated_value_cents'));
+
+export const lowStock: ReportBuilder = async (scope) => {
+  const stock = await floorStock(scope);
+  const rows = stock.flatMap(({ outlet, rows: own }) =>
+    own
+      .filter(({ isLow }) => isLow)
+      .sort((a, b) => a.onHand - b.onHand)
+      .map((row) => ({
+        ...tellOf(scope, outlet)(row),
+        // The shelf's name would stand in place of the product's.
+        category: undefined,
+        amount_cents: row.retailValueCents,
+        age_label: `${row.onHand} left, low at ${row.threshold}`,
+      })),
+  );
+  return { rows };
+};
+
+/** What was sold of each product at each outlet. */
+async function soldQuantities(scope: ReportScope): Promise<Map<string, { quantity: number; netCents: number }>> {
+  const sold = new Map<string, { quantity: number; netCents: number }>();
+  const sales = await saleFacts(scope);
+  for (const [index, sale] of sales.entries()) {
+    if (!sale.isPaid) continue;
+    for (const { productId, quantity, netCents } of lineFacts(scope.store, sale)) {
+      const key = `${sale.outlet.id}:${productId}`;
+      const sum = sold.get(key) ?? { quantity: 0, netCents: 0 };
+      sold.set(key, { quantity: roundBaseQuantity(sum.quantity + quantity), netCents: sum.netCents + netCents });
+    }
+    if (index % 500 === 499) await scope.pause();
+  }
+  return sold;
+}
+
+const daysIn = ({ from, to }: ReportScope): number =>
+  from && to ? (utcMidnight(to, 1).getTime() - utcMidnight(from).getTime()) / 86_400_000 : 0;
+
+/** Stock beside what the days of the report sold of it. */
+async function stockAndSales(scope: ReportScope): Promise<Row[]> {
+  const [stock, sold] = [await floorStock(scope), await soldQuantities(scope)];
+  const days = daysIn(scope);
+  return stock.flatMap(({ outlet, rows }) =>
+    rows.map((row) => {
+      const quantity = sold.get(`${outlet.id}:${row.productId}`)?.quantity ?? 0;
+      const cover = quantity > 0 && days > 0 ? Math.round(Math.max(0, row.onHand) / (quantity / days)) : null;
+      return { ...tellOf(scope, outlet)(row), net_qty: quantity, days_of_cover: cover };
+    }),
+  );
+}
+
+/** The soonest to run out first. */
+export const coverReorder: ReportBuilder = async (scope) => {
+  const rows = (await stockAndSales(scope)).filter((row) => row.days_of_cover !== null);
+  return { rows: rows.sort((a, b) => Number(a.days_of_cover) - Number(b.days_of_cover)) };
+};
+
+/** What lies there and didn't sell in these days. */
+export const deadStock: ReportBuilder = async (scope) => {
+  const rows = (await stockAndSales(scope)).filter((row) => Number(row.on_hand) > 0 && Number(row.net_qty) <= 0);
+  return { rows: rows.sort(most('estimated_value_cents')), totals: totalsOf(rows) };
+};
+
+export const cogsEstimated: ReportBuilder = async (scope) => {
+  const sold = await soldQuantities(scope);
+  const rows = scope.outlets.flatMap((outlet) =>
+    [...sold]
+      .filter(([key]) => key.startsWith(`${outlet.id}:`))
+      .map(([key, { quantity, netCents }]): Row => {
+        const product = scope.store.get('products', key.slice(outlet.id.length + 1));
+        const cost = typeof product?.cost_cents === 'number' ? product.cost_cents : null;
+        return {
+          product: String(product?.name ?? 'Unknown product'),
+          store_name: nameOfOutlet(outlet),
+          net_qty: quantity,
+          net_sales_cents: netCents,
+          ...(scope.maySeeCosts(outlet.id) && {
+            cost_available: cost !== null,
+            unit_cost_cents: cost,
+            estimated_cogs_cents: Math.round(quantity * (cost ?? 0)),
+          }),
+        };
+      }),
+  );
+  return { rows: rows.sort(most('net_sales_cents')) };
+};
+
+interface Dated {
+  outlet: StoreRow;
+  row: Row;
+  date: string;
+}
+
+/** The rows of a table that are of the report's days, the newest first. */
+async function datedRows({ store, outlets, from, to, pause }: ReportScope, table: string): Promise<Dated[]> {
+  const found: Dated[] = [];
+  for (const outlet of outlets) {
+    const timezone = timezoneOf(store, outlet);
+    for (const row of store.ofOutlet(table, outlet.id)) {
+      const date = businessHourOf(String(row.created_at), timezone)?.ymd;
+      if (!row.deleted_at && date && (!from || date >= from) && (!to || date <= to)) found.push({ outlet, row, date });
+    }
+    await pause();
+  }
+  return found.sort((a, b) => String(b.row.created_at).localeCompare(String(a.row.created_at)));
+}
+
+const LOST = ['damage', 'loss', 'recount', 'count', 'correction', 'manual', 'adjustment'];
+
+/** What counts and write-offs took from the stock, or gave back to it, product by product. */
+export const shrinkage: ReportBuilder = async (scope) => {
+  const sums = new Map<string, { outlet: StoreRow; product: Row | undefined; quantity: number }>();
+  for (const { outlet, row } of await datedRows(scope, 'inventory_adjustments')) {
+    if (!LOST.includes(String(row.adjustment_type))) continue;
+    const key = `${outlet.id}:${row.product_id}`;
+    const sum = sums.get(key) ?? { outlet, product: scope.store.get('products', String(row.product_id)), quantity: 0 };
+    sums.set(key, { ...sum, quantity: roundBaseQuantity(sum.quantity + Number(row.quantity_change)) });
+  }
+  const rows = [...sums.values()]
+    .filter(({ quantity }) => quantity < 0)
+    .map(({ outlet, product, quantity }): Row => {
+      const cents = scope.maySeeCosts(outlet.id) ? (product?.cost_cents ?? product?.price_cents) : product?.price_cents;
+      return {
+        product: String(product?.name ?? 'Unknown product'),
+        store_name: nameOfOutlet(outlet),
+        amount_cents: Math.round(-quantity * Number(cents ?? 0)),
+        age_label: `${-quantity} missing`,
+      };
+    });
+  return { rows: rows.sort(most('amount_cents')) };
+};
+
+const TRANSFER_STATUS: Record<string, string> = {
+  pending: 'Not sent yet',
+  shipped: 'On its way',
+  received: 'Received',
+};
+
+export const transfers: ReportBuilder = async (scope) => ({
+  rows: (await datedRows(scope, 'stock_transfers')).map(({ outlet, row, date }): Row => {
+    const worth = inputList(row, 'items').reduce((sum, { product_id, base_quantity_ordered }) => {
+      const price = Number(scope.store.get('products', String(product_id))?.price_cents ?? 0);
+      return sum + Math.round(price * Number(base_quantity_ordered));
+    }, 0);
+    return {
+      name: row.reference_number ?? 'Transfer',
+      store_name: `${row.source_location_name ?? nameOfOutlet(outlet)} to ${row.destination_location_name ?? 'another place'}`,
+      date,
+      amount_cents: worth,
+      status: TRANSFER_STATUS[String(row.status)] ?? 'Cancelled',
+    };
+  }),
+});
+
+export const purchaseOrders: ReportBuilder = async (scope) => ({
+  rows: (await datedRows(scope, 'consignments')).map(({ outlet, row, date }): Row => {
+    const ordered = inputList(row, 'items').reduce((sum, item) => sum + Number(item.base_quantity_ordered ?? 0), 0);
+    const isReceived = row.status === 'received';
+    const cost = Number(row.total_cost ?? 0);
+    return {
+      date,
+      reference: row.reference_number,
+      supplier_name: row.vendor_name ?? null,
+      store_name: nameOfOutlet(outlet),
+      status: isReceived ? 'Received' : 'Ordered',
+      qty_ordered: roundBaseQuantity(ordered),
+      qty_received: isReceived ? roundBaseQuantity(ordered) : 0,
+      ...(scope.maySeeCosts(outlet.id) && { total_cost_cents: cost, received_cost_cents: isReceived ? cost : 0 }),
+    };
+  }),
+});

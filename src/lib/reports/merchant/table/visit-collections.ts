@@ -1,0 +1,114 @@
+import { clockTime } from '@/lib/dates/clock-time';
+import { parseStoreInstant } from '@/lib/dates/store-instant';
+import { type CollectionTender, collectionTender, isVisitStampedCollection } from '@/lib/field/collections';
+import { wordOf } from '@/lib/values/words';
+
+// Money that sales reps took on their visits, as its report lists it.
+
+export type VisitChequeStatus = 'pending' | 'cleared' | 'bounced';
+
+export interface VisitCollectionRow {
+  id: string;
+  visit_id: string | null;
+  customer_name: string;
+  agent_name: string;
+  amount_cents: number;
+  tender: CollectionTender;
+  cheque_status: VisitChequeStatus | null;
+  recorded_at: string;
+  store_id: string;
+  store_name: string;
+  business_date: string;
+}
+
+const TENDERS: Record<CollectionTender, { label: string; type: string; tone: 'success' | 'warning' | 'primary' }> = {
+  cash: { label: 'Cash', type: 'payment', tone: 'success' },
+  cheque: { label: 'Cheque', type: 'cheque', tone: 'warning' },
+  momo: { label: 'MoMo', type: 'mobile_money', tone: 'primary' },
+};
+
+const isTender = (value: string): value is CollectionTender => Object.hasOwn(TENDERS, value);
+const known = (tender: string) => (isTender(tender) ? TENDERS[tender] : undefined);
+
+/** From a tender, or from the type of the account's line. */
+export function resolveVisitCollectionTender(value: unknown): CollectionTender | null {
+  const word = wordOf(value);
+  return isTender(word) ? word : collectionTender(word);
+}
+
+const CHEQUE_STATUSES: readonly VisitChequeStatus[] = ['pending', 'cleared', 'bounced'];
+
+export const resolveVisitChequeStatus = (value: unknown): VisitChequeStatus | null =>
+  CHEQUE_STATUSES.find((status) => status === wordOf(value)) ?? null;
+
+export const visitCollectionsTenderLabel = (tender: string): string => known(tender)?.label ?? 'Collection';
+
+export const visitCollectionsKindBadgeTone = (tender: string) => known(tender)?.tone ?? ('neutral' as const);
+
+export const visitCollectionsCustomerName = (row: Pick<VisitCollectionRow, 'customer_name'>): string =>
+  row.customer_name.trim() || 'Customer';
+
+export const visitCollectionsAgentName = (row: Pick<VisitCollectionRow, 'agent_name'>): string =>
+  row.agent_name.trim() || 'Sales Rep';
+
+/** A time without a zone is the outlet's own, and reads as it was written. */
+export function visitCollectionsClockLabel(value: unknown): string {
+  const text = String(value ?? '').trim();
+  if (!text) return '—';
+  const written = /^\d{4}-\d\d-\d\d (\d\d:\d\d)/.exec(text)?.[1];
+  if (written) return written;
+  const at = parseStoreInstant(text);
+  return at ? clockTime(at) : text;
+}
+
+export function visitCollectionsStatusLabel({ tender, cheque_status }: VisitCollectionRow): string {
+  const label = visitCollectionsTenderLabel(tender);
+  return tender === 'cheque' && cheque_status ? `${label} · ${cheque_status}` : label;
+}
+
+export function visitCollectionsTrailingTone({ tender, cheque_status }: VisitCollectionRow) {
+  if (tender !== 'cheque' || cheque_status === 'cleared') return 'success';
+  return cheque_status === 'bounced' ? 'danger' : 'warning';
+}
+
+export const visitCollectionsRowSubtitle = (row: VisitCollectionRow): string =>
+  [visitCollectionsClockLabel(row.recorded_at), visitCollectionsAgentName(row), visitCollectionsStatusLabel(row)]
+    .filter(Boolean)
+    .join(' · ');
+
+export const visitCollectionsRowKey = ({ store_id, id }: VisitCollectionRow): string => `${store_id}:${id}`;
+
+export const filterVisitCollectionPatternRows = (rows?: readonly VisitCollectionRow[] | null): VisitCollectionRow[] =>
+  (rows ?? []).filter(({ visit_id, tender }) => isVisitStampedCollection({ visit_id, type: known(tender)?.type }));
+
+const searchedText = (row: VisitCollectionRow): string =>
+  [
+    visitCollectionsCustomerName(row),
+    visitCollectionsAgentName(row),
+    visitCollectionsStatusLabel(row),
+    row.store_name,
+    row.visit_id,
+    row.recorded_at,
+  ]
+    .map((text) => text ?? '')
+    .join(' ')
+    .toLowerCase();
+
+export function filterVisitCollectionsBySearch(
+  rows: readonly VisitCollectionRow[],
+  query: string,
+): VisitCollectionRow[] {
+  const wanted = query.trim().toLowerCase();
+  return rows.filter((row) => !wanted || searchedText(row).includes(wanted));
+}
+
+export function visitCollectionsKpiCounts(rows: readonly VisitCollectionRow[]) {
+  const count = (isCounted: (row: VisitCollectionRow) => boolean) => rows.filter(isCounted).length;
+  return {
+    all: rows.length,
+    cash: count(({ tender }) => tender === 'cash'),
+    cheque: count(({ tender }) => tender === 'cheque'),
+    momo: count(({ tender }) => tender === 'momo'),
+    pending: count(({ tender, cheque_status }) => tender === 'cheque' && cheque_status === 'pending'),
+  };
+}
