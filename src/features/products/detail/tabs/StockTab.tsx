@@ -9,13 +9,13 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { catalogOnlyNote } from '@/lib/catalog/product-permissions';
 import { classifyStockStatus, formatStockStatusLabel } from '@/lib/stock/grid/row';
 import { forProduct, MOVEMENTS_ROUTE } from '@/lib/stock/inventory-paths';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import {
   actorStockCtaPath,
   actorStockCtaPresentation,
   resolveActorStockCta,
   resolveProductStockCta,
 } from '@/lib/stock/stock-cta';
-import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { hasStockHistory } from '@/services/stock/stock-history';
 import { productStockBadgeTone } from '../../list/row-texts';
 import { ProductTabSection } from '../../ProductTabSection';
