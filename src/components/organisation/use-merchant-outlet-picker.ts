@@ -26,7 +26,7 @@ async function listOutlets(merchantId: string | null, open: Outlet): Promise<Out
 
 /** For pages of the organisation that are about one of its outlets at a time. */
 export function useMerchantOutletPicker() {
-  const { merchantId } = useActiveMerchantId();
+  const { merchantId, loading: merchantLoading } = useActiveMerchantId();
   const openId = useAuthStore(({ selectedStore }) => selectedStore?.id ?? null);
   const openName = useAuthStore(({ selectedStore }) => selectedStore?.name ?? null);
   const isInFront = useIsInFront();
@@ -59,5 +59,6 @@ export function useMerchantOutletPicker() {
     empty: !loading && outlets.length === 0,
     loading,
     merchantId,
+    merchantLoading,
   };
 }

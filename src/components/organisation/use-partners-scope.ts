@@ -1,0 +1,40 @@
+import { usePermission } from '@/components/access/use-permission';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
+import { useMerchantOutletPicker } from './use-merchant-outlet-picker';
+
+/** Price books and partners are the organisation's, but reached through an outlet: the open one, else the chosen one. */
+export function usePriceBookOutletId() {
+  const openId = useAuthStore(openStoreIdOf);
+  const picker = useMerchantOutletPicker();
+  const storeId = openId ?? picker.storeId;
+  return {
+    storeId,
+    storeName: picker.outlets.find(({ id }) => id === storeId)?.name ?? null,
+    resolving: !storeId && picker.loading,
+    merchantId: picker.merchantId,
+    merchantLoading: picker.merchantLoading,
+  };
+}
+
+/** Where the screens of price books and partners work, and what the person may do there. */
+export function usePartnersScope() {
+  const { storeId, storeName, resolving, merchantId, merchantLoading } = usePriceBookOutletId();
+  const { can, loading } = usePermission(storeId);
+  return {
+    merchantId,
+    storeId,
+    storeName,
+    loading: merchantLoading || loading || resolving,
+    canRead: can('partners', 'read'),
+    canCreate: can('partners', 'create'),
+    canUpdate: can('partners', 'update'),
+    canDelete: can('partners', 'delete'),
+    canReadBooks: can('price_books', 'read'),
+    canUpdateBooks: can('price_books', 'update'),
+    canCreatePromos: can('promotions', 'create'),
+    canUpdatePromos: can('promotions', 'update'),
+  };
+}
+
+export type PartnersScope = ReturnType<typeof usePartnersScope>;

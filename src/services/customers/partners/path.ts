@@ -1,0 +1,20 @@
+import { apiClient } from '@/services/api';
+
+/** All that is about an outlet's partners lies below it. */
+export const partnersPath = (storeId: string, ...parts: readonly string[]): string =>
+  ['/stores', storeId, 'partners', ...parts].map((part, at) => (at === 0 ? part : encodeURIComponent(part))).join('/');
+
+export const withQuery = (path: string, query: Readonly<Record<string, string | null | undefined>>): string => {
+  const set = Object.entries(query).filter((pair): pair is [string, string] => Boolean(pair[1]));
+  return set.length > 0 ? `${path}?${new URLSearchParams(set)}` : path;
+};
+
+type Answer<T> = { data: T };
+
+export const readData = async <T>(path: string): Promise<T> => (await apiClient.get<Answer<T>>(path)).data;
+
+export const sendData = async <T>(
+  method: 'post' | 'put' | 'patch' | 'delete',
+  path: string,
+  body?: unknown,
+): Promise<T> => (await apiClient[method]<Answer<T>>(path, body)).data;
