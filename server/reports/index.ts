@@ -1,4 +1,5 @@
 import type { CcReportId } from '../../src/lib/reports/merchant/query';
+import { commandDashboard } from './command';
 import { batchSla, fulfilmentCycleTime } from './fulfilment';
 import { creditAging, dailySummary, debtors, institutionBook, paymentMix, taxReport } from './money';
 import {
@@ -29,7 +30,8 @@ interface ReportEntry {
   domain: 'sales' | 'channel' | 'inventory' | 'customers' | 'finance' | 'fulfilment' | 'staff';
   pack: 'reports_core' | 'reports_inventory' | 'reports_finance_tax' | 'reports_field';
   permission: string;
-  build: ReportBuilder;
+  /** None for a report that the application draws from an outlet's own data. */
+  build?: ReportBuilder;
 }
 
 const SALES = { pack: 'reports_core', permission: 'reports:view_sales' } as const;
@@ -39,6 +41,7 @@ const STAFF = { pack: 'reports_core', permission: 'reports:view_staff' } as cons
 
 /** The organisation's reports. One stands in the library once it is here. */
 export const REPORTS: Partial<Record<CcReportId, ReportEntry>> = {
+  command_dashboard: { title: 'Insights', domain: 'sales', ...SALES, build: commandDashboard },
   product_sales: { title: 'Sales by Products', domain: 'sales', ...SALES, build: productSales },
   category_sales: { title: 'Sales by category', domain: 'sales', ...SALES, build: categorySales },
   sales_by_hour: { title: 'Sales by hour', domain: 'sales', ...SALES, build: salesByHour },
@@ -63,5 +66,6 @@ export const REPORTS: Partial<Record<CcReportId, ReportEntry>> = {
   transfers: { title: 'Transfers', ...STOCK, build: transfers },
   shrinkage: { title: 'Missing stock', ...STOCK, build: shrinkage },
   purchase_orders: { title: 'Deliveries ordered', ...STOCK, build: purchaseOrders },
+  stock_movements: { title: 'Stock movements', ...STOCK },
   sales_by_cashier: { title: 'Sales by cashier', domain: 'staff', ...STAFF, build: salesByCashier },
 };

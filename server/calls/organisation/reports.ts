@@ -1,6 +1,7 @@
 import { csvText } from '../../../src/lib/documents/csv';
-import { tillBusinessRange } from '../../../src/lib/reports/business-range';
+import { listBusinessDates, tillBusinessRange } from '../../../src/lib/reports/business-range';
 import { isCcReportId, type MerchantReportQuery, REPORT_PRESETS } from '../../../src/lib/reports/merchant/query';
+import { previousTillBusinessRange } from '../../../src/lib/reports/previous-range';
 import { outletsAllowing, signedIn } from '../../auth/access';
 import type { Row, StoreRow } from '../../data/rows';
 import { TextAnswer } from '../../http/api';
@@ -78,7 +79,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
   async function answerOf(call: Call, asFile = false) {
     const reportId = String(call.params.reportId);
     const report = isCcReportId(reportId) ? REPORTS[reportId] : undefined;
-    if (!report) throw notFound('There is no such report.');
+    if (!report?.build) throw notFound('There is no such report.');
     const { user } = signedIn(services, call);
     const merchantId = String(call.params.merchantId);
     const exporting = new Set(outletsOf(call, 'reports:export').map(({ id }) => id));
@@ -100,8 +101,9 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       pause,
     };
     const { rows, ...further } = await report.build(scope);
+    const before = query.compare && further.kpis ? priorRange(range, timezone, now()) : null;
+    const prior = before && (await report.build({ ...scope, ...before }));
     const names = outlets.length === 1 && outlets[0] ? nameOfOutlet(outlets[0]) : `${outlets.length} outlets`;
-    const period = range.from ? (range.from === range.to ? range.from : `${range.from} to ${range.to}`) : 'all dates';
     const without = leftOut.length ? ` (without ${leftOut.map(nameOfOutlet).join(', ')}: another currency)` : '';
     return {
       report_id: reportId,
@@ -109,10 +111,11 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       currency,
       can_export: outlets.every(({ id }) => exporting.has(id)),
       range,
-      coverage: { label: `${names}, ${period}${without}` },
+      coverage: { label: `${names}, ${periodLabel(range)}${without}` },
       included_outlets: outlets.map((outlet) => ({ store_id: outlet.id, store_name: nameOfOutlet(outlet) })),
       as_of: now().toISOString(),
       ...further,
+      ...(before && prior && { comparison: { kpis: prior.kpis, note: `Compared with ${periodLabel(before)}` } }),
       rows: rows.slice(0, MOST_ROWS),
       ...(rows.length > MOST_ROWS && { truncated: true, row_count: rows.length }),
     };
@@ -127,6 +130,24 @@ export function merchantReportCalls(routes: Router, services: Services): void {
     const name = [report_id, range.from, range.to].filter(Boolean).join('_');
     return new TextAnswer('text/csv', text, `${name}.csv`);
   });
+}
+
+interface DateRange {
+  from: string | null;
+  to: string | null;
+}
+
+const periodLabel = ({ from, to }: DateRange) => (from ? (from === to ? from : `${from} to ${to}`) : 'all dates');
+
+function priorRange(
+  { preset, from, to }: DateRange & { preset: string | null },
+  timezone: string | undefined,
+  now: Date,
+) {
+  if (!from || !to) return null;
+  const days = { start: from, end: to, dates: listBusinessDates(from, to) };
+  const { start, end } = previousTillBusinessRange(preset ?? `custom:${from}:${to}`, timezone, now, days);
+  return { from: start, to: end };
 }
 
 function rangeOf(query: MerchantReportQuery & Record<string, string>, timezone: string | undefined, now: Date) {

@@ -15,6 +15,8 @@ export const DemoHubIndex = () => <Redirect href={MANAGE_OUTLETS} />;
 export const DemoHubOutletsRedirect = () => <Redirect href={MANAGE_OUTLETS} />;
 export const DemoHubAssetsRedirect = () => <Redirect href="/merchant/merchant-hub/assets" />;
 export const MerchantFieldStockRedirect = () => <Redirect href="/store/field-stock" />;
+export const MerchantLowStockRedirect = () => <Redirect href="/merchant/reports/low_stock" />;
+export const MerchantSalesSummaryRedirect = () => <Redirect href="/merchant/reports/daily_summary" />;
 
 export const OrganizationsRedirect = () => <Redirect href="/merchant/institutions" />;
 export const RolesTabRedirect = () => <Redirect href="/merchant/roles" />;

@@ -10,6 +10,7 @@ export const TILL_HUB_PACK_LABELS: Readonly<Record<string, string>> = {
   reports_core: 'Core',
   reports_inventory: 'Inventory',
   reports_finance_tax: 'Finance & tax',
+  reports_field: 'Field',
 };
 
 /** Where its figures come from: this device's rows, or a call. */

@@ -26,7 +26,8 @@ it.each([
   ['/merchant', 'Organisation'],
   ['/merchant/warehouses/create', 'Create warehouse'],
   ['/merchant/warehouses/w1/', 'Warehouse products'],
-  ['/merchant/reports/daily_summary?day=1', 'Reports & Analytics'],
+  ['/merchant/reports/daily_summary?day=1', 'Report'],
+  ['/merchant/reports/x/y', 'Report'],
   ['/merchant/demo-hub/index', 'Manage'],
 ])('"%s" is titled "%s"', (path, title) => {
   expect(titleForMerchantPath(path)).toBe(title);

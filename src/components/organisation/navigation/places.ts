@@ -90,6 +90,7 @@ export const MERCHANT_NAV_SECTIONS: readonly MerchantNavSection[] = [
     place('institutions', 'Buyer institutions', 'business-outline', '/merchant/institutions', 'Schools, hotels and others that buy on account', { rights: ['settings:update'] }),
   ] },
   { title: 'Money', items: [
+    place('insights', 'Insights', 'speedometer-outline', '/merchant/insights', 'How all outlets are doing', { rights: ['reports:view_sales'] }),
     place('reports', 'Reports & Analytics', 'bar-chart-outline', '/merchant/reports', 'All outlets together', { rights: ['reports:view_sales', 'reports:view_inventory', 'reports:view_financial', 'reports:view_staff'] }),
     place('payouts', 'Payouts', 'card-outline', '/merchant/payouts', 'Money held for online orders', { rights: ['reports:view_financial'] }),
   ] },
@@ -183,6 +184,9 @@ const TITLES: Readonly<Record<string, string>> = {
   '/merchant/outlets/[storeId]': 'Outlet setup',
   '/merchant/payouts': 'Payouts',
   '/merchant/reports': 'Reports & Analytics',
+  '/merchant/reports/[id]': 'Report',
+  '/merchant/reports/sales-summary': 'Daily summary',
+  '/merchant/reports/low-stock': 'Low stock',
   '/merchant/sourcing': 'Sourcing',
   '/merchant/sourcing/purchases': 'Purchases',
   '/merchant/sourcing/store/[id]': 'Seller',

@@ -1,9 +1,9 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
+import { enterFromHome } from '@/components/organisation/enter-outlet';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
 import type { HubOutlet } from '@/services/access/merchants/merchant-records';
 import { loadOverviewCounts, type OverviewCounts } from '@/services/organisation/overview-counts';
-import { enterFromHome } from './enter-outlet';
 import { loadHome, type MerchantHome } from './load-home';
 
 const NOT_COUNTED: OverviewCounts = { products: null, users: null, devices: null };

@@ -31,6 +31,7 @@ export function MerchantReportFrame<Row extends object>({
   html,
   orientation,
   filtersSlot,
+  onBack,
   ...frame
 }: MerchantReportFrameProps<Row>) {
   const { data, reading, outletScope, lockToSessionOutlet, audience, channel, compare } = report;
@@ -63,7 +64,7 @@ export function MerchantReportFrame<Row extends object>({
     : null;
   return (
     <ReportFrame
-      onBack={goBack}
+      onBack={onBack ?? goBack}
       columnPrefsId={`merchant_${report.reportId}`}
       columnPrefsScopeId={report.merchantId ?? undefined}
       subtitle={data?.coverage?.label}

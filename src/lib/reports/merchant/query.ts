@@ -104,6 +104,31 @@ export function reportQueryString(query: MerchantReportQuery): string {
   return pairs.length ? `?${new URLSearchParams(pairs)}` : '';
 }
 
+export interface CommandFigures {
+  net_merchandise_cents: number;
+  visit_count: number;
+  basket_cents: number;
+  returns_cents: number;
+  /** What customers owe, in cents. */
+  outstanding: number;
+}
+
+export interface OutletFigures {
+  store_id: string;
+  name: string;
+  net_merchandise_cents: number;
+  visit_count: number;
+  outstanding: number;
+}
+
+/** What the command screen reads of its answer. */
+export interface CommandData {
+  kpis?: CommandFigures;
+  comparison?: { kpis?: Partial<CommandFigures>; note?: string };
+  outlet_strip?: OutletFigures[];
+  pack_coverage?: { reports_credit_b2b?: { included: number; total: number } };
+}
+
 export interface MerchantReportData {
   report_id?: string;
   title?: string;

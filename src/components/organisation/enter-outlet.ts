@@ -1,7 +1,7 @@
 import { showAlert } from '@/components/overlays/alerts';
 import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
+import { REGISTER_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
 import { workspaceModeForMemberRole } from '@/lib/session/workspace-mode';
-import type { HubOutlet } from '@/services/access/merchants/merchant-records';
 import {
   type EntryRouter,
   enterOutletAndNavigate,
@@ -10,15 +10,23 @@ import {
 } from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
 import { openQuickFixAssistant } from '@/stores/quick-fix-store';
+import { openStoreIdOf } from '@/stores/session-state';
 
 const FAILED = 'Could not open outlet';
 
 /** Words of an error that the saved data, and not the person or the network, is to blame for. */
 const DAMAGED_DATA = /finalizing statement|no such column|FOREIGN KEY|SQLITE|database|bootstrap/i;
 
+interface OutletToEnter {
+  id: string;
+  name: string;
+  /** The person's job there, where the caller knows it. */
+  role?: string;
+}
+
 /** Leads to the outlet's till or field work. Gives the reason when that fails, after telling the person. */
 export async function enterFromHome(
-  { id, name, role }: HubOutlet,
+  { id, name, role }: OutletToEnter,
   router: EntryRouter,
   onProgress: (text: string) => void,
 ): Promise<string | null> {
@@ -43,6 +51,22 @@ export async function enterFromHome(
     await tellFailure(message, isBusy);
     return message;
   }
+}
+
+const LANDINGS: readonly string[] = [TILL_HOME_HREF, REGISTER_HREF];
+
+/** To one screen of an outlet. Whoever has to do something first, a device check or a setup, lands there instead. */
+export async function openAtOutlet(
+  outlet: OutletToEnter,
+  href: string,
+  router: EntryRouter & { push(href: string): void },
+) {
+  if (openStoreIdOf(useAuthStore.getState()) === outlet.id) return router.push(href);
+  await enterFromHome(
+    outlet,
+    { replace: (landing) => router.replace(LANDINGS.includes(landing) ? href : landing) },
+    () => {},
+  );
 }
 
 async function tellFailure(message: string, isBusy: boolean): Promise<void> {

@@ -1,0 +1,1 @@
+export { MerchantCommandScreen as default } from '@/features/reports/merchant/command/MerchantCommandScreen';

@@ -1,0 +1,1 @@
+export { MerchantReportRoute as default } from '@/features/reports/merchant/MerchantReportRoute';

@@ -1,0 +1,1 @@
+export { MerchantReportsLayout as default } from '@/features/organisation/MerchantLayout';

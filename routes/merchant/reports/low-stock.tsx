@@ -1,0 +1,1 @@
+export { MerchantLowStockRedirect as default } from '@/features/organisation/redirects';

@@ -1,0 +1,1 @@
+export { MerchantSalesSummaryRedirect as default } from '@/features/organisation/redirects';

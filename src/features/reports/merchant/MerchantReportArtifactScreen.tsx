@@ -1,0 +1,55 @@
+import { Redirect } from 'expo-router';
+import type { ComponentType } from 'react';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
+import { CC_ARTIFACT_META } from '@/lib/reports/merchant/library';
+import { type CcReportId, isCcReportId } from '@/lib/reports/merchant/query';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
+import { MerchantCommandScreen } from './command/MerchantCommandScreen';
+import { OutletChooser } from './library/OutletChooser';
+import { MERCHANT_REPORTS_HREF } from './MerchantReportFrame';
+import { PlainReportScreen } from './PlainReportScreen';
+import { useMerchantCatalog } from './use-merchant-catalog';
+
+export interface MerchantReportScreenProps {
+  reportId: string;
+  /** For a report that was opened at a till. */
+  onBack?: () => void;
+  initialAgentId?: string | null;
+  lockToSessionOutlet?: boolean;
+}
+
+/** The screen of each report, one line each. Any other is a plain table. */
+const SCREENS: Partial<Record<CcReportId, ComponentType<MerchantReportScreenProps>>> = {
+  command_dashboard: MerchantCommandScreen,
+  stock_movements: StockMovements,
+};
+
+/** Any report of the organisation's library, by its id. */
+export function MerchantReportArtifactScreen(props: MerchantReportScreenProps) {
+  const Screen = (isCcReportId(props.reportId) && SCREENS[props.reportId]) || PlainReportScreen;
+  return <Screen key={props.reportId} {...props} />;
+}
+
+const MOVEMENTS_HREF = '/(tabs)/stockloom/movements';
+
+/** They are an outlet's own, so there has to be one. */
+function StockMovements() {
+  const { merchantId } = useActiveMerchantId();
+  const hasOutlet = useAuthStore(openStoreIdOf) !== null;
+  const goBack = useSafeBackHandler(MERCHANT_REPORTS_HREF);
+  const { data } = useMerchantCatalog(hasOutlet ? null : merchantId);
+  if (hasOutlet) return <Redirect href={MOVEMENTS_HREF} />;
+  const outlets = data?.catalog.outlets.flatMap(({ store_id: id, store_name: name }) =>
+    id ? { id, name: name ?? '' } : [],
+  );
+  return (
+    <ReportScreenLayout title="Stock movements" subtitle={CC_ARTIFACT_META.stock_movements.description} onBack={goBack}>
+      {outlets ? (
+        <OutletChooser title="Stock movements" href={MOVEMENTS_HREF} outlets={outlets} onClose={goBack} />
+      ) : null}
+    </ReportScreenLayout>
+  );
+}
