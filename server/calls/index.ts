@@ -38,6 +38,7 @@ import { outletCalls } from './outlets';
 import { paymentCalls } from './payments';
 import { pictureCalls } from './pictures';
 import { platformCalls } from './platform';
+import { priceBookCalls } from './price-books';
 import { productCalls } from './products';
 import { reconciliationCalls } from './reconciliation';
 import { ownRelease, releaseCalls } from './releases';
@@ -83,6 +84,7 @@ const CALLS = [
   fiscalCalls,
   cashUpCalls,
   couponCalls,
+  priceBookCalls,
   customerBookCalls,
   customerPageCalls,
   paymentCalls,

@@ -6,6 +6,7 @@ import { isStrangerTo } from '../auth/passcode-sharing';
 import { outletCard } from '../auth/sessions';
 import { addCatalog, defaultCatalogOf } from '../books/catalogs';
 import { freeStoreCode, joinTeam, openOutlet } from '../books/outlets';
+import { booksMoved } from '../books/price-books';
 import { clearSamples } from '../books/samples';
 import { servesOutlet } from '../books/serving';
 import { moveStock } from '../books/stock';
@@ -230,6 +231,7 @@ export function outletCalls(routes: Router, services: Services): void {
         owner_user_id: user.id,
         entity_type: user.account_kind === 'personal' ? 'individual' : 'business',
         status: 'active',
+        metadata: booksMoved(services.now()),
       });
     const catalog =
       defaultCatalogOf(store, merchant.id) ?? addCatalog(write, { merchantId: merchant.id, name: 'Main catalogue' });

@@ -14,6 +14,7 @@ export function outletsOf(tables: RowTables, table: string, row: Row): string[] 
   if (audience === 'store') return typeof row.store_id === 'string' ? [row.store_id] : [];
   if (audience === 'outlet') return [String(row.id)];
   if (audience === 'everyone') return tables.all('stores').map((store) => store.id);
+  if (table === 'merchants') return outletsOfMerchant(tables, { merchant_id: row.id });
   if (audience === 'merchant') return outletsOfMerchant(tables, row);
   if (audience === 'product') {
     const product = tables.get('products', String(row.product_id));

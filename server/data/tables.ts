@@ -19,7 +19,7 @@ interface TableRule {
 const rule = (audience: Audience, ...key: string[]): TableRule => ({ key: key.length > 0 ? key : ['id'], audience });
 
 const TABLES = {
-  merchants: rule('snapshot'),
+  merchants: rule('merchant'),
   stores: rule('outlet'),
   store_settings: rule('store', 'store_id'),
   users: rule('member'),

@@ -1,4 +1,5 @@
 import { openOutlet } from '../books/outlets';
+import { booksMoved } from '../books/price-books';
 import { balanceAt, floorOf, moveStock } from '../books/stock';
 import { assignVan } from '../books/vans';
 import type { MerchantRow, StoreRow, UserRow } from '../data/rows';
@@ -112,7 +113,7 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
   });
 }
 
-function foundMerchant({ write, random }: Trade): { owner: UserRow; merchant: MerchantRow; catalogId: string } {
+function foundMerchant({ store, write, random }: Trade): { owner: UserRow; merchant: MerchantRow; catalogId: string } {
   const owner = addUser(write, random, OWNER, 'owner');
   const merchant = write.put('merchants', {
     id: random.id(),
@@ -124,6 +125,7 @@ function foundMerchant({ write, random }: Trade): { owner: UserRow; merchant: Me
     tin: null,
     kyc_status: 'approved',
     status: 'active',
+    metadata: booksMoved(store.now()),
   });
   const catalogId = random.id();
   write.put('catalogs', {

@@ -1,7 +1,6 @@
 import { atMerchant, findOwnRow } from '../../auth/access';
-import { outletsWithCatalog } from '../../books/catalogs';
-import { outletUnitOf, unitsWithBase } from '../../books/products';
-import type { Json, Row, StoreRow } from '../../data/rows';
+import { publicPriceOf, readSoldUnits, unitsSold, unitTokenOf } from '../../books/unit-prices';
+import type { Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { badRequest, HttpError } from '../../http/errors';
 import { type Input, inputList, optionalCents, optionalText } from '../../http/input';
@@ -9,7 +8,6 @@ import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 
 const MOST_PRODUCTS = 200;
-const MOST_ROWS = 500;
 const MOST_CENTS = { min: 0, max: 2_147_483_647 };
 
 /** Many catalog prices at once: what each unit costs now, and the new ones. */
@@ -17,56 +15,25 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
   const { store } = services;
   const path = '/merchants/:merchantId/catalog/price-update';
 
-  const unitsSold = (product: Row) => unitsWithBase(store, product).filter((unit) => unit.allow_selling ?? true);
-
-  // Only the base unit goes for the product's own price when it has none.
-  const priceOf = (product: Row, unit: Row) =>
-    unit.sell_price_cents ?? (unit.uom_id === product.base_uom_id ? (product.price_cents ?? null) : null);
-
-  // A base unit without a row of its own changes with the product.
-  const tokenOf = (product: Row, unit: Row) =>
-    unit.id ? `${unit.id}:${unit.version}` : `${product.id}:${product.version}`;
-
-  const rowOf = (product: Row, unit: Row, outlets: readonly StoreRow[]) => ({
-    product_id: product.id,
-    uom_id: unit.uom_id,
-    name: product.name,
-    sku: product.sku ?? null,
-    barcode: product.barcode ?? null,
-    unit_label: unit.display_name ?? store.get('global_units', String(unit.uom_id))?.name ?? 'Unit',
-    conversion_factor: Number(unit.conversion_factor ?? 1),
-    is_default_sell: Boolean(unit.is_default_sell ?? unit.uom_id === product.base_uom_id),
-    sell_price_cents: priceOf(product, unit),
-    buy_cost_cents: unit.buy_cost_cents ?? null,
-    product_cost_cents: product.cost_cents ?? null,
-    outlet_override_count: outlets.filter(
-      ({ id }) => outletUnitOf(store, id, product.id, unit.uom_id)?.sell_price_cents != null,
-    ).length,
-    snapshot_token: tokenOf(product, unit),
-  });
-
   routes.get(path, (call) => {
     const { store: outlet } = atMerchant(services, call, 'products:update');
     const ids = [...new Set(call.query.get('product_ids')?.split(',').filter(Boolean) ?? [])];
     if (ids.length > MOST_PRODUCTS) throw tooMany();
     const catalogId = call.query.get('catalog_id');
-    const outletsOf = new Map<Json | undefined, StoreRow[]>();
-    const rows: object[] = [];
-    const deferred_product_ids: string[] = [];
-    for (const id of ids) {
+    const { units, deferred_product_ids } = readSoldUnits(store, ids, (id) => {
       const product = findOwnRow(store, outlet, 'products', id);
-      if (!product || product.deleted_at || (catalogId && product.catalog_id !== catalogId)) continue;
-      const units = unitsSold(product);
-      // A product never comes in halves; the first one comes however many units it has.
-      if (rows.length > 0 && rows.length + units.length > MOST_ROWS) {
-        deferred_product_ids.push(id);
-        continue;
-      }
-      const outlets = outletsOf.get(product.catalog_id) ?? outletsWithCatalog(store, product.catalog_id);
-      outletsOf.set(product.catalog_id, outlets);
-      rows.push(...units.map((unit) => rowOf(product, unit, outlets)));
-    }
-    return { rows, deferred_product_ids };
+      return catalogId && product?.catalog_id !== catalogId ? undefined : product;
+    });
+    return {
+      rows: units.map(({ product, unit, facts }) => ({
+        ...facts,
+        sell_price_cents: publicPriceOf(product, unit),
+        buy_cost_cents: unit.buy_cost_cents ?? null,
+        product_cost_cents: product.cost_cents ?? null,
+        snapshot_token: unitTokenOf(product, unit),
+      })),
+      deferred_product_ids,
+    };
   });
 
   routes.put(path, (call) => {
@@ -83,12 +50,12 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
   });
 
   function savePrice(write: Writer, product: Row | undefined, sent: Input) {
-    const unit = product && !product.deleted_at && unitsSold(product).find((row) => row.uom_id === sent.uom_id);
+    const unit = product && !product.deleted_at && unitsSold(store, product).find((row) => row.uom_id === sent.uom_id);
     if (!unit) return { status: 'error', error: 'This unit is no longer sold.' };
     const prices = readPrices(sent);
     if ('error' in prices) return { status: 'error', error: prices.error };
     const { sell_price_cents: price, buy_cost_cents: cost } = prices;
-    const now = { current_cents: priceOf(product, unit), snapshot_token: tokenOf(product, unit) };
+    const now = { current_cents: publicPriceOf(product, unit), snapshot_token: unitTokenOf(product, unit) };
     const expected = optionalText(sent, 'expected_token');
     const isStale = expected !== undefined && expected !== now.snapshot_token;
     const isSaved =
@@ -106,8 +73,12 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
             ...(cost !== undefined && { cost_cents: cost }),
           })
         : product;
-    const unitNow = unitsSold(saved).find((row) => row.uom_id === unit.uom_id) ?? unit;
-    return { status: 'saved', current_cents: priceOf(saved, unitNow), snapshot_token: tokenOf(saved, unitNow) };
+    const unitNow = unitsSold(store, saved).find((row) => row.uom_id === unit.uom_id) ?? unit;
+    return {
+      status: 'saved',
+      current_cents: publicPriceOf(saved, unitNow),
+      snapshot_token: unitTokenOf(saved, unitNow),
+    };
   }
 }
 
