@@ -90,3 +90,25 @@ export function fieldLedgerKindCounts(
   for (const { kind } of lines) if (FIELD_LEDGER_ROW_KINDS.includes(kind)) counts[kind] += 1;
   return counts;
 }
+
+export interface FieldTakings {
+  vanSaleCents: number;
+  bookedCents: number;
+  collectedCents: number;
+}
+
+/** A cheque counts once it is cleared, and money for a sale that is itself in the sum isn't added again. */
+export function fieldTakingsOf(
+  lines: readonly Pick<FieldLedgerLine, 'kind' | 'saleId' | 'amountCents' | 'chequePending'>[],
+): FieldTakings {
+  const sumOf = (counts: (line: (typeof lines)[number]) => boolean) =>
+    lines.filter(counts).reduce((sum, { amountCents }) => sum + amountCents, 0);
+  const sold = new Set(lines.filter(({ kind }) => kind === 'van_sale').map(({ saleId }) => saleId));
+  return {
+    vanSaleCents: sumOf(({ kind }) => kind === 'van_sale'),
+    bookedCents: sumOf(({ kind }) => kind === 'booked_order'),
+    collectedCents: sumOf(
+      ({ kind, saleId, chequePending }) => kind === 'collection' && !chequePending && !(saleId && sold.has(saleId)),
+    ),
+  };
+}

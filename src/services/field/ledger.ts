@@ -8,7 +8,7 @@ import {
   isChequePending,
   isNoSaleStop,
 } from '@/lib/field/ledger';
-import type { FieldLedgerLine } from '@/lib/field/ledger-lines';
+import { type FieldLedgerLine, type FieldTakings, fieldTakingsOf } from '@/lib/field/ledger-lines';
 import { groupBy } from '@/lib/values/group-by';
 import { trimmedText } from '@/lib/values/words';
 import { LIVE_SALE_PRED } from './sale-scope';
@@ -79,6 +79,18 @@ async function readDay(db: ReadDb, query: FieldLedgerQuery, date: string): Promi
     ...[query.storeId, ...rep, startIso, endExclusiveIso],
   ]);
   return { date, lines: await linesOf(db, visits) };
+}
+
+/** What a rep's visits brought. Money for a sale that is itself among them counts once, whichever visit took it. */
+export async function readFieldTakings(
+  db: ReadDb,
+  rep: { storeId: string; agentUserId: string; sinceIso: string; untilIso?: string | null },
+): Promise<FieldTakings> {
+  const bound = rep.untilIso ? ' AND v.started_at < ?' : '';
+  const visits = await readVisits(db, `v.store_id = ? AND v.agent_user_id = ? AND v.started_at >= ?${bound}`, [
+    ...[rep.storeId, rep.agentUserId, rep.sinceIso, ...(rep.untilIso ? [rep.untilIso] : [])],
+  ]);
+  return fieldTakingsOf(await linesOf(db, visits));
 }
 
 interface LedgerVisitRow extends NamedVisitRow {
