@@ -1,6 +1,7 @@
+import { leafCategoryName } from '../../src/lib/catalog/taxonomy/tree';
 import { barcodeKey } from '../../src/lib/intake/library';
 import type { Store } from '../data/store';
-import { bestLeaf } from './taxonomy';
+import { bestLeaf, CHANNELS, LEAVES } from './taxonomy';
 
 /** Products that many shops sell, for a merchant to pick from: `market family: sizes`. All brands are made up. */
 const SHELVES = `
@@ -173,4 +174,39 @@ export function searchProductLibrary(store: Store, search: LibrarySearch): Libra
     const name = entry.name.toLowerCase();
     return words.every((word) => name.includes(word));
   });
+}
+
+interface Facet {
+  id: string;
+  name: string;
+  count: number;
+}
+
+function countedBy(ids: readonly (string | null)[], nameOf: (id: string) => string | undefined): Facet[] {
+  const counts = new Map<string, number>();
+  for (const id of ids) if (id) counts.set(id, (counts.get(id) ?? 0) + 1);
+  return [...counts]
+    .map(([id, count]) => ({ id, name: nameOf(id) ?? id, count }))
+    .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name));
+}
+
+/** What a search can be narrowed to: the channels of what it finds, and the categories in the chosen one. */
+export function libraryFacets(store: Store, search: LibrarySearch): { channels: Facet[]; categories: Facet[] } {
+  const { channelId } = search;
+  const found = searchProductLibrary(store, { ...search, channelId: undefined, categoryId: undefined });
+  const inChannel = channelId ? found.filter((entry) => entry.channel_id === channelId) : [];
+  const categoryName = (id: string) => {
+    const leaf = LEAVES.find(({ parent_id }) => parent_id === id);
+    return leaf && leafCategoryName(leaf);
+  };
+  return {
+    channels: countedBy(
+      found.map((entry) => entry.channel_id),
+      (id) => CHANNELS.find((channel) => channel.id === id)?.name,
+    ),
+    categories: countedBy(
+      inChannel.map((entry) => entry.category_id),
+      categoryName,
+    ),
+  };
 }

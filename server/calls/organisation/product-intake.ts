@@ -5,7 +5,7 @@ import { may } from '../../auth/roles';
 import { catalogsOf } from '../../books/catalogs';
 import { outletsListingAll } from '../../books/listings';
 import { readPack } from '../../books/pack-reading';
-import { libraryBarcode, searchProductLibrary } from '../../books/product-library';
+import { libraryBarcode, libraryFacets, searchProductLibrary } from '../../books/product-library';
 import { productWithCode, receiveOpeningStock, unitsOf } from '../../books/products';
 import { refuseClosedPlace } from '../../books/serving';
 import { isLeaf } from '../../books/taxonomy';
@@ -54,13 +54,14 @@ export function productIntakeCalls(routes: Router, services: Services): void {
         .having('products', 'catalog_id', query.catalog_id)
         .flatMap((row) => (row.deleted_at ? [] : (barcodeKey(row.barcode) ?? []))),
     );
-    const found = searchProductLibrary(store, {
+    const search = {
       merchantId: outlet.merchant_id,
       text: optionalText(query, 'q') ?? '',
       channelId: optionalText(query, 'channel_id'),
       categoryId: optionalText(query, 'category_id'),
       allCountries,
-    })
+    };
+    const found = searchProductLibrary(store, search)
       .map((entry) => ({ ...entry, in_catalog: sold.has(barcodeKey(entry.barcode) ?? '') }))
       .filter((entry) => query.hide_added !== 'true' || !entry.in_catalog);
     const next = from + limit;
@@ -70,6 +71,7 @@ export function productIntakeCalls(routes: Router, services: Services): void {
       has_more: next < found.length,
       country: 'GH',
       all_countries: allCountries,
+      ...(query.facets !== 'none' && { facets: libraryFacets(store, search) }),
     };
   });
 

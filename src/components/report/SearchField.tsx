@@ -13,6 +13,8 @@ const CLEAR_GLYPH = 18;
 export interface SearchFieldProps {
   value: string;
   onChangeText: (text: string) => void;
+  /** Enter, or the keyboard's own search key. */
+  onSubmit?: () => void;
   placeholder?: string;
   /** Spoken in place of the placeholder. */
   accessibilityLabel?: string;
@@ -25,6 +27,7 @@ export interface SearchFieldProps {
 export function SearchField({
   value,
   onChangeText,
+  onSubmit,
   placeholder = 'Search',
   accessibilityLabel = placeholder,
   clearLabel = 'Clear search',
@@ -57,6 +60,8 @@ export function SearchField({
         placeholderTextColor={colors.neutralSubtle}
         value={value}
         onChangeText={onChangeText}
+        onSubmitEditing={onSubmit}
+        submitBehavior={onSubmit ? 'submit' : undefined}
         onFocus={() => setFocused(true)}
         onBlur={() => setFocused(false)}
         style={[styles.input, { color: colors.neutralStrong, fontSize }]}

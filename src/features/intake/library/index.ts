@@ -1,0 +1,1 @@
+export { IntakeLibraryBrowser } from './IntakeLibraryBrowser';
