@@ -1,6 +1,7 @@
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { spendsStoreCredit } from './credit';
+import { heldFundsOf } from './escrow';
 import { CLOSED } from './sales';
 
 const SHARES = ['payment_allocations', 'use_credit_allocations'];
@@ -97,7 +98,8 @@ export function settleSale(write: Writer, store: Store, saleId: string): void {
     ...(!String(sale.buyer_payment_status).endsWith('refunded') && {
       buyer_payment_status: open === 0 ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
     }),
-    store_funds_status: open === 0 && (total > 0 || returned === 0) ? 'received' : 'not_received',
+    store_funds_status:
+      open === 0 && (total > 0 || returned === 0) ? (heldFundsOf(store, saleId, paid) ?? 'received') : 'not_received',
   });
 }
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { appliedTo, owedAtCheckout, settleSale } from '../books/allocations';
 import { postCredit, spendsStoreCredit } from '../books/credit';
+import { holdPayment } from '../books/escrow';
 import { countPurchase, recordSale } from '../books/sales';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
@@ -61,10 +62,8 @@ export function takeMoney(write: Writer, store: Store, payment: Row): Row {
     });
   }
   const isHeld = payment.method === 'mobile_money';
-  if (isHeld && payment.sale_id) {
-    const funds = { store_funds_status: 'in_escrow', escrow_status: 'held_in_escrow' };
-    write.put('sales', { id: payment.sale_id, payment_ref: payment.id, ...funds });
-  }
+  if (isHeld && payment.sale_id) write.put('sales', { id: payment.sale_id, payment_ref: payment.id });
+  if (isHeld) holdPayment(write, store, payment);
   return endPayment(write, payment, 'paid', isHeld ? 'Payment received and held in escrow.' : 'Payment received.');
 }
 

@@ -3,6 +3,7 @@ import {
   NEW_FULFILMENT_STATUSES,
   PROCESSING_FULFILMENT_STATUSES,
 } from '@/lib/orders/pipeline-buckets';
+import { OPEN_ESCROW_STATUSES, OPEN_PAYOUT_STATUSES } from '@/lib/payouts/open-money';
 
 // What a row of `transactions` is. The schema's partial indexes are made of these very conditions: a query that spells
 // one differently reads every sale.
@@ -57,6 +58,13 @@ export const isInPipelineSql = (table = ''): string =>
     ...NEW_FULFILMENT_STATUSES,
     ...PROCESSING_FULFILMENT_STATUSES,
   ]);
+
+const wordsSql = (words: readonly string[]) => words.map((word) => `'${word}'`).join(', ');
+
+/** On `sales` and `orders`: the server still holds money of it for the outlet. */
+export const isInEscrowSql = (table = ''): string =>
+  `(${columnOf(table, 'escrow_status')} IN (${wordsSql(OPEN_ESCROW_STATUSES)})
+    OR ${columnOf(table, 'payout_status')} IN (${wordsSql(OPEN_PAYOUT_STATUSES)}))`;
 
 /** When the money of an order that has no commerce record reached the outlet. */
 export const fundedAtSql = (table = ''): string => keyOf(table, 'store_funds_received_at');

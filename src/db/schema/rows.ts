@@ -581,6 +581,11 @@ export interface SaleRow {
   buyer_payment_status: string | null;
   amount_paid_cents: number | null;
   store_funds_status: string | null;
+  escrow_status: string | null;
+  payout_status: string | null;
+  escrow_hold_reason: string | null;
+  /** What wallets paid of it through the server: held, or once all is paid out, that. */
+  escrow_cents: number | null;
   fulfillment_status: string | null;
   fulfillment_batch_id: string | null;
   lifecycle_status: string | null;

@@ -1,6 +1,7 @@
 import {
   fundedAtSql,
   isAccountPaymentSql,
+  isInEscrowSql,
   isInPipelineSql,
   isReturnSql,
   isUnsettledOrderSql,
@@ -103,6 +104,10 @@ CREATE TABLE IF NOT EXISTS sales (
   buyer_payment_status TEXT,
   amount_paid_cents INTEGER DEFAULT 0,
   store_funds_status TEXT,
+  escrow_status TEXT,
+  payout_status TEXT,
+  escrow_hold_reason TEXT,
+  escrow_cents INTEGER,
   fulfillment_status TEXT,
   fulfillment_batch_id TEXT,
   lifecycle_status TEXT,
@@ -142,6 +147,8 @@ CREATE INDEX IF NOT EXISTS idx_sales_fulfillment_visit ON sales(fulfillment_visi
 CREATE INDEX IF NOT EXISTS idx_sales_off_visits ON sales(cashier_id, placed_at)
   WHERE cashier_id IS NOT NULL AND visit_id IS NULL AND fulfillment_visit_id IS NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_batch ON sales(fulfillment_batch_id) WHERE fulfillment_batch_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_sales_in_escrow ON sales(store_id) WHERE ${isInEscrowSql()};
+CREATE INDEX IF NOT EXISTS idx_sales_paid_out ON sales(store_id, placed_at) WHERE escrow_status = 'released';
 CREATE INDEX IF NOT EXISTS idx_sales_pipeline ON sales(store_id) WHERE ${isInPipelineSql()};
 CREATE INDEX IF NOT EXISTS idx_sales_unsettled_orders ON sales(store_id, created_at) WHERE ${isUnsettledOrderSql()};
 CREATE INDEX IF NOT EXISTS idx_sales_unsynced ON sales(created_at) WHERE COALESCE(synced, 0) = 0;
@@ -341,6 +348,8 @@ CREATE TABLE IF NOT EXISTS orders (
   updated_at TEXT
 );
 CREATE INDEX IF NOT EXISTS idx_orders_store_time ON orders(store_id, created_at);
+CREATE INDEX IF NOT EXISTS idx_orders_in_escrow ON orders(store_id) WHERE ${isInEscrowSql()};
+CREATE INDEX IF NOT EXISTS idx_orders_paid_out ON orders(store_id, created_at) WHERE escrow_status = 'released';
 
 CREATE TABLE IF NOT EXISTS order_items (
   id TEXT PRIMARY KEY,

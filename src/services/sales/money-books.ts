@@ -34,7 +34,7 @@ const handedOverSql = (column: string) =>
   `${jsonKeySql(column, 'amountReceivedCents')}, ${jsonKeySql(column, 'amount_received_cents')}`;
 
 const SALES = `SELECT id, placed_at, store_funds_received_at, cancelled_at, cashier_id, customer_id, payment_method, store_funds_status,
-    lifecycle_status, amount_paid_cents, total_cents, source, ${CUSTOMER_NAME},
+    lifecycle_status, amount_paid_cents, total_cents, source, escrow_status, payout_status, escrow_cents, ${CUSTOMER_NAME},
     short_supply_goods_cents, short_supply_shipping_cents,
     COALESCE(${handedOverSql('source')},
       (SELECT COALESCE(${handedOverSql('metadata')}) FROM transactions WHERE id = s.id),

@@ -13,10 +13,12 @@ const takesMoney = (sale: MoneyInSale): boolean =>
 const HELD_FUNDS = ['in_escrow', 'awaiting_buyer_confirmation', 'payout_queued', 'held'];
 
 /** What waits in escrow and isn't money in already, as a payment on the account is. */
-export const heldCents = (sale: MoneyInSale, countedCents: number): number =>
-  HELD_FUNDS.includes(sale.storeFundsStatus) && takesMoney(sale) && !isVoided(sale)
-    ? wholeCents(saleDueCents(sale) - countedCents)
-    : 0;
+export function heldCents(sale: MoneyInSale, countedCents: number): number {
+  if (!takesMoney(sale) || isVoided(sale)) return 0;
+  const due = saleDueCents(sale);
+  const held = sale.escrowHeldCents ?? (HELD_FUNDS.includes(sale.storeFundsStatus) ? due : 0);
+  return wholeCents(Math.min(held, due) - countedCents);
+}
 
 /** What the sale itself took, less what its payments in the ledger tell already. */
 export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEvent[]): number {

@@ -1,4 +1,5 @@
 import { codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
+import { payoutOpenBucket } from '@/lib/payouts/open-money';
 import { signedCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
@@ -34,6 +35,15 @@ function cancellationOf(row: Row, source: Row): MoneyInSale['cancellation'] {
   return { at, byUserId: filledText(readRecord(source.undo)?.operatorUserId), cashBackCents: cashPaidOutCents(legs) };
 }
 
+function escrowHeldCentsOf(row: Row): number | undefined {
+  if (row.escrow_cents == null) return undefined;
+  const isHeld = payoutOpenBucket({
+    escrowStatus: filledText(row.escrow_status),
+    payoutStatus: filledText(row.payout_status),
+  });
+  return isHeld ? signedCents(row.escrow_cents) : 0;
+}
+
 /** `checkout_paid_cents` is what the till's own record says was handed over. */
 export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.source) ?? {}): MoneyInSale {
   const id = String(row.id);
@@ -53,6 +63,7 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     paymentMethod,
     codCollectedTender: codCollectedTenderFromSource(source),
     storeFundsStatus: wordOf(row.store_funds_status) || 'not_received',
+    escrowHeldCents: escrowHeldCentsOf(row),
     lifecycleStatus: wordOf(row.lifecycle_status),
     amountPaidCents: signedCents(row.amount_paid_cents),
     checkoutPaidCents: saleSourceTenderCents(source, paymentMethod) ?? atCheckout,

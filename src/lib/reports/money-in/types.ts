@@ -22,6 +22,8 @@ export interface MoneyInSale extends TenderedSale {
   collectedById: string | null;
   customerId: string | null;
   customerName: string | null;
+  /** What is held of it, where the server says so. */
+  escrowHeldCents?: number;
   lifecycleStatus: string;
   returnCents: number;
   isReturn: boolean;

@@ -15,8 +15,9 @@ const REPORT_COLUMNS = `${COLUMNS}, s.rowid AS position, s.placed_at, s.updated_
   COALESCE(s.delivery_settlement, o.delivery_settlement) AS delivery_settlement,
   COALESCE(s.delivery_payment_status, o.delivery_payment_status) AS delivery_payment_status,
   o.fulfillment_status AS order_fulfillment_status, o.payment_confirmed_at AS order_payment_confirmed_at,
-  o.delivered_at, o.department_name, o.escrow_hold_reason, o.escrow_dispute_reason, o.coupon_discount_cents,
-  o.marketplace_commission_cents, o.marketplace_net_payout_cents`;
+  o.delivered_at, o.department_name, o.escrow_dispute_reason,
+  COALESCE(s.escrow_hold_reason, o.escrow_hold_reason) AS escrow_hold_reason, o.coupon_discount_cents,
+  o.marketplace_commission_cents, COALESCE(o.marketplace_net_payout_cents, s.escrow_cents) AS marketplace_net_payout_cents`;
 
 /** Newest first. The condition is on `sales s` and `transactions t`. */
 export const readReportSales = (db: ReadDb, where: Condition, limit: number, index = '') =>
