@@ -387,6 +387,12 @@ export const serializeBulkProductsCsv = (rows: readonly BulkProductRow[]): strin
     ),
   ]);
 
+/** The rows that failed, as a list to mend and upload again; nothing when none did. */
+export function failedImportRowsCsv(rows: readonly BulkProductRow[]): string {
+  const failed = rows.filter(({ publishError }) => publishError);
+  return failed.length ? serializeBulkProductsCsv(failed) : '';
+}
+
 /** The list that people start from. */
 export const getBulkImportTemplate = (): string =>
   [

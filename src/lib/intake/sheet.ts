@@ -104,15 +104,15 @@ export function working({ packaging, extraction, capture }: BulkProductRow): str
   return capture?.photos.some(({ status }) => status === 'saving') ? 'Saving photos' : null;
 }
 
-export function rowStatus(row: BulkProductRow, { ready, skipped }: ReviewIndex): string {
+export function rowStatus(row: BulkProductRow, isReady: boolean, isSkipped: boolean): string {
   const state = row.extraction?.state;
   if (row.publishedProductId) return 'Imported';
   if (isPhotoReading(row))
     return state === 'processing' ? 'Reading photos' : state === 'retry' ? 'Waiting to read' : 'Photo queued';
   if (state === 'staged') return row.capture?.processRequested ? 'Waiting to process' : 'Photos added · Process';
   if (row.publishError) return 'Import failed';
-  if (ready.has(row.id)) return 'Ready';
-  return skipped.has(row.id) ? 'Skipped' : 'Needs review';
+  if (isReady) return 'Ready';
+  return isSkipped ? 'Skipped' : 'Needs review';
 }
 
 /** "12 x 1L" and "24 bottles" break a pack down; "Bottle" names the one unit that is sold. */

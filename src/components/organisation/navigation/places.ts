@@ -72,7 +72,7 @@ export const MERCHANT_NAV_SECTIONS: readonly MerchantNavSection[] = [
     place('catalogs', 'Catalogs', 'albums-outline', MASTER_CATALOGS, 'What your outlets can sell', { rights: ['products:read'] }),
     place('products', 'Products', 'pricetags-outline', '/merchant/products', 'All products of the organisation', { rights: ['products:read'] }),
     place('add-product', 'Create product', 'add-circle-outline', '/merchant/add-product', 'A new product in the main catalog', { rights: ['products:create'], leadsTo: MASTER_CATALOGS }),
-    place('bulk', 'Bulk upload', 'cloud-upload-outline', '/merchant/bulk', 'Many products from a file or a photo', { rights: ['products:create'] }),
+    place('bulk', 'Bulk upload', 'cloud-upload-outline', '/merchant/bulk', 'Many products from a file or a photo', { rights: ['products:create', 'products:import'] }),
     place('price-update', 'Update prices', 'trending-up-outline', '/merchant/price-update', 'Change many prices at once', { rights: ['products:update'] }),
     place('price-books', 'Price books', 'book-outline', '/merchant/price-books', 'Prices for partners and wholesale', { rights: ['price_books:read'] }),
     place('catalog-listings', 'Catalog listings', 'list-outline', '/merchant/catalog-listings', 'What each outlet has on sale', { rights: ['products:update'] }),

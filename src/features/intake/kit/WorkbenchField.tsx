@@ -21,6 +21,7 @@ export interface WorkbenchFieldProps {
   compact?: boolean;
   inputRef?: Ref<TextInput>;
   onSubmit?: () => void;
+  onBlur?: () => void;
 }
 
 export const captionOf = (label: string): string => label.split(' · row ')[0] ?? label;
@@ -36,6 +37,7 @@ export function WorkbenchField({
   compact = false,
   inputRef,
   onSubmit,
+  onBlur,
 }: WorkbenchFieldProps) {
   const colors = useThemeColor();
   const styles = useWorkbenchStyles();
@@ -59,7 +61,10 @@ export function WorkbenchField({
         onSubmitEditing={onSubmit}
         submitBehavior={onSubmit ? 'submit' : undefined}
         onFocus={() => setFocused(true)}
-        onBlur={() => setFocused(false)}
+        onBlur={() => {
+          setFocused(false);
+          onBlur?.();
+        }}
         style={[
           styles.input,
           {

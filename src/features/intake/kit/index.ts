@@ -3,6 +3,7 @@ export { CatalogFix } from './CatalogFix';
 export { IntakeDialog } from './IntakeDialog';
 export { ReadingChips } from './ReadingChips';
 export { makeWorkbenchStyles, useWorkbenchStyles, type WorkbenchStyles } from './styles';
+export { TypedField } from './TypedField';
 export { UnitChoice } from './UnitChoice';
 export { WorkbenchButton } from './WorkbenchButton';
 export { WorkbenchField, type WorkbenchFieldProps } from './WorkbenchField';

@@ -16,7 +16,12 @@ import {
 } from '@/lib/intake/landing';
 import { type LibraryProduct, libraryProductToRow } from '@/lib/intake/library';
 import { applyNameStyleToRows } from '@/lib/intake/name-styles';
-import { type BulkParseResult, getBulkImportTemplate, sniffBulkProductsCsv } from '@/lib/intake/product-list';
+import {
+  type BulkParseResult,
+  failedImportRowsCsv,
+  getBulkImportTemplate,
+  sniffBulkProductsCsv,
+} from '@/lib/intake/product-list';
 import { type BulkProductRow, isBulkRowBlank } from '@/lib/intake/row';
 import { messageOr } from '@/lib/values/error-message';
 import { sha256 } from '@/platform/digest';
@@ -47,6 +52,7 @@ export interface Adding {
   setPending(pending: IntakeCsvSelection | null): void;
   importCsv(parsed?: BulkParseResult): void;
   downloadTemplate(): Promise<void>;
+  downloadFailedRows(): Promise<void>;
   /** Why the products weren't added; else nothing. */
   addFromLibrary(products: readonly LibraryProduct[]): string | undefined;
   /** How many more products the draft takes. */
@@ -152,6 +158,15 @@ export function makeAdding(
     return file && { text: decodeBulkImportBytes(file.bytes), name: file.name || 'Product file' };
   }
 
+  async function exportList(fileName: string, content: string, failure: string): Promise<void> {
+    if (!content) return;
+    try {
+      await reportExportService.exportCsv({ fileName, content });
+    } catch (error) {
+      store.setState({ error: messageOr(error, failure) });
+    }
+  }
+
   return {
     addRows,
     room,
@@ -231,16 +246,15 @@ export function makeAdding(
         host.suggestWithAi(changed, true);
     },
 
-    async downloadTemplate() {
-      try {
-        await reportExportService.exportCsv({
-          fileName: 'product-intake-template.csv',
-          content: getBulkImportTemplate(),
-        });
-      } catch (error) {
-        store.setState({ error: messageOr(error, 'Could not download the template.') });
-      }
-    },
+    downloadTemplate: () =>
+      exportList('product-intake-template.csv', getBulkImportTemplate(), 'Could not download the template.'),
+
+    downloadFailedRows: () =>
+      exportList(
+        'products-not-imported.csv',
+        failedImportRowsCsv(draft.latest().rows),
+        'Could not download the failed rows.',
+      ),
 
     addFromLibrary(products) {
       const rows = products.map((product) => libraryProductToRow(product, newIntakeRow('library')));

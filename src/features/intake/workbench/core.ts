@@ -12,7 +12,7 @@ import { isOnline } from '@/lib/network';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
 import { productService } from '@/services/catalog/product-service';
-import type { WorkbenchState } from './state';
+import type { RowField, WorkbenchState } from './state';
 
 // What every part of the workbench stands on: the draft, its review, and the sheet's place.
 
@@ -33,7 +33,9 @@ export interface WorkbenchCore {
   checkCatalog(rowIds?: readonly string[], maxAgeMs?: number): Promise<void>;
   editRow(id: string, change: Partial<BulkProductRow> | ((row: BulkProductRow) => BulkProductRow)): void;
   chooseFilter(filter: SheetFilter): void;
-  /** Opens the row in the editor, on the page that shows it. */
+  /** On the page that shows the row, as soon as it is drawn. */
+  focusField(rowId: string, field: RowField): void;
+  /** From elsewhere: the table shows all rows then, on the page with this one. */
   openRow(id: string): void;
 }
 
@@ -140,17 +142,18 @@ export function createCore(
 
     chooseFilter: (filter) => store.setState({ filter, held: new Set(), page: 0 }),
 
+    focusField(rowId, field) {
+      const { pageSize } = store.getState();
+      const page = sheetRowPageIndex(draft.latest().rows, rowId, pageSize);
+      store.setState({ query: '', filter: 'all', held: new Set(), page, focus: { rowId, field } });
+    },
+
     openRow(id) {
       const { rows } = draft.latest();
       const { pageSize, query } = store.getState();
       if (!rows.some((row) => row.id === id)) return;
-      store.setState({
-        filter: 'all',
-        held: new Set(),
-        page: sheetRowPageIndex(rows, id, pageSize, query),
-        selectedId: id,
-        isEditorOpen: true,
-      });
+      const page = sheetRowPageIndex(rows, id, pageSize, query);
+      store.setState({ filter: 'all', held: new Set(), page, selectedId: id, isEditorOpen: true });
     },
   };
 }

@@ -4,7 +4,7 @@ import { applyCatalogCheck } from '@/lib/intake/catalog-check';
 import { editIntakeRow, packagingWith } from '@/lib/intake/editing';
 import { importAsNew } from '@/lib/intake/import-results';
 import { applyNameStyleToRows, type NameStyle } from '@/lib/intake/name-styles';
-import { clearHeldOpeningStockRows } from '@/lib/intake/opening-stock';
+import { applyWizardStockUnitChoice, clearHeldOpeningStockRows } from '@/lib/intake/opening-stock';
 import type { PackagingSuggestion } from '@/lib/intake/packaging';
 import {
   type AmountKind,
@@ -51,6 +51,10 @@ export interface Fixes {
   skip(ids: Ids, isSkipped: boolean): void;
   importAsNew(ids: Ids): void;
   clearHeldStock(): void;
+  /** What the quantities of all packs count. */
+  countStockIn(unit: 'smallest' | 'outer'): void;
+  /** Somebody looked at this very row, and its pack size is right. */
+  confirmUnits(row: BulkProductRow): void;
   applyReading(row: BulkProductRow, reading: PackagingSuggestion): void;
   setPackagingText(row: BulkProductRow, text: string): void;
   /** Which unit of its pack a row's cost or price is for. */
@@ -177,6 +181,15 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
     clearHeldStock() {
       draft.setRows(clearHeldOpeningStockRows);
       store.setState({ notice: 'Opening quantities cleared. The products are imported without stock.' });
+    },
+
+    confirmUnits: (row) =>
+      core.editRow(row.id, (now) => editIntakeRow(now, { packaging: packagingWith(now, { confirmed: true }) })),
+
+    countStockIn(unit) {
+      draft.setRows((rows) => applyWizardStockUnitChoice(rows, unit));
+      const what = unit === 'smallest' ? 'single items' : 'whole packs';
+      store.setState({ notice: `Opening quantities now count ${what}.` });
     },
 
     applyReading: (row, reading) =>

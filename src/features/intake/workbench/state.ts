@@ -43,6 +43,8 @@ export interface WorkbenchState {
   selectedId: string | null;
   /** On narrow windows the editor opens over the sheet. */
   isEditorOpen: boolean;
+  /** Somebody types rows in, so an empty draft shows its table. */
+  isTyping: boolean;
   /** The field to focus once it is on screen. */
   focus: { rowId: string; field: RowField } | null;
 
@@ -88,6 +90,7 @@ export const newWorkbenchState = (given: Pick<WorkbenchState, 'storeId' | 'right
   pageSize: PAGE_SIZE,
   selectedId: null,
   isEditorOpen: false,
+  isTyping: false,
   focus: null,
   catalogCheck: null,
   error: '',

@@ -1,0 +1,1 @@
+export { MerchantBulkUploadRoute as default } from '@/features/intake/MerchantBulkUploadRoute';

@@ -1,0 +1,1 @@
+export { BulkProductRedirect as default } from '@/features/products/ProductRedirects';

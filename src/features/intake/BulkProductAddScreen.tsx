@@ -1,0 +1,85 @@
+import { useDraftView, useIntakeDraft } from '@/components/intake/use-intake-draft';
+import { Banner, Button } from '@/components/kit';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { ReportScreenLayout } from '@/components/report';
+import { REOPENED_MESSAGE } from '@/services/catalog/intake/draft';
+import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
+import { CatalogPicker } from './catalog/CatalogPicker';
+import { type TargetCatalog, useTargetCatalog } from './catalog/use-target-catalog';
+import { IntakeTable } from './table/IntakeTable';
+import { type IntakeRights, useIntakeWorkbench, WorkbenchContext } from './workbench';
+
+const TITLE = 'Bulk upload';
+
+interface BulkProductAddScreenProps {
+  merchantId: string;
+  userId: string;
+  storeId: string | null;
+  rights: IntakeRights;
+}
+
+/** A draft belongs to one person, for one catalog. */
+export function BulkProductAddScreen({ merchantId, userId, ...place }: BulkProductAddScreenProps) {
+  const onBack = useSafeBackHandler();
+  const target = useTargetCatalog(merchantId, userId);
+  const { selectedId } = target;
+  const draft = useIntakeDraft(selectedId && `${userId}:${merchantId}:${selectedId}`);
+  if (selectedId && draft)
+    return (
+      <OpenDraft
+        key={draft.scope}
+        draft={draft}
+        merchantId={merchantId}
+        catalogId={selectedId}
+        target={target}
+        {...place}
+      />
+    );
+  return (
+    <ReportScreenLayout
+      title={TITLE}
+      onBack={onBack}
+      loading={Boolean(selectedId) || target.fetching}
+      headerExtension={target.fetching ? null : <CatalogPicker target={target} />}
+    />
+  );
+}
+
+interface OpenDraftProps extends Omit<BulkProductAddScreenProps, 'userId'> {
+  draft: KeptDraft;
+  catalogId: string;
+  target: TargetCatalog;
+}
+
+function OpenDraft({ draft, target, ...place }: OpenDraftProps) {
+  const onBack = useSafeBackHandler();
+  const { loaded, saveError, isElsewhere } = useDraftView(draft);
+  const workbench = useIntakeWorkbench(draft, { ...place, wizardMode: false });
+  const picker = <CatalogPicker target={target} />;
+  const name = target.catalogs.find(({ id }) => id === place.catalogId)?.name ?? 'your catalog';
+  if (loaded)
+    return (
+      <WorkbenchContext value={workbench}>
+        <IntakeTable catalogName={name} picker={picker} />
+      </WorkbenchContext>
+    );
+  if (!saveError && !isElsewhere) return <ReportScreenLayout title={TITLE} onBack={onBack} loading />;
+  return (
+    <ReportScreenLayout title={TITLE} onBack={onBack} headerExtension={picker}>
+      {isElsewhere ? (
+        <Banner tone="warning" title="This draft is open in another tab">
+          Go on there, or close it: the draft then opens here by itself, with everything in it.
+        </Banner>
+      ) : (
+        <>
+          <Banner tone="danger">{saveError}</Banner>
+          <Button
+            variant="outline"
+            title={saveError === REOPENED_MESSAGE ? 'Go on here' : 'Try again'}
+            onPress={draft.reclaim}
+          />
+        </>
+      )}
+    </ReportScreenLayout>
+  );
+}

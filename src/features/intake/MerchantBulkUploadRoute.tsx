@@ -1,0 +1,40 @@
+import { usePermission } from '@/components/access/use-permission';
+import { EmptyState } from '@/components/kit';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useMerchantRights } from '@/components/organisation/navigation/use-places';
+import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { ReportScreenLayout } from '@/components/report';
+import { canPersistBusinessIntakeProfile, passesCatalogImportGate } from '@/lib/intake/gates';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
+import { BulkProductAddScreen } from './BulkProductAddScreen';
+
+/** For those who may import products, also when somebody comes by address. */
+export function MerchantBulkUploadRoute() {
+  const onBack = useSafeBackHandler();
+  const { merchantId, loading } = useActiveMerchantId();
+  const { can, loading: areRightsLoading } = useMerchantRights();
+  const { gateRole } = usePermission();
+  const userId = useAuthStore(({ user }) => user?.id ?? null);
+  const storeId = useAuthStore(openStoreIdOf);
+  if (merchantId && userId && !areRightsLoading && passesCatalogImportGate(gateRole, can))
+    return (
+      <BulkProductAddScreen
+        key={`${userId}:${merchantId}`}
+        merchantId={merchantId}
+        userId={userId}
+        storeId={storeId}
+        rights={{
+          canAdjustStock: can('inventory', 'adjust'),
+          canReadMedia: can('product_media', 'read'),
+          canUploadMedia: can('product_media', 'create'),
+          canManageBusinessProfile: canPersistBusinessIntakeProfile(gateRole, can),
+        }}
+      />
+    );
+  return (
+    <ReportScreenLayout title="Bulk upload" onBack={onBack} loading={loading || areRightsLoading}>
+      <EmptyState icon="lock-closed-outline" title="Ask a manager for the right to import products." />
+    </ReportScreenLayout>
+  );
+}

@@ -1,0 +1,91 @@
+import { StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { IntakeCaptureMode } from '@/components/intake/IntakeCaptureMode';
+import { useCaptureStatus } from '@/components/intake/use-intake-draft';
+import { Banner } from '@/components/kit';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { intakePhotoCount } from '@/lib/intake/row';
+import { messageOr } from '@/lib/values/error-message';
+import { pickImageFromCamera } from '@/services/documents/image-picking';
+import { IntakeDialog, useWorkbenchStyles, WorkbenchButton } from '../kit';
+import { useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
+
+const SHOT = { quality: 0.95, allowsEditing: false };
+const MOST_PHOTOS = 3;
+
+/** Products one after the other: up to three photos each, then the next. */
+export function CameraDialog() {
+  const styles = useWorkbenchStyles();
+  const { capture, store, draft } = useWorkbench();
+  const { state } = useOpenDraft();
+  const { isSaving, online } = useCaptureStatus(capture);
+  const error = useWorkbenchState((screen) => screen.error);
+  const [isBusy, runOne] = useOneAtATime();
+  const row = state.rows.find(({ id }) => id === state.captureRowId);
+  const taken = row ? intakePhotoCount(row) : 0;
+  const products = state.rows.filter(({ capture: own }) => own?.photos.length).length;
+
+  const run = (work: () => Promise<unknown>) =>
+    void runOne(async () => {
+      store.setState({ error: '' });
+      await work().catch((failure) => store.setState({ error: messageOr(failure, 'Could not save photos.') }));
+    });
+  const shoot = async () => {
+    const uri = await pickImageFromCamera(SHOT);
+    if (uri) await capture.savePhoto(uri, undefined, true);
+  };
+  const close = () => store.setState({ isCameraOpen: false });
+  return (
+    <IntakeDialog title="Take photos" onClose={close}>
+      <Text style={styles.body}>
+        Photograph the front label, what it says of the contents, and the barcode. Then go on with the next product.
+      </Text>
+      <IntakeCaptureMode
+        row={row}
+        scope={draft.scope}
+        disabled={isBusy || isSaving}
+        onRemove={(rowId, photoId) => run(() => capture.removePhoto(rowId, photoId))}
+      />
+      {error ? <Banner tone="danger">{error}</Banner> : null}
+      {isSaving && !isBusy ? (
+        <View style={styles.wrap}>
+          <WorkbenchButton variant="outline" title="Save again" onPress={() => run(() => capture.savePhoto(null))} />
+          <WorkbenchButton variant="ghost" title="Discard photo" onPress={() => run(capture.discardPending)} />
+        </View>
+      ) : null}
+      <WorkbenchButton
+        size="lg"
+        title={taken ? `Take photo ${taken + 1} of ${MOST_PHOTOS}` : 'Take photo'}
+        loading={isBusy}
+        disabled={taken >= MOST_PHOTOS || isSaving}
+        onPress={() => run(shoot)}
+      />
+      <WorkbenchButton
+        variant="outline"
+        title="Next product"
+        disabled={!taken || isBusy || isSaving}
+        onPress={() => run(capture.finishProduct)}
+      />
+      <View style={own.foot}>
+        <Text style={styles.muted}>
+          {`${products} ${products === 1 ? 'product' : 'products'} photographed.${online ? '' : ' Offline: photos are kept here and uploaded later.'}`}
+        </Text>
+        <WorkbenchButton
+          variant="ghost"
+          title="Done"
+          disabled={isBusy || isSaving}
+          onPress={() =>
+            run(async () => {
+              if (row) await capture.finishProduct();
+              close();
+            })
+          }
+        />
+      </View>
+    </IntakeDialog>
+  );
+}
+
+const own = StyleSheet.create({
+  foot: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
+});

@@ -1,0 +1,167 @@
+import { View } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { FilterChip } from '@/components/kit';
+import { SectionHeading } from '@/components/kit/SectionHeading';
+import { editIntakeRow, packagingWith } from '@/lib/intake/editing';
+import { packagingEvidence } from '@/lib/intake/evidence';
+import type { PackagingLevel } from '@/lib/intake/packaging';
+import type { BulkProductRow } from '@/lib/intake/row';
+import { levelAmounts, rowPackaging } from '@/lib/intake/row-packaging';
+import { omit } from '@/lib/values/omit';
+import { ReadingChips, TypedField, UnitChoice, useWorkbenchStyles, WorkbenchButton } from '../kit';
+import { useWorkbench, useWorkbenchState } from '../workbench';
+
+interface SectionProps {
+  row: BulkProductRow;
+  disabled: boolean;
+}
+
+/** How the product is packed, and what it costs and sells for in each unit. */
+export function PackagingSection({ row, disabled }: SectionProps) {
+  const styles = useWorkbenchStyles();
+  const workbench = useWorkbench();
+  const canAdjustStock = useWorkbenchState(({ rights }) => rights.canAdjustStock);
+  const { packaging } = row;
+  const { levels, needsChoice, error } = rowPackaging(row);
+  const isPack = levels.length > 1;
+  const amount = (name: 'cost' | 'price' | 'stockQty', label: string) => (
+    <TypedField
+      label={label}
+      numeric
+      value={name === 'stockQty' && row.stockQty === '0' ? '' : row[name]}
+      disabled={disabled}
+      onCommit={(text) => workbench.editRow(row.id, { [name]: text || (name === 'stockQty' ? '0' : '') })}
+    />
+  );
+  const choice = (label: string, key: 'costUnitKey' | 'priceUnitKey' | 'stockUnitKey', selected?: string) =>
+    isPack ? (
+      <UnitChoice
+        label={label}
+        plan={levels}
+        selected={selected}
+        disabled={disabled}
+        onSelect={(level) =>
+          workbench.editRow(row.id, (now) => editIntakeRow(now, { packaging: packagingWith(now, { [key]: level }) }))
+        }
+      />
+    ) : null;
+  const evidence = packaging ? packagingEvidence(packaging) : '';
+  return (
+    <>
+      <SectionHeading inCard>Pack and prices</SectionHeading>
+      <TypedField
+        label="Pack size or unit"
+        placeholder="12 x 1L, or Bottle"
+        value={packaging ? packaging.text || (packaging.singleUnit ?? '') : row.uom}
+        disabled={disabled}
+        onCommit={(text) => workbench.setPackagingText(row, text)}
+      />
+      {evidence ? <Text style={styles.muted}>{evidence}</Text> : null}
+      {error ? <Text style={styles.muted}>{error}</Text> : null}
+      {packaging?.issues?.map((issue) => (
+        <Text key={issue} style={styles.muted}>
+          {issue}
+        </Text>
+      ))}
+      {disabled ? null : <ReadingChips row={row} styles={styles} onApply={workbench.applyReading} />}
+      {needsChoice && !disabled ? (
+        <View style={styles.wrap}>
+          {(['Packet', 'Bag'] as const).map((packetChoice) => (
+            <FilterChip
+              key={packetChoice}
+              label={`Counted in ${packetChoice.toLowerCase()}s`}
+              onPress={() =>
+                workbench.editRow(row.id, (now) =>
+                  editIntakeRow(now, { packaging: packagingWith(now, { packetChoice }) }),
+                )
+              }
+            />
+          ))}
+        </View>
+      ) : null}
+      <View style={styles.twoUp}>
+        {amount('cost', 'Cost · GH₵')}
+        {amount('price', 'Selling price · GH₵')}
+      </View>
+      {choice('Cost is for one', 'costUnitKey', packaging?.costUnitKey ?? levels[0]?.key)}
+      {choice('Price is for one', 'priceUnitKey', packaging?.priceUnitKey ?? levels[0]?.key)}
+      {isPack
+        ? levels.map((level) => <LevelBlock key={level.key} row={row} level={level} disabled={disabled} />)
+        : null}
+      {canAdjustStock ? (
+        <>
+          <View style={styles.twoUp}>
+            {amount('stockQty', 'Opening stock')}
+            <TypedField
+              label="Where it lies"
+              placeholder="Floor"
+              value={row.openingStockLocation}
+              disabled={disabled}
+              onCommit={(text) => workbench.editRow(row.id, { openingStockLocation: text })}
+            />
+          </View>
+          {choice('Stock is counted in', 'stockUnitKey', packaging?.stockUnitKey)}
+        </>
+      ) : null}
+    </>
+  );
+}
+
+const money = (amount: number | null) => (amount === null ? '' : amount.toFixed(2));
+
+/** One unit of the pack: its name, and its own selling price where the calculated one doesn't do. */
+function LevelBlock({ row, level, disabled }: SectionProps & { level: PackagingLevel }) {
+  const styles = useWorkbenchStyles();
+  const { editRow } = useWorkbench();
+  const { key, name, factor } = level;
+  const { cost, sell, edited, margin } = levelAmounts(row, level);
+  const overrides = row.packaging?.sellOverrides ?? {};
+  const setOverrides = (next: Record<string, string>) =>
+    editRow(row.id, (now) =>
+      editIntakeRow(now, {
+        packaging: Object.keys(next).length
+          ? packagingWith(now, { sellOverrides: next })
+          : omit(packagingWith(now, {}), 'sellOverrides'),
+      }),
+    );
+  return (
+    <View style={styles.level}>
+      <View style={styles.between}>
+        <Text style={styles.tag}>{factor === 1 ? 'Smallest unit' : `Factor ${factor}`}</Text>
+        {margin === null ? null : <Text style={styles.muted}>{`${margin.toFixed(1)}% margin`}</Text>}
+      </View>
+      <TypedField
+        label="Unit name"
+        value={name}
+        disabled={disabled}
+        onCommit={(text) =>
+          editRow(row.id, (now) =>
+            editIntakeRow(now, {
+              packaging: packagingWith(now, { names: { ...now.packaging?.names, [key]: text }, confirmed: false }),
+            }),
+          )
+        }
+      />
+      <View style={styles.twoUp}>
+        <View style={[styles.flex, { gap: 4 }]}>
+          <Text style={styles.muted}>Cost · GH₵</Text>
+          <Text style={[styles.body, { paddingVertical: 8 }]}>{money(cost) || '—'}</Text>
+        </View>
+        <TypedField
+          label={`Sell · GH₵${edited ? ' · edited' : ''}`}
+          numeric
+          value={overrides[key] ?? money(sell)}
+          disabled={disabled}
+          onCommit={(text) => setOverrides({ ...overrides, [key]: text })}
+        />
+      </View>
+      {edited && !disabled ? (
+        <WorkbenchButton
+          variant="ghost"
+          title="Use calculated price"
+          onPress={() => setOverrides(omit(overrides, key))}
+        />
+      ) : null}
+    </View>
+  );
+}

@@ -1,0 +1,134 @@
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { Banner, StatusBadge } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
+import { SectionHeading } from '@/components/kit/SectionHeading';
+import { canImportAsNew } from '@/lib/intake/import-results';
+import type { ReviewReason } from '@/lib/intake/review';
+import type { BulkProductRow } from '@/lib/intake/row';
+import { rowPackaging } from '@/lib/intake/row-packaging';
+import { packagingRowProblem } from '@/lib/intake/row-problems';
+import { canApplyUnits } from '@/lib/intake/unit-fixes';
+import { CatalogFix, TypedField, useWorkbenchStyles, WorkbenchButton } from '../kit';
+import { useWorkbench, useWorkbenchState } from '../workbench';
+import { PackagingSection } from './PackagingSection';
+import { PhotoSection } from './PhotoSection';
+
+interface RowEditorProps {
+  row: BulkProductRow;
+  reason?: ReviewReason;
+  /** Without it the editor stands in a dialog that has a head. */
+  onClose?: () => void;
+}
+
+/** One product with everything that can be said of it. */
+export function RowEditor({ row, reason, onClose }: RowEditorProps) {
+  const styles = useWorkbenchStyles();
+  const workbench = useWorkbench();
+  const busy = useWorkbenchState((state) => state.busy);
+  const title = row.name.trim() || 'New product';
+  const isFinished = Boolean(row.publishedProductId);
+  const disabled = busy || isFinished;
+  const field = (name: 'name' | 'sku' | 'barcode' | 'lowStockThreshold', label: string, numeric = false) => (
+    <TypedField
+      label={label}
+      numeric={numeric}
+      value={row[name]}
+      disabled={disabled}
+      onCommit={(text) => workbench.editRow(row.id, { [name]: text })}
+    />
+  );
+  return (
+    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={own.stack} tabIndex={-1}>
+      {onClose ? (
+        <View style={styles.between}>
+          <Text role="heading" aria-level={2} numberOfLines={2} style={[styles.body, styles.flex, own.title]}>
+            {title}
+          </Text>
+          <IconButton icon="close" label="Close the editor" onPress={onClose} />
+        </View>
+      ) : null}
+      {isFinished ? <StatusBadge label="Imported" tone="primary" /> : null}
+      {reason ? <Banner tone="warning">{reason.message}</Banner> : null}
+      {row.publishWarning ? <Text style={styles.muted}>{row.publishWarning}</Text> : null}
+      {isFinished ? null : <RowFixes row={row} title={title} busy={busy} isCatalog={reason?.code === 'catalog'} />}
+
+      {field('name', 'Product name')}
+      <PackagingSection key={row.id} row={row} disabled={disabled} />
+      <SectionHeading inCard>Codes</SectionHeading>
+      <View style={styles.twoUp}>
+        {field('barcode', 'Barcode')}
+        {field('sku', 'SKU')}
+      </View>
+      {field('lowStockThreshold', 'Warn when stock falls to', true)}
+      <PhotoSection row={row} disabled={busy} />
+      <WorkbenchButton
+        variant="ghost"
+        title="Remove from the draft"
+        disabled={busy}
+        onPress={() => workbench.removeRow(row)}
+      />
+    </ScrollView>
+  );
+}
+
+/** What settles this row's reason with one press. */
+function RowFixes({
+  row,
+  title,
+  busy,
+  isCatalog,
+}: {
+  row: BulkProductRow;
+  title: string;
+  busy: boolean;
+  isCatalog: boolean;
+}) {
+  const styles = useWorkbenchStyles();
+  const workbench = useWorkbench();
+  const { levels, error } = rowPackaging(row);
+  const problem = packagingRowProblem(row, workbench.reviewOptions())?.code;
+  // A photo's reading, or one that prices speak against: only somebody who looked at it can say that it is right.
+  const isToConfirm = levels.length > 0 && !error && (problem === 'pack' || problem === 'units');
+  return (
+    <View style={styles.wrap}>
+      {canApplyUnits(row, workbench.reviewOptions()) ? (
+        <WorkbenchButton
+          variant="outline"
+          title="Apply units"
+          disabled={busy}
+          onPress={() => workbench.applyUnits([row.id])}
+        />
+      ) : isToConfirm ? (
+        <WorkbenchButton
+          variant="outline"
+          title="This pack size is right"
+          disabled={busy}
+          onPress={() => workbench.confirmUnits(row)}
+        />
+      ) : null}
+      {isCatalog ? (
+        <CatalogFix
+          row={row}
+          title={title}
+          busy={busy}
+          onInclude={workbench.include}
+          onClear={(ids, by) => void workbench.clearMatchedCodes(ids, by)}
+        />
+      ) : null}
+      {canImportAsNew(row) ? (
+        <WorkbenchButton
+          variant="secondary"
+          title="Import as new"
+          disabled={busy}
+          onPress={() => workbench.importAsNew([row.id])}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const own = StyleSheet.create({
+  stack: { gap: 12, padding: 16 },
+  title: { fontSize: 18, fontWeight: '700' },
+});

@@ -1,0 +1,71 @@
+import { StyleSheet, View } from 'react-native';
+import { FilterSelect } from '@/components/kit/FilterSelect';
+import { Hint, Label } from '@/components/kit/Words';
+import { BULK_IMPORT_FIELDS, type BulkCsvColumn, type ColumnField } from '@/lib/intake/layout';
+import { isMapperFieldVisible, type ProfileChoice } from '@/lib/intake/profile';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useThemeColor } from '@/theme/theme-store';
+
+interface ColumnCardProps {
+  column: BulkCsvColumn;
+  /** From 1. */
+  number: number;
+  field: ColumnField;
+  profile: ProfileChoice;
+  stockFields: boolean;
+  showMore: boolean;
+  isWide: boolean;
+  onChange: (field: ColumnField) => void;
+}
+
+export function columnHint({ field: detected, match }: BulkCsvColumn, field: ColumnField): string {
+  if (field !== detected) return 'Your selection';
+  if (match === 'position') return 'By position · check this match';
+  if (match === 'similar') return 'Suggested match · check heading';
+  if (match === 'numeric') return 'Holds amounts, so read as a price per unit';
+  return field === 'skip' ? 'Choose a field or skip' : 'Matched heading';
+}
+
+/** What a column holds, and what it is read as. */
+export function ColumnCard({
+  column,
+  number,
+  field,
+  profile,
+  stockFields,
+  showMore,
+  isWide,
+  onChange,
+}: ColumnCardProps) {
+  const colors = useThemeColor();
+  if (field === 'skip' && !column.samples.length) return null;
+  const options = BULK_IMPORT_FIELDS.filter(
+    (offered) => offered.field === field || isMapperFieldVisible(offered.field, profile, stockFields, showMore),
+  ).map((offered) => ({ value: offered.field as ColumnField, label: offered.label }));
+  return (
+    <View style={[styles.card, { borderColor: colors.surfaceBorder }, isWide && styles.wide]}>
+      <View style={styles.words}>
+        <Label numberOfLines={1}>{column.header}</Label>
+        <Hint numberOfLines={2}>{column.samples.join(' · ') || 'No sample values'}</Hint>
+      </View>
+      <View style={isWide ? styles.select : null}>
+        <FilterSelect
+          fill
+          label={`Column ${number}`}
+          value={field}
+          options={[{ value: 'skip' as ColumnField, label: 'Skip column' }, ...options]}
+          active={field !== 'skip'}
+          onChange={onChange}
+        />
+        <Hint>{columnHint(column, field)}</Hint>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { gap: 8, padding: 12, borderWidth: 1, borderRadius: KIT_RADIUS.control },
+  wide: { flexDirection: 'row', alignItems: 'flex-start' },
+  words: { flex: 1, minWidth: 0 },
+  select: { width: 260 },
+});

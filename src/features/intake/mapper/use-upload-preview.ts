@@ -1,0 +1,101 @@
+import { useDeferredValue, useEffect, useState } from 'react';
+import { isAbortError } from '@/lib/async/abort';
+import { parseIntakeUploadAsync } from '@/lib/intake/landing';
+import {
+  analyzeBulkProductsCsv,
+  type BulkCsvAnalysis,
+  type BulkParseResult,
+  estimateBulkCsvDataRows,
+  shouldChunkBulkCsvParse,
+} from '@/lib/intake/product-list';
+import { messageOr } from '@/lib/values/error-message';
+import type { IntakeCsvSelection } from '../workbench';
+
+export interface PreviewProgress {
+  done: number;
+  total: number;
+  phase: 'parse';
+}
+
+export interface UploadPreview {
+  analysis: BulkCsvAnalysis | null;
+  preview: BulkParseResult | null;
+  progress: PreviewProgress | null;
+}
+
+const MOST_KEPT = 4;
+
+/** What earlier choices for the same text came to: people try one, and go back. */
+const kept = { text: '', results: new Map<string, BulkParseResult>() };
+
+function keptFor(text: string): Map<string, BulkParseResult> {
+  if (kept.text !== text) {
+    kept.text = text;
+    kept.results.clear();
+  }
+  return kept.results;
+}
+
+function keep(text: string, key: string, result: BulkParseResult): void {
+  const results = keptFor(text);
+  const [oldest] = results.keys();
+  if (results.size >= MOST_KEPT && oldest !== undefined) results.delete(oldest);
+  results.set(key, result);
+}
+
+const analyses = new WeakMap<IntakeCsvSelection, BulkCsvAnalysis>();
+
+function analysisOf(selection: IntakeCsvSelection): BulkCsvAnalysis {
+  const known = analyses.get(selection);
+  if (known) return known;
+  const analysis = analyzeBulkProductsCsv(selection.text, selection.fields, selection.headerMode);
+  analyses.set(selection, analysis);
+  return analysis;
+}
+
+/** Reads the waiting list with the choices made so far, behind the screen's back. */
+export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPreview {
+  const latest = useDeferredValue(selection);
+  const analysis = latest && analysisOf(latest);
+  const [preview, setPreview] = useState<BulkParseResult | null>(null);
+  const [progress, setProgress] = useState<PreviewProgress | null>(null);
+  useEffect(() => {
+    if (!latest || !analysis) {
+      setPreview(null);
+      return;
+    }
+    const { text, fields, headerMode, options, file } = latest;
+    const key = JSON.stringify([fields, headerMode, options, Boolean(file)]);
+    const known = keptFor(text).get(key);
+    if (known) {
+      setPreview(known);
+      return;
+    }
+    const ended = new AbortController();
+    const rows = estimateBulkCsvDataRows(text);
+    if (shouldChunkBulkCsvParse(rows)) setProgress({ done: 0, total: rows, phase: 'parse' });
+    parseIntakeUploadAsync(latest, analysis, {
+      signal: ended.signal,
+      onProgress: ({ dataRowsDone, totalDataRows }) => {
+        if (!ended.signal.aborted) setProgress({ done: dataRowsDone, total: totalDataRows, phase: 'parse' });
+      },
+    })
+      .then((result) => {
+        if (ended.signal.aborted) return;
+        keep(text, key, result);
+        setPreview(result);
+      })
+      .catch((error) => {
+        if (ended.signal.aborted || isAbortError(error)) return;
+        setPreview({ rows: [], errors: [messageOr(error, 'Could not read the file.')] });
+      })
+      .finally(() => {
+        if (!ended.signal.aborted) setProgress(null);
+      });
+    return () => {
+      ended.abort();
+      setProgress(null);
+    };
+  }, [latest, analysis]);
+  return { analysis, preview: latest === selection ? preview : null, progress };
+}

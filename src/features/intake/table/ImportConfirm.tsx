@@ -1,0 +1,44 @@
+import { Text } from '@/components/base/Text';
+import { type CatalogCheck, catalogCheckNote } from '@/lib/intake/catalog-check';
+import { intakeImportPrompt } from '@/lib/intake/import-results';
+import { readMoney } from '@/lib/intake/money';
+import type { BulkReview } from '@/lib/intake/review';
+import { IntakeDialog, WorkbenchButton, type WorkbenchStyles } from '../kit';
+
+interface ImportConfirmProps {
+  open: boolean;
+  retryIds: readonly string[] | null;
+  onClose: () => void;
+  onConfirm: (retryIds: readonly string[] | null) => void;
+  styles: Pick<WorkbenchStyles, 'body' | 'muted'>;
+  review: BulkReview;
+  catalogCheck: Pick<CatalogCheck, 'localOnly'> | null;
+}
+
+export function ImportConfirm({ open, retryIds, styles, review, catalogCheck, ...on }: ImportConfirmProps) {
+  if (!open) return null;
+  const { message, button } = intakeImportPrompt(review.ready.length, retryIds?.length ?? 0);
+  const hasStock = review.ready.some(({ stockQty }) => (readMoney(stockQty) ?? 0) > 0);
+  const placeholders = review.placeholderPrices.length;
+  const note = catalogCheckNote(catalogCheck?.localOnly ?? false);
+  return (
+    <IntakeDialog title={retryIds ? 'Retry failed rows' : 'Ready to import'} onClose={on.onClose}>
+      <Text style={styles.body}>{message}</Text>
+      {hasStock ? (
+        <Text style={styles.body}>
+          Opening stock will be added once, in the selected units, to your current outlet.
+        </Text>
+      ) : null}
+      {placeholders ? (
+        <Text style={styles.muted}>
+          {`${placeholders} rows use a GH₵1.00 selling price. Check that this is intentional.`}
+        </Text>
+      ) : null}
+      {note ? <Text style={styles.muted}>{note}</Text> : null}
+      <Text style={styles.muted}>
+        An internet connection is required to publish. Your draft stays on this device if the connection drops.
+      </Text>
+      <WorkbenchButton title={button} onPress={() => on.onConfirm(retryIds)} />
+    </IntakeDialog>
+  );
+}

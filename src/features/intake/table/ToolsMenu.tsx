@@ -1,0 +1,64 @@
+import { AnchoredMenu, type AnchoredMenuItem } from '@/components/kit';
+import { NAME_STYLES } from '@/lib/intake/name-styles';
+import { countPriceBasisEligibleRows } from '@/lib/intake/price-basis';
+import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
+import { WorkbenchButton } from '../kit';
+import { useWorkbench } from '../workbench';
+import { isLinking } from '../workbench/cleanup';
+
+interface ToolsMenuProps {
+  draft: IntakeDraftState;
+  disabled: boolean;
+  onChangeCatalog: () => void;
+}
+
+/** What is done now and then to the draft as a whole. */
+export function ToolsMenu({ draft, disabled, onChangeCatalog }: ToolsMenuProps) {
+  const workbench = useWorkbench();
+  const { nameStyle, rows } = draft;
+  const imported = rows.filter((row) => row.publishedProductId && !isLinking(row));
+  const hasPacks = countPriceBasisEligibleRows(rows) > 0;
+  const rule = (key: string): AnchoredMenuItem => ({ key, label: '', type: 'separator' });
+  const basis = (kind: 'cost' | 'price', unit: 'single' | 'outer'): AnchoredMenuItem => ({
+    key: `${kind}-${unit}`,
+    label: `${kind === 'cost' ? 'Costs' : 'Prices'} are for ${unit === 'single' ? 'one item' : 'the whole pack'}`,
+    onPress: () => workbench.batchBasis(kind, unit),
+  });
+  const items: AnchoredMenuItem[] = [
+    ...NAME_STYLES.map(({ value, label }) => ({
+      key: value,
+      label: `Names: ${label}`,
+      icon: value === nameStyle ? ('checkmark' as const) : undefined,
+      onPress: () => workbench.setNameStyle(value),
+    })),
+    ...(hasPacks
+      ? [
+          rule('prices'),
+          basis('cost', 'outer'),
+          basis('cost', 'single'),
+          basis('price', 'outer'),
+          basis('price', 'single'),
+        ]
+      : []),
+    rule('clear'),
+    { key: 'template', label: 'Download template', onPress: () => void workbench.downloadTemplate() },
+    { key: 'catalog', label: 'Another catalog', onPress: onChangeCatalog },
+    ...(imported.length
+      ? [
+          {
+            key: 'clear-imported',
+            label: `Clear ${imported.length} imported rows`,
+            onPress: () => void workbench.clearImported(imported),
+          },
+        ]
+      : []),
+    { key: 'clear', label: 'Clear draft', onPress: workbench.clearDraft },
+  ];
+  return (
+    <AnchoredMenu items={items} disabled={disabled} scrollable>
+      {({ triggerRef, onPress }) => (
+        <WorkbenchButton ref={triggerRef} variant="secondary" title="Tools" disabled={disabled} onPress={onPress} />
+      )}
+    </AnchoredMenu>
+  );
+}

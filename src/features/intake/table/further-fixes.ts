@@ -1,0 +1,114 @@
+import type { BucketActions } from '@/lib/intake/buckets';
+import { canImportAsNew } from '@/lib/intake/import-results';
+import { needsStockUnitDecision } from '@/lib/intake/opening-stock';
+import type { BulkReview, ReasonCode } from '@/lib/intake/review';
+import type { SheetFilter } from '@/lib/intake/sheet';
+import type { IntakeWorkbench } from '../workbench';
+
+export interface Fix {
+  title: string;
+  run(): void;
+}
+
+/** What a pile waits for, in a line over its rows. */
+export const BUCKET_HINTS: Record<ReasonCode, string> = {
+  failed: 'These were not imported. Each row says why.',
+  catalog: 'Your catalog seems to have these products already.',
+  duplicate: 'These repeat another row, or a product that was imported before.',
+  photos: 'Their photos still have to be read.',
+  price: 'Type a selling price, or fill it from the cost.',
+  pack: 'It isn’t clear how many are in a pack.',
+  units: 'Check how each product comes, then apply its units.',
+  other: 'Each row says what to fix.',
+};
+
+/** Everything else that can be done to a pile as a whole. */
+export function furtherFixes(
+  filter: SheetFilter,
+  actions: BucketActions,
+  review: BulkReview,
+  workbench: IntakeWorkbench,
+): Fix[] {
+  const offer = (ids: readonly string[], title: (count: number) => string, run: (ids: readonly string[]) => void) =>
+    ids.length ? [{ title: title(ids.length), run: () => run(ids) }] : [];
+  switch (filter) {
+    case 'units':
+      return [
+        ...actions.templates.flatMap(({ names, ids }) =>
+          offer(
+            ids,
+            (n) => `${n} as ${names.join(' → ')}`,
+            (rows) => workbench.applyTemplate(rows, names),
+          ),
+        ),
+        ...(actions.oneTap.length > actions.units.length
+          ? offer(actions.oneTap, (n) => `Apply all ${n}, also the unsure ones`, workbench.applyUnits)
+          : []),
+        ...(actions.ignoreUnits.length > actions.oneTap.length
+          ? offer(actions.ignoreUnits, (n) => `Take ${n} as they are`, workbench.ignoreUnits)
+          : []),
+        ...(needsStockUnitDecision(review.reasons.map(({ row }) => row))
+          ? [
+              { title: 'Stock counts single items', run: () => workbench.countStockIn('smallest') },
+              { title: 'Stock counts whole packs', run: () => workbench.countStockIn('outer') },
+            ]
+          : []),
+      ];
+    case 'pack':
+      return [
+        ...offer(actions.nameReading, (n) => `Take ${n} from the names`, workbench.readNames),
+        ...offer(actions.ignorePack, (n) => `Sell ${n} as single items`, workbench.ignorePack),
+      ];
+    case 'duplicate':
+      return [
+        ...offer(actions.keepBoth, (n) => `Keep ${n} as products of their own`, workbench.keepBoth),
+        ...offer(
+          actions.skipCopies,
+          (n) => `Skip ${n}`,
+          (ids) => workbench.skip(ids, true),
+        ),
+      ];
+    case 'catalog':
+      return [
+        ...offer(actions.include, (n) => `Import ${n} anyway`, workbench.include),
+        ...offer(
+          actions.clearSku,
+          (n) => `Clear ${n} SKUs`,
+          (ids) => void workbench.clearMatchedCodes(ids, 'sku', true),
+        ),
+        ...offer(
+          actions.clearBarcode,
+          (n) => `Clear ${n} barcodes`,
+          (ids) => void workbench.clearMatchedCodes(ids, 'barcode', true),
+        ),
+        ...offer(
+          actions.skipMatched,
+          (n) => `Skip ${n}`,
+          (ids) => workbench.skip(ids, true),
+        ),
+      ];
+    case 'skipped':
+      return offer(
+        actions.unskip,
+        (n) => `Bring ${n} back`,
+        (ids) => workbench.skip(ids, false),
+      );
+    case 'failed': {
+      const refused = review.reasons.filter(({ code, row }) => code === 'failed' && canImportAsNew(row));
+      return [
+        ...offer(
+          refused.map(({ row }) => row.id),
+          (n) => `Import ${n} as new`,
+          workbench.importAsNew,
+        ),
+        { title: 'Download failed rows', run: () => void workbench.downloadFailedRows() },
+      ];
+    }
+    case 'other': {
+      const { canAdjustStock } = workbench.store.getState().rights;
+      return canAdjustStock ? [] : [{ title: 'Clear opening quantities', run: workbench.clearHeldStock }];
+    }
+    default:
+      return [];
+  }
+}

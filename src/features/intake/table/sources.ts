@@ -1,0 +1,70 @@
+import type { IconName } from '@/components/base/Icon';
+import { isBulkRowBlank } from '@/lib/intake/row';
+import type { IntakeWorkbench } from '../workbench';
+
+export interface Source {
+  key: string;
+  title: string;
+  /** In the head of the page. */
+  short: string;
+  hint: string;
+  icon: IconName;
+  start(): void;
+}
+
+/** The ways to bring products in. */
+export function sourcesOf(workbench: IntakeWorkbench, on: { canCapture: boolean; isTable: boolean }): Source[] {
+  const { store } = workbench;
+  return [
+    {
+      key: 'file',
+      title: 'Upload a file',
+      short: 'Upload',
+      hint: 'A price list as CSV or TSV, however untidy.',
+      icon: 'document-text-outline',
+      start: () => void workbench.pickCsv(),
+    },
+    {
+      key: 'paste',
+      title: 'Paste a list',
+      short: 'Paste',
+      hint: 'Copy columns from Excel or Sheets.',
+      icon: 'clipboard-outline',
+      start: () => store.setState({ pasteText: '', error: '' }),
+    },
+    ...(on.canCapture
+      ? [
+          {
+            key: 'photo',
+            title: 'Take photos',
+            short: 'Photos',
+            hint: 'Photograph labels; names, barcodes and pack sizes are read from them.',
+            icon: 'camera-outline' as const,
+            start: () => store.setState({ isCameraOpen: true, error: '' }),
+          },
+          {
+            key: 'pictures',
+            title: 'Choose photos',
+            short: 'Choose photos',
+            hint: 'Pictures of this device, one product each.',
+            icon: 'images-outline' as const,
+            start: () => void workbench.uploadPhotos(false),
+          },
+        ]
+      : []),
+    {
+      key: 'manual',
+      title: 'Type them in',
+      short: 'Add row',
+      hint: 'Row by row in the table.',
+      icon: 'create-outline',
+      start: () => {
+        const row = workbench.draft.latest().rows.find(isBulkRowBlank) ?? workbench.addBlankRow();
+        if (!row) return;
+        store.setState({ isTyping: true });
+        if (on.isTable) workbench.focusField(row.id, 'name');
+        else workbench.openRow(row.id);
+      },
+    },
+  ];
+}
