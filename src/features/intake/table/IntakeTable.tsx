@@ -12,6 +12,7 @@ import { CameraDialog } from '../camera/CameraDialog';
 import { RowEditor } from '../editor/RowEditor';
 import { IntakeDialog, useWorkbenchStyles } from '../kit';
 import { resolveIntakeLayout } from '../layout';
+import { IntakeLibraryBrowser } from '../library';
 import { ColumnMapper } from '../mapper/ColumnMapper';
 import { useOpenDraft, useReviewedDraft, useWorkbench, useWorkbenchState } from '../workbench';
 import { BucketBar } from './BucketBar';
@@ -175,6 +176,7 @@ export function IntakeTable({ catalogName, picker }: IntakeTableProps) {
         </IntakeDialog>
       ) : null}
       {screen.pasteText === null ? null : <PasteDialog text={screen.pasteText} />}
+      {screen.isLibraryOpen ? <IntakeLibraryBrowser onClose={() => store.setState({ isLibraryOpen: false })} /> : null}
       {screen.isCameraOpen ? <CameraDialog /> : null}
       <ImportConfirm
         open={screen.confirming !== null}

@@ -32,6 +32,14 @@ export function sourcesOf(workbench: IntakeWorkbench, on: { canCapture: boolean;
       icon: 'clipboard-outline',
       start: () => store.setState({ pasteText: '', error: '' }),
     },
+    {
+      key: 'library',
+      title: 'Pick from the product library',
+      short: 'Library',
+      hint: 'Products that other shops sell, with their barcodes.',
+      icon: 'library-outline',
+      start: () => store.setState({ isLibraryOpen: true, error: '' }),
+    },
     ...(on.canCapture
       ? [
           {
