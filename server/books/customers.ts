@@ -42,6 +42,13 @@ export function mergeCustomer(write: Writer, store: Store, loserId: string, winn
   for (const table of NAMING_A_CUSTOMER) {
     for (const row of theirs(table)) save(table, { id: row.id, customer_id: winner.id });
   }
+  for (const { id, partner_id } of store.having('partner_members', 'customer_id', loserId)) {
+    const isMember = store
+      .having('partner_members', 'customer_id', winner.id)
+      .some((row) => row.partner_id === partner_id && !row.deleted_at);
+    const gone = isMember && { deleted_at: store.now().toISOString() };
+    write.put('partner_members', { id, customer_id: winner.id, profile_id: winner.profile_id ?? null, ...gone });
+  }
   for (const row of theirs('credit_transactions')) postCredit(write, store, { id: row.id, customer_id: winner.id });
   if (!loser) return winner;
   write.put('customers', { id: loserId, is_default: false, is_active: false, deleted_at: store.now().toISOString() });

@@ -18,14 +18,17 @@ export function noteJobException(
   sale: Row,
   lines: readonly Row[],
   seller: MemberRow,
+  { isCouponRight = true }: { isCouponRight?: boolean } = {},
 ): void {
   const { id, store_id, created_at, total_cents } = sale;
   const sells = may(seller, SELLING_RIGHT);
   const haggled = lines.filter((line) => !isApprovedPrice(store, String(store_id), line));
-  if (sells && haggled.length === 0) return;
+  if (sells && haggled.length === 0 && isCouponRight) return;
   const { user_id, role } = seller;
   const unapproved_prices = haggled.map((line) => line.product_name ?? null);
-  write.put('job_exceptions', { id, store_id, created_at, total_cents, user_id, role, sells, unapproved_prices });
+  const wrong_coupon_cents = isCouponRight ? null : sale.discount_cents;
+  const what = { sells, unapproved_prices, wrong_coupon_cents };
+  write.put('job_exceptions', { id, store_id, created_at, total_cents, user_id, role, ...what });
 }
 
 /** The passcode was checked at the till and isn't sent; the person whom the till names must hold the right. */

@@ -15,7 +15,6 @@ import { bootstrapCalls } from './bootstrap';
 import { businessCalls } from './business';
 import { cashUpCalls } from './cash-ups';
 import { classificationCalls } from './classification';
-import { couponCalls } from './coupons';
 import { customerBookCalls } from './customer-books';
 import { customerPageCalls } from './customer-page';
 import { departmentTextCalls } from './department-texts';
@@ -35,6 +34,7 @@ import { organisationCalls } from './organisation';
 import { outletClosingCalls } from './outlet-closing';
 import { outletPolicyCalls } from './outlet-policies';
 import { outletCalls } from './outlets';
+import { partnerCalls } from './partners';
 import { paymentCalls } from './payments';
 import { pictureCalls } from './pictures';
 import { platformCalls } from './platform';
@@ -83,7 +83,7 @@ const CALLS = [
   messageCalls,
   fiscalCalls,
   cashUpCalls,
-  couponCalls,
+  partnerCalls,
   priceBookCalls,
   customerBookCalls,
   customerPageCalls,

@@ -24,6 +24,8 @@ const REFERENCES = new Map([
   ['order_id', 'orders'],
   ['credit_transaction_id', 'credit_transactions'],
   ['partner_id', 'partners'],
+  ['invite_id', 'partner_invites'],
+  ['coupon_id', 'partner_coupons'],
   ['parent_partner_id', 'partners'],
   ['fulfillment_batch_id', 'fulfillment_batches'],
   ['price_book_id', 'price_books'],

@@ -3,6 +3,7 @@ import { answerCardPage } from '../payments/card-page';
 import { answerApi, sendJson } from './api';
 import { HttpError } from './errors';
 import type { Faults } from './faults';
+import { answerJoinPage } from './join-page';
 import type { Media } from './media';
 import { printError } from './print';
 import type { Router } from './router';
@@ -32,7 +33,7 @@ export function answerRequest(request: IncomingMessage, response: ServerResponse
 
 async function answer(request: IncomingMessage, response: ServerResponse, site: Site): Promise<void> {
   const path = (request.url ?? '/').split('?')[0] ?? '/';
-  if (answerCardPage(path, response) || answerStorefrontPage(path, response)) return;
+  if ([answerCardPage, answerStorefrontPage, answerJoinPage].some((page) => page(path, response))) return;
   if (site.media?.answer(request, response, path)) return;
   const opensPage = request.headers.accept?.includes('text/html') ?? false;
   if ((opensPage || !site.routes.hasFamily(path)) && site.web?.answer(request, response, path)) return;

@@ -1,5 +1,6 @@
 import { type AtOutlet, ownRow } from '../auth/access';
 import { isApprovedPrice } from '../books/job-exceptions';
+import { isCouponClaimProven } from '../books/partner-coupons';
 import { floorOf } from '../books/stock';
 import { vanOf } from '../books/vans';
 import type { Row } from '../data/rows';
@@ -55,6 +56,11 @@ export function readOrder(store: Store, at: AtOutlet, sale: Input, items: readon
   const lines = items.map((item) => readLine(store, at.store, asInput(item)));
   const gross = lines.reduce((sum, line) => sum + Number(line.subtotal_cents), 0);
   if (totalCents > gross) throw badRequest('The amount is more than the lines of the sale come to.');
+  const validation = asInput(sale.pos_partner_benefit_validation);
+  const discountCents = gross - totalCents;
+  if (discountCents > 0 && !isCouponClaimProven(store, at.store.id, { validation, discountCents, totalCents })) {
+    throw badRequest('Apply the coupon again: it does not take this much off the sale.');
+  }
   const taxCents = optionalCents(sale, 'tax_cents') ?? 0;
   if (taxCents > totalCents) throw badRequest('The tax is more than the sale.');
   const visitId = optionalText(sale, 'visit_id') ?? null;
@@ -67,11 +73,12 @@ export function readOrder(store: Store, at: AtOutlet, sale: Input, items: readon
     total_cents: totalCents,
     subtotal_cents: optionalCents(sale, 'subtotal_cents') ?? totalCents - taxCents,
     tax_cents: taxCents,
-    discount_cents: gross - totalCents,
+    discount_cents: discountCents,
     tax_breakdown: sale.tax_breakdown ?? null,
     partner_id: optionalText(sale, 'partner_id') ?? null,
     price_book_id: optionalText(sale, 'price_book_id') ?? null,
     coupon_code: optionalText(sale, 'coupon_code') ?? null,
+    pos_partner_benefit_validation: { ...validation },
     notes: optionalText(sale, 'notes') ?? null,
     visit_id: visitId,
     delivers_later: deliversLater,

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { appliedTo, owedAtCheckout, settleSale } from '../books/allocations';
 import { postCredit, spendsStoreCredit } from '../books/credit';
 import { holdPayment } from '../books/escrow';
+import { redeemCoupon } from '../books/partner-coupons';
 import { countPurchase, recordSale } from '../books/sales';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
@@ -68,7 +69,9 @@ export function takeMoney(write: Writer, store: Store, payment: Row): Row {
 }
 
 function makeSale(write: Writer, store: Store, payment: Row): void {
-  const { lines, delivers_later, location_id, warehouse_id, coupon_code, ...figures } = asInput(payment.order);
+  const { lines, delivers_later, location_id, warehouse_id, coupon_code, pos_partner_benefit_validation, ...figures } =
+    asInput(payment.order);
+  const coupon = { coupon_code, coupon_discount_cents: figures.discount_cents, pos_partner_benefit_validation };
   const id = String(payment.sale_id);
   const storeId = String(payment.store_id);
   const customer = store.get('customers', String(payment.customer_id));
@@ -90,7 +93,7 @@ function makeSale(write: Writer, store: Store, payment: Row): void {
       metadata: {
         amountReceivedCents: payment.amount_cents,
         creditApplied,
-        coupon_code,
+        ...(coupon_code && coupon),
         fulfillment_mode: mode,
         fulfillment_status: delivers_later ? 'placed' : handedOver,
         source: {
@@ -115,6 +118,7 @@ function makeSale(write: Writer, store: Store, payment: Row): void {
     idempotencyKey: String(payment.id),
   });
   countPurchase(write, store, sale);
+  redeemCoupon(write, store, sale, coupon);
   if (creditApplied <= 0) return;
   postCredit(write, store, {
     id: randomUUID(),

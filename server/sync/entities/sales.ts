@@ -4,6 +4,7 @@ import { may } from '../../auth/roles';
 import { markPaid } from '../../books/allocations';
 import { keepsSalesOf, noteJobException } from '../../books/job-exceptions';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders';
+import { redeemCoupon } from '../../books/partner-coupons';
 import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../../books/sales';
 import { isSampleSale, removeSampleSale } from '../../books/samples';
 import { bookReturn, standingReturnsOf, unpackingOf } from '../../books/undo';
@@ -97,7 +98,9 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   });
   if (comesBack) bookReturn(write, store, row);
   else countPurchase(write, store, row);
-  if (!comesBack) noteJobException(write, store, row, lines, operation.member);
+  if (comesBack) return;
+  const isCouponRight = redeemCoupon(write, store, row, asInput(header.metadata));
+  noteJobException(write, store, row, lines, operation.member, { isCouponRight });
 }
 
 /** A till with a wrong clock loses no sale, but its cash lies in no shift to come. */

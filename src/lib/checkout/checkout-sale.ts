@@ -109,6 +109,7 @@ const WALLET_DETAILS = [
   'partner_id',
   'price_book_id',
   'coupon_code',
+  'pos_partner_benefit_validation',
   'fulfillment_source_type',
   'fulfillment_source_location_id',
 ];

@@ -30,6 +30,8 @@ export interface JobException {
   sells?: boolean;
   /** Products whose agreed price nobody with the right to it had approved. */
   unapproved_prices?: readonly (string | null)[];
+  /** What a coupon took off, though it gives less. */
+  wrong_coupon_cents?: number | null;
   person_name: string | null;
 }
 

@@ -27,10 +27,11 @@ export function CouponBox({ sheet }: { sheet: PaymentSheet }) {
     const { discountCents, validation, message } = await previewPosCouponTotals(sale.register.store_id, {
       customer_id: customer.id,
       coupon_code: code,
-      items: sale.items.map(({ product_id, selected_uom_id = null, quantity }) => ({
+      items: sale.items.map(({ product_id, selected_uom_id = null, quantity, unit_price_cents }) => ({
         product_id,
         selected_uom_id,
         quantity,
+        unit_price_cents,
       })),
     });
     setIsApplying(false);

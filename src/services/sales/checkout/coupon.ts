@@ -5,7 +5,8 @@ import { postAnswer, textOf } from '@/services/sales/online-payments/answers';
 export interface CouponRequest {
   customer_id: string;
   coupon_code: string;
-  items: { product_id: string; selected_uom_id: string | null; quantity: number }[];
+  /** With the price that the till asks now, from which the coupon takes off what is missing to its own. */
+  items: { product_id: string; selected_uom_id: string | null; quantity: number; unit_price_cents: number }[];
 }
 
 /** What a partner's coupon takes off a sale. Never fails: then it takes nothing, and says why. */
