@@ -1,5 +1,15 @@
 import type { CcReportId } from '../../src/lib/reports/merchant/query';
 import { commandDashboard } from './command';
+import {
+  agentNoSaleReasons,
+  agentVisits,
+  fieldAgentRun,
+  fieldMerchandising,
+  fieldMerchandisingGallery,
+  fieldStockCount,
+  fieldTargetAttainment,
+  fieldVisitCollections,
+} from './field';
 import { batchSla, fulfilmentCycleTime } from './fulfilment';
 import { creditAging, dailySummary, debtors, institutionBook, paymentMix, taxReport } from './money';
 import {
@@ -24,6 +34,7 @@ import {
   stockValuation,
   transfers,
 } from './stock';
+import { teamActivity } from './team';
 
 interface ReportEntry {
   title: string;
@@ -37,6 +48,7 @@ interface ReportEntry {
 const SALES = { pack: 'reports_core', permission: 'reports:view_sales' } as const;
 const STOCK = { domain: 'inventory', pack: 'reports_inventory', permission: 'reports:view_inventory' } as const;
 const FINANCE = { domain: 'finance', pack: 'reports_finance_tax', permission: 'reports:view_financial' } as const;
+const FIELD = { domain: 'staff', pack: 'reports_field', permission: 'reports:view_staff' } as const;
 const STAFF = { pack: 'reports_core', permission: 'reports:view_staff' } as const;
 
 /** The organisation's reports. One stands in the library once it is here. */
@@ -67,5 +79,14 @@ export const REPORTS: Partial<Record<CcReportId, ReportEntry>> = {
   shrinkage: { title: 'Missing stock', ...STOCK, build: shrinkage },
   purchase_orders: { title: 'Deliveries ordered', ...STOCK, build: purchaseOrders },
   stock_movements: { title: 'Stock movements', ...STOCK },
+  team_activity: { title: 'Team activity', domain: 'staff', ...STAFF, build: teamActivity },
+  agent_visits: { title: 'Sales Reps compared', ...FIELD, build: agentVisits },
+  field_agent_run: { title: 'A Sales Rep’s day', ...FIELD, build: fieldAgentRun },
+  agent_no_sale_reasons: { title: 'Why visits brought no sale', ...FIELD, build: agentNoSaleReasons },
+  field_target_attainment: { title: 'Sales Reps’ goals', ...FIELD, build: fieldTargetAttainment },
+  field_merchandising: { title: 'Merchandising', ...FIELD, build: fieldMerchandising },
+  field_merchandising_gallery: { title: 'Shelf photos', ...FIELD, build: fieldMerchandisingGallery },
+  field_stock_count: { title: 'Stock counted at customers', ...FIELD, build: fieldStockCount },
+  field_visit_collections: { title: 'Visit collections', ...FIELD, build: fieldVisitCollections },
   sales_by_cashier: { title: 'Sales by cashier', domain: 'staff', ...STAFF, build: salesByCashier },
 };

@@ -149,8 +149,8 @@ export const creditAging: ReportBuilder = async (scope) => ({
 /** What institutions bought in these days, and what their people owe now. */
 export const institutionBook: ReportBuilder = async (scope) => {
   const { store } = scope;
-  const institutionOf = (customerId: string | null) =>
-    customerId ? String(store.get('customers', customerId)?.institution_id ?? '') : '';
+  const institutionOf = (customer: Row | undefined) =>
+    String(customer?.employer_institution_id ?? customer?.institution_id ?? '');
   const books = new Map<string, { outlet: StoreRow; sales: number; net: number; due: number }>();
   const add = (outlet: StoreRow, institutionId: string, more: { sales?: number; net?: number; due?: number }) => {
     if (!institutionId) return;
@@ -160,9 +160,9 @@ export const institutionBook: ReportBuilder = async (scope) => {
     books.set(key, { outlet, ...sums });
   };
   for (const { outlet, customerId, netCents, isReturn } of await saleFacts(scope))
-    add(outlet, institutionOf(customerId), { sales: Number(!isReturn), net: netCents });
+    add(outlet, institutionOf(store.get('customers', String(customerId))), { sales: Number(!isReturn), net: netCents });
   for (const { outlet, customer, dueCents } of debtorsOf(scope))
-    add(outlet, String(customer.institution_id ?? ''), { due: dueCents });
+    add(outlet, institutionOf(customer), { due: dueCents });
   const rows = [...books].map(
     ([key, { outlet, sales, net, due }]): Row => ({
       institution_name: String(store.get('institutions', key.slice(outlet.id.length + 1))?.name ?? 'Institution'),

@@ -1,3 +1,4 @@
+import { isPersonParty } from '../../src/lib/customers/party';
 import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
 import { paddedUtcWindow } from '../../src/lib/reports/business-range';
@@ -68,9 +69,7 @@ const channelOf = (row: Row): Channel => {
 
 const isBusiness = (store: Store, customerId: string | null): boolean => {
   const customer = customerId ? store.get('customers', customerId) : undefined;
-  return Boolean(
-    customer && (customer.institution_id || ['business', 'institution'].includes(String(customer.customer_type))),
-  );
+  return Boolean(customer && !isPersonParty({ party_type: String(customer.party_type ?? '') }));
 };
 
 const PAUSE_EVERY = 2000;
