@@ -19,6 +19,7 @@ import { customerBookCalls } from './customer-books';
 import { customerPageCalls } from './customer-page';
 import { departmentTextCalls } from './department-texts';
 import { deviceCalls } from './devices';
+import { escrowCalls } from './escrow';
 import { fieldPlanCalls } from './field-plan';
 import { fieldStockCalls } from './field-stock';
 import { fiscalCalls } from './fiscal';
@@ -35,6 +36,7 @@ import { outletClosingCalls } from './outlet-closing';
 import { outletPolicyCalls } from './outlet-policies';
 import { outletCalls } from './outlets';
 import { partnerCalls } from './partners';
+import { paymentIssueCalls } from './payment-issues';
 import { paymentCalls } from './payments';
 import { pictureCalls } from './pictures';
 import { platformCalls } from './platform';
@@ -88,6 +90,8 @@ const CALLS = [
   customerBookCalls,
   customerPageCalls,
   paymentCalls,
+  escrowCalls,
+  paymentIssueCalls,
   productCalls,
   classificationCalls,
   unitCalls,

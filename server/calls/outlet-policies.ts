@@ -7,6 +7,7 @@ import { atNamedOutlet } from '../auth/access';
 import { isOrgAdmin } from '../auth/roles';
 import { isArchived } from '../books/closing';
 import { isListedAt, listedAt } from '../books/listings';
+import { maskedNumber, payoutProfileOf } from '../books/payout-profiles';
 import { servesOutlet } from '../books/serving';
 import { balanceAt, floorOf } from '../books/stock';
 import { TENDER_POLICY, tendersOf } from '../books/tenders';
@@ -134,15 +135,15 @@ export function outletPolicyCalls(routes: Router, services: Services): void {
     return { pos_payment_policy: TENDER_POLICY, ...tendersOf(store, outlet.id) };
   });
 
-  const payoutProfileOf = (storeId: string) => {
-    const profile = store.get('payout_profiles', storeId);
+  const shownProfile = (storeId: string) => {
+    const profile = payoutProfileOf(store, storeId);
     if (!profile) return { payout_profile: null };
-    const { account_number: number, ...shown } = profile;
-    return { payout_profile: { ...shown, masked_account_number: `•••• ${String(number).slice(-4)}` } };
+    const { account_number: _, ...shown } = profile;
+    return { payout_profile: { ...shown, masked_account_number: maskedNumber(profile) } };
   };
 
   routes.get('/stores/:storeId/payout-profile', (call) =>
-    payoutProfileOf(atNamedOutlet(services, call, READERS).store.id),
+    shownProfile(atNamedOutlet(services, call, READERS).store.id),
   );
 
   routes.put('/stores/:storeId/payout-profile', (call) => {
@@ -167,7 +168,7 @@ export function outletPolicyCalls(routes: Router, services: Services): void {
         ...(number && { account_number: number }),
       }),
     );
-    return payoutProfileOf(outlet.id);
+    return shownProfile(outlet.id);
   });
 
   routes.get('/stores/:storeId/online-stock-sources', (call) =>

@@ -1,5 +1,6 @@
 import type { CcReportId } from '../../src/lib/reports/merchant/query';
 import { commandDashboard } from './command';
+import { escrowBoard, fundsStatus, listedChannelEscrow } from './escrow';
 import {
   agentNoSaleReasons,
   agentVisits,
@@ -69,6 +70,9 @@ export const REPORTS: Partial<Record<CcReportId, ReportEntry>> = {
   payment_mix: { title: 'Payment mix', ...FINANCE, build: paymentMix },
   credit_aging: { title: 'Credit aging', ...FINANCE, build: creditAging },
   tax_report: { title: 'Tax', ...FINANCE, build: taxReport },
+  funds_status: { title: 'Where the money is', ...FINANCE, build: fundsStatus },
+  escrow_board: { title: 'Held money', ...FINANCE, build: escrowBoard },
+  listed_channel_escrow: { title: 'Held for online orders', ...FINANCE, build: listedChannelEscrow },
   cogs_estimated: { title: 'Cost of goods sold', ...FINANCE, build: cogsEstimated },
   stock_on_hand: { title: 'Stock on hand', ...STOCK, build: stockOnHand },
   stock_valuation: { title: 'Stock value', ...STOCK, build: stockValuation },

@@ -200,9 +200,12 @@ export const filterLedgerRows = (
 export const payoutLedgerCaption = (filter: PayoutLedgerFilter, periodLabel: string): string =>
   `${FILTERS[filter].caption}${isOpenFilter(filter) ? '' : periodLabel}`;
 
-/** What was paid in: without the part that the customer's credit paid. */
-const cameInCents = ({ grossCents, record }: PayoutLedgerRow): number =>
-  Math.max(0, grossCents - Math.max(0, Math.round(Number(record.creditAppliedCents) || 0)));
+/** What was paid in. The share of an online sale is less by the marketplace's fee, which was paid in as well. */
+function cameInCents({ grossCents, netCents, saleChannel, record }: PayoutLedgerRow): number {
+  const isOnline = wordOf(saleChannel).startsWith('marketplace');
+  if (!isOnline && record.marketplaceNetPayoutCents != null) return netCents;
+  return Math.max(0, grossCents - Math.max(0, Math.round(Number(record.creditAppliedCents) || 0)));
+}
 
 function sumOf(rows: readonly PayoutLedgerRow[], centsOf = ({ netCents }: PayoutLedgerRow) => netCents): Sum {
   return { cents: rows.reduce((sum, row) => sum + centsOf(row), 0), count: rows.length };

@@ -86,7 +86,7 @@ test('the ledger shows what the outlet gets, and what came in without the custom
     ['ref', 'collect', 2000, 'Ready'],
   ]);
   expect(buildPayoutCards({ rows, range: ANY_TIME })).toMatchObject({
-    cameIn: { cents: 23_000, count: 4 },
+    cameIn: { cents: 16_000, count: 4 },
     held: { cents: 9000 },
     retryableFailed: { cents: 7000 },
     sent: null,

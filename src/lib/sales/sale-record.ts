@@ -137,7 +137,7 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
     notes: row.notes,
     visitId: row.visit_id,
     metadata,
-    saleChannel: parsed.saleChannel === 'unknown' ? channelOfRow(row) : parsed.saleChannel,
+    saleChannel: parsed.saleChannel === 'unknown' ? saleChannelOfRow(row) : parsed.saleChannel,
     expectedDeliveryAt: parsed.expectedDeliveryAt ?? row.expected_delivery_at,
     fulfillmentStatus: coalesceFulfillmentStatus(row.fulfillment_status, parsed.fulfillmentStatus),
     fulfillmentBatchId: row.fulfillment_batch_id,
@@ -164,7 +164,10 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
   };
 }
 
-const channelOfRow = ({ origin_platform, channel }: JoinedSaleRow): SaleChannel =>
+export const saleChannelOfRow = ({
+  origin_platform,
+  channel,
+}: Pick<JoinedSaleRow, 'origin_platform' | 'channel'>): SaleChannel =>
   resolveSaleChannel({ source: { platform: origin_platform, channel: channel?.replace(/^online_/, '') } });
 
 function moneyOf(row: JoinedSaleRow, creditAppliedCents: number) {

@@ -1,0 +1,179 @@
+import { beforeEach, expect, it } from 'vitest';
+import { newId } from '@/lib/ids';
+import { payoutBatchFrom, payoutPreviewFrom, payoutSummaryFrom } from '@/lib/payouts/answers';
+import { confirmItems, type PayoutItem } from '@/lib/payouts/batch-words';
+import { buildPayoutLedgerRows, payoutHeaderFigures } from '@/lib/payouts/ledger';
+import { canPayOutPosEscrowRow } from '@/lib/payouts/payout-rows';
+import { escrowHistoryService } from '@/services/payouts/escrow-history';
+import { readEscrowSales } from '@/services/payouts/escrow-sales';
+import { loadPayoutMoneyPicture } from '@/services/payouts/money-picture';
+import { fetchMerchantReportData } from '@/services/reports/merchant/data';
+import { loadMoneyIn } from '@/services/reports/money-in';
+import {
+  getPayoutSummary,
+  listCollectEscrow,
+  payoutPosEscrowBatch,
+  previewPayoutPosEscrowBatch,
+  reconcileEscrowPayoutBatches,
+} from '@/services/sales/online-payments/escrow';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { settleSale } from '../server/books/allocations';
+import { postCredit } from '../server/books/credit';
+import { PAYMENTS, takeMoney } from '../server/payments/settle';
+import { TINY } from '../server/testing';
+import { openTill } from './tills';
+
+const { storeId, merchantId, customerId, cashier, products } = TINY;
+const server = withOpenTill();
+beforeEach(() => asMember({ org_role: 'admin' }));
+const EVER = { start: null, end: null };
+const sync = () => runSyncCycle('manual').then(() => runSyncCycle('manual'));
+
+const asMember = (job: object) =>
+  server().store.change({}, (write) => void write.put('store_members', { id: cashier.memberId, ...job }));
+
+function openForPayouts(account_number = '0244000314') {
+  server().store.change({}, (write) => {
+    write.put('merchants', { id: merchantId, kyc_status: 'approved' });
+    write.put('payout_profiles', {
+      store_id: storeId,
+      account_number,
+      account_name: 'Tiny Trading',
+      mobile_network: 'mtn-gh',
+      verification_status: 'verified',
+    });
+  });
+}
+
+const pay = (more: object) => {
+  const { store } = server();
+  const payment = {
+    id: newId(),
+    store_id: storeId,
+    customer_id: customerId,
+    method: 'mobile_money',
+    cashier_id: cashier.id,
+  };
+  store.change({}, (write) => takeMoney(write, store, write.put(PAYMENTS, { ...payment, ...more })));
+  return payment.id;
+};
+
+/** 100.00: 30.00 that the customer brought today and had on the account, 70.00 from a wallet. */
+function sellByWalletAndCredit(): string {
+  const { store } = server();
+  const credit = { id: newId(), store_id: storeId, customer_id: customerId, type: 'payment', amount_cents: -3000 };
+  store.change({}, (write) => postCredit(write, store, credit));
+  const line = { product_id: products[0].id, product_name: 'Cocoa', quantity: 1, base_quantity: 1 };
+  const lines = [{ ...line, unit_price_cents: 10_000, subtotal_cents: 10_000 }];
+  const sale_id = newId();
+  pay({ sale_id, amount_cents: 7000, order: { lines, total_cents: 10_000, subtotal_cents: 10_000 } });
+  return sale_id;
+}
+
+const ledger = async () => buildPayoutLedgerRows(await readEscrowSales(storeId, EVER), []);
+const moneyIn = async () => {
+  const { totalCents, heldCents } = await loadMoneyIn({ storeId, preset: 'today', scope: 'shop' });
+  return { totalCents, heldCents };
+};
+
+async function payOut(items: readonly PayoutItem[], key = newId()) {
+  const { preview = {}, code } = await previewPayoutPosEscrowBatch({ storeId, items });
+  if (code) return { code };
+  const { payout_profile_id, amount_cents, ...rest } = payoutPreviewFrom(preview);
+  const answer = await payoutPosEscrowBatch({
+    storeId,
+    idempotencyKey: key,
+    expectedProfileId: payout_profile_id,
+    expectedAmountCents: amount_cents,
+    items: confirmItems({ payout_profile_id, amount_cents, ...rest }, items),
+  });
+  return { ...answer, batch: answer.batch && payoutBatchFrom(answer.batch) };
+}
+
+it('holds what a wallet paid, pays it out once, and counts it on that day', async () => {
+  openForPayouts();
+  const id = sellByWalletAndCredit();
+  await sync();
+  expect(await moneyIn()).toEqual({ totalCents: 3000, heldCents: 7000 });
+  const [row] = await ledger();
+  expect(row).toMatchObject({ id, grossCents: 10_000, netCents: 7000, stateLabel: 'Ready' });
+  expect(payoutHeaderFigures({ rows: await ledger(), range: EVER })).toMatchObject({ cameInCents: 7000 });
+
+  // Any later row of the customer's account leaves it held.
+  server().store.change({}, (write) => settleSale(write, server().store, id));
+  await sync();
+  expect(await moneyIn()).toEqual({ totalCents: 3000, heldCents: 7000 });
+
+  const items = [{ type: 'goods', id }] as const;
+  server().faults.next(/payout-batches$/, { kind: 'answer-lost' });
+  const key = newId();
+  expect(await payOut(items, key)).toMatchObject({ success: false });
+  const repeat = await payoutPosEscrowBatch({
+    storeId,
+    idempotencyKey: key,
+    expectedProfileId: 'whatever',
+    expectedAmountCents: 7000,
+    items,
+  });
+  expect(repeat.batch).toMatchObject({ status: 'paid', amount_cents: 7000 });
+  expect(await payOut(items)).toMatchObject({ code: 'payout_item_not_held' });
+
+  const second = await openTill(server(), 'second');
+  for (const at of [<T>(work: () => Promise<T>) => work(), second]) {
+    await at(async () => {
+      await sync();
+      expect(await moneyIn()).toEqual({ totalCents: 10_000, heldCents: 0 });
+      const rows = await ledger();
+      expect(rows).toMatchObject([{ stateLabel: 'Paid out', netCents: 7000 }]);
+      expect(rows.some(({ record }) => canPayOutPosEscrowRow(record))).toBe(false);
+    });
+  }
+  const { rows } = await escrowHistoryService.listActivity(storeId);
+  expect(rows.filter(({ eventType }) => /paid|released/.test(eventType))).toMatchObject([
+    { saleId: id, amountCents: 7000 },
+  ]);
+});
+
+it.each([
+  ['0244009991', 'failed', 'Failed', true],
+  ['0244009992', 'unknown', 'Processing', false],
+])('a payout to %s is %s', async (number, status, label, isPayable) => {
+  openForPayouts(number);
+  const id = sellByWalletAndCredit();
+  expect(await payOut([{ type: 'goods', id }])).toMatchObject({ batch: { status } });
+  await reconcileEscrowPayoutBatches(storeId);
+  await sync();
+  const [row] = await ledger();
+  expect([row?.stateLabel, row && canPayOutPosEscrowRow(row.record)]).toEqual([label, isPayable]);
+  expect((await moneyIn()).heldCents).toBe(7000);
+});
+
+it('pays an account collection out beside the sales, and only for whoever may', async () => {
+  openForPayouts();
+  sellByWalletAndCredit();
+  const reference = pay({ pays_account: true, amount_cents: 2500 });
+  await sync();
+  expect((await listCollectEscrow(storeId)).payments).toMatchObject([{ payment_ref: reference, amount_cents: 2500 }]);
+  expect(await loadPayoutMoneyPicture(storeId, EVER)).toMatchObject({ heldCents: 9500, sentCents: 0 });
+  const { summary = {} } = await getPayoutSummary(storeId);
+  expect(payoutSummaryFrom(summary)).toMatchObject({ available: { cents: 9500, count: 2 }, gate: { ok: true } });
+  const all = await previewPayoutPosEscrowBatch({ storeId, selectAll: true });
+  expect(all.preview).toMatchObject({ amount_cents: 9500, item_count: 2, masked_account_number: '•••• 0314' });
+  const ever = { from: '2000-01-01', to: '2100-01-01' };
+  const board = await fetchMerchantReportData(merchantId, 'escrow_board', ever);
+  expect(board.rows?.map((row) => Reflect.get(row, 'escrow_net_cents')).sort()).toEqual([2500, 7000]);
+  const funds = await fetchMerchantReportData(merchantId, 'funds_status', ever);
+  expect(funds.rows).toMatchObject([{ status: 'In escrow', tx_count: 1, amount_cents: 10_000 }]);
+  asMember({ org_role: null });
+  expect(await previewPayoutPosEscrowBatch({ storeId, selectAll: true })).toMatchObject({ success: false });
+});
+
+it('keeps cash that paid a part out of the escrow', async () => {
+  openForPayouts();
+  const sale_id = await sell(cocoaFor(10_000, 'on_account'));
+  await sync();
+  pay({ sale_id, amount_cents: 4000 });
+  await sync();
+  expect(await ledger()).toMatchObject([{ netCents: 4000, stateLabel: 'Ready' }]);
+});
