@@ -104,17 +104,17 @@ export function catalogTiersOf(store: Store, productId: unknown): Row[] {
 /** Products as the outlet sells them: with its price, its floor stock, and active only where it lists them. */
 export function productsAtOutlet(store: Store, storeId: string, products: readonly Row[]): Row[] {
   const floorId = floorOf(store, storeId);
-  const units = store.all('product_uom_stacks').filter((unit) => !unit.deleted_at);
-  const unitPrices = new Map(units.map((unit) => [`${unit.product_id}:${unit.uom_id}`, unit.sell_price_cents]));
   return products.map((product) => {
-    const base = `${product.id}:${product.base_uom_id}`;
-    const own = store.get('store_product_sell_options', `${storeId}:${base}`);
+    const own = store.get('store_product_sell_options', `${storeId}:${product.id}:${product.base_uom_id}`);
     const outletPrice = own?.deleted_at ? undefined : own?.sell_price_cents;
+    const baseUnit = store
+      .ofProduct('product_uom_stacks', String(product.id))
+      .findLast((unit) => !unit.deleted_at && unit.uom_id === product.base_uom_id);
     const listing = store.get('store_products', `${storeId}:${product.id}`);
     return {
       ...product,
       store_id: storeId,
-      price_cents: outletPrice ?? unitPrices.get(base) ?? product.price_cents ?? 0,
+      price_cents: outletPrice ?? baseUnit?.sell_price_cents ?? product.price_cents ?? 0,
       stock_quantity: floorId ? balanceAt(store, storeId, String(product.id), floorId) : 0,
       is_active: Boolean(listing?.is_active && (product.is_active ?? true)),
     };

@@ -7,19 +7,20 @@ import { signedCents } from '../../src/lib/sales/cents';
 import { spendsStoreCredit } from '../books/credit';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
-import { nameOfOutlet, type ReportBuilder, type ReportScope, saleFacts } from './scope';
+import { eachSale, nameOfOutlet, type ReportBuilder, type ReportScope } from './scope';
+import { inPortions, sortInTurns } from './turns';
 
 // Reports about money: how it came, what is owed, what is tax.
 
 /** Each sale whole under the tender it was rung up with, as in the day close. */
 export const paymentMix: ReportBuilder = async (scope) => {
   const tenders = new Map<string, { tx_count: number; cents: number }>();
-  for (const { row, isReturn, netCents } of await saleFacts(scope)) {
-    if (isReturn) continue;
+  await eachSale(scope, ({ row, isReturn, netCents }) => {
+    if (isReturn) return;
     const label = formatTenderMethod(methodIdOf(row.payment_method));
     const sum = tenders.get(label) ?? { tx_count: 0, cents: 0 };
     tenders.set(label, { tx_count: sum.tx_count + 1, cents: sum.cents + netCents });
-  }
+  });
   const rows = [...tenders].map(
     ([name, { tx_count, cents }]): Row => ({
       name,
@@ -34,10 +35,10 @@ export const paymentMix: ReportBuilder = async (scope) => {
 /** A line a day, all outlets together. */
 export const dailySummary: ReportBuilder = async (scope) => {
   const days = new Map<string, { net: number; count: number }>();
-  for (const { date, netCents, isReturn } of await saleFacts(scope)) {
+  await eachSale(scope, ({ date, netCents, isReturn }) => {
     const sum = days.get(date) ?? { net: 0, count: 0 };
     days.set(date, { net: sum.net + netCents, count: sum.count + Number(!isReturn) });
-  }
+  });
   return {
     rows: [...days]
       .sort(([a], [b]) => b.localeCompare(a))
@@ -55,18 +56,22 @@ export const dailySummary: ReportBuilder = async (scope) => {
 
 /** A return takes its share of the tax of the sale that it belongs to, in that sale's days. */
 export const taxReport: ReportBuilder = async (scope) => {
-  const sales = await saleFacts(scope);
+  const tallies = new Map(
+    scope.outlets.map((outlet) => [
+      outlet.id,
+      { tally: createTaxTally(), returns: returnsBySale(scope.store, outlet) },
+    ]),
+  );
+  await eachSale(scope, ({ id, row, isReturn, outlet }) => {
+    const own = tallies.get(outlet.id);
+    if (isReturn || !own) return;
+    const { tax_breakdown } = row;
+    own.tally.collect({ tax_cents: signedCents(row.tax_cents), tax_breakdown });
+    for (const refund_cents of own.returns.get(id) ?? [])
+      own.tally.credit({ refund_cents, total_cents: signedCents(row.total_cents), tax_breakdown });
+  });
   const rows = scope.outlets.map((outlet): Row => {
-    const tally = createTaxTally();
-    const returns = returnsBySale(scope.store, outlet);
-    for (const { id, row, isReturn, outlet: of } of sales) {
-      if (isReturn || of.id !== outlet.id) continue;
-      const { tax_breakdown } = row;
-      tally.collect({ tax_cents: signedCents(row.tax_cents), tax_breakdown });
-      for (const refund_cents of returns.get(id) ?? [])
-        tally.credit({ refund_cents, total_cents: signedCents(row.total_cents), tax_breakdown });
-    }
-    const taxes = tally.rows();
+    const taxes = tallies.get(outlet.id)?.tally.rows() ?? [];
     const net = (code: string) => taxes.find((tax) => tax.code === code)?.netCents ?? 0;
     return {
       store_id: outlet.id,
@@ -99,15 +104,28 @@ interface Debtor {
 }
 
 /** Who owes something now, whatever the days of the report. A customer who was deleted owes all the same. */
-const debtorsOf = ({ store, outlets }: ReportScope): Debtor[] =>
-  outlets
-    .flatMap((outlet) =>
-      store
-        .ofOutlet('customers', outlet.id)
-        .map((customer) => ({ outlet, customer, dueCents: customerDueCents(customer.credit_balance_cents) })),
-    )
-    .filter(({ dueCents }) => dueCents > 0)
-    .sort((a, b) => b.dueCents - a.dueCents);
+async function debtorsOf({ store, outlets, pause }: ReportScope): Promise<Debtor[]> {
+  const found: Debtor[] = [];
+  for (const outlet of outlets) {
+    await inPortions(store.ofOutlet('customers', outlet.id), pause, (customers) => {
+      for (const customer of customers) {
+        const dueCents = customerDueCents(customer.credit_balance_cents);
+        if (dueCents > 0) found.push({ outlet, customer, dueCents });
+      }
+    });
+  }
+  return sortInTurns(found, (a, b) => b.dueCents - a.dueCents, pause);
+}
+
+/** A line for each debtor. */
+const byDebtor =
+  (tell: (store: Store, debtor: Debtor) => Row): ReportBuilder =>
+  async (scope) => {
+    const rows: Row[] = [];
+    const add = (portion: readonly Debtor[]) => rows.push(...portion.map((debtor) => tell(scope.store, debtor)));
+    await inPortions(await debtorsOf(scope), scope.pause, add);
+    return { rows };
+  };
 
 function ageOf(store: Store, { customer, dueCents }: Debtor) {
   const debits = store
@@ -117,33 +135,27 @@ function ageOf(store: Store, { customer, dueCents }: Debtor) {
   return ageOfDue(dueCents, debits, store.now());
 }
 
-export const debtors: ReportBuilder = async (scope) => ({
-  rows: debtorsOf(scope).map(
-    (debtor): Row => ({
-      customer_id: debtor.customer.id,
-      customer_name: String(debtor.customer.name || 'Customer'),
-      phone: debtor.customer.phone ?? null,
-      store_name: nameOfOutlet(debtor.outlet),
-      outstanding_cents: debtor.dueCents,
-      age_label: ageOf(scope.store, debtor).ageLabel,
-    }),
-  ),
-});
+export const debtors = byDebtor((store, debtor) => ({
+  customer_id: debtor.customer.id,
+  customer_name: String(debtor.customer.name || 'Customer'),
+  phone: debtor.customer.phone ?? null,
+  store_name: nameOfOutlet(debtor.outlet),
+  outstanding_cents: debtor.dueCents,
+  age_label: ageOf(store, debtor).ageLabel,
+}));
 
-export const creditAging: ReportBuilder = async (scope) => ({
-  rows: debtorsOf(scope).map((debtor): Row => {
-    const { bucket, unagedCents } = ageOf(scope.store, debtor);
-    return {
-      customer_id: debtor.customer.id,
-      customer_name: String(debtor.customer.name || 'Customer'),
-      store_name: nameOfOutlet(debtor.outlet),
-      outstanding_cents: debtor.dueCents,
-      bucket,
-      unaged: unagedCents,
-      aging_method: 'oldest_paid_first',
-      aging_method_label: 'Oldest debts paid first',
-    };
-  }),
+export const creditAging = byDebtor((store, debtor) => {
+  const { bucket, unagedCents } = ageOf(store, debtor);
+  return {
+    customer_id: debtor.customer.id,
+    customer_name: String(debtor.customer.name || 'Customer'),
+    store_name: nameOfOutlet(debtor.outlet),
+    outstanding_cents: debtor.dueCents,
+    bucket,
+    unaged: unagedCents,
+    aging_method: 'oldest_paid_first',
+    aging_method_label: 'Oldest debts paid first',
+  };
 });
 
 /** What institutions bought in these days, and what their people owe now. */
@@ -159,9 +171,10 @@ export const institutionBook: ReportBuilder = async (scope) => {
     const sums = { sales: sales + (more.sales ?? 0), net: net + (more.net ?? 0), due: due + (more.due ?? 0) };
     books.set(key, { outlet, ...sums });
   };
-  for (const { outlet, customerId, netCents, isReturn } of await saleFacts(scope))
-    add(outlet, institutionOf(store.get('customers', String(customerId))), { sales: Number(!isReturn), net: netCents });
-  for (const { outlet, customer, dueCents } of debtorsOf(scope))
+  await eachSale(scope, ({ outlet, customerId, netCents, isReturn }) =>
+    add(outlet, institutionOf(store.get('customers', String(customerId))), { sales: Number(!isReturn), net: netCents }),
+  );
+  for (const { outlet, customer, dueCents } of await debtorsOf(scope))
     add(outlet, institutionOf(customer), { due: dueCents });
   const rows = [...books].map(
     ([key, { outlet, sales, net, due }]): Row => ({

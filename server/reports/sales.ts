@@ -1,7 +1,9 @@
+import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { NO_CUSTOMER } from '../../src/lib/reports/sales/customers';
 import { addUp, averageCents, hourLabel, sharePct } from '../../src/lib/reports/sales/totals';
 import type { Row } from '../data/rows';
-import { lineFacts, nameOfOutlet, personName, type ReportBuilder, type SaleFact, saleFacts } from './scope';
+import { eachSale, lineFacts, nameOfOutlet, personName, type ReportBuilder, type SaleFact } from './scope';
+import { sortInTurns } from './turns';
 
 // Reports about sales and returns. They count what the till's own reports count.
 
@@ -10,77 +12,85 @@ interface Figures extends Record<string, unknown> {
   visit_count: number;
 }
 
-const figuresOf = ({ netCents, isReturn }: SaleFact): Figures => ({
-  net_merchandise_cents: netCents,
-  visit_count: isReturn ? 0 : 1,
-});
-
 const FIELDS = ['net_merchandise_cents', 'visit_count'] as const;
+
+const largestFirst = (a: Pick<Figures, 'net_merchandise_cents'>, b: Pick<Figures, 'net_merchandise_cents'>) =>
+  b.net_merchandise_cents - a.net_merchandise_cents;
 
 /** Sums over a key, the largest first. */
 function summed(
-  sales: readonly SaleFact[],
   keyOf: (sale: SaleFact) => string,
   named: (sale: SaleFact) => Record<string, unknown>,
-): Row[] {
-  const totals = new Map<unknown, Figures>();
-  for (const sale of sales) addUp(totals, keyOf(sale), { ...named(sale), ...figuresOf(sale) }, FIELDS);
-  return [...totals.values()].sort((a, b) => b.net_merchandise_cents - a.net_merchandise_cents) as Row[];
+  counts: (sale: SaleFact) => boolean = () => true,
+): ReportBuilder {
+  return async (scope) => {
+    const totals = new Map<string, Figures>();
+    await eachSale(scope, (sale) => {
+      if (!counts(sale)) return;
+      const key = keyOf(sale);
+      const figures = { net_merchandise_cents: sale.netCents, visit_count: sale.isReturn ? 0 : 1 };
+      addUp(totals, key, totals.has(key) ? figures : { ...named(sale), ...figures }, FIELDS);
+    });
+    return { rows: (await sortInTurns([...totals.values()], largestFirst, scope.pause)) as Row[] };
+  };
 }
 
 /** Each outlet beside the others: what its own day close says over the same days. */
 export const outletCompare: ReportBuilder = async (scope) => {
-  const sales = await saleFacts(scope);
+  const sums = new Map(scope.outlets.map(({ id }) => [id, { net: 0, tickets: 0, discounts: 0, returns: 0 }]));
+  await eachSale(scope, ({ outlet, netCents, discountCents, isReturn }) => {
+    const sum = sums.get(outlet.id);
+    if (!sum) return;
+    sum.net += netCents;
+    sum.discounts += discountCents;
+    if (isReturn) sum.returns -= netCents;
+    else sum.tickets += 1;
+  });
   const rows = scope.outlets.map((outlet) => {
-    const own = sales.filter((sale) => sale.outlet.id === outlet.id);
-    const sum = (value: (sale: SaleFact) => number) => own.reduce((total, sale) => total + value(sale), 0);
-    const net = sum(({ netCents }) => netCents);
-    const tickets = own.filter(({ isReturn }) => !isReturn).length;
+    const { net = 0, tickets = 0, discounts = 0, returns = 0 } = sums.get(outlet.id) ?? {};
     return {
       store_id: outlet.id,
       store_name: nameOfOutlet(outlet),
       net_merchandise_cents: net,
       visit_count: tickets,
       average_ticket_cents: averageCents(net, tickets),
-      discounts_cents: sum(({ discountCents }) => discountCents),
-      returns_cents: -sum(({ isReturn, netCents }) => (isReturn ? netCents : 0)),
+      discounts_cents: discounts,
+      returns_cents: returns,
     };
   });
-  return { rows: rows.sort((a, b) => b.net_merchandise_cents - a.net_merchandise_cents) };
+  return { rows: rows.sort(largestFirst) };
 };
 
-export const channelMix: ReportBuilder = async (scope) => ({
-  rows: summed(
-    await saleFacts(scope),
-    ({ channel }) => channel,
-    ({ channel }) => ({ channel }),
-  ),
-});
+export const channelMix = summed(
+  ({ channel }) => channel,
+  ({ channel }) => ({ channel }),
+);
 
 export const salesByHour: ReportBuilder = async (scope) => {
-  const paid = (await saleFacts(scope)).filter(({ isPaid }) => isPaid);
-  return {
-    rows: Array.from({ length: 24 }, (_, hour) => {
-      const own = paid.filter((sale) => sale.hour === hour);
-      const tickets = own.filter(({ isReturn }) => !isReturn).length;
-      return {
-        hour: hourLabel(hour),
-        net_merchandise_cents: own.reduce((sum, { netCents }) => sum + netCents, 0),
-        ticket_count: tickets,
-      };
-    }),
-  };
+  const hours = Array.from({ length: 24 }, (_, hour) => ({
+    hour: hourLabel(hour),
+    net_merchandise_cents: 0,
+    ticket_count: 0,
+  }));
+  await eachSale(scope, ({ hour, netCents, isReturn, isPaid }) => {
+    const sum = hours[hour];
+    if (!sum || !isPaid) return;
+    sum.net_merchandise_cents += netCents;
+    if (!isReturn) sum.ticket_count += 1;
+  });
+  return { rows: hours, totals: { ticket_count: hours.reduce((sum, { ticket_count }) => sum + ticket_count, 0) } };
 };
 
 export const salesByCashier: ReportBuilder = async (scope) => {
-  const sales = await saleFacts(scope);
-  const total = sales.reduce((sum, { netCents }) => sum + netCents, 0);
-  const named = (sale: SaleFact) => ({
-    person_id: sale.sellerId,
-    cashier_name: personName(scope.store, sale.sellerId),
-    store_name: nameOfOutlet(sale.outlet),
-  });
-  const rows = summed(sales, ({ sellerId, outlet }) => `${outlet.id}:${sellerId}`, named);
+  const { rows } = await summed(
+    ({ sellerId, outlet }) => `${outlet.id}:${sellerId}`,
+    ({ sellerId, outlet }) => ({
+      person_id: sellerId,
+      cashier_name: personName(scope.store, sellerId),
+      store_name: nameOfOutlet(outlet),
+    }),
+  )(scope);
+  const total = rows.reduce((sum, row) => sum + Number(row.net_merchandise_cents), 0);
   return {
     rows: rows.map((row) => ({
       ...row,
@@ -90,68 +100,91 @@ export const salesByCashier: ReportBuilder = async (scope) => {
   };
 };
 
-export const topCustomers: ReportBuilder = async (scope) => {
-  const { store } = scope;
-  const paid = (await saleFacts(scope)).filter(({ isPaid }) => isPaid);
-  const named = ({ customerId, outlet }: SaleFact) => ({
-    customer_id: customerId,
-    customer_name: (customerId && String(store.get('customers', customerId)?.name ?? '')) || NO_CUSTOMER,
-    store_name: nameOfOutlet(outlet),
-  });
-  return { rows: summed(paid, ({ customerId, outlet }) => `${outlet.id}:${customerId}`, named) };
-};
+export const topCustomers: ReportBuilder = (scope) =>
+  summed(
+    ({ customerId, outlet }) => `${outlet.id}:${customerId}`,
+    ({ customerId, outlet }) => ({
+      customer_id: customerId,
+      customer_name: (customerId && String(scope.store.get('customers', customerId)?.name ?? '')) || NO_CUSTOMER,
+      store_name: nameOfOutlet(outlet),
+    }),
+    ({ isPaid }) => isPaid,
+  )(scope);
+
+interface Goods extends Record<string, unknown> {
+  net_qty: number;
+  net_merchandise_cents: number;
+  ticket_count: number;
+}
+
+type NamesGoods = (product: Row | undefined, category: string) => Record<string, unknown>;
 
 /** Goods by what they are: a product, or its category. */
 const byGoods =
-  (nameOf: (product: Row | undefined, category: Row | undefined) => Record<string, unknown>): ReportBuilder =>
+  (keyOf: (product: Row | undefined, category: string) => unknown, nameOf: NamesGoods): ReportBuilder =>
   async (scope) => {
     const { store } = scope;
-    const totals = new Map<unknown, Record<string, unknown> & { net_qty: number; net_merchandise_cents: number }>();
-    const tickets = new Map<string, Set<string>>();
-    let seen = 0;
-    for (const sale of (await saleFacts(scope)).filter(({ isPaid }) => isPaid)) {
-      for (const line of lineFacts(store, sale)) {
-        const product = store.get('products', line.productId);
-        const category = product?.shelf_label_id
-          ? store.get('product_categories', String(product.shelf_label_id))
-          : undefined;
-        const name = nameOf(product, category);
-        const key = JSON.stringify(name);
-        const row = { ...name, net_qty: line.quantity, net_merchandise_cents: line.netCents };
-        addUp(totals, key, row, ['net_qty', 'net_merchandise_cents']);
-        if (!sale.isReturn) tickets.set(key, (tickets.get(key) ?? new Set()).add(sale.id));
+    const totals = new Map<unknown, Goods>();
+    let tickets = 0;
+    await eachSale(scope, (sale) => {
+      if (!sale.isPaid) return;
+      const inSale = new Set<Goods>();
+      for (const { productId, quantity, netCents } of lineFacts(store, sale)) {
+        const product = store.get('products', productId);
+        const category = String(store.get('product_categories', String(product?.shelf_label_id))?.name ?? UNSORTED);
+        const key = keyOf(product, category);
+        const sum = totals.get(key) ?? {
+          ...nameOf(product, category),
+          net_qty: 0,
+          net_merchandise_cents: 0,
+          ticket_count: 0,
+        };
+        totals.set(key, sum);
+        sum.net_qty = roundBaseQuantity(sum.net_qty + quantity);
+        sum.net_merchandise_cents += netCents;
+        inSale.add(sum);
       }
-      seen += 1;
-      if (seen % 500 === 0) await scope.pause();
-    }
-    const rows = [...totals].map(([key, row]) => ({ ...row, ticket_count: tickets.get(String(key))?.size ?? 0 }));
-    return { rows: rows.sort((a, b) => b.net_merchandise_cents - a.net_merchandise_cents) as Row[] };
+      if (sale.isReturn) return;
+      tickets += 1;
+      for (const sum of inSale) sum.ticket_count += 1;
+    });
+    const rows = [...totals.values()] as (Goods & Row)[];
+    // One sale can be in several rows.
+    return { rows: await sortInTurns(rows, largestFirst, scope.pause), totals: { ticket_count: tickets } };
   };
 
-export const categorySales = byGoods((_, category) => ({ category: String(category?.name ?? 'Uncategorized') }));
+const UNSORTED = 'Uncategorized';
 
-export const productSales = byGoods((product, category) => ({
-  product_id: product?.id ?? null,
-  product: String(product?.name ?? 'Unknown product'),
-  sku: product?.sku ?? null,
-  category: String(category?.name ?? 'Uncategorized'),
-}));
+export const categorySales = byGoods(
+  (_, category) => category,
+  (_, category) => ({ category }),
+);
+
+export const productSales = byGoods(
+  (product) => product?.id,
+  (product, category) => ({
+    product_id: product?.id ?? null,
+    product: String(product?.name ?? 'Unknown product'),
+    sku: product?.sku ?? null,
+    category,
+  }),
+);
 
 /** Returns, and sales with a discount, the newest first. */
 export const returnsDiscounts: ReportBuilder = async (scope) => {
-  const { store } = scope;
-  const reduced = (await saleFacts(scope)).filter(({ isReturn, discountCents }) => isReturn || discountCents > 0);
-  return {
-    rows: reduced
-      .map((sale) => ({
-        reference: sale.id.slice(-6).toUpperCase(),
-        date: sale.date,
-        placed_at: sale.row.placed_at ?? sale.row.created_at,
-        store_name: nameOfOutlet(sale.outlet),
-        cashier_name: personName(store, sale.sellerId),
-        status: sale.isReturn ? 'Return' : 'Discount',
-        amount_cents: sale.isReturn ? -sale.netCents : sale.discountCents,
-      }))
-      .sort((a, b) => String(b.placed_at).localeCompare(String(a.placed_at))),
-  };
+  const rows: Row[] = [];
+  await eachSale(scope, (sale) => {
+    if (!sale.isReturn && sale.discountCents <= 0) return;
+    rows.push({
+      reference: sale.id.slice(-6).toUpperCase(),
+      date: sale.date,
+      placed_at: sale.row.placed_at ?? sale.row.created_at,
+      store_name: nameOfOutlet(sale.outlet),
+      cashier_name: personName(scope.store, sale.sellerId),
+      status: sale.isReturn ? 'Return' : 'Discount',
+      amount_cents: sale.isReturn ? -sale.netCents : sale.discountCents,
+    });
+  });
+  const newestFirst = (a: Row, b: Row) => String(b.placed_at).localeCompare(String(a.placed_at));
+  return { rows: await sortInTurns(rows, newestFirst, scope.pause) };
 };

@@ -8,6 +8,7 @@ import { signedCents } from '../../src/lib/sales/cents';
 import { isCustomerPaymentRecord } from '../../src/lib/sales/transaction-metadata';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
+import { asInput } from '../http/input';
 
 /** What a report of an organisation is about. Every report is worked out for each outlet as its own till does it. */
 export interface ReportScope {
@@ -21,12 +22,14 @@ export interface ReportScope {
   query: MerchantReportQuery;
   /** Costs are for whoever may read them at that outlet. */
   maySeeCosts: (storeId: string) => boolean;
-  /** Lets waiting calls through. A long report awaits it between outlets and every few thousand rows. */
+  /** Lets waiting calls through once it is their turn: a long report awaits it every few hundred rows. */
   pause: () => Promise<void>;
 }
 
 export interface ReportAnswer {
   rows: Row[];
+  /** Sums that the rows don't add up to by themselves. */
+  totals?: Record<string, number>;
   [further: string]: unknown;
 }
 
@@ -72,53 +75,64 @@ const isBusiness = (store: Store, customerId: string | null): boolean => {
   return Boolean(customer && !isPersonParty({ party_type: String(customer.party_type ?? '') }));
 };
 
-const PAUSE_EVERY = 2000;
+const PAUSE_EVERY = 200;
 
-/** The sales of the scope, each outlet's by its own calendar. */
-export async function saleFacts(scope: ReportScope): Promise<SaleFact[]> {
-  const { store, from, to, query } = scope;
-  const window = from && to ? paddedUtcWindow(from, to) : null;
-  const facts: SaleFact[] = [];
+/** Hands over the sales of the scope one by one, each outlet's by its own calendar: a year of them needn't be held. */
+export async function eachSale(scope: ReportScope, take: (sale: SaleFact) => void): Promise<void> {
+  const { store, outlets, pause } = scope;
   let seen = 0;
-  for (const outlet of scope.outlets) {
-    const timezone = timezoneOf(store, outlet);
+  for (const outlet of outlets) {
+    const read = saleReader(scope, outlet);
     for (const row of store.ofOutlet('sales', outlet.id)) {
+      const sale = read(row);
+      if (sale) take(sale);
       seen += 1;
-      if (seen % PAUSE_EVERY === 0) await scope.pause();
-      const at = String(row.placed_at ?? row.created_at);
-      if (row.deleted_at || (window && (at < window.startIso || at > window.endIso))) continue;
-      if (isVoided({ lifecycleStatus: String(row.lifecycle_status ?? '') })) continue;
-      if (isCustomerPaymentRecord({ metadata: row.source })) continue;
-      const moment = businessHourOf(at, timezone);
-      if (!moment || (from && moment.ymd < from) || (to && moment.ymd > to)) continue;
-      const total = signedCents(row.total_cents);
-      const source = (typeof row.source === 'object' && row.source !== null ? row.source : {}) as Row;
-      const isReturn = saleRowIsReturn(source.type, total);
-      const channel = channelOf(row);
-      const customerId = row.customer_id ? String(row.customer_id) : null;
-      if (query.channel && channel !== query.channel) continue;
-      const audience = channel === 'online_b2b' || isBusiness(store, customerId) ? 'b2b' : 'b2c';
-      if (query.audience && audience !== query.audience) continue;
-      if (query.agent_id && row.cashier_id !== query.agent_id) continue;
-      facts.push({
-        id: String(row.id),
-        outlet,
-        row,
-        date: moment.ymd,
-        hour: moment.hour,
-        isReturn,
-        netCents: isReturn ? -Math.abs(total) : total,
-        discountCents: isReturn ? 0 : signedCents(row.discount_cents),
-        taxCents: isReturn ? -Math.abs(signedCents(row.tax_cents)) : signedCents(row.tax_cents),
-        channel,
-        isPaid: total < 0 || PAID.includes(String(row.buyer_payment_status)),
-        sellerId: row.cashier_id ? String(row.cashier_id) : null,
-        customerId,
-      });
+      if (seen % PAUSE_EVERY === 0) await pause();
     }
-    await scope.pause();
   }
+}
+
+export async function saleFacts(scope: ReportScope): Promise<SaleFact[]> {
+  const facts: SaleFact[] = [];
+  await eachSale(scope, (sale) => facts.push(sale));
   return facts;
+}
+
+/** Gives what counts of a row, or nothing for one that isn't in the report. */
+function saleReader({ store, from, to, query }: ReportScope, outlet: StoreRow) {
+  const window = from && to ? paddedUtcWindow(from, to) : null;
+  const timezone = timezoneOf(store, outlet);
+  return (row: Row): SaleFact | undefined => {
+    const at = String(row.placed_at ?? row.created_at);
+    if (row.deleted_at || (window && (at < window.startIso || at > window.endIso))) return;
+    if (isVoided({ lifecycleStatus: String(row.lifecycle_status ?? '') })) return;
+    if (isCustomerPaymentRecord({ metadata: row.source })) return;
+    const moment = businessHourOf(at, timezone);
+    if (!moment || (from && moment.ymd < from) || (to && moment.ymd > to)) return;
+    const channel = channelOf(row);
+    const customerId = row.customer_id ? String(row.customer_id) : null;
+    if (query.channel && channel !== query.channel) return;
+    const audience = channel === 'online_b2b' || isBusiness(store, customerId) ? 'b2b' : 'b2c';
+    if (query.audience && audience !== query.audience) return;
+    if (query.agent_id && row.cashier_id !== query.agent_id) return;
+    const total = signedCents(row.total_cents);
+    const isReturn = saleRowIsReturn(asInput(row.source).type, total);
+    return {
+      id: String(row.id),
+      outlet,
+      row,
+      date: moment.ymd,
+      hour: moment.hour,
+      isReturn,
+      netCents: isReturn ? -Math.abs(total) : total,
+      discountCents: isReturn ? 0 : signedCents(row.discount_cents),
+      taxCents: isReturn ? -Math.abs(signedCents(row.tax_cents)) : signedCents(row.tax_cents),
+      channel,
+      isPaid: total < 0 || PAID.includes(String(row.buyer_payment_status)),
+      sellerId: row.cashier_id ? String(row.cashier_id) : null,
+      customerId,
+    };
+  };
 }
 
 export interface LineFact {
@@ -135,7 +149,7 @@ export function lineFacts(store: Store, sale: SaleFact): LineFact[] {
     .having('sale_items', 'sale_id', sale.id)
     .filter((line) => !line.deleted_at)
     .map((line) => {
-      const worth = (typeof line.metadata === 'object' && line.metadata !== null ? line.metadata : {}) as Row;
+      const worth = asInput(line.metadata);
       const quantity = Number(line.base_quantity ?? line.quantity ?? 0);
       const cents = signedCents(quantity < 0 ? (worth.valueCents ?? line.subtotal_cents) : line.subtotal_cents);
       return {

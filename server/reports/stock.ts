@@ -4,19 +4,21 @@ import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { type StockRow, stockRowOf } from '../../src/lib/reports/stock';
 import { productsAtOutlet } from '../books/products';
 import type { Row, StoreRow } from '../data/rows';
+import type { Store } from '../data/store';
 import { inputList } from '../http/input';
-import { lineFacts, nameOfOutlet, type ReportBuilder, type ReportScope, saleFacts, timezoneOf } from './scope';
+import { eachSale, lineFacts, nameOfOutlet, type ReportBuilder, type ReportScope, timezoneOf } from './scope';
+import { inPortions, sortInTurns } from './turns';
 
 // Reports about goods. What lies on an outlet's floor reads here as on its own till.
 
-interface OutletStock {
-  outlet: StoreRow;
-  rows: StockRow[];
-}
-
-/** Every active product that an outlet lists or still holds. */
-async function floorStock({ store, outlets, pause }: ReportScope): Promise<OutletStock[]> {
-  const stock: OutletStock[] = [];
+/** Hands over every active product that an outlet lists or still holds. */
+async function eachStockRow(
+  { store, merchantId, outlets, pause }: ReportScope,
+  take: (row: StockRow, outlet: StoreRow) => void,
+): Promise<void> {
+  const known = store
+    .having('products', 'merchant_id', merchantId)
+    .filter((row) => !row.deleted_at && row.is_active !== false);
   for (const outlet of outlets) {
     const held = new Set(
       store
@@ -24,65 +26,52 @@ async function floorStock({ store, outlets, pause }: ReportScope): Promise<Outle
         .filter((row) => Number(row.quantity_base) !== 0)
         .map((row) => row.product_id),
     );
-    const known = store
-      .having('products', 'merchant_id', outlet.merchant_id)
-      .filter((row) => !row.deleted_at && row.is_active !== false);
-    const rows = productsAtOutlet(store, outlet.id, known)
-      .filter((row) => row.is_active || held.has(row.id))
-      .map((row) =>
-        stockRowOf({
-          productId: String(row.id),
-          name: String(row.name ?? ''),
-          sku: String(row.sku ?? ''),
-          category: String(store.get('product_categories', String(row.shelf_label_id))?.name ?? ''),
-          onHand: Number(row.stock_quantity),
-          threshold: typeof row.low_stock_threshold === 'number' ? row.low_stock_threshold : null,
-          priceCents: Number(row.price_cents),
-          costCents: typeof row.cost_cents === 'number' ? row.cost_cents : null,
-        }),
-      );
-    stock.push({ outlet, rows });
-    await pause();
+    await inPortions(known, pause, (products) => {
+      for (const row of productsAtOutlet(store, outlet.id, products)) {
+        if (row.is_active || held.has(row.id)) take(stockRow(store, row), outlet);
+      }
+    });
   }
-  return stock;
 }
 
-/** What costs say is left out for whoever may not see them. */
-const tellOf =
-  ({ maySeeCosts }: ReportScope, outlet: StoreRow) =>
-  (row: StockRow): Row => ({
-    product_id: row.productId,
-    product: row.name,
-    sku: row.sku,
-    category: row.category,
-    store_id: outlet.id,
-    store_name: nameOfOutlet(outlet),
-    on_hand: row.onHand,
-    estimated_value_cents: row.retailValueCents,
-    ...(maySeeCosts(outlet.id) && {
-      cost_available: row.costCents !== null,
-      unit_cost_cents: row.costCents,
-      estimated_cost_value_cents: row.costValueCents,
-    }),
+const stockRow = (store: Store, row: Row): StockRow =>
+  stockRowOf({
+    productId: String(row.id),
+    name: String(row.name ?? ''),
+    sku: String(row.sku ?? ''),
+    category: String(store.get('product_categories', String(row.shelf_label_id))?.name ?? ''),
+    onHand: Number(row.stock_quantity),
+    threshold: typeof row.low_stock_threshold === 'number' ? row.low_stock_threshold : null,
+    priceCents: Number(row.price_cents),
+    costCents: typeof row.cost_cents === 'number' ? row.cost_cents : null,
   });
 
-const totalsOf = (rows: readonly Row[]) => {
-  const sum = (field: string) => rows.reduce((total, row) => total + Number(row[field] ?? 0), 0);
-  return {
-    on_hand: roundBaseQuantity(sum('on_hand')),
-    estimated_value_cents: sum('estimated_value_cents'),
-    ...(rows.some((row) => row.estimated_cost_value_cents !== undefined) && {
-      estimated_cost_value_cents: sum('estimated_cost_value_cents'),
-    }),
-  };
-};
+/** What costs say is left out for whoever may not see them. */
+const tell = ({ maySeeCosts }: ReportScope, outlet: StoreRow, row: StockRow): Row => ({
+  product_id: row.productId,
+  product: row.name,
+  sku: row.sku,
+  category: row.category,
+  store_id: outlet.id,
+  store_name: nameOfOutlet(outlet),
+  on_hand: row.onHand,
+  estimated_value_cents: row.retailValueCents,
+  ...(maySeeCosts(outlet.id) && {
+    cost_available: row.costCents !== null,
+    unit_cost_cents: row.costCents,
+    estimated_cost_value_cents: row.costValueCents,
+  }),
+});
 
+/** The lines of those products that are shown, in their order. */
 const stockReport =
-  (isShown: (row: StockRow) => boolean, order: (a: Row, b: Row) => number): ReportBuilder =>
-  async (scope) => {
-    const stock = await floorStock(scope);
-    const rows = stock.flatMap(({ outlet, rows: own }) => own.filter(isShown).map(tellOf(scope, outlet)));
-    return { rows: rows.sort(order), totals: totalsOf(rows) };
+  (isShown: (row: StockRow) => boolean, order: (a: Row, b: Row) => number, more: (row: StockRow) => Row = () => ({})) =>
+  async (scope: ReportScope) => {
+    const rows: Row[] = [];
+    await eachStockRow(scope, (row, outlet) => {
+      if (isShown(row)) rows.push({ ...tell(scope, outlet, row), ...more(row) });
+    });
+    return { rows: await sortInTurns(rows, order, scope.pause) };
   };
 
 const most = (field: string) => (a: Row, b: Row) => Number(b[field] ?? 0) - Number(a[field] ?? 0);
@@ -90,36 +79,37 @@ const most = (field: string) => (a: Row, b: Row) => Number(b[field] ?? 0) - Numb
 export const stockOnHand = stockReport(({ onHand }) => onHand > 0, most('on_hand'));
 export const stockValuation = stockReport(({ onHand }) => onHand > 0, most('estimated_value_cents'));
 
-export const lowStock: ReportBuilder = async (scope) => {
-  const stock = await floorStock(scope);
-  const rows = stock.flatMap(({ outlet, rows: own }) =>
-    own
-      .filter(({ isLow }) => isLow)
-      .sort((a, b) => a.onHand - b.onHand)
-      .map((row) => ({
-        ...tellOf(scope, outlet)(row),
-        // The shelf's name would stand in place of the product's.
-        category: undefined,
-        amount_cents: row.retailValueCents,
-        age_label: `${row.onHand} left, low at ${row.threshold}`,
-      })),
-  );
-  return { rows };
-};
+export const lowStock = stockReport(
+  ({ isLow }) => isLow,
+  (a, b) => String(a.store_name).localeCompare(String(b.store_name)) || Number(a.on_hand) - Number(b.on_hand),
+  (row) => ({
+    // The shelf's name would stand in place of the product's.
+    category: undefined,
+    amount_cents: row.retailValueCents,
+    age_label: `${row.onHand} left, low at ${row.threshold}`,
+  }),
+);
+
+interface Sold {
+  outlet: StoreRow;
+  productId: string;
+  quantity: number;
+  netCents: number;
+}
 
 /** What was sold of each product at each outlet. */
-async function soldQuantities(scope: ReportScope): Promise<Map<string, { quantity: number; netCents: number }>> {
-  const sold = new Map<string, { quantity: number; netCents: number }>();
-  const sales = await saleFacts(scope);
-  for (const [index, sale] of sales.entries()) {
-    if (!sale.isPaid) continue;
+async function soldQuantities(scope: ReportScope): Promise<Map<string, Sold>> {
+  const sold = new Map<string, Sold>();
+  await eachSale(scope, (sale) => {
+    if (!sale.isPaid) return;
     for (const { productId, quantity, netCents } of lineFacts(scope.store, sale)) {
       const key = `${sale.outlet.id}:${productId}`;
-      const sum = sold.get(key) ?? { quantity: 0, netCents: 0 };
-      sold.set(key, { quantity: roundBaseQuantity(sum.quantity + quantity), netCents: sum.netCents + netCents });
+      const sum = sold.get(key) ?? { outlet: sale.outlet, productId, quantity: 0, netCents: 0 };
+      sum.quantity = roundBaseQuantity(sum.quantity + quantity);
+      sum.netCents += netCents;
+      sold.set(key, sum);
     }
-    if (index % 500 === 499) await scope.pause();
-  }
+  });
   return sold;
 }
 
@@ -127,52 +117,52 @@ const daysIn = ({ from, to }: ReportScope): number =>
   from && to ? (utcMidnight(to, 1).getTime() - utcMidnight(from).getTime()) / 86_400_000 : 0;
 
 /** Stock beside what the days of the report sold of it. */
-async function stockAndSales(scope: ReportScope): Promise<Row[]> {
-  const [stock, sold] = [await floorStock(scope), await soldQuantities(scope)];
+async function stockAndSales(scope: ReportScope, isShown: (row: Row) => boolean): Promise<Row[]> {
+  const sold = await soldQuantities(scope);
   const days = daysIn(scope);
-  return stock.flatMap(({ outlet, rows }) =>
-    rows.map((row) => {
-      const quantity = sold.get(`${outlet.id}:${row.productId}`)?.quantity ?? 0;
-      const cover = quantity > 0 && days > 0 ? Math.round(Math.max(0, row.onHand) / (quantity / days)) : null;
-      return { ...tellOf(scope, outlet)(row), net_qty: quantity, days_of_cover: cover };
-    }),
-  );
+  const rows: Row[] = [];
+  await eachStockRow(scope, (row, outlet) => {
+    const quantity = sold.get(`${outlet.id}:${row.productId}`)?.quantity ?? 0;
+    const cover = quantity > 0 && days > 0 ? Math.round(Math.max(0, row.onHand) / (quantity / days)) : null;
+    const told = { ...tell(scope, outlet, row), net_qty: quantity, days_of_cover: cover };
+    if (isShown(told)) rows.push(told);
+  });
+  return rows;
 }
 
 /** The soonest to run out first. */
 export const coverReorder: ReportBuilder = async (scope) => {
-  const rows = (await stockAndSales(scope)).filter((row) => row.days_of_cover !== null);
-  return { rows: rows.sort((a, b) => Number(a.days_of_cover) - Number(b.days_of_cover)) };
+  const rows = await stockAndSales(scope, (row) => row.days_of_cover !== null);
+  const soonest = (a: Row, b: Row) => Number(a.days_of_cover) - Number(b.days_of_cover);
+  return { rows: await sortInTurns(rows, soonest, scope.pause) };
 };
 
 /** What lies there and didn't sell in these days. */
 export const deadStock: ReportBuilder = async (scope) => {
-  const rows = (await stockAndSales(scope)).filter((row) => Number(row.on_hand) > 0 && Number(row.net_qty) <= 0);
-  return { rows: rows.sort(most('estimated_value_cents')), totals: totalsOf(rows) };
+  const rows = await stockAndSales(scope, (row) => Number(row.on_hand) > 0 && Number(row.net_qty) <= 0);
+  return { rows: await sortInTurns(rows, most('estimated_value_cents'), scope.pause) };
 };
 
 export const cogsEstimated: ReportBuilder = async (scope) => {
-  const sold = await soldQuantities(scope);
-  const rows = scope.outlets.flatMap((outlet) =>
-    [...sold]
-      .filter(([key]) => key.startsWith(`${outlet.id}:`))
-      .map(([key, { quantity, netCents }]): Row => {
-        const product = scope.store.get('products', key.slice(outlet.id.length + 1));
-        const cost = typeof product?.cost_cents === 'number' ? product.cost_cents : null;
-        return {
-          product: String(product?.name ?? 'Unknown product'),
-          store_name: nameOfOutlet(outlet),
-          net_qty: quantity,
-          net_sales_cents: netCents,
-          ...(scope.maySeeCosts(outlet.id) && {
-            cost_available: cost !== null,
-            unit_cost_cents: cost,
-            estimated_cogs_cents: Math.round(quantity * (cost ?? 0)),
-          }),
-        };
+  const sold = [...(await soldQuantities(scope)).values()];
+  const rows: Row[] = [];
+  const tellSold = ({ outlet, productId, quantity, netCents }: Sold): Row => {
+    const product = scope.store.get('products', productId);
+    const cost = typeof product?.cost_cents === 'number' ? product.cost_cents : null;
+    return {
+      product: String(product?.name ?? 'Unknown product'),
+      store_name: nameOfOutlet(outlet),
+      net_qty: quantity,
+      net_sales_cents: netCents,
+      ...(scope.maySeeCosts(outlet.id) && {
+        cost_available: cost !== null,
+        unit_cost_cents: cost,
+        estimated_cogs_cents: Math.round(quantity * (cost ?? 0)),
       }),
-  );
-  return { rows: rows.sort(most('net_sales_cents')) };
+    };
+  };
+  await inPortions(sold, scope.pause, (portion) => rows.push(...portion.map(tellSold)));
+  return { rows: await sortInTurns(rows, most('net_sales_cents'), scope.pause) };
 };
 
 interface Dated {
@@ -186,13 +176,16 @@ async function datedRows({ store, outlets, from, to, pause }: ReportScope, table
   const found: Dated[] = [];
   for (const outlet of outlets) {
     const timezone = timezoneOf(store, outlet);
-    for (const row of store.ofOutlet(table, outlet.id)) {
-      const date = businessHourOf(String(row.created_at), timezone)?.ymd;
-      if (!row.deleted_at && date && (!from || date >= from) && (!to || date <= to)) found.push({ outlet, row, date });
-    }
-    await pause();
+    await inPortions(store.ofOutlet(table, outlet.id), pause, (rows) => {
+      for (const row of rows) {
+        const date = businessHourOf(String(row.created_at), timezone)?.ymd;
+        if (!row.deleted_at && date && (!from || date >= from) && (!to || date <= to))
+          found.push({ outlet, row, date });
+      }
+    });
   }
-  return found.sort((a, b) => String(b.row.created_at).localeCompare(String(a.row.created_at)));
+  const newestFirst = (a: Dated, b: Dated) => String(b.row.created_at).localeCompare(String(a.row.created_at));
+  return sortInTurns(found, newestFirst, pause);
 }
 
 const LOST = ['damage', 'loss', 'recount', 'count', 'correction', 'manual', 'adjustment'];

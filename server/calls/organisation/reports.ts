@@ -1,25 +1,25 @@
-import { csvText } from '../../../src/lib/documents/csv';
 import { listBusinessDates, tillBusinessRange } from '../../../src/lib/reports/business-range';
 import { isCcReportId, type MerchantReportQuery, REPORT_PRESETS } from '../../../src/lib/reports/merchant/query';
+import { tallyReport } from '../../../src/lib/reports/merchant/table/totals';
 import { previousTillBusinessRange } from '../../../src/lib/reports/previous-range';
 import { outletsAllowing, signedIn } from '../../auth/access';
-import type { Row, StoreRow } from '../../data/rows';
+import type { StoreRow } from '../../data/rows';
 import { TextAnswer } from '../../http/api';
 import { badRequest, forbidden, notFound } from '../../http/errors';
 import { optionalText } from '../../http/input';
 import { optionalDay, queryInput } from '../../http/query';
 import type { Call, Router } from '../../http/router';
 import { REPORTS } from '../../reports';
-import { nameOfOutlet, type ReportScope, timezoneOf } from '../../reports/scope';
+import { reportFile } from '../../reports/file';
+import { nameOfOutlet, type ReportAnswer, type ReportBuilder, type ReportScope, timezoneOf } from '../../reports/scope';
+import { inPortions, takeTurns } from '../../reports/turns';
 import type { Services } from '../../services';
 
-/** A longer answer is cut and says so. What it adds up it has added before. */
+/** A longer answer is cut and says so. Its totals count all rows, and its file has them. */
 const MOST_ROWS = 5000;
 const SEES_COSTS = ['products:create', 'products:update', 'products:delete'];
+const COSTS = ['estimated_cost_value_cents', 'estimated_cogs_cents', 'total_cost_cents'];
 const LOCKED = 'You need a manager permission to open this report.';
-
-/** Lets the calls that wait have their turn. */
-const pause = () => new Promise<void>((resolve) => setImmediate(resolve));
 
 /** What the organisation's outlets sold, hold and are owed, for whoever may see each of them. */
 export function merchantReportCalls(routes: Router, services: Services): void {
@@ -98,12 +98,15 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       to: range.to,
       query,
       maySeeCosts: (storeId) => costs.has(storeId),
-      pause,
+      pause: takeTurns(),
     };
-    const { rows, ...further } = await report.build(scope);
-    const before = query.compare && further.kpis ? priorRange(range, timezone, now()) : null;
-    const prior = before && (await report.build({ ...scope, ...before }));
+    const { rows, ...further } = await addedUp(report.build, scope);
+    const before = query.compare ? priorRange(range, timezone, now()) : null;
+    const prior = before && (await addedUp(report.build, { ...scope, ...before }));
     const names = outlets.length === 1 && outlets[0] ? nameOfOutlet(outlets[0]) : `${outlets.length} outlets`;
+    const priced = outlets.filter(({ id }) => costs.has(id)).length;
+    const isPartlyPriced = priced > 0 && priced < outlets.length && COSTS.some((field) => field in further.totals);
+    const pricedOnly = isPartlyPriced ? `, costs of ${priced} only` : '';
     const without = leftOut.length ? ` (without ${leftOut.map(nameOfOutlet).join(', ')}: another currency)` : '';
     return {
       report_id: reportId,
@@ -111,25 +114,37 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       currency,
       can_export: outlets.every(({ id }) => exporting.has(id)),
       range,
-      coverage: { label: `${names}, ${periodLabel(range)}${without}` },
+      coverage: { label: `${names}, ${periodLabel(range)}${pricedOnly}${without}` },
       included_outlets: outlets.map((outlet) => ({ store_id: outlet.id, store_name: nameOfOutlet(outlet) })),
       as_of: now().toISOString(),
       ...further,
-      ...(before && prior && { comparison: { kpis: prior.kpis, note: `Compared with ${periodLabel(before)}` } }),
-      rows: rows.slice(0, MOST_ROWS),
-      ...(rows.length > MOST_ROWS && { truncated: true, row_count: rows.length }),
+      ...(before &&
+        prior && { comparison: { kpis: prior.kpis ?? prior.totals, note: `Compared with ${periodLabel(before)}` } }),
+      rows,
     };
   }
 
-  routes.get('/merchants/:merchantId/reports/:reportId/data', (call) => answerOf(call));
+  routes.get('/merchants/:merchantId/reports/:reportId/data', async (call) => {
+    const { rows, ...answer } = await answerOf(call);
+    if (rows.length <= MOST_ROWS) return { ...answer, rows };
+    return { ...answer, rows: rows.slice(0, MOST_ROWS), truncated: true, row_count: rows.length };
+  });
 
   routes.get('/merchants/:merchantId/reports/:reportId/export', async (call) => {
     const { rows, report_id, range } = await answerOf(call, true);
-    const columns = [...new Set(rows.flatMap((row) => Object.keys(row)))].filter((column) => !column.endsWith('_id'));
-    const text = csvText([columns, ...rows.map((row: Row) => columns.map((column) => String(row[column] ?? '')))]);
     const name = [report_id, range.from, range.to].filter(Boolean).join('_');
-    return new TextAnswer('text/csv', text, `${name}.csv`);
+    return new TextAnswer('text/csv', await reportFile(report_id, rows), `${name}.csv`);
   });
+}
+
+type Totals = Record<string, number>;
+
+/** With what its rows come to, of which an answer may show the first only. */
+async function addedUp(build: ReportBuilder, scope: ReportScope): Promise<ReportAnswer & { totals: Totals }> {
+  const answer = await build(scope);
+  const tally = tallyReport();
+  await inPortions(answer.rows, scope.pause, tally.add);
+  return { ...answer, totals: { ...tally.totals(), ...answer.totals } };
 }
 
 interface DateRange {

@@ -23,6 +23,8 @@ export type ChartSpec =
 
 /** On a card the first two columns make the top line and the next two the line below; the others are left out. */
 export interface ReportFrameColumn<Row> extends DataTableColumn<Row> {
+  /** What people came for: on a card it takes the second column's place. */
+  isMain?: boolean;
   /** A text or a number is drawn in the table's own type. */
   render: (row: Row) => ReactNode;
 }

@@ -28,17 +28,21 @@ interface MobileRowProps<Row> {
 
 export function DefaultMobileRow<Row>({ row, columns, onPress }: MobileRowProps<Row>) {
   const colors = useThemeColor();
-  const [first, second] = columns;
+  const [first, ...others] = columns;
+  const second = others.find(({ isMain }) => isMain) ?? others[0];
   // A card has no header above it, so a plain value says what it is.
-  const facts = columns.slice(2, 4).flatMap(({ key, label, render }) => {
-    const cell = render(row);
-    if (cell === '' || cell === null) return [];
-    return isPlain(cell) ? (
-      <Text key={key} style={[styles.cell, { color: colors.neutral }]}>{`${label}: ${cell}`}</Text>
-    ) : (
-      <View key={key}>{cell}</View>
-    );
-  });
+  const facts = others
+    .filter((column) => column !== second)
+    .slice(0, 2)
+    .flatMap(({ key, label, render }) => {
+      const cell = render(row);
+      if (cell === '' || cell === null) return [];
+      return isPlain(cell) ? (
+        <Text key={key} style={[styles.cell, { color: colors.neutral }]}>{`${label}: ${cell}`}</Text>
+      ) : (
+        <View key={key}>{cell}</View>
+      );
+    });
   const content = (
     <>
       <View style={styles.top}>

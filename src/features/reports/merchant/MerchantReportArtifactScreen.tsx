@@ -10,7 +10,8 @@ import { openStoreIdOf } from '@/stores/session-state';
 import { MerchantCommandScreen } from './command/MerchantCommandScreen';
 import { OutletChooser } from './library/OutletChooser';
 import { MERCHANT_REPORTS_HREF } from './MerchantReportFrame';
-import { PlainReportScreen } from './PlainReportScreen';
+import { P1ArtifactScreen } from './table/P1ArtifactScreen';
+import { StandardMerchantReportArtifactScreen } from './table/StandardMerchantReportArtifactScreen';
 import { useMerchantCatalog } from './use-merchant-catalog';
 
 export interface MerchantReportScreenProps {
@@ -25,11 +26,14 @@ export interface MerchantReportScreenProps {
 const SCREENS: Partial<Record<CcReportId, ComponentType<MerchantReportScreenProps>>> = {
   command_dashboard: MerchantCommandScreen,
   stock_movements: StockMovements,
+  product_sales: StandardMerchantReportArtifactScreen,
+  payment_mix: StandardMerchantReportArtifactScreen,
+  channel_mix: StandardMerchantReportArtifactScreen,
 };
 
 /** Any report of the organisation's library, by its id. */
 export function MerchantReportArtifactScreen(props: MerchantReportScreenProps) {
-  const Screen = (isCcReportId(props.reportId) && SCREENS[props.reportId]) || PlainReportScreen;
+  const Screen = (isCcReportId(props.reportId) && SCREENS[props.reportId]) || P1ArtifactScreen;
   return <Screen key={props.reportId} {...props} />;
 }
 

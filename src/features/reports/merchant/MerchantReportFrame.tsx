@@ -8,7 +8,7 @@ import type { MerchantCcReport } from './use-merchant-cc-report';
 
 export const MERCHANT_REPORTS_HREF = '/merchant/reports';
 
-type Narrowing = 'audience' | 'channel' | 'compare';
+export type Narrowing = 'audience' | 'channel' | 'compare';
 
 interface MerchantReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'reading'> {
   report: MerchantCcReport;

@@ -66,6 +66,8 @@ export const CC_ARTIFACT_META = {
 
 const metaOf = (id: string) => (Object.hasOwn(CC_ARTIFACT_META, id) ? CC_ARTIFACT_META[id as CcReportId] : undefined);
 
+export const describeReport = (id: string): string | undefined => metaOf(id)?.description;
+
 // biome-ignore format: a table
 export const REPORT_SEARCH_ALIASES: Readonly<Record<string, readonly string[]>> = {
   stock_valuation: ['inventory valuation', 'stock value'],

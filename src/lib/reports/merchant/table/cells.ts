@@ -1,5 +1,8 @@
+import { csvMoney } from '@/lib/documents/csv';
 import { formatDwellSeconds } from '@/lib/field/visit-map';
 import { formatCurrency } from '@/lib/money';
+import { averageCents } from '../../sales/totals';
+import { reportChannelLabel } from '../labels';
 import { escrowBoardReason, escrowBoardStatusLabel } from './escrow-board';
 
 // What a report's table says of a row. The key of a column decides how its value reads.
@@ -98,6 +101,11 @@ const numberOf = (value: unknown): number => {
 };
 const textOf = (value: unknown): string => String(value ?? '');
 
+export const isMoneyKey = (key: string): boolean => MONEY_FIELDS.has(key);
+
+/** The field of a row that a column shows. */
+export const reportFieldOf = (key: string): string => MONEY_FIELDS.get(key) ?? key;
+
 export const isNumericReportKey = (key: string): boolean =>
   key === 'basket' || MONEY_FIELDS.has(key) || PERCENT_KEYS.has(key) || COUNT_KEYS.has(key);
 
@@ -135,6 +143,19 @@ export function formatP1CellValue(row: ReportRow, key: string, currency?: string
     default:
       return textOf(row[key]);
   }
+}
+
+/** As the organisation's own tables show it: a sales channel by its name. */
+export const reportCellText = (row: ReportRow, key: string, currency?: string | null): string =>
+  key === 'channel' ? reportChannelLabel(textOf(row.channel)) : formatP1CellValue(row, key, currency);
+
+/** For a spreadsheet: figures are bare, and one that isn't known is empty. */
+export function reportFileCell(row: ReportRow, key: string): string | number {
+  if (!isNumericReportKey(key) || key === 'avg_dwell_seconds') return reportCellText(row, key);
+  if (key === 'basket') return csvMoney(averageCents(numberOf(row.net_merchandise_cents), numberOf(row.visit_count)));
+  const value = row[reportFieldOf(key)];
+  if (value === undefined || value === null) return '';
+  return isMoneyKey(key) ? csvMoney(numberOf(value)) : numberOf(value);
 }
 
 const firstOf = (row: ReportRow, fields: readonly string[]): string =>

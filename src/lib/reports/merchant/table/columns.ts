@@ -194,5 +194,22 @@ const COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
   escrow_board: ESCROW_BOARD_COLUMNS,
 };
 
+/** Reports that have a screen of their own kind, and a day's line of the summary. */
+const OWN_COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
+  product_sales: [PRODUCT, column('sku', 'SKU', 130), CATEGORY, column('net_qty', 'Quantity', 100), NET],
+  payment_mix: [column('name', 'Paid by', 200), column('tx_count', 'Sales', 100), NET],
+  channel_mix: [column('channel', 'Channel', 200), column('visit_count', 'Visits', 100), NET],
+  daily_summary: [
+    column('date', 'Day', 140),
+    column('visit_count', 'Sales', 100),
+    column('average_ticket', 'Average sale', 130),
+    NET,
+  ],
+};
+
+/** As the report's own screen and its file have them. */
+export const reportColumnsOf = (reportId: string): readonly ReportColumn[] =>
+  (Object.hasOwn(OWN_COLUMNS, reportId) ? OWN_COLUMNS[reportId as CcReportId] : undefined) ?? specFor(reportId);
+
 export const specFor = (reportId: string): readonly ReportColumn[] =>
   (Object.hasOwn(COLUMNS, reportId) ? COLUMNS[reportId as CcReportId] : undefined) ?? DEFAULT_COLUMNS;

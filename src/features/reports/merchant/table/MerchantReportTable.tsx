@@ -1,0 +1,120 @@
+import { useDeferredValue, useState } from 'react';
+import type { ReportFrameColumn } from '@/components/report/frame';
+import type { KpiCard } from '@/lib/documents/report-page';
+import { reportChannelLabel } from '@/lib/reports/merchant/labels';
+import {
+  hasReportColumn,
+  isNumericReportKey,
+  type ReportRow,
+  reportCellText,
+  reportFieldOf,
+} from '@/lib/reports/merchant/table/cells';
+import type { ReportColumn } from '@/lib/reports/merchant/table/columns';
+import { mainColumnOf, type ReportTotals, reportFigures, reportTotalText } from '@/lib/reports/merchant/table/totals';
+import { formatCount } from '@/lib/text/count';
+import { getReportAccent } from '@/theme/report-colors';
+import { useThemeColor } from '@/theme/theme-store';
+import { MerchantReportFrame } from '../MerchantReportFrame';
+import type { MerchantCcReport } from '../use-merchant-cc-report';
+import { lookOf } from './looks';
+import { reportChart } from './report-chart';
+import { type ReportPage, reportTableHtml } from './report-page';
+
+interface MerchantReportTableProps {
+  report: MerchantCcReport;
+  columns: readonly ReportColumn[];
+  onBack?: () => void;
+  /** For a report that is printed in its own way. */
+  pageHtml?: (page: ReportPage) => string;
+}
+
+const MANY_COLUMNS = 7;
+
+/** A report whose answer is a list of rows: its totals, a picture of them, and the table. */
+export function MerchantReportTable({
+  report,
+  columns: all,
+  onBack,
+  pageHtml = reportTableHtml,
+}: MerchantReportTableProps) {
+  const colors = useThemeColor();
+  const [query, setQuery] = useState('');
+  const { reportId, data, currency, money } = report;
+  const { rows: ofReport, chart, counts, ...look } = lookOf(reportId);
+  const title = data?.title ?? 'Report';
+  const every: readonly ReportRow[] = data?.rows ?? [];
+  const columns = all.filter(({ key }) => hasReportColumn(every, key));
+  const main = mainColumnOf(columns);
+
+  const textOf = (row: ReportRow, key: string) => reportCellText(row, key, currency);
+  const searched = searchable(every, columns, textOf);
+  const wanted = useDeferredValue(query.trim().toLowerCase());
+  const rows = wanted ? every.filter((_, at) => searched[at]?.includes(wanted)) : every;
+  const keys = new Map(every.map((row, at) => [row, String(at)]));
+
+  const totals = (data?.totals ?? {}) as ReportTotals;
+  const prior = data?.comparison?.kpis as ReportTotals | undefined;
+  const figures: (KpiCard & { key: string; value: string; meta?: string })[] = [
+    ...reportFigures(columns, totals, currency).map((figure) => {
+      const before = prior && reportTotalText(prior, figure.key, currency);
+      return { ...figure, ...(before && { meta: `Prior ${before}` }) };
+    }),
+    { key: 'rows', label: ofReport, value: formatCount(data?.row_count ?? every.length) },
+  ];
+  const orientation = columns.length >= MANY_COLUMNS ? 'landscape' : 'portrait';
+  const color = getReportAccent(reportId, String(data?.domain ?? ''), colors.mode);
+  return (
+    <MerchantReportFrame<ReportRow>
+      {...look}
+      {...{ report, title, onBack, orientation }}
+      html={() => pageHtml({ report, title, columns, rows, figures, orientation, textOf })}
+      searchQuery={query}
+      onSearchChange={setQuery}
+      searchPlaceholder={`Search ${ofReport.toLowerCase()}`}
+      kpis={figures}
+      chartTitle={chart?.title}
+      chart={
+        chart && main && !data?.truncated
+          ? reportChart({
+              rows: every,
+              field: reportFieldOf(main.key),
+              look: chart,
+              labelOf: reportChannelLabel,
+              money,
+              colors,
+              color,
+            })
+          : null
+      }
+      tableTitle={ofReport}
+      columns={columns.map(
+        (column): ReportFrameColumn<ReportRow> => ({
+          key: column.key,
+          label: column.label,
+          ...(isNumericReportKey(column.key) ? { width: column.width, align: 'right' } : { flex: column.width / 160 }),
+          isMain: column === main,
+          render: (row) => textOf(row, column.key),
+        }),
+      )}
+      rows={rows}
+      keyExtractor={(row) => keys.get(row) ?? ''}
+      footerText={counts}
+      {...(wanted && { emptyTitle: 'Nothing matches that search.', emptyHint: undefined })}
+    />
+  );
+}
+
+/** What is searched of each row: its words, not its figures. */
+function searchable(
+  rows: readonly ReportRow[],
+  columns: readonly ReportColumn[],
+  textOf: (row: ReportRow, key: string) => string,
+): string[] {
+  const words = columns.filter(({ key }) => !isNumericReportKey(key));
+  return rows.map((row) =>
+    words
+      .map(({ key }) => textOf(row, key))
+      .join('\n')
+      .toLowerCase(),
+  );
+}

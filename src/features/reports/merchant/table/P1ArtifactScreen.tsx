@@ -1,0 +1,21 @@
+import { agingPdfHtml } from '@/lib/reports/merchant/table/aging-page';
+import { reportColumnsOf } from '@/lib/reports/merchant/table/columns';
+import type { MerchantReportScreenProps } from '../MerchantReportArtifactScreen';
+import { useMerchantCcReport } from '../use-merchant-cc-report';
+import { MerchantReportTable } from './MerchantReportTable';
+import type { ReportPage } from './report-page';
+
+const agingPage = ({ report, rows }: ReportPage) =>
+  agingPdfHtml(rows, report.data?.currency ?? '', report.data?.coverage?.label ?? '');
+
+/** One of the many reports that are a plain table of the server's rows. */
+export function P1ArtifactScreen({ reportId, onBack, ...options }: MerchantReportScreenProps) {
+  const report = useMerchantCcReport(reportId, options);
+  return (
+    <MerchantReportTable
+      {...{ report, onBack }}
+      columns={reportColumnsOf(reportId)}
+      pageHtml={reportId === 'credit_aging' ? agingPage : undefined}
+    />
+  );
+}

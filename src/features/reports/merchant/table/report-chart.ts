@@ -1,0 +1,38 @@
+import type { ChartSpec } from '@/components/report/frame';
+import type { ReportRow } from '@/lib/reports/merchant/table/cells';
+import type { Palette } from '@/theme/palettes';
+import { topShares } from '../../sales/top-shares';
+import type { ReportLook } from './looks';
+
+interface Charted {
+  rows: readonly ReportRow[];
+  /** The field that is drawn, in minor units. */
+  field: string;
+  look: Required<ReportLook>['chart'];
+  labelOf: (value: string) => string;
+  money: (cents: number) => string;
+  colors: Palette;
+  color: string;
+}
+
+/** The report's main amount as a picture. None where there is nothing to compare. */
+export function reportChart({ rows, field, look, labelOf, money, colors, color }: Charted): ChartSpec | null {
+  const sums = new Map<string, number>();
+  for (const row of rows) {
+    const label = String(row[look.by] ?? '') || 'Without one';
+    sums.set(label, (sums.get(label) ?? 0) + (Number(row[field]) || 0));
+  }
+  const points = [...sums].map(([id, value]) => ({ id, label: labelOf(id), value }));
+  if (points.length < 2) return null;
+  if (look.kind === 'bars') return { kind: 'bar', points: points.map((point) => ({ ...point, color })) };
+  if (look.kind === 'days')
+    return {
+      kind: 'time_series',
+      accentColor: color,
+      points: points.sort((a, b) => a.id.localeCompare(b.id)).map((point) => ({ ...point, label: point.id.slice(5) })),
+    };
+  const largestFirst = points.sort((a, b) => b.value - a.value);
+  return largestFirst.some(({ value }) => value > 0)
+    ? { kind: 'pie', cells: topShares(largestFirst, money, colors) }
+    : null;
+}
