@@ -1,0 +1,1 @@
+export { FieldAgentNoSaleReportRoute as default } from '@/features/reports/merchant/OutletWorkforceReportScreen';
