@@ -13,6 +13,7 @@ import {
 } from './field';
 import { batchSla, fulfilmentCycleTime } from './fulfilment';
 import { creditAging, dailySummary, debtors, institutionBook, paymentMix, taxReport } from './money';
+import { pivotBuilder } from './pivot';
 import {
   categorySales,
   channelMix,
@@ -92,5 +93,6 @@ export const REPORTS: Partial<Record<CcReportId, ReportEntry>> = {
   field_merchandising_gallery: { title: 'Shelf photos', ...FIELD, build: fieldMerchandisingGallery },
   field_stock_count: { title: 'Stock counted at customers', ...FIELD, build: fieldStockCount },
   field_visit_collections: { title: 'Visit collections', ...FIELD, build: fieldVisitCollections },
+  pivot_builder: { title: 'Pivot', domain: 'sales', ...SALES, build: pivotBuilder },
   sales_by_cashier: { title: 'Sales by cashier', domain: 'staff', ...STAFF, build: salesByCashier },
 };

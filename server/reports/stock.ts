@@ -12,7 +12,7 @@ import { inPortions, sortInTurns } from './turns';
 // Reports about goods. What lies on an outlet's floor reads here as on its own till.
 
 /** Hands over every active product that an outlet lists or still holds. */
-async function eachStockRow(
+export async function eachStockRow(
   { store, merchantId, outlets, pause }: ReportScope,
   take: (row: StockRow, outlet: StoreRow) => void,
 ): Promise<void> {

@@ -241,7 +241,7 @@ function aggregateOf(
   row.basket_cents = quotient(numberOf(row.net_merchandise_cents), numberOf(row.tx_count)) ?? 0;
   for (const { key, measure } of columns) if (measure !== 'basket') row[key] = sum(key);
   for (const { key, colKey, measure } of columns) {
-    if (measure !== 'basket') continue;
+    if (measure !== 'basket' || key === WHOLE_ROW.basket) continue;
     const [net, count] = ['net_merchandise', 'tx_count'].map((part) => numberOf(row[`${colKey}:${part}`]));
     row[key] = quotient(net ?? null, count ?? null);
   }
