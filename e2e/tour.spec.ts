@@ -4,6 +4,7 @@ import { sep } from 'node:path';
 import type { Page, Request } from '@playwright/test';
 import type Axe from 'axe-core';
 import { CASHIER, OWNER, SALES_REP } from '../server/demo/people';
+import { REPORTS } from '../server/reports';
 import type { TestServer } from '../server/testing';
 import { DESKTOP, expect, openAddress, PHONE, test } from './fixtures';
 import { addToCart, button, paymentSheet, receipt, showCart } from './selling';
@@ -34,11 +35,14 @@ const PARAMETER_TABLES: Record<string, string> = {
 /** The desk for buying has sellers of its own, which no table holds. */
 const SAMPLE_SELLER = 'densu';
 
+const ONE_REPORT = '/merchant/reports/[id]';
+
 const ROUTES = [
   ...new Set(
     readdirSync('routes', { recursive: true, encoding: 'utf8' })
       .filter((file) => file.endsWith('.tsx') && !/_layout|\+not-found/.test(file))
-      .map((file) => `/${file.replaceAll(sep, '/')}`.replace(/\/\([\w-]+\)|(\/index)?\.tsx$/g, '') || '/'),
+      .map((file) => `/${file.replaceAll(sep, '/')}`.replace(/\/\([\w-]+\)|(\/index)?\.tsx$/g, '') || '/')
+      .flatMap((route) => (route === ONE_REPORT ? Object.keys(REPORTS).map((id) => route.replace('[id]', id)) : route)),
   ),
 ].sort();
 

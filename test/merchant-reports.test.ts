@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { sumCents } from '@/lib/sales/cents';
 import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
 import { fetchMerchantReportCsv, fetchMerchantReportData } from '@/services/reports/merchant/data';
 import {
@@ -34,6 +35,18 @@ it('says of an outlet what its own till says, to whoever may see it', { timeout:
   expect(rows).toEqual([
     expect.objectContaining({ store_id: storeId, ...figures, returns_cents: WORKED_DAY.returnCents }),
   ]);
+
+  const glance = await fetchMerchantReportData(merchantId, 'command_dashboard', { ...day, compare: true });
+  expect(glance).toMatchObject({
+    kpis: {
+      net_merchandise_cents: WORKED_DAY.netCents,
+      visit_count: WORKED_DAY.tickets,
+      basket_cents: WORKED_DAY.basketCents,
+      returns_cents: WORKED_DAY.returnCents,
+      outstanding: sumCents(await listCustomerOutstandingRows(storeId), ({ dueCents }) => dueCents),
+    },
+    comparison: { kpis: { net_merchandise_cents: 4800, visit_count: 1 } },
+  });
 
   const period: ReportPeriod = { storeId, startBusinessDate: today, endBusinessDate: today };
   const sameAsTheTill = {

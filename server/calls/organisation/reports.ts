@@ -1,3 +1,4 @@
+import { formatCalendarYmd } from '../../../src/lib/dates/calendar-date';
 import { listBusinessDates, tillBusinessRange } from '../../../src/lib/reports/business-range';
 import { isCcReportId, type MerchantReportQuery, REPORT_PRESETS } from '../../../src/lib/reports/merchant/query';
 import { tallyReport } from '../../../src/lib/reports/merchant/table/totals';
@@ -24,7 +25,7 @@ const LOCKED = 'You need a manager permission to open this report.';
 /** What the organisation's outlets sold, hold and are owed, for whoever may see each of them. */
 export function merchantReportCalls(routes: Router, services: Services): void {
   const { store, now } = services;
-  const outletsOf = (call: Call, right: string) =>
+  const outletsOf = (call: Call, right: string | string[]) =>
     outletsAllowing(store, signedIn(services, call).user.id, String(call.params.merchantId), right).filter(
       ({ deleted_at }) => !deleted_at,
     );
@@ -32,7 +33,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
   routes.get('/merchants/:merchantId/reports/catalog', (call) => {
     const { user } = signedIn(services, call);
     const merchantId = String(call.params.merchantId);
-    const seen = outletsAllowing(store, user.id, merchantId, ['reports:view_sales', 'sales:read', 'products:read']);
+    const seen = outletsOf(call, ['reports:view_sales', 'sales:read', 'products:read']);
     if (!seen.length) throw forbidden('You have no outlet in this organisation.');
     const byRight = new Map<string, Set<string>>();
     const allows = (right: string, storeId: string) => {
@@ -152,7 +153,10 @@ interface DateRange {
   to: string | null;
 }
 
-const periodLabel = ({ from, to }: DateRange) => (from ? (from === to ? from : `${from} to ${to}`) : 'all dates');
+function periodLabel({ from, to }: DateRange): string {
+  if (!from || !to) return 'all dates';
+  return from === to ? formatCalendarYmd(from) : `${formatCalendarYmd(from)} to ${formatCalendarYmd(to)}`;
+}
 
 function priorRange(
   { preset, from, to }: DateRange & { preset: string | null },

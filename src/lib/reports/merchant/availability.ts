@@ -58,6 +58,30 @@ function reportsOf(outlet: OutletReportCatalog): readonly MerchantReportArtifact
   ];
 }
 
+/**
+ * The same catalog with each report described once. Fifty outlets with forty reports would else take a tenth of what a
+ * browser lets the application keep.
+ */
+export function withoutRepeats(catalog: MerchantReportCatalog): MerchantReportCatalog {
+  const described = new Map<string, MerchantReportArtifact>();
+  const describe = (reports: readonly MerchantReportArtifact[]) => {
+    for (const { reasons: _, enabled: __, ...report } of reports) {
+      const known = described.get(report.id);
+      const surfaces = [...new Set([...(known?.surfaces ?? []), ...(report.surfaces ?? [])])];
+      const about = known?.domain || !report.domain ? (known ?? report) : report;
+      described.set(report.id, { ...about, surfaces });
+    }
+  };
+  describe(catalog.resolved_artifacts ?? []);
+  const outlets = catalog.outlets.map(({ store_id, store_name, audiences, ...outlet }) => {
+    const reports = reportsOf({ audiences, ...outlet });
+    describe(reports);
+    const artifacts = reports.map(({ id, enabled, reasons }) => ({ id, enabled, reasons }));
+    return { store_id, store_name, audiences, artifacts, exclusions: [] };
+  });
+  return { ...catalog, resolved_artifacts: [...described.values()], outlets };
+}
+
 function distinctReasons(statuses: readonly CcOutletReportStatus[]): ExclusionReason[] {
   const byText = new Map<string, ExclusionReason>();
   for (const reason of statuses.flatMap(({ reasons }) => reasons)) {

@@ -4,7 +4,10 @@ import {
   ccAvailabilityLabel,
   ccUnavailableReason,
   type OutletReportCatalog,
+  withoutRepeats,
 } from './availability';
+import { openingChoices } from './choices';
+import { reportLibraryEntries, reportSearchHaystack } from './library';
 import {
   joinCollapsedGroups,
   parseMerchantReportLibraryPrefs,
@@ -53,6 +56,14 @@ test('merges what each outlet offers', () => {
   expect(merged(outlet('a', false, { code: 'auto_rule', message: '' }))?.availability).toBe('not_applicable');
 });
 
+test('a kept catalog describes each report once, and says the same', () => {
+  const outlets = Array.from({ length: 50 }, (_, at) => outlet(`outlet-${at}`, at % 3 === 0 ? null : at % 3 === 1));
+  const catalog = { outlets, source: 'network' as const };
+  const kept = withoutRepeats(catalog);
+  expect(aggregateCcReportArtifacts(kept)).toEqual(aggregateCcReportArtifacts(catalog));
+  expect(JSON.stringify(kept).match(/"customers"/g)).toHaveLength(1);
+});
+
 test('keeps favourites and the last eight reports, whatever was stored', () => {
   expect(parseMerchantReportLibraryPrefs('{"favorites":["a","a",3,""],"recent":[{"id":"x"}]}')).toEqual({
     favorites: ['a'],
@@ -84,4 +95,44 @@ test('restores a view as far as it makes sense, with its folded groups', () => {
   const groups = ['Adom Wholesale, Makola', 'Osu', 'a\\b'];
   expect(splitCollapsedGroups(joinCollapsedGroups(groups))).toEqual(groups);
   expect(joinCollapsedGroups(['Osu', 'Tema'])).toBe('Osu,Tema');
+});
+
+const savedView = (report_id: string, query: object) =>
+  parseMerchantReportSavedView(JSON.stringify({ report_id, updated_at: 't', query }));
+
+test.each([
+  [{ store_ids: ' a,, b,a' }, { outletIds: ['a', 'b'], preset: 'thisMonth' }],
+  [
+    { store_ids: '', store_id: 'x' },
+    { outletIds: ['x'], outletId: null },
+  ],
+  [
+    { all_dates: true, agent_id: 'saved' },
+    { allDates: false, agentId: 'saved' },
+  ],
+])('opens a report as %o left it', (query, choices) => {
+  expect(openingChoices({ reportId: 'field_agent_run' }, savedView('field_agent_run', query))).toMatchObject(choices);
+});
+
+test('opens a report without a view of its own as it is at first', () => {
+  const opened = { reportId: 'field_agent_run', initialAgentId: 'p1', isLocked: true, sessionOutletId: 's' };
+  expect(openingChoices(opened, savedView('debtors', { compare: true }))).toMatchObject({
+    preset: 'today',
+    compare: false,
+    outletIds: null,
+  });
+  const view = savedView('field_agent_run', { agent_id: 'p2', store_ids: 'a,b' });
+  expect(openingChoices(opened, view)).toMatchObject({ agentId: 'p1', outletIds: ['s'] });
+});
+
+test('lists the reports with the two of a single outlet ahead, and finds them by other words', () => {
+  const reports = aggregateCcReportArtifacts({
+    source: 'network',
+    outlets: [outlet('a', true)],
+    resolved_artifacts: [{ id: 'command_dashboard', surfaces: ['cc'] }],
+  });
+  const entries = reportLibraryEntries(reports, 1);
+  expect(entries.map(({ id }) => id)).toEqual(['outlet_day_close', 'outlet_sales_history', 'debtors']);
+  expect(entries.filter((entry) => reportSearchHaystack(entry).includes('who owes'))).toHaveLength(1);
+  expect(reportLibraryEntries([], 0)).toEqual([]);
 });

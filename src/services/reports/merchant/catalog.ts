@@ -1,5 +1,9 @@
 import { nowIso } from '@/lib/dates/time';
-import type { MerchantReportCatalog, OutletReportCatalog } from '@/lib/reports/merchant/availability';
+import {
+  type MerchantReportCatalog,
+  type OutletReportCatalog,
+  withoutRepeats,
+} from '@/lib/reports/merchant/availability';
 import { isRecord } from '@/lib/values/guards';
 import { readRecord } from '@/lib/values/server-row';
 import { keyValueStore } from '@/platform/key-value';
@@ -33,7 +37,7 @@ export async function writeCachedMerchantReportCatalog(
   merchantId: string,
   catalog: MerchantReportCatalog,
 ): Promise<MerchantReportCatalog> {
-  const stored: MerchantReportCatalog = { ...catalog, source: 'network', cached_at: nowIso() };
+  const stored: MerchantReportCatalog = { ...withoutRepeats(catalog), source: 'network', cached_at: nowIso() };
   await keyValueStore.setItem(merchantReportCatalogStorageKey(merchantId), JSON.stringify(stored));
   return stored;
 }

@@ -18,6 +18,7 @@ export function commandKpis(data: CommandData | undefined, money: Money, mode: T
     {
       key: 'net_merchandise',
       label: 'Net merchandise',
+      labelLines: 2,
       value: money(kpis.net_merchandise_cents),
       icon: 'cash-outline',
       iconColor: chartColorAt(0, mode),

@@ -25,27 +25,8 @@ export function LibraryRow({ entry, isFavorite, compact, onOpen, onToggleFavorit
   const colors = useThemeColor();
   const availability = libraryAvailabilityLine(entry);
   const accent = enabled ? getReportAccent(id, domain, colors.mode) : colors.neutralSubtle;
-  const main = (
-    <Pressable
-      role="button"
-      accessibilityLabel={`${title}. ${enabled ? availability : unavailableReason}`}
-      accessibilityState={{ disabled: !enabled }}
-      disabled={!enabled}
-      onPress={onOpen}
-      style={({ pressed, hovered }) => [styles.main, (pressed || hovered) && rowHighlight(colors)]}
-    >
-      <View style={[styles.tile, { backgroundColor: withAlpha(accent, 0.12) }]}>
-        <Icon name={enabled ? icon : 'lock-closed-outline'} size={20} color={accent} />
-      </View>
-      <View style={styles.words}>
-        <Label style={{ color: enabled ? colors.neutralStrong : colors.neutral }}>{title}</Label>
-        <Hint numberOfLines={compact ? 2 : 1}>{description}</Hint>
-        {unavailableReason ? <Hint numberOfLines={2}>{unavailableReason}</Hint> : null}
-      </View>
-    </Pressable>
-  );
   const badges = (
-    <View style={[styles.badges, compact && styles.below]}>
+    <View style={styles.badges}>
       <StatusBadge label={TILL_HUB_PACK_LABELS[pack] ?? pack} />
       <StatusBadge
         label={availability}
@@ -54,25 +35,36 @@ export function LibraryRow({ entry, isFavorite, compact, onOpen, onToggleFavorit
       />
     </View>
   );
-  const favorite = (
-    <IconButton
-      icon={isFavorite ? 'star' : 'star-outline'}
-      label={isFavorite ? `Remove ${title} from favorites` : `Add ${title} to favorites`}
-      selected={isFavorite}
-      onPress={onToggleFavorite}
-    />
-  );
   return (
     <View style={[styles.row, !enabled && { backgroundColor: colors.surfaceHighlight }]}>
-      <View style={styles.top}>
-        {main}
+      <Pressable
+        role="button"
+        accessibilityLabel={`${title}. ${enabled ? availability : unavailableReason}`}
+        accessibilityState={{ disabled: !enabled }}
+        disabled={!enabled}
+        onPress={onOpen}
+        style={({ pressed, hovered }) => [styles.main, (pressed || hovered) && rowHighlight(colors)]}
+      >
+        <View style={[styles.tile, { backgroundColor: withAlpha(accent, 0.12) }]}>
+          <Icon name={enabled ? icon : 'lock-closed-outline'} size={20} color={accent} />
+        </View>
+        <View style={styles.words}>
+          <Label style={{ color: enabled ? colors.neutralStrong : colors.neutral }}>{title}</Label>
+          <Hint numberOfLines={compact ? 2 : 1}>{description}</Hint>
+          {unavailableReason ? <Hint numberOfLines={2}>{unavailableReason}</Hint> : null}
+          {compact ? badges : null}
+        </View>
         {compact ? null : badges}
-        {favorite}
-        {compact ? null : (
-          <Icon name={enabled ? 'chevron-forward' : 'lock-closed-outline'} size={16} color={colors.neutral} />
-        )}
-      </View>
-      {compact ? badges : null}
+      </Pressable>
+      <IconButton
+        icon={isFavorite ? 'star' : 'star-outline'}
+        label={isFavorite ? `Remove ${title} from favorites` : `Add ${title} to favorites`}
+        selected={isFavorite}
+        onPress={onToggleFavorite}
+      />
+      {compact ? null : (
+        <Icon name={enabled ? 'chevron-forward' : 'lock-closed-outline'} size={16} color={colors.neutral} />
+      )}
     </View>
   );
 }
@@ -80,8 +72,7 @@ export function LibraryRow({ entry, isFavorite, compact, onOpen, onToggleFavorit
 const TILE = 40;
 
 const styles = StyleSheet.create({
-  row: { padding: 4, borderRadius: KIT_RADIUS.control },
-  top: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingRight: 8 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 4, padding: 4, borderRadius: KIT_RADIUS.card },
   main: {
     flex: 1,
     minWidth: 0,
@@ -94,5 +85,4 @@ const styles = StyleSheet.create({
   tile: { width: TILE, height: TILE, alignItems: 'center', justifyContent: 'center', borderRadius: KIT_RADIUS.control },
   words: { flex: 1, minWidth: 0, gap: 2 },
   badges: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
-  below: { paddingLeft: TILE + 20, paddingBottom: 8 },
 });

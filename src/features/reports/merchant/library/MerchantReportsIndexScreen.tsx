@@ -38,7 +38,7 @@ export function MerchantReportsIndexScreen() {
   return (
     <ReportScreenLayout
       title="Reports & Analytics"
-      subtitle={outlets ? (outlets === 1 ? 'One outlet' : `All ${outlets} outlets together`) : undefined}
+      subtitle={outlets ? (outlets === 1 ? 'One outlet' : `${outlets} outlets together`) : undefined}
       onBack={onBack}
       searchQuery={search}
       onSearchChange={setSearch}
