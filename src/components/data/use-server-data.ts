@@ -1,8 +1,7 @@
-import { useEffect, useEffectEvent } from 'react';
 import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
-import { getCachedNetworkStatus, subscribeToNetworkStatus } from '@/lib/network';
 import { watchTables } from './use-local-data';
 import { type Reading, useReading } from './use-reading';
+import { useWhenBackOnline } from './use-when-back-online';
 
 export type ServerData<T> =
   Reading<T> | (Omit<Extract<Reading<T>, { status: 'failed' }>, 'status'> & { status: 'offline' });
@@ -20,16 +19,6 @@ export function useServerData<T>(
 ): ServerData<T> {
   const reading = useReading(key, read, (markStale) => watchTables(tables, markStale));
   const isOffline = reading.error instanceof ApiError && NO_CONNECTION.includes(reading.error.reason);
-  const retry = useEffectEvent(reading.retry);
-
-  useEffect(() => {
-    if (!isOffline) return;
-    let wasOnline = getCachedNetworkStatus().isOnline;
-    return subscribeToNetworkStatus(({ isOnline }) => {
-      if (isOnline && !wasOnline) retry();
-      wasOnline = isOnline;
-    });
-  }, [isOffline]);
-
+  useWhenBackOnline(isOffline, reading.retry);
   return isOffline && reading.status === 'failed' ? { ...reading, status: 'offline' } : reading;
 }

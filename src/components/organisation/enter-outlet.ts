@@ -55,18 +55,21 @@ export async function enterFromHome(
 
 const LANDINGS: readonly string[] = [TILL_HOME_HREF, REGISTER_HREF];
 
-/** To one screen of an outlet. Whoever has to do something first, a device check or a setup, lands there instead. */
+/**
+ * To one screen of an outlet; false when it couldn't be opened. Whoever has to do something first, a device check or a
+ * setup, lands there instead.
+ */
 export async function openAtOutlet(
   outlet: OutletToEnter,
   href: string,
   router: EntryRouter & { push(href: string): void },
-) {
-  if (openStoreIdOf(useAuthStore.getState()) === outlet.id) return router.push(href);
-  await enterFromHome(
-    outlet,
-    { replace: (landing) => router.replace(LANDINGS.includes(landing) ? href : landing) },
-    () => {},
-  );
+): Promise<boolean> {
+  if (openStoreIdOf(useAuthStore.getState()) === outlet.id) {
+    router.push(href);
+    return true;
+  }
+  const landing = { replace: (route: string) => router.replace(LANDINGS.includes(route) ? href : route) };
+  return (await enterFromHome(outlet, landing, () => {})) === null;
 }
 
 async function tellFailure(message: string, isBusy: boolean): Promise<void> {

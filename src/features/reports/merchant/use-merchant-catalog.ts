@@ -1,4 +1,5 @@
 import { useServerData } from '@/components/data';
+import { useWhenBackOnline } from '@/components/data/use-when-back-online';
 import {
   aggregateCcReportArtifacts,
   type CcReportAvailability,
@@ -16,6 +17,9 @@ async function load(merchantId: string): Promise<MerchantCatalog> {
   return { catalog, reports: aggregateCcReportArtifacts(catalog) };
 }
 
-/** The organisation's reports, and which of its outlets offer them. */
-export const useMerchantCatalog = (merchantId: string | null) =>
-  useServerData(merchantId && `merchant-reports:${merchantId}`, () => load(merchantId ?? ''));
+/** The organisation's reports, and which of its outlets offer them. A kept copy is replaced once there is a connection. */
+export function useMerchantCatalog(merchantId: string | null) {
+  const reading = useServerData(merchantId && `merchant-reports:${merchantId}`, () => load(merchantId ?? ''));
+  useWhenBackOnline(reading.data?.catalog.source === 'cache', reading.retry);
+  return reading;
+}

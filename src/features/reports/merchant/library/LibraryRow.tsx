@@ -52,7 +52,7 @@ export function LibraryRow({ entry, isFavorite, compact, onOpen, onToggleFavorit
           <Label style={{ color: enabled ? colors.neutralStrong : colors.neutral }}>{title}</Label>
           <Hint numberOfLines={compact ? 2 : 1}>{description}</Hint>
           {unavailableReason ? <Hint numberOfLines={2}>{unavailableReason}</Hint> : null}
-          {compact ? badges : null}
+          {compact ? <View style={styles.below}>{badges}</View> : null}
         </View>
         {compact ? null : badges}
       </Pressable>
@@ -63,7 +63,9 @@ export function LibraryRow({ entry, isFavorite, compact, onOpen, onToggleFavorit
         onPress={onToggleFavorite}
       />
       {compact ? null : (
-        <Icon name={enabled ? 'chevron-forward' : 'lock-closed-outline'} size={16} color={colors.neutral} />
+        <View style={styles.end}>
+          <Icon name={enabled ? 'chevron-forward' : 'lock-closed-outline'} size={16} color={colors.neutral} />
+        </View>
       )}
     </View>
   );
@@ -84,5 +86,7 @@ const styles = StyleSheet.create({
   },
   tile: { width: TILE, height: TILE, alignItems: 'center', justifyContent: 'center', borderRadius: KIT_RADIUS.control },
   words: { flex: 1, minWidth: 0, gap: 2 },
+  end: { marginRight: 8 },
+  below: { marginTop: 4 },
   badges: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
 });

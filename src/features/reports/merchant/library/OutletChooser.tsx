@@ -16,7 +16,8 @@ interface OutletChooserProps {
   title: string;
   href: string;
   outlets: readonly ReportOutletOption[];
-  onClose(): void;
+  /** Nothing was opened, or the outlet's screen now stands over this one. */
+  onClose(isOpened: boolean): void;
 }
 
 /** For a screen that shows one outlet's own data: that outlet is entered first. */
@@ -26,15 +27,14 @@ export function OutletChooser({ title, href, outlets, onClose }: OutletChooserPr
   const [search, setSearch] = useState('');
   const [chosen, setChosen] = useState<ReportOutletOption | null>(null);
   const enter = useEffectEvent(async (outlet: ReportOutletOption) => {
-    await openAtOutlet(outlet, href, router);
-    onClose();
+    onClose(await openAtOutlet(outlet, href, router));
   });
   // By now the sheet has given up its place in the browser's history.
   useEffect(() => {
     if (chosen) afterModalHistory(() => void enter(chosen));
   }, [chosen]);
   return (
-    <Sheet visible={!chosen} scroll title={`${title}: which outlet?`} onClose={onClose}>
+    <Sheet visible={!chosen} scroll title={`${title}: which outlet?`} onClose={() => onClose(false)}>
       {outlets.length >= SEARCH_FROM ? (
         <SearchField value={search} onChangeText={setSearch} placeholder="Search outlets" />
       ) : null}
