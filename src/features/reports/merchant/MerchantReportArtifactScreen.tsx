@@ -1,5 +1,5 @@
 import { Redirect } from 'expo-router';
-import type { ComponentType } from 'react';
+import { type ComponentType, useState } from 'react';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
@@ -42,7 +42,8 @@ const MOVEMENTS_HREF = '/(tabs)/stockloom/movements';
 /** They are an outlet's own, so there has to be one. */
 function StockMovements() {
   const { merchantId } = useActiveMerchantId();
-  const hasOutlet = useAuthStore(openStoreIdOf) !== null;
+  // Not the one that is being entered from here: its own landing leads on.
+  const [hasOutlet] = useState(() => openStoreIdOf(useAuthStore.getState()) !== null);
   const goBack = useSafeBackHandler(MERCHANT_REPORTS_HREF);
   const { data } = useMerchantCatalog(hasOutlet ? null : merchantId);
   if (hasOutlet) return <Redirect href={MOVEMENTS_HREF} />;
@@ -52,7 +53,12 @@ function StockMovements() {
   return (
     <ReportScreenLayout title="Stock movements" subtitle={CC_ARTIFACT_META.stock_movements.description} onBack={goBack}>
       {outlets ? (
-        <OutletChooser title="Stock movements" href={MOVEMENTS_HREF} outlets={outlets} onClose={goBack} />
+        <OutletChooser
+          title="Stock movements"
+          href={MOVEMENTS_HREF}
+          outlets={outlets}
+          onClose={(isOpened) => isOpened || goBack()}
+        />
       ) : null}
     </ReportScreenLayout>
   );
