@@ -1,6 +1,7 @@
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { parseCheckout, parseSale } from '@/lib/cart/parked-till';
-import type { AgreedPriceApproval, PartnerPricing } from '@/lib/cart/records';
+import type { AgreedPriceApproval, CartLine, PartnerPricing } from '@/lib/cart/records';
+import { bookPriceKey } from '@/lib/pricing/partner-book';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { keyValueStore } from '@/platform/key-value';
@@ -29,11 +30,30 @@ export async function flushCart(): Promise<void> {
   await cartRestored;
   delayedWrite.disarm();
   const cart = useCartStore.getState();
-  const state = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
+  const fields = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
+  const state = { ...fields, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
   await keyValueStore.setItem(CART_STORAGE_KEY, JSON.stringify({ state, version: 0 }));
 }
 
-const isPricing = (stored: unknown): stored is PartnerPricing => isRecord(stored) && isRecord(stored.prices);
+/** A book may hold tens of thousands of prices, and the cart is written after every tap. */
+const withoutPrices = ({ prices: _, ...pricing }: PartnerPricing): StoredPricing => pricing;
+
+type StoredPricing = Omit<PartnerPricing, 'prices'>;
+const isPricing = (stored: unknown): stored is StoredPricing =>
+  isRecord(stored) && typeof stored.priceBookId === 'string';
+
+/** The lines keep their prices until the whole book is read again. */
+function pricesOf(lines: readonly CartLine[]): PartnerPricing['prices'] {
+  const priced = lines.flatMap((line) => {
+    const cents = line.price_source === 'price_book' ? line.price_cents : line.prior_unit_price_cents;
+    const isOfBook = (line.prior_price_source ?? line.price_source) === 'price_book';
+    return isOfBook && cents != null && line.selected_uom_id
+      ? [[bookPriceKey(line.product_id, line.selected_uom_id), cents] as const]
+      : [];
+  });
+  return Object.fromEntries(priced);
+}
+
 const isApproval = (stored: unknown): stored is AgreedPriceApproval =>
   isRecord(stored) && typeof stored.approverUserId === 'string';
 
@@ -48,7 +68,9 @@ export async function restoreCart(): Promise<void> {
     qtyByProductId: buildQtyByProductId(sale.items),
     storeId: filledText(stored.storeId),
     checkout: parseCheckout(stored.checkout),
-    partnerPricing: isPricing(stored.partnerPricing) ? stored.partnerPricing : null,
+    partnerPricing: isPricing(stored.partnerPricing)
+      ? { ...stored.partnerPricing, prices: pricesOf(sale.items) }
+      : null,
     salePartnerId: filledText(stored.salePartnerId),
     agreedPriceApproval: isApproval(stored.agreedPriceApproval) ? stored.agreedPriceApproval : null,
   });

@@ -1,8 +1,17 @@
 import { withLocalDb } from '@/db';
+import { createSingleTimer } from '@/lib/async/single-timer';
 import { decideTillPersona } from '@/lib/cart/persona';
-import { listTillPartnerChoices, loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
+import {
+  listTillPartnerChoices,
+  loadPartnerPriceBookForCustomer,
+  PARTNER_PRICING_TABLES,
+} from '@/services/customers/partner-pricing';
 import { effectiveCartCustomerId, useCartStore } from '@/stores/cart';
 import { localDataEvents } from '@/stores/local-data-events';
+
+/** Thousands of changed prices come in many pages, and are read once. */
+const QUIET_MS = 400;
+const WATCHED: readonly string[] = [...PARTNER_PRICING_TABLES, 'merchants'];
 
 const PUBLIC_PRICES = { partnerId: null, required: false, choices: [], book: null };
 
@@ -22,6 +31,7 @@ export function startPartnerPricingSync(): () => void {
   let lastKey: string | null = null;
   let lastCustomerId = effectiveCartCustomerId(cart());
   let generation = 0;
+  const quiet = createSingleTimer();
 
   // Each change of the cart made in here runs it again at once; the key ends that.
   async function follow(): Promise<void> {
@@ -45,14 +55,18 @@ export function startPartnerPricingSync(): () => void {
 
   const stopCart = useCartStore.subscribe(() => void follow());
   const stopData = localDataEvents.subscribe(({ tables }) => {
-    if (!tables.includes('outlet_price_books') || !cart().storeId) return;
-    lastKey = null;
-    void follow();
+    if (!cart().storeId || !tables.some((table) => WATCHED.includes(table))) return;
+    const isSwitch = tables.includes('outlet_price_books');
+    quiet.arm(isSwitch ? 0 : QUIET_MS, () => {
+      lastKey = null;
+      void follow();
+    });
   });
   void follow();
   return () => {
     stopCart();
     stopData();
+    quiet.disarm();
     generation += 1;
   };
 }

@@ -16,7 +16,8 @@ import { EMPTY_CART } from '@/stores/cart/cart-store';
 import { dropPaidCarts } from '@/stores/cart/paid-carts';
 import { PARKED_TILLS_STORAGE_KEY } from '@/stores/cart/parked-tills';
 import { restoreCart } from '@/stores/cart/stored-cart';
-import { getTill } from '@/stores/till';
+import { localDataEvents } from '@/stores/local-data-events';
+import { CART_STORAGE_KEY, getTill } from '@/stores/till';
 import { TINY } from '../../../../server/testing';
 import { startPartnerPricingSync } from './partner-pricing-sync';
 import { pauseLiveTill, resumeParkedTill } from './till-session';
@@ -245,6 +246,29 @@ it("takes no money below a partner's minimum order where the outlet says so", as
   expect(await paymentService.refusalOfAnyTender()).toBe('The minimum order for School is ₵20.00. Add ₵10.00 more.');
   await add('ctn');
   expect(await paymentService.refusalOfAnyTender()).toBeNull();
+});
+
+it("keeps its partner's prices over a restart, without storing the whole book", async () => {
+  await joinPartner('School', 1000);
+  await run(`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)
+    INSERT INTO price_book_sell_options (id, price_book_id, product_id, uom_id, sell_price_cents)
+      SELECT i, 'School', '${milk}', 'unit-' || i, 5 FROM n`);
+  await add('ctn');
+  cart().setCheckout({ customerId });
+  await vi.waitFor(() => expect(prices()).toEqual([1000]));
+  await flushTillPersist();
+  expect(String(await keyValueStore.getItem(CART_STORAGE_KEY)).length).toBeLessThan(5000);
+
+  stopPricing();
+  useCartStore.setState(EMPTY_CART);
+  await restoreCart();
+  await reprice();
+  expect(prices()).toEqual([1000]);
+  stopPricing = startPartnerPricingSync();
+  await vi.waitFor(() => expect(Object.keys(cart().partnerPricing?.prices ?? {})).toHaveLength(5001));
+  await run("UPDATE price_book_sell_options SET sell_price_cents = 900 WHERE uom_id = 'ctn'");
+  localDataEvents.emit({ source: 'background-sync', reason: 'pull', tables: ['price_book_sell_options'] });
+  await vi.waitFor(() => expect(prices()).toEqual([900]));
 });
 
 it("isn't brought back over a sign-out that came first", async () => {
