@@ -79,12 +79,14 @@ interface LongTableProps<Row> extends Omit<LongListProps<Row>, 'renderRow' | 'he
   onRowPress(row: Row): void;
   /** With it the rows are check boxes. */
   isChecked?(row: Row): boolean;
+  /** Spoken for the row in place of its cells. */
+  labelOf?(row: Row): string;
   /** A control of its own at the row's end. */
   action?: { width: number; render(row: Row): ReactNode };
 }
 
 /** `DataTable` for thousands of rows. What has no room beside the rest stands in a line under it. */
-export function LongTable<Row>({ columns, onRowPress, isChecked, action, ...list }: LongTableProps<Row>) {
+export function LongTable<Row>({ columns, onRowPress, isChecked, labelOf, action, ...list }: LongTableProps<Row>) {
   const colors = useThemeColor();
   const enlarged = useTextEnlargement();
   const actionWidth = (action?.width ?? 0) * enlarged;
@@ -118,6 +120,7 @@ export function LongTable<Row>({ columns, onRowPress, isChecked, action, ...list
       <Pressable
         role={isChecked ? 'checkbox' : 'button'}
         accessibilityState={isChecked && { checked: isChecked(row) }}
+        accessibilityLabel={labelOf?.(row)}
         onPress={() => onRowPress(row)}
         style={({ pressed, hovered }) => [styles.fill, (pressed || hovered) && rowHighlight(colors)]}
       >

@@ -36,9 +36,9 @@ export function useReadAgainInFront(retry: () => void): void {
 }
 
 /** The products of all catalogs, or of one, in a list that grows as it is scrolled. */
-export function useCatalogProducts(merchantId: string, startSearch?: string) {
+export function useCatalogProducts(merchantId: string, startSearch?: string, startCatalogId = '') {
   const { search, setSearch, asked } = useTypedSearch(startSearch);
-  const [catalogId, setCatalogId] = useState('');
+  const [catalogId, setCatalogId] = useState(startCatalogId);
   const key = JSON.stringify([merchantId, asked, catalogId]);
 
   // A reload fetches as many rows as were scrolled to, so the list doesn't shrink under the finger.

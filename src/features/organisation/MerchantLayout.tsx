@@ -30,6 +30,7 @@ function OrganisationStack({ folder }: { folder: string }) {
 
 export const MerchantHubLayout = () => <OrganisationStack folder="/merchant/merchant-hub" />;
 export const MerchantReportsLayout = () => <OrganisationStack folder="/merchant/reports" />;
+export const PriceBooksLayout = () => <OrganisationStack folder="/merchant/price-books" />;
 export const DemoHubLayout = () => <OrganisationStack folder="/merchant/demo-hub" />;
 
 /** Every screen of the organisation. Inside the staff console they wait for the session that it hands over. */

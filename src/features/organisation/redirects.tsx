@@ -1,8 +1,10 @@
-import { Redirect, useRouter } from 'expo-router';
+import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useMerchantPageHeader } from '@/components/organisation/shell/context';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { productPriceBookHref } from '@/lib/catalog/product-routes';
+import { PRICE_BOOKS_SETUP_HREF } from '@/lib/navigation/route-tables';
 import { resolveAddProductMasterHref } from '@/services/catalog/catalog-routes';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -17,6 +19,14 @@ export const DemoHubAssetsRedirect = () => <Redirect href="/merchant/merchant-hu
 export const MerchantFieldStockRedirect = () => <Redirect href="/store/field-stock" />;
 export const MerchantLowStockRedirect = () => <Redirect href="/merchant/reports/low_stock" />;
 export const MerchantSalesSummaryRedirect = () => <Redirect href="/merchant/reports/daily_summary" />;
+
+export const PriceBooksIndex = () => <Redirect href={PRICE_BOOKS_SETUP_HREF} />;
+
+/** The price update's former address. */
+export function PriceBookRedirect() {
+  const ids = [useLocalSearchParams().product_ids ?? []].flat().join(',');
+  return <Redirect href={ids ? productPriceBookHref(ids) : '/merchant/price-update'} />;
+}
 
 export const OrganizationsRedirect = () => <Redirect href="/merchant/institutions" />;
 export const RolesTabRedirect = () => <Redirect href="/merchant/roles" />;

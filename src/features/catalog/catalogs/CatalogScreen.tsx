@@ -26,7 +26,7 @@ import {
   productListOffset,
   productListPageCount,
 } from '@/lib/catalog/product-list';
-import { productBackHref, productPriceBookHref } from '@/lib/catalog/product-routes';
+import { productBackHref } from '@/lib/catalog/product-routes';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
 import { messageOr } from '@/lib/values/error-message';
 import {
@@ -39,6 +39,7 @@ import {
 import { addProductMasterHref, catalogProductsHref } from '@/services/catalog/catalog-routes';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { priceUpdateRoute } from '../prices/chosen-products';
 import { reviewProducts } from '../unit-review/chosen-products';
 import { useReadAgainInFront, useTypedSearch } from '../use-catalog-products';
 import { MoveProductsSheet } from './MoveProductsSheet';
@@ -166,7 +167,7 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
               onDone={() => setChosen(null)}
               onPrices={
                 screenExists('/merchant/price-update')
-                  ? () => router.push(productPriceBookHref([...chosen].join(','), catalogProductsHref(catalogId)))
+                  ? () => router.push(priceUpdateRoute([...chosen], catalogProductsHref(catalogId)))
                   : undefined
               }
             />

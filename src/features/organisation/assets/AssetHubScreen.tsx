@@ -18,6 +18,7 @@ import { formatCount } from '@/lib/text/count';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
 import type { MerchantAsset, ProductAsset } from '@/services/organisation/assets';
 import { useResponsive } from '@/theme/responsive';
+import { PriceBooksSetupSection } from '../price-books/PriceBooksSetupSection';
 import { ProductPager, useProductPages, useSettled } from '../product-pages';
 import { useManySuppliers } from '../suppliers/use-many-suppliers';
 import { AssetHubPanel } from './AssetHubPanel';
@@ -38,6 +39,8 @@ const TABS = [
   { tab: 'all', label: 'All', nothing: 'Nothing here yet' },
 ] as const;
 type Tab = (typeof TABS)[number];
+/** Price books are reached through an outlet, with rights of their own, and so aren't among the assets. */
+const BOOKS_TAB = 'price-books';
 
 const LISTS: Record<AssetKind, string> = {
   catalog: 'the catalogs',
@@ -69,6 +72,7 @@ function AssetHub({ merchantId }: { merchantId: string }) {
   const onBack = useSafeBackHandler();
   const { isMobile } = useResponsive();
   const params = useLocalSearchParams<{ tab?: string }>();
+  const showsBooks = params.tab === BOOKS_TAB;
   const { tab, nothing } = TABS.find((one) => one.tab === params.tab) ?? TABS[0];
   const [search, setSearch] = useState('');
   const [catalogId, setCatalogId] = useState('all');
@@ -78,7 +82,7 @@ function AssetHub({ merchantId }: { merchantId: string }) {
   const assets = useAssets(merchantId, { catalogId, search: wanted, page: pages.page, size: pages.size });
   pages.keepWithin(assets.freshTotal);
 
-  const showTab = (next: Tab['tab']) => router.setParams({ tab: next });
+  const showTab = (next: Tab['tab'] | typeof BOOKS_TAB) => router.setParams({ tab: next });
   const close = () => setDialog(null);
   const finish = () => {
     close();
@@ -100,16 +104,20 @@ function AssetHub({ merchantId }: { merchantId: string }) {
       title={TITLE}
       subtitle="What your outlets share"
       onBack={onBack}
-      scrollable={false}
+      scrollable={showsBooks}
       searchQuery={search}
-      onSearchChange={(text) => {
-        setSearch(text);
-        pages.setPage(1);
-      }}
+      onSearchChange={
+        showsBooks
+          ? undefined
+          : (text) => {
+              setSearch(text);
+              pages.setPage(1);
+            }
+      }
       searchPlaceholder="Search by name or code"
       searchAccessoryPlacement={isMobile ? 'below' : 'beside'}
       searchAccessory={
-        showsProducts ? (
+        showsProducts && !showsBooks ? (
           <CatalogFilter
             assets={assets}
             catalogId={catalogId}
@@ -120,16 +128,20 @@ function AssetHub({ merchantId }: { merchantId: string }) {
           />
         ) : undefined
       }
-      actions={[
-        {
-          key: 'create',
-          label: tab === 'all' ? 'Create' : `New ${tab}`,
-          icon: 'add',
-          primary: true,
-          onPress: () => (tab === 'all' ? setDialog({ kind: 'pick' }) : create(tab)),
-        },
-        ...(tab === 'supplier' ? manySuppliers.actions : []),
-      ]}
+      actions={
+        showsBooks
+          ? []
+          : [
+              {
+                key: 'create',
+                label: tab === 'all' ? 'Create' : `New ${tab}`,
+                icon: 'add',
+                primary: true,
+                onPress: () => (tab === 'all' ? setDialog({ kind: 'pick' }) : create(tab)),
+              },
+              ...(tab === 'supplier' ? manySuppliers.actions : []),
+            ]
+      }
       headerExtension={
         <View style={styles.filters}>
           <HorizontalCarouselScrollView contentContainerStyle={styles.chips}>
@@ -137,16 +149,19 @@ function AssetHub({ merchantId }: { merchantId: string }) {
               <FilterChip
                 key={one.tab}
                 label={countedLabel(one, assets)}
-                selected={one.tab === tab}
+                selected={one.tab === tab && !showsBooks}
                 onPress={() => showTab(one.tab)}
               />
             ))}
+            <FilterChip label="Price books" selected={showsBooks} onPress={() => showTab(BOOKS_TAB)} />
           </HorizontalCarouselScrollView>
-          <Unread assets={assets} kinds={isWaiting ? kinds.slice(1) : kinds} />
+          {showsBooks ? null : <Unread assets={assets} kinds={isWaiting ? kinds.slice(1) : kinds} />}
         </View>
       }
     >
-      {isWaiting ? (
+      {showsBooks ? (
+        <PriceBooksSetupSection />
+      ) : isWaiting ? (
         <Loaded from={first} what={LISTS[firstKind]}>
           {() => null}
         </Loaded>

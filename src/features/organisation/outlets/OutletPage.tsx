@@ -25,6 +25,7 @@ import { useOutletRights } from './rights';
 import { outletSaveFault, saveWithQuestions } from './save';
 import { GeneralTab } from './tabs/GeneralTab';
 import { PaymentsTab } from './tabs/PaymentsTab';
+import { PriceBooksTab } from './tabs/PriceBooksTab';
 import { ShippingTab } from './tabs/ShippingTab';
 import { StorefrontTab } from './tabs/StorefrontTab';
 import { SuppliersTab } from './tabs/SuppliersTab';
@@ -36,6 +37,7 @@ const SHOWN_TABS: readonly OutletTabKey[] = [
   'catalog',
   'warehouses',
   'suppliers',
+  'price_books',
   'payments',
   'shipping',
   'tax',
@@ -247,6 +249,7 @@ function OutletTabs({ editor, tab, head, onCopyLink, onClose }: OutletBodyProps 
           {isCatalog ? <CatalogTab editor={editor} listings={listings} /> : null}
           {tab === 'warehouses' ? <WarehousesTab editor={editor} /> : null}
           {tab === 'suppliers' ? <SuppliersTab editor={editor} /> : null}
+          {tab === 'price_books' ? <PriceBooksTab editor={editor} /> : null}
           {tab === 'payments' ? <PaymentsTab editor={editor} /> : null}
           {tab === 'shipping' ? <ShippingTab editor={editor} /> : null}
           {tab === 'tax' ? <TaxTab editor={editor} /> : null}

@@ -1,4 +1,4 @@
-import { type BatchProgress, latestResults, type PriceSaveResult, planBatches, remaining, runBatches } from './batches';
+import { type BatchProgress, type PriceSaveResult, planBatches, remaining, runBatches } from './batches';
 import {
   formatCents,
   MAX_PRICE_CENTS,
@@ -8,6 +8,7 @@ import {
 } from './money-cells';
 import type { PriceSaveChange } from './review';
 import { type BulkUnitRow, rowKey } from './rows';
+import { applySaveResults } from './saving';
 
 // A price book's cells. A unit that the book doesn't price sells at its public price, so an emptied cell takes the
 // book's price away.
@@ -235,24 +236,10 @@ export const runBookGridBatches = (
 export const remainingBookGridChanges = (changes: readonly PriceSaveChange[], results: readonly PriceSaveResult[]) =>
   remaining(changes, results);
 
-/** The grid after a save: reloaded rows as they came, the others by what became of their change. */
-export function applyBookGridSaveResults(
+/** The grid after a save. */
+export const applyBookGridSaveResults = (
   rows: readonly BulkUnitRow[],
   changes: readonly PriceSaveChange[],
   results: readonly PriceSaveResult[],
   reloaded: readonly BulkUnitRow[] = [],
-): BulkUnitRow[] {
-  const fresh = new Map(reloaded.map((row) => [row.key, row]));
-  const sent = new Map(changes.map((change) => [rowKey(change), change]));
-  const answers = latestResults(results);
-  return rows.map((row) => {
-    const [replacement, change, answer] = [fresh.get(row.key), sent.get(row.key), answers.get(row.key)];
-    if (replacement) return replacement;
-    if (answer?.status === 'conflict') {
-      const { current_cents = row.current_cents, snapshot_token = row.snapshot_token } = answer;
-      return { ...row, current_cents, snapshot_token };
-    }
-    const isSaved = answer?.status === 'saved' || answer?.status === 'unchanged';
-    return isSaved && change ? { ...row, current_cents: change.sell_price_cents } : row;
-  });
-}
+): BulkUnitRow[] => applySaveResults(rows, changes, results, { reloaded });

@@ -1,0 +1,1 @@
+export { PriceBookRedirect as default } from '@/features/organisation/redirects';

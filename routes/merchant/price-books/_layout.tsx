@@ -1,0 +1,1 @@
+export { PriceBooksLayout as default } from '@/features/organisation/MerchantLayout';

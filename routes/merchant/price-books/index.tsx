@@ -1,0 +1,1 @@
+export { PriceBooksIndex as default } from '@/features/organisation/redirects';

@@ -1,0 +1,1 @@
+export { PriceUpdateScreen as default } from '@/features/catalog/prices/PriceUpdateScreen';

@@ -1,0 +1,211 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button, StatusBadge } from '@/components/kit';
+import { LongList, RowText } from '@/components/kit/LongList';
+import { Hint, Label } from '@/components/kit/Words';
+import {
+  type BookCellState,
+  parseBookCellState,
+  previewPriceBookWarnings,
+  summarizeSingleBookDrafts,
+  warningDisplaysFor,
+} from '@/lib/pricing/session/book-grid';
+import { formatCents } from '@/lib/pricing/session/money-cells';
+import type { BulkUnitRow } from '@/lib/pricing/session/rows';
+import { formatCount } from '@/lib/text/count';
+import { useResponsive } from '@/theme/responsive';
+import { Foot, MoneyCell } from './parts';
+import type { PriceSession } from './price-session';
+
+/** A book's price for each unit. An emptied cell gives the unit back to its public price. */
+export function BookCells({ session }: { session: PriceSession }) {
+  const { rows, priceTexts, busy } = useStore(session.state);
+  const { isDesktop } = useResponsive();
+  const { dirty, clearCount, invalidCount, warningRowCount } = summarizeSingleBookDrafts(rows, priceTexts);
+  const hints = [
+    clearCount > 0 && `${formatCount(clearCount)} back to public`,
+    warningRowCount > 0 && `${formatCount(warningRowCount)} above public or below cost`,
+  ];
+  return (
+    <>
+      <LongList
+        rows={rows}
+        keyOf={({ key }) => key}
+        heading={isDesktop ? <Heading /> : undefined}
+        renderRow={(row) => (
+          <SingleBookRowItem
+            row={row}
+            draft={priceTexts.get(row.key) ?? formatCents(row.current_cents)}
+            isDesktop={isDesktop}
+            onChangeDraft={session.typePrice}
+            onClearCell={(key) => session.typePrice(key, '')}
+            onRestoreCell={session.restorePrice}
+          />
+        )}
+      />
+      <Foot
+        title={
+          invalidCount > 0
+            ? `${formatCount(invalidCount)} to mend`
+            : dirty > 0
+              ? `${formatCount(dirty)} changed`
+              : 'Type the book’s prices'
+        }
+        hint={hints.filter(Boolean).join(' · ')}
+      >
+        <Button variant="secondary" title="Back" onPress={session.back} />
+        <Button
+          title={`Save ${formatCount(dirty)}`}
+          disabled={dirty === 0 || invalidCount > 0 || busy !== null}
+          onPress={() => void session.save()}
+        />
+      </Foot>
+    </>
+  );
+}
+
+interface SingleBookRowItemProps {
+  row: BulkUnitRow;
+  draft: string;
+  isDesktop: boolean;
+  onChangeDraft(key: string, text: string): void;
+  onClearCell(key: string): void;
+  onRestoreCell(key: string): void;
+}
+
+const LOOKS: Record<BookCellState, 'plain' | 'changed' | 'cleared' | 'wrong'> = {
+  unchanged: 'plain',
+  set: 'changed',
+  clear: 'cleared',
+  invalid: 'wrong',
+};
+const TONES = { amber: 'warning', red: 'danger' } as const;
+
+function SingleBookRowItem({ row, draft, isDesktop, ...on }: SingleBookRowItemProps) {
+  const { state, cents } = parseBookCellState(draft, row.current_cents);
+  const warnings =
+    state === 'set'
+      ? previewPriceBookWarnings({ bookCents: cents, publicCents: row.public_cents, costCents: row.cost_cents })
+      : [];
+  const publicText = formatCents(row.public_cents) || '—';
+  const costText = formatCents(row.cost_cents) || '—';
+  const savedText = formatCents(row.current_cents) || 'Public';
+  const name = `${row.name} ${row.unit_label}`;
+  const isBlank = publicText === '—';
+  const input = (
+    <MoneyCell
+      label={`Book price for ${name}. Public ${publicText}.`}
+      value={draft}
+      placeholder={isBlank ? 'Blank = public' : isDesktop ? publicText : `Public ${publicText}`}
+      look={LOOKS[state]}
+      onChange={(text) => on.onChangeDraft(row.key, text)}
+    />
+  );
+  const action = draft.trim() ? (
+    <Button
+      size="sm"
+      variant="ghost"
+      title="Clear"
+      accessibilityLabel={`Clear book price for ${name}`}
+      onPress={() => on.onClearCell(row.key)}
+    />
+  ) : state === 'clear' ? (
+    <Button
+      size="sm"
+      variant="ghost"
+      title="Undo"
+      accessibilityLabel={`Undo clear for ${name}`}
+      onPress={() => on.onRestoreCell(row.key)}
+    />
+  ) : null;
+  const chips = [
+    ...(state === 'clear' ? [<StatusBadge key="clear" label="Will clear (uses public)" tone="warning" />] : []),
+    ...(state === 'invalid' ? [<StatusBadge key="invalid" label="Invalid price" tone="danger" />] : []),
+    ...warningDisplaysFor(warnings).map(({ code, label, tone }) => (
+      <StatusBadge key={code} label={label} tone={TONES[tone]} />
+    )),
+  ];
+  const unit = `${row.unit_label}${row.is_default_sell ? ' · default' : ''}`;
+  if (!isDesktop) {
+    return (
+      <View style={styles.card}>
+        <View style={styles.line}>
+          <View style={styles.grow}>
+            <Label numberOfLines={2}>{row.name}</Label>
+            <Hint>{[unit, row.sku].filter(Boolean).join(' · ')}</Hint>
+          </View>
+          {action}
+        </View>
+        <View style={styles.line}>
+          <Figure label="Cost" value={costText} />
+          <Figure label="Public" value={publicText} />
+          <Figure label="Saved book" value={savedText} />
+        </View>
+        <Hint>Book price (GH₵)</Hint>
+        {input}
+        {chips.length > 0 ? <View style={styles.chips}>{chips}</View> : null}
+      </View>
+    );
+  }
+  return (
+    <View style={styles.row}>
+      <View style={styles.name}>
+        <Label numberOfLines={2}>{row.name}</Label>
+        {row.sku ? <Hint numberOfLines={1}>{row.sku}</Hint> : null}
+      </View>
+      <RowText style={styles.unit}>{unit}</RowText>
+      <RowText style={styles.figure}>{costText}</RowText>
+      <RowText style={styles.figure}>{publicText}</RowText>
+      <View style={styles.cell}>{input}</View>
+      <View style={styles.action}>{action}</View>
+      <View style={[styles.chips, styles.unit]}>{chips}</View>
+    </View>
+  );
+}
+
+const Figure = ({ label, value }: { label: string; value: string }) => (
+  <View style={styles.grow}>
+    <Hint>{label}</Hint>
+    <RowText weight="semiBold">{value}</RowText>
+  </View>
+);
+
+function Heading() {
+  const head = { weight: 'semiBold', tone: 'neutral' } as const;
+  return (
+    <View style={[styles.row, styles.heading]}>
+      <RowText {...head} style={styles.name}>
+        Product
+      </RowText>
+      <RowText {...head} style={styles.unit}>
+        Unit
+      </RowText>
+      <RowText {...head} style={styles.figure}>
+        Cost
+      </RowText>
+      <RowText {...head} style={styles.figure}>
+        Public
+      </RowText>
+      <RowText {...head} style={[styles.cell, styles.right]}>
+        Book price (GH₵)
+      </RowText>
+      <View style={styles.action} />
+      <View style={styles.unit} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, paddingVertical: 6 },
+  heading: { minHeight: 40 },
+  name: { flex: 3, minWidth: 0 },
+  unit: { flex: 2, minWidth: 0 },
+  figure: { width: 80, flexShrink: 0, textAlign: 'right' },
+  right: { textAlign: 'right' },
+  cell: { width: 132 },
+  action: { width: 72 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  card: { gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
+  line: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
+  grow: { flex: 1, minWidth: 0 },
+});

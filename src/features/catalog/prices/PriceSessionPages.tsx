@@ -1,0 +1,205 @@
+import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Banner, Button } from '@/components/kit';
+import { FilterSelect } from '@/components/kit/FilterSelect';
+import { Hint } from '@/components/kit/Words';
+import { confirm } from '@/components/overlays/alerts';
+import { ReportScreenLayout } from '@/components/report';
+import { opMessage, opNumber, writeOpNumber } from '@/lib/pricing/session/op-value';
+import { countReview } from '@/lib/pricing/session/review';
+import { narrowUnits, type UnitScope } from '@/lib/pricing/session/rows';
+import type { PriceRow } from '@/lib/pricing/session/saving';
+import { formatCount } from '@/lib/text/count';
+import type { MerchantCatalog } from '@/services/catalog/business-api-service';
+import { useThemeColor } from '@/theme/theme-store';
+import { AdjustPricesForm } from './AdjustPricesForm';
+import { BookCells } from './BookCells';
+import { BuyCostBanner, BuyCostCard } from './BuyCosts';
+import { Foot } from './parts';
+import { costsOf, type PriceSession, reviewOf } from './price-session';
+import { ReviewList } from './ReviewList';
+import { SaveProgress } from './SaveProgress';
+import { SelectProductsStep } from './SelectProductsStep';
+import { SingleUnits } from './SingleUnits';
+
+interface PriceSessionPagesProps {
+  session: PriceSession;
+  title: string;
+  /** Whose prices these are. */
+  about?: string;
+  merchantId: string;
+  catalogs?: readonly MerchantCatalog[];
+  catalogId?: string;
+  onLeave(): void;
+}
+
+/** From the pick of the products to what became of their new prices. */
+export function PriceSessionPages({ session, title, about, onLeave, ...pick }: PriceSessionPagesProps) {
+  const { step, rows, picked } = useStore(session.state);
+  const leave = async () => {
+    const message = 'Some new prices aren’t saved yet.';
+    const options = { confirmText: 'Leave', cancelText: 'Stay', destructive: true };
+    if (!session.hasEdits() || (await confirm('Leave without saving?', message, options))) onLeave();
+  };
+  const isBetween = step === 'adjust' || step === 'single' || step === 'review';
+  const head = { title, subtitle: about, onBack: isBetween ? session.back : () => void leave() };
+  if (step === 'pick') return <SelectProductsStep session={session} head={head} {...pick} />;
+
+  const size = `${formatCount(picked.length)} ${picked.length === 1 ? 'product' : 'products'} · ${formatCount(rows.length)} ${rows.length === 1 ? 'unit' : 'units'}`;
+  return (
+    <ReportScreenLayout {...head} subtitle={[about, size].filter(Boolean).join(' · ')} scrollable={false}>
+      {step === 'adjust' ? <AdjustStep session={session} /> : null}
+      {step === 'single' ? (
+        session.editor.kind === 'book' ? (
+          <BookCells session={session} />
+        ) : (
+          <SingleUnits session={session} />
+        )
+      ) : null}
+      {step === 'review' ? <ReviewStep session={session} /> : null}
+      {step === 'save' ? <SaveStep session={session} onDone={() => void leave()} /> : null}
+    </ReportScreenLayout>
+  );
+}
+
+function AdjustStep({ session }: { session: PriceSession }) {
+  const { op, rows, scope, startValue, busy } = useStore(session.state);
+  const { tone } = opMessage(op, writeOpNumber(op));
+  const canPreview = Number.isFinite(opNumber(op)) && tone !== 'error';
+  const units = narrowUnits(rows, scope).length;
+  return (
+    <>
+      <ScrollView style={styles.fill} keyboardShouldPersistTaps="handled">
+        <AdjustPricesForm
+          op={op}
+          onChangeOp={session.setOp}
+          startValue={startValue}
+          onChangeStartValue={session.editor.kind === 'book' ? session.setStartValue : undefined}
+          loading={busy !== null}
+          canPreview={canPreview}
+          onSubmit={session.review}
+        >
+          <ScopeSelect rows={rows} scope={scope} onChange={session.setScope} />
+        </AdjustPricesForm>
+      </ScrollView>
+      <Foot
+        title={`For ${formatCount(units)} ${units === 1 ? 'unit' : 'units'}`}
+        hint="Nothing is saved before you have seen it."
+      >
+        <Button variant="secondary" title="Back" onPress={session.back} />
+        <Button title="Preview" disabled={!canPreview} onPress={session.review} />
+      </Foot>
+    </>
+  );
+}
+
+interface ScopeSelectProps {
+  rows: readonly PriceRow[];
+  scope: UnitScope;
+  onChange(scope: UnitScope): void;
+}
+
+function ScopeSelect({ rows, scope, onChange }: ScopeSelectProps) {
+  const names = new Map(rows.map(({ uom_id, unit_label }) => [uom_id, unit_label]));
+  if (names.size < 2) return null;
+  const scopes: { label: string; scope: UnitScope }[] = [
+    { label: 'All units', scope: { kind: 'all_units' } },
+    { label: 'Each product’s default unit', scope: { kind: 'default_unit' } },
+    ...[...names].map(([uom_id, name]) => ({ label: `Only ${name}`, scope: { kind: 'unit', uom_id } as const })),
+  ];
+  return (
+    <FilterSelect
+      fill
+      label="Units"
+      value={JSON.stringify(scope)}
+      options={scopes.map((one) => ({ value: JSON.stringify(one.scope), label: one.label }))}
+      onChange={(value) => onChange(scopes.find((one) => JSON.stringify(one.scope) === value)?.scope ?? scope)}
+    />
+  );
+}
+
+function ReviewStep({ session }: { session: PriceSession }) {
+  const state = useStore(session.state);
+  const { kind } = session.editor;
+  const rows = reviewOf(kind, state);
+  const counts = countReview(rows);
+  const costs = kind === 'catalog' ? costsOf(state) : [];
+  const saving = state.busy === 'saving';
+  const save = () => void session.save();
+  if (costs.length > 0 && rows.length === 0) {
+    return (
+      <BuyCostCard
+        changes={costs}
+        saving={saving}
+        onSave={save}
+        onToggle={session.toggleExcluded}
+        onBack={session.back}
+      />
+    );
+  }
+  const isAlone = counts.changed === 0 && counts.invalid === 0;
+  return (
+    <ReviewList
+      editor={kind}
+      rows={rows}
+      counts={counts}
+      showIssuesOnly={state.issuesOnly}
+      onToggleShowIssues={() => session.setIssuesOnly(!state.issuesOnly)}
+      onEditProposed={session.editProposed}
+      onToggleExclude={session.toggleExcluded}
+      onExcludeAll={session.excludeAll}
+      onResetAll={session.resetReview}
+      onBack={session.back}
+      onSave={save}
+      saving={saving}
+      otherChanges={isAlone ? 0 : costs.filter(({ excluded }) => !excluded).length}
+      banner={
+        costs.length > 0 ? <BuyCostBanner changes={costs} saving={saving} onSave={save} isAlone={isAlone} /> : null
+      }
+    />
+  );
+}
+
+function SaveStep({ session, onDone }: { session: PriceSession; onDone(): void }) {
+  const { progress, busy, mode } = useStore(session.state);
+  const colors = useThemeColor();
+  const isBook = session.editor.kind === 'book';
+  const saving = busy === 'saving';
+  const goBack = () => void session.reviewConflicts();
+  return (
+    <ScrollView style={styles.fill} contentContainerStyle={styles.save}>
+      <SaveProgress
+        {...progress}
+        saving={saving}
+        onRetry={() => void session.retry()}
+        onReviewConflicts={goBack}
+        onDone={onDone}
+      />
+      {busy === 'reloading' ? (
+        <Banner>
+          <View style={styles.line}>
+            <ActivityIndicator size="small" color={colors.primary} />
+            <Hint>Reloading latest prices for conflicted items…</Hint>
+          </View>
+        </Banner>
+      ) : null}
+      {!saving && progress.failed > 0 && progress.conflicts === 0 ? (
+        <Button
+          variant="outline"
+          title={isBook && mode === 'single' ? 'Back to edit prices' : 'Back to review'}
+          accessibilityLabel="Back to edit unsaved prices"
+          disabled={busy !== null}
+          onPress={goBack}
+          style={styles.centred}
+        />
+      ) : null}
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  save: { gap: 12, paddingVertical: 12 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  centred: { alignSelf: 'center' },
+});

@@ -1,0 +1,156 @@
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { Button, EmptyState, FilterChip } from '@/components/kit';
+import { LongList } from '@/components/kit/LongList';
+import type { PriceReviewRow, ReviewCounts } from '@/lib/pricing/session/review';
+import { formatCount } from '@/lib/text/count';
+import { type BadgeTone, resolveBadgeColors } from '@/theme/kit-tokens';
+import { useResponsive } from '@/theme/responsive';
+import { useThemeColor } from '@/theme/theme-store';
+import { Foot } from './parts';
+import { ReviewHeading, ReviewRow } from './ReviewRow';
+
+interface ReviewListProps {
+  editor: 'catalog' | 'book';
+  rows: readonly PriceReviewRow[];
+  counts: ReviewCounts;
+  showIssuesOnly: boolean;
+  onToggleShowIssues(): void;
+  /** As it is typed. */
+  onEditProposed(key: string, text: string): void;
+  onToggleExclude(key: string): void;
+  onExcludeAll(keys: readonly string[]): void;
+  onResetAll(): void;
+  onBack(): void;
+  onSave(): void;
+  saving: boolean;
+  /** Of changes that are no prices: they are saved along. */
+  otherChanges?: number;
+  banner?: ReactNode;
+}
+
+const hasIssue = ({ state, warnings }: PriceReviewRow) =>
+  state !== 'excluded' && (state === 'invalid' || warnings.length > 0);
+
+/** Every new price before it is saved. */
+export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges = 0, ...list }: ReviewListProps) {
+  const { isDesktop } = useResponsive();
+  const [focused, setFocused] = useState<{ key: string; text: string } | null>(null);
+  const onFocusRow = (key: string, text: string) => setFocused({ key, text });
+  const onBlurRow = (key: string) => setFocused((now) => (now?.key === key ? null : now));
+  const onChangeRowText = (key: string, text: string) => {
+    setFocused({ key, text });
+    list.onEditProposed(key, text);
+  };
+  // A price that is being mended stays in view until it is.
+  const shown = showIssuesOnly ? rows.filter((item) => hasIssue(item) || item.row.key === focused?.key) : rows;
+  const invalid = rows.filter(({ state }) => state === 'invalid').map(({ row }) => row.key);
+  const issues = rows.filter(hasIssue).length;
+  const toSave = counts.changed + otherChanges;
+  const title =
+    invalid.length > 0
+      ? `${formatCount(invalid.length)} to mend or leave out first`
+      : toSave > 0
+        ? `${formatCount(counts.changed)} new ${counts.changed === 1 ? 'price' : 'prices'}`
+        : 'Nothing to save';
+  return (
+    <>
+      <View style={styles.head}>
+        {list.banner}
+        <View style={styles.pills}>
+          <SummaryPill label="Changed" value={counts.changed} tone="primary" />
+          <SummaryPill label="Unchanged" value={counts.unchanged} />
+          <SummaryPill label="Left out" value={counts.excluded} />
+          <SummaryPill label="Invalid" value={counts.invalid} tone="danger" />
+          <SummaryPill label="With notes" value={counts.with_warnings} tone="warning" />
+        </View>
+        <View style={styles.pills}>
+          {issues > 0 || showIssuesOnly ? (
+            <FilterChip
+              label={`To look at (${formatCount(issues)})`}
+              selected={showIssuesOnly}
+              onPress={list.onToggleShowIssues}
+            />
+          ) : null}
+          {invalid.length > 0 ? (
+            <Button
+              size="sm"
+              variant="outline"
+              title={`Leave out ${formatCount(invalid.length)} invalid`}
+              onPress={() => list.onExcludeAll(invalid)}
+            />
+          ) : null}
+          <Button size="sm" variant="ghost" title="Reset all" disabled={list.saving} onPress={list.onResetAll} />
+        </View>
+      </View>
+      <LongList
+        rows={shown}
+        keyOf={({ row }) => row.key}
+        heading={isDesktop ? <ReviewHeading editor={editor} /> : undefined}
+        empty={<EmptyState icon="checkmark-circle-outline" title="Nothing to look at." />}
+        renderRow={(item) => (
+          <ReviewRow
+            item={item}
+            isDesktop={isDesktop}
+            editor={editor}
+            focusedText={focused?.key === item.row.key ? focused.text : undefined}
+            onFocusRow={onFocusRow}
+            onBlurRow={onBlurRow}
+            onChangeRowText={onChangeRowText}
+            onToggleExclude={list.onToggleExclude}
+          />
+        )}
+      />
+      <Foot title={title}>
+        <Button title="Back" variant="secondary" disabled={list.saving} onPress={list.onBack} />
+        <Button
+          title={`Save ${formatCount(toSave)}`}
+          accessibilityLabel={`Save ${toSave} changes`}
+          disabled={toSave === 0 || invalid.length > 0}
+          loading={list.saving}
+          onPress={list.onSave}
+        />
+      </Foot>
+    </>
+  );
+}
+
+interface SummaryPillProps {
+  label: string;
+  value: number | string;
+  tone?: BadgeTone;
+}
+
+/** Grey while there is nothing to count. */
+export function SummaryPill({ label, value, tone = 'neutral' }: SummaryPillProps) {
+  const colors = resolveBadgeColors(value === 0 ? 'neutral' : tone, useThemeColor());
+  return (
+    <View
+      role="group"
+      accessibilityLabel={`${label}: ${value}`}
+      style={[styles.pill, { backgroundColor: colors.background }]}
+    >
+      <AppText weight="bold" style={[styles.figure, { color: colors.foreground }]}>
+        {typeof value === 'number' ? formatCount(value) : value}
+      </AppText>
+      <AppText variant="sm" style={{ color: colors.foreground }}>
+        {label}
+      </AppText>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { gap: 8, paddingBottom: 12 },
+  pills: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  pill: {
+    flexGrow: 0,
+    alignItems: 'center',
+    minWidth: 72,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+    borderRadius: 12,
+  },
+  figure: { fontVariant: ['tabular-nums'] },
+});

@@ -1,0 +1,197 @@
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Button, StatusBadge } from '@/components/kit';
+import { RowText } from '@/components/kit/LongList';
+import { Hint, Label } from '@/components/kit/Words';
+import { formatCents } from '@/lib/pricing/session/money-cells';
+import type { AdjustFailure, PriceReviewRow, PriceWarning } from '@/lib/pricing/session/review';
+import type { BadgeTone } from '@/theme/kit-tokens';
+import { MoneyCell, outletsKeepOwn, priceText } from './parts';
+
+export interface ReviewRowProps {
+  item: PriceReviewRow;
+  isDesktop: boolean;
+  editor: 'catalog' | 'book';
+  /** What is being typed into it. */
+  focusedText?: string;
+  onFocusRow(key: string, text: string): void;
+  onBlurRow(key: string): void;
+  onChangeRowText(key: string, text: string): void;
+  onToggleExclude(key: string): void;
+}
+
+const SHOWN_PROPS = [
+  'isDesktop',
+  'editor',
+  'focusedText',
+  'onFocusRow',
+  'onBlurRow',
+  'onChangeRowText',
+  'onToggleExclude',
+] as const;
+const SHOWN_FIELDS = ['proposed_cents', 'state', 'invalid_reason', 'manually_edited'] as const;
+const SHOWN_UNIT = [
+  'key',
+  'name',
+  'sku',
+  'unit_label',
+  'current_cents',
+  'public_cents',
+  'outlet_override_count',
+] as const;
+
+/** With every letter typed all rows are worked out anew: only what looks different is drawn again. */
+export function areRowPropsEqual(before: ReviewRowProps, after: ReviewRowProps): boolean {
+  if (SHOWN_PROPS.some((key) => before[key] !== after[key])) return false;
+  const [was, is] = [before.item, after.item];
+  return (
+    was === is ||
+    (SHOWN_FIELDS.every((key) => was[key] === is[key]) &&
+      SHOWN_UNIT.every((key) => was.row[key] === is.row[key]) &&
+      was.warnings.length === is.warnings.length &&
+      was.warnings.every((code, at) => code === is.warnings[at]))
+  );
+}
+
+const FAILURES: Record<AdjustFailure, string> = {
+  invalid: 'Not a price',
+  negative: 'Below zero',
+  overflow: 'Too high',
+  no_start_price: 'No price to start from',
+};
+
+const WARNINGS: Record<PriceWarning, string> = {
+  used_public_fallback: 'From the public price',
+  zero_price: 'Zero price',
+  below_cost: 'Below cost',
+  above_public: 'Above public',
+  outlets_keep_own_price: '',
+};
+
+function notesOf({
+  row,
+  state,
+  invalid_reason: reason,
+  warnings,
+}: PriceReviewRow): { label: string; tone: BadgeTone }[] {
+  if (state === 'excluded') return [{ label: 'Left out', tone: 'neutral' }];
+  if (reason) return [{ label: FAILURES[reason], tone: 'danger' }];
+  return [
+    ...(state === 'unchanged' ? [{ label: 'Unchanged', tone: 'neutral' } as const] : []),
+    ...warnings.map((code) => ({
+      label: code === 'outlets_keep_own_price' ? outletsKeepOwn(row.outlet_override_count) : WARNINGS[code],
+      tone:
+        code === 'used_public_fallback' || code === 'outlets_keep_own_price'
+          ? ('neutral' as const)
+          : ('warning' as const),
+    })),
+  ];
+}
+
+/** A unit with its price of now and the one that it gets. */
+export const ReviewRow = memo(function ReviewRow(props: ReviewRowProps) {
+  const { item, isDesktop, editor, focusedText } = props;
+  const { row, proposed_cents: proposed, state } = item;
+  const isOut = state === 'excluded';
+  const name = `${row.name} ${row.unit_label}`;
+  const text = focusedText ?? formatCents(proposed);
+  const cell = (
+    <MoneyCell
+      label={`New price for ${name}`}
+      value={text}
+      placeholder="0.00"
+      disabled={isOut}
+      look={state === 'invalid' ? 'wrong' : state === 'changed' ? 'changed' : 'plain'}
+      onFocus={() => props.onFocusRow(row.key, text)}
+      onBlur={() => props.onBlurRow(row.key)}
+      onChange={(next) => props.onChangeRowText(row.key, next)}
+    />
+  );
+  const notes = notesOf(item).map(({ label, tone }) => <StatusBadge key={label} label={label} tone={tone} />);
+  const exclude = (
+    <Button
+      size="sm"
+      variant="ghost"
+      title={isOut ? 'Include' : 'Leave out'}
+      accessibilityLabel={`${isOut ? 'Include' : 'Leave out'} ${name}`}
+      onPress={() => props.onToggleExclude(row.key)}
+    />
+  );
+  const facts = [row.unit_label, row.sku].filter(Boolean).join(' · ');
+  const isBook = editor === 'book';
+  if (!isDesktop) {
+    return (
+      <View style={styles.card}>
+        <View style={styles.line}>
+          <View style={styles.grow}>
+            <Label numberOfLines={2}>{row.name}</Label>
+            <Hint numberOfLines={1}>{facts}</Hint>
+          </View>
+          {exclude}
+        </View>
+        <View style={styles.line}>
+          <View style={styles.grow}>
+            <Hint>{isBook ? 'Book price now' : 'Price now'}</Hint>
+            <RowText>{isBook && row.current_cents === null ? 'Public' : priceText(row.current_cents)}</RowText>
+            {isBook ? <Hint>{`Public ${priceText(row.public_cents)}`}</Hint> : null}
+          </View>
+          <View style={styles.cell}>{cell}</View>
+        </View>
+        {notes.length > 0 ? <View style={styles.notes}>{notes}</View> : null}
+      </View>
+    );
+  }
+  return (
+    <View style={styles.row}>
+      <View style={styles.name}>
+        <Label numberOfLines={1}>{row.name}</Label>
+        <Hint numberOfLines={1}>{facts}</Hint>
+      </View>
+      {isBook ? <RowText style={styles.figure}>{priceText(row.public_cents)}</RowText> : null}
+      <RowText style={styles.figure}>
+        {isBook && row.current_cents === null ? 'Public' : priceText(row.current_cents)}
+      </RowText>
+      <View style={styles.cell}>{cell}</View>
+      <View style={[styles.notes, styles.noted]}>{notes}</View>
+      <View style={styles.action}>{exclude}</View>
+    </View>
+  );
+}, areRowPropsEqual);
+
+/** Over the columns of a wide window. */
+export function ReviewHeading({ editor }: { editor: 'catalog' | 'book' }) {
+  const figure = (label: string) => (
+    <RowText weight="semiBold" tone="neutral" style={styles.figure}>
+      {label}
+    </RowText>
+  );
+  return (
+    <View style={[styles.row, styles.heading]}>
+      <RowText weight="semiBold" tone="neutral" style={styles.name}>
+        Product
+      </RowText>
+      {editor === 'book' ? figure('Public') : null}
+      {figure(editor === 'book' ? 'Book now' : 'Now')}
+      <RowText weight="semiBold" tone="neutral" style={[styles.cell, styles.right]}>
+        New price (GH₵)
+      </RowText>
+      <View style={styles.noted} />
+      <View style={styles.action} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, paddingVertical: 6 },
+  heading: { minHeight: 40 },
+  name: { flex: 3, minWidth: 0 },
+  figure: { width: 104, flexShrink: 0, textAlign: 'right' },
+  right: { textAlign: 'right' },
+  cell: { width: 132 },
+  notes: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  noted: { flex: 2, minWidth: 0 },
+  action: { width: 96, alignItems: 'flex-end' },
+  card: { gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  grow: { flex: 1, minWidth: 0 },
+});

@@ -1,0 +1,15 @@
+import { PRICE_UPDATE_MAX_PRODUCTS } from '@/lib/pricing/session/money-cells';
+
+const PATH = '/merchant/price-update';
+let chosen: readonly string[] = [];
+
+/** To new prices for these products. More than a few fit into no address: the page then takes them from here. */
+export function priceUpdateRoute(productIds: readonly string[], returnTo: string) {
+  if (productIds.length <= PRICE_UPDATE_MAX_PRODUCTS) {
+    return { pathname: PATH, params: { product_ids: productIds.join(','), returnTo } } as const;
+  }
+  chosen = productIds;
+  return { pathname: PATH, params: { chosen: '1', returnTo } } as const;
+}
+
+export const productsToPrice = (): readonly string[] => chosen;

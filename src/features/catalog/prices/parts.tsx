@@ -1,0 +1,99 @@
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, TextInput, View } from 'react-native';
+import { Hint, Label } from '@/components/kit/Words';
+import { formatCents } from '@/lib/pricing/session/money-cells';
+import { FONT_WEIGHT } from '@/theme/font-presets';
+import { fieldColors, focusHalo, OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
+
+// What the pages of a price change are made of.
+
+export const priceText = (cents: number | null | undefined): string => {
+  const amount = formatCents(cents);
+  return amount ? `GH₵ ${amount}` : '—';
+};
+
+export const outletsKeepOwn = (count: number): string => `${count} outlet${count === 1 ? '' : 's'} keep own price`;
+
+/** In view below the list: where things stand, and the next step. */
+export function Foot({ title, hint, children }: { title: string; hint?: string; children: ReactNode }) {
+  return (
+    <View style={styles.foot}>
+      <View style={styles.words}>
+        <Label>{title}</Label>
+        {hint ? <Hint>{hint}</Hint> : null}
+      </View>
+      {children}
+    </View>
+  );
+}
+
+export type CellLook = 'plain' | 'changed' | 'cleared' | 'wrong';
+
+interface MoneyCellProps {
+  label: string;
+  value: string;
+  placeholder: string;
+  look: CellLook;
+  disabled?: boolean;
+  onChange(text: string): void;
+  onFocus?(): void;
+  onBlur?(): void;
+}
+
+/** A price in a table of them. */
+export function MoneyCell({ label, value, placeholder, look, disabled, onChange, onFocus, onBlur }: MoneyCellProps) {
+  const colors = useThemeColor();
+  const [isFocused, setFocused] = useState(false);
+  const marked = { plain: null, changed: colors.primary, cleared: colors.warning, wrong: colors.danger }[look];
+  return (
+    <TextInput
+      accessibilityLabel={label}
+      aria-invalid={look === 'wrong'}
+      inputMode="decimal"
+      editable={!disabled}
+      selectTextOnFocus
+      placeholder={placeholder}
+      placeholderTextColor={colors.neutralSubtle}
+      value={value}
+      onChangeText={onChange}
+      onFocus={() => {
+        setFocused(true);
+        onFocus?.();
+      }}
+      onBlur={() => {
+        setFocused(false);
+        onBlur?.();
+      }}
+      style={[
+        styles.cell,
+        fieldColors(colors),
+        { color: colors.neutralStrong },
+        marked && { borderColor: marked },
+        look === 'changed' && { backgroundColor: colors.primarySoft },
+        isFocused && [!marked && { borderColor: colors.primary }, focusHalo(colors)],
+        disabled && styles.off,
+      ]}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  foot: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12, paddingBottom: 12 },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 160 },
+  cell: {
+    width: '100%',
+    minHeight: TOUCH_TARGET,
+    paddingHorizontal: 12,
+    borderWidth: 1,
+    borderRadius: KIT_RADIUS.control,
+    fontFamily: FONT_WEIGHT.regular,
+    fontSize: FONT_SIZE.md,
+    fontVariant: ['tabular-nums'],
+    textAlign: 'right',
+    outlineWidth: 0,
+  },
+  off: { opacity: OPACITY.readOnly },
+});

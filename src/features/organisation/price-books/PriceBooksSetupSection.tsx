@@ -1,0 +1,58 @@
+import { useEffect, useEffectEvent } from 'react';
+import { ActivityIndicator } from 'react-native';
+import { useServerData } from '@/components/data';
+import { useIsInFront } from '@/components/data/in-front';
+import { Banner } from '@/components/kit';
+import { usePartnersScope } from '@/components/organisation/use-partners-scope';
+import { showError } from '@/components/overlays/alerts';
+import { messageOr } from '@/lib/values/error-message';
+import { listPriceBooks } from '@/services/catalog/price-books';
+import { useThemeColor } from '@/theme/theme-store';
+import { PriceBookBooksSection } from './PriceBookBooksSection';
+import { PriceBooksMigrationModal } from './PriceBooksMigrationModal';
+
+/** Price books among what the organisation's outlets share. */
+export function PriceBooksSetupSection() {
+  const colors = useThemeColor();
+  const isInFront = useIsInFront();
+  const { merchantId, storeId, loading, canReadBooks, canUpdateBooks } = usePartnersScope();
+  const isReadable = !loading && storeId && canReadBooks;
+  const books = useServerData(isReadable ? `price-books:${storeId}` : null, () => listPriceBooks(storeId ?? ''));
+
+  // Their prices are changed on another page.
+  const readAgain = useEffectEvent(() => {
+    if (books.data) books.retry();
+  });
+  useEffect(() => {
+    if (isInFront) readAgain();
+  }, [isInFront]);
+  useEffect(() => {
+    if (books.error) showError('Price books', messageOr(books.error, 'Could not load price books.'));
+  }, [books.error]);
+
+  if (!loading && !storeId) {
+    return (
+      <Banner title="Choose an outlet">
+        Create an outlet first. Price books are saved against your business, using an outlet for access.
+      </Banner>
+    );
+  }
+  if (!loading && !canReadBooks) {
+    return <Banner title="No access to price books">Ask a manager or owner to give you price book access.</Banner>;
+  }
+  if (!storeId || (!books.data && !books.error)) {
+    return <ActivityIndicator color={colors.primary} accessibilityLabel="Loading the price books" />;
+  }
+  return (
+    <>
+      <PriceBookBooksSection
+        storeId={storeId}
+        merchantId={merchantId}
+        books={books.data ?? []}
+        canUpdate={canUpdateBooks}
+        onChanged={books.retry}
+      />
+      <PriceBooksMigrationModal storeId={storeId} canManage={canUpdateBooks} />
+    </>
+  );
+}
