@@ -106,6 +106,7 @@ const TABLES = {
   merchant_documents: rule('server'),
   merchant_members: rule('server'),
   merchant_role_packs: rule('server'),
+  price_corrections: rule('server'),
   product_resets: rule('server'),
   uploads: rule('server'),
   van_moves: rule('server'),

@@ -28,6 +28,7 @@ import {
   STOREKEEPER,
 } from './people';
 import { addPictureLibrary } from './picture-library';
+import { addPriceBooks, correctOldPrices } from './price-books';
 import { Random } from './random';
 import { addSalesToReview } from './sale-controls';
 import { addCateringCatalog } from './second-catalog';
@@ -94,6 +95,8 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
     loadVan(trade, main);
     startOffers(trade, main);
     addPartner(trade, main);
+    addPriceBooks({ ...trade, random: new Random(8609) }, main);
+    correctOldPrices({ ...trade, random: new Random(8627) }, small);
     setOutletPrices(trade, small);
     tendShelves(trade, main);
     addSalesToReview(trade, main);

@@ -36,17 +36,51 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
     };
   });
 
+  /** Until somebody has saved a price of the product. */
+  const openCorrections = (merchantId: string): Row[] =>
+    store.having('price_corrections', 'merchant_id', merchantId).filter((row) => !row.deleted_at);
+
+  routes.get('/merchants/:merchantId/price-corrections', (call) => {
+    const { store: outlet } = atMerchant(services, call, 'products:update');
+    return {
+      corrections: openCorrections(outlet.merchant_id).flatMap((row) => {
+        const product = store.get('products', String(row.product_id));
+        const unit =
+          product && !product.deleted_at && unitsSold(store, product).find((one) => one.uom_id === row.uom_id);
+        return unit
+          ? [
+              {
+                product_id: product.id,
+                product_name: product.name,
+                unit_name: store.get('global_units', String(unit.uom_id))?.name ?? null,
+                unit_price_cents: publicPriceOf(product, unit),
+                old_price_cents: row.old_price_cents,
+                kind: row.kind,
+                store_name: store.get('stores', String(row.outlet_id))?.name ?? null,
+                status: row.status,
+              },
+            ]
+          : [];
+      }),
+    };
+  });
+
   routes.put(path, (call) => {
     const { store: outlet, user } = atMerchant(services, call, 'products:update');
     const sent = inputList(call.body, 'rows');
     if (new Set(sent.map((row) => row.product_id)).size > MOST_PRODUCTS) throw tooMany();
-    return store.change({ userId: user.id }, (write) => ({
-      results: sent.map((row) => ({
+    return store.change({ userId: user.id }, (write) => {
+      const results = sent.map((row) => ({
         product_id: row.product_id,
         uom_id: row.uom_id,
         ...savePrice(write, findOwnRow(store, outlet, 'products', row.product_id), row),
-      })),
-    }));
+      }));
+      const priced = new Set(results.filter(({ status }) => status === 'saved').map(({ product_id }) => product_id));
+      for (const { id, product_id } of openCorrections(outlet.merchant_id)) {
+        if (priced.has(product_id)) write.put('price_corrections', { id, deleted_at: store.now().toISOString() });
+      }
+      return { results };
+    });
   });
 
   function savePrice(write: Writer, product: Row | undefined, sent: Input) {

@@ -167,7 +167,7 @@ export function OpValueInput({ op, disabled, canPreview, onChangeOp, onSubmit }:
 }
 
 const styles = StyleSheet.create({
-  cards: { gap: 12, padding: 16 },
+  cards: { gap: 12, paddingBottom: 12 },
   beside: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start' },
   card: { gap: 12 },
   share: { flexGrow: 1, flexShrink: 1, flexBasis: 300 },

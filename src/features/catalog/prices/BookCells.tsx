@@ -52,14 +52,13 @@ export function BookCells({ session }: { session: PriceSession }) {
               : 'Type the book’s prices'
         }
         hint={hints.filter(Boolean).join(' · ')}
-      >
-        <Button variant="secondary" title="Back" onPress={session.back} />
-        <Button
-          title={`Save ${formatCount(dirty)}`}
-          disabled={dirty === 0 || invalidCount > 0 || busy !== null}
-          onPress={() => void session.save()}
-        />
-      </Foot>
+        back={{ title: 'Back', onPress: session.back }}
+        next={{
+          title: `Save ${formatCount(dirty)}`,
+          disabled: dirty === 0 || invalidCount > 0 || busy !== null,
+          onPress: () => void session.save(),
+        }}
+      />
     </>
   );
 }

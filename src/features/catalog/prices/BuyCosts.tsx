@@ -76,16 +76,17 @@ export function BuyCostCard({ changes, saving, onSave, onToggle, onBack }: BuyCo
           </View>
         )}
       />
-      <Foot title={`${active} new ${active === 1 ? 'cost' : 'costs'}`}>
-        <Button variant="secondary" title="Back" disabled={saving} onPress={onBack} />
-        <Button
-          title={`Save (${active})`}
-          accessibilityLabel={`Save ${active} cost changes`}
-          disabled={active === 0}
-          loading={saving}
-          onPress={onSave}
-        />
-      </Foot>
+      <Foot
+        title={`${active} new ${active === 1 ? 'cost' : 'costs'}`}
+        back={{ title: 'Back', disabled: saving, onPress: onBack }}
+        next={{
+          title: `Save (${active})`,
+          accessibilityLabel: `Save ${active} cost changes`,
+          disabled: active === 0,
+          loading: saving,
+          onPress: onSave,
+        }}
+      />
     </>
   );
 }

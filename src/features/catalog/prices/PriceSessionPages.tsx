@@ -85,10 +85,9 @@ function AdjustStep({ session }: { session: PriceSession }) {
       <Foot
         title={`For ${formatCount(units)} ${units === 1 ? 'unit' : 'units'}`}
         hint="Nothing is saved before you have seen it."
-      >
-        <Button variant="secondary" title="Back" onPress={session.back} />
-        <Button title="Preview" disabled={!canPreview} onPress={session.review} />
-      </Foot>
+        back={{ title: 'Back', onPress: session.back }}
+        next={{ title: 'Preview', disabled: !canPreview, onPress: session.review }}
+      />
     </>
   );
 }

@@ -30,12 +30,14 @@ interface ReviewListProps {
   banner?: ReactNode;
 }
 
+const counted = (count: number, what: string) => `${formatCount(count)} new ${what}${count === 1 ? '' : 's'}`;
+
 const hasIssue = ({ state, warnings }: PriceReviewRow) =>
   state !== 'excluded' && (state === 'invalid' || warnings.length > 0);
 
 /** Every new price before it is saved. */
 export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges = 0, ...list }: ReviewListProps) {
-  const { isDesktop } = useResponsive();
+  const { isDesktop, isMobile } = useResponsive();
   const [focused, setFocused] = useState<{ key: string; text: string } | null>(null);
   const onFocusRow = (key: string, text: string) => setFocused({ key, text });
   const onBlurRow = (key: string) => setFocused((now) => (now?.key === key ? null : now));
@@ -47,23 +49,30 @@ export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges 
   const shown = showIssuesOnly ? rows.filter((item) => hasIssue(item) || item.row.key === focused?.key) : rows;
   const invalid = rows.filter(({ state }) => state === 'invalid').map(({ row }) => row.key);
   const issues = rows.filter(hasIssue).length;
+  const all: [label: string, value: number, tone?: BadgeTone][] = [
+    ['Changed', counts.changed, 'primary'],
+    ['Unchanged', counts.unchanged],
+    ['Left out', counts.excluded],
+    ['Invalid', counts.invalid, 'danger'],
+    ['With notes', counts.with_warnings, 'warning'],
+  ];
+  // A phone has room for the prices, not for what there is none of.
+  const pills = isMobile ? all.filter(([, value], at) => at === 0 || value > 0) : all;
   const toSave = counts.changed + otherChanges;
   const title =
     invalid.length > 0
       ? `${formatCount(invalid.length)} to mend or leave out first`
       : toSave > 0
-        ? `${formatCount(counts.changed)} new ${counts.changed === 1 ? 'price' : 'prices'}`
+        ? [counted(counts.changed, 'price'), ...(otherChanges > 0 ? [counted(otherChanges, 'cost')] : [])].join(' · ')
         : 'Nothing to save';
   return (
     <>
       <View style={styles.head}>
         {list.banner}
         <View style={styles.pills}>
-          <SummaryPill label="Changed" value={counts.changed} tone="primary" />
-          <SummaryPill label="Unchanged" value={counts.unchanged} />
-          <SummaryPill label="Left out" value={counts.excluded} />
-          <SummaryPill label="Invalid" value={counts.invalid} tone="danger" />
-          <SummaryPill label="With notes" value={counts.with_warnings} tone="warning" />
+          {pills.map(([label, value, tone]) => (
+            <SummaryPill key={label} label={label} value={value} tone={tone} />
+          ))}
         </View>
         <View style={styles.pills}>
           {issues > 0 || showIssuesOnly ? (
@@ -102,16 +111,17 @@ export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges 
           />
         )}
       />
-      <Foot title={title}>
-        <Button title="Back" variant="secondary" disabled={list.saving} onPress={list.onBack} />
-        <Button
-          title={`Save ${formatCount(toSave)}`}
-          accessibilityLabel={`Save ${toSave} changes`}
-          disabled={toSave === 0 || invalid.length > 0}
-          loading={list.saving}
-          onPress={list.onSave}
-        />
-      </Foot>
+      <Foot
+        title={title}
+        back={{ title: 'Back', disabled: list.saving, onPress: list.onBack }}
+        next={{
+          title: `Save ${formatCount(toSave)}`,
+          accessibilityLabel: `Save ${toSave} changes`,
+          disabled: toSave === 0 || invalid.length > 0,
+          loading: list.saving,
+          onPress: list.onSave,
+        }}
+      />
     </>
   );
 }

@@ -190,7 +190,7 @@ const styles = StyleSheet.create({
   cell: { width: 132 },
   notes: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
   noted: { flex: 2, minWidth: 0 },
-  action: { width: 96, alignItems: 'flex-end' },
+  action: { width: 112, alignItems: 'flex-end' },
   card: { gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   grow: { flex: 1, minWidth: 0 },

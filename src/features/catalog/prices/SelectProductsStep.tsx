@@ -108,20 +108,16 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
           onRowPress={({ id }) => session.toggle(id)}
         />
       )}
-      <Foot title={isNone ? 'No products picked yet' : `${formatCount(picked.length)} to change`}>
-        <Button
-          variant="secondary"
-          title="One by one"
-          disabled={isNone || busy !== null}
-          onPress={() => void session.load('single')}
-        />
-        <Button
-          title="All by one rule"
-          disabled={isNone || busy !== null}
-          loading={busy === 'loading'}
-          onPress={() => void session.load('all')}
-        />
-      </Foot>
+      <Foot
+        title={isNone ? 'No products picked yet' : `${formatCount(picked.length)} to change`}
+        back={{ title: 'One by one', disabled: isNone || busy !== null, onPress: () => void session.load('single') }}
+        next={{
+          title: 'All by one rule',
+          disabled: isNone || busy !== null,
+          loading: busy === 'loading',
+          onPress: () => void session.load('all'),
+        }}
+      />
     </ReportScreenLayout>
   );
 }

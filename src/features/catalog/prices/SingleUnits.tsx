@@ -1,6 +1,5 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '@/components/kit';
 import { LongList, RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
 import { formatCents, type MoneyCellState } from '@/lib/pricing/session/money-cells';
@@ -49,14 +48,13 @@ export function SingleUnits({ session }: { session: PriceSession }) {
               ? `${formatCount(changed)} changed`
               : 'Type new prices'
         }
-      >
-        <Button variant="secondary" title="Back" onPress={session.back} />
-        <Button
-          title="Review"
-          disabled={invalid > 0 || (changed === 0 && state.prices.size === 0)}
-          onPress={session.review}
-        />
-      </Foot>
+        back={{ title: 'Back', onPress: session.back }}
+        next={{
+          title: 'Review',
+          disabled: invalid > 0 || (changed === 0 && state.prices.size === 0),
+          onPress: session.review,
+        }}
+      />
     </>
   );
 }

@@ -1,10 +1,12 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
+import { Button, type ButtonProps } from '@/components/kit/Button';
 import { Hint, Label } from '@/components/kit/Words';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { fieldColors, focusHalo, OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
@@ -17,15 +19,27 @@ export const priceText = (cents: number | null | undefined): string => {
 
 export const outletsKeepOwn = (count: number): string => `${count} outlet${count === 1 ? '' : 's'} keep own price`;
 
-/** In view below the list: where things stand, and the next step. */
-export function Foot({ title, hint, children }: { title: string; hint?: string; children: ReactNode }) {
+interface FootProps {
+  title: string;
+  hint?: string;
+  back: ButtonProps;
+  next: ButtonProps;
+}
+
+/** In view below the list: where things stand, the way back, and the next step. */
+export function Foot({ title, hint, back, next }: FootProps) {
+  const { isMobile } = useResponsive();
+  const share = isMobile && styles.share;
   return (
-    <View style={styles.foot}>
-      <View style={styles.words}>
+    <View style={isMobile ? styles.stacked : styles.foot}>
+      <View style={isMobile ? null : styles.words}>
         <Label>{title}</Label>
         {hint ? <Hint>{hint}</Hint> : null}
       </View>
-      {children}
+      <View style={styles.buttons}>
+        <Button variant="secondary" {...back} style={share} />
+        <Button {...next} style={share} />
+      </View>
     </View>
   );
 }
@@ -81,8 +95,11 @@ export function MoneyCell({ label, value, placeholder, look, disabled, onChange,
 }
 
 const styles = StyleSheet.create({
-  foot: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12, paddingBottom: 12 },
-  words: { flexGrow: 1, flexShrink: 1, flexBasis: 160 },
+  foot: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingBottom: 12 },
+  stacked: { gap: 8, paddingBottom: 12 },
+  words: { flex: 1, minWidth: 0 },
+  buttons: { flexDirection: 'row', gap: 12 },
+  share: { flex: 1 },
   cell: {
     width: '100%',
     minHeight: TOUCH_TARGET,

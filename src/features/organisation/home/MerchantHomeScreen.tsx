@@ -21,6 +21,7 @@ import { useTextEnlargement } from '@/theme/use-type-scale';
 import { startNewOutlet } from './create-outlet';
 import { MerchantStoreChannelPrompt } from './MerchantStoreChannelPrompt';
 import { OutletCard } from './OutletCard';
+import { PriceReviewNotice } from './price-review/PriceReviewNotice';
 import { useMerchantHome } from './use-merchant-home';
 
 /** From here on a list is searched faster than it is scrolled. */
@@ -87,6 +88,7 @@ function MerchantHome() {
         <Button variant="outline" title="See your invitations" onPress={() => router.push('/invitations')} />
       ) : null}
       <MerchantStoreChannelPrompt outlets={outlets} />
+      {home?.merchantId ? <PriceReviewNotice key={home.merchantId} merchantId={home.merchantId} /> : null}
       {isWide ? overview : null}
       {outlets.length > 0 ? (
         <View style={styles.listHead}>

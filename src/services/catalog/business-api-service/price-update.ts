@@ -1,3 +1,4 @@
+import type { PriceCorrection } from '@/lib/pricing/corrections';
 import type { PriceSaveResult, UnitKey } from '@/lib/pricing/session/batches';
 import type { PriceUpdateRow } from '@/lib/pricing/session/rows';
 import type { PriceChange } from '@/lib/pricing/session/saving';
@@ -22,3 +23,7 @@ export interface PriceUpdateAnswer {
 
 export const savePriceUpdateRows = (merchantId: string, rows: readonly PriceChange[]): Promise<PriceUpdateAnswer> =>
   apiClient.put(path(merchantId), { rows });
+
+/** Old prices that gave way to a unit's, until somebody has looked at the product's prices. */
+export const listPriceCorrections = async (merchantId: string): Promise<PriceCorrection[]> =>
+  (await apiClient.get<{ corrections: PriceCorrection[] }>(merchantPath(merchantId, 'price-corrections'))).corrections;

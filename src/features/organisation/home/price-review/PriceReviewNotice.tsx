@@ -1,0 +1,78 @@
+import { router } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useServerData } from '@/components/data';
+import { Banner, Button } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
+import { formatCurrency } from '@/lib/money';
+import {
+  canSeePriceReview,
+  groupCorrections,
+  type PriceCorrectionGroup,
+  priceUpdateHref,
+} from '@/lib/pricing/corrections';
+import { listPriceCorrections } from '@/services/catalog/business-api-service';
+import { useAuthStore } from '@/stores/auth-store';
+import {
+  claimPriceNotice,
+  dismissPriceReviewForSession,
+  isPriceReviewDismissed,
+  releasePriceNotice,
+} from './shown-notices';
+
+const SHOWN = 3;
+
+/** Tells whoever runs the organisation of prices that were put right without them. */
+export function PriceReviewNotice({ merchantId }: { merchantId: string }) {
+  const maySee = useAuthStore(({ user }) => canSeePriceReview(user?.role));
+  const [isMine, setMine] = useState(false);
+  useEffect(() => {
+    if (!maySee || isPriceReviewDismissed(merchantId) || !claimPriceNotice(merchantId)) return;
+    setMine(true);
+    return () => {
+      releasePriceNotice(merchantId);
+      setMine(false);
+    };
+  }, [maySee, merchantId]);
+  const corrections = useServerData(isMine ? `price-corrections:${merchantId}` : null, () =>
+    listPriceCorrections(merchantId),
+  );
+  const groups = isMine ? groupCorrections(corrections.data ?? []) : [];
+  if (groups.length === 0) return null;
+
+  const dismiss = () => {
+    dismissPriceReviewForSession(merchantId);
+    setMine(false);
+  };
+  const more = groups.length - SHOWN;
+  return (
+    <Banner
+      tone="warning"
+      title={groups.length === 1 ? 'One price was corrected' : `${groups.length} prices were corrected`}
+      onDismiss={dismiss}
+    >
+      <View style={styles.body}>
+        {groups.slice(0, SHOWN).map((group) => (
+          <Hint key={group.productId}>{storyOf(group)}</Hint>
+        ))}
+        {more > 0 ? <Hint>{`and ${more} more`}</Hint> : null}
+        <Button
+          size="sm"
+          variant="outline"
+          title="Check these prices"
+          onPress={() => router.push(priceUpdateHref(groups.map(({ productId }) => productId)))}
+          style={styles.action}
+        />
+      </View>
+    </Banner>
+  );
+}
+
+function storyOf({ productName, unitName, unitPriceCents, oldPrices, packOf }: PriceCorrectionGroup): string {
+  const unit = unitName ? ` a ${unitName.toLowerCase()}` : '';
+  const old = oldPrices.map(({ label, cents }) => `${label} ${formatCurrency(cents)}`);
+  const pack = packOf ? [`looks like a pack of ${packOf}`] : [];
+  return [`${productName}: now ${formatCurrency(unitPriceCents)}${unit}`, ...old, ...pack].join(' · ');
+}
+
+const styles = StyleSheet.create({ body: { gap: 4 }, action: { alignSelf: 'flex-start', marginTop: 6 } });
