@@ -74,12 +74,15 @@ function AdjustFields({
   const [reason, setReason] = useState('');
   const [busy, run] = useOneAtATime();
   const keyFor = useAttemptKey();
+  // Counted against the figure that stood here then: goods that arrive meanwhile would else be counted away.
+  const [shownWhenTyped, setShownWhenTyped] = useState<number | null>(null);
+  const quantity = shownWhenTyped ?? held.quantity;
 
   const baseUomId = held.product?.base_uom_id;
   const units = stackToStockCountUnits(held.stack, baseUomId);
   const base = units.find((unit) => unit.isBase);
   const holding = {
-    countBase: held.quantity,
+    countBase: quantity,
     units: stackRowsToPackagingUnits(held.stack),
     baseUomId,
     allowsFractions: units.some((unit) => unit.isFractional),
@@ -103,13 +106,19 @@ function AdjustFields({
       showInfo('Success', 'Stock adjusted successfully');
       onApplied?.();
       onClose();
-    }, tellFailure);
+    }, fail);
+  };
+
+  const fail = (error: unknown) => {
+    // The next try is taken against the figure that the sync brings.
+    setShownWhenTyped(null);
+    tellFailure(error);
   };
 
   return (
     <View style={styles.fields}>
       {isOnline ? null : <Banner tone="warning">Connect to update warehouse stock.</Banner>}
-      <FigureRow isMain label={held.place?.name ?? 'Warehouse'} figure={formatBaseTotal(held.quantity, base?.name)} />
+      <FigureRow isMain label={held.place?.name ?? 'Warehouse'} figure={formatBaseTotal(quantity, base?.name)} />
       <ChoiceChips
         label="What happened?"
         value={kind.value}
@@ -132,10 +141,13 @@ function AdjustFields({
         placeholder="0"
         keyboardType={unit?.isFractional ? 'decimal-pad' : 'number-pad'}
         editable={!busy}
-        onChangeText={(text) => setTyped(sanitizeStockQtyInput(text))}
+        onChangeText={(text) => {
+          setTyped(sanitizeStockQtyInput(text));
+          setShownWhenTyped(text ? quantity : null);
+        }}
       />
       <Note>
-        {'title' in plan ? ' ' : `Afterwards: ${formatBaseTotal(held.quantity + plan.quantity_change, base?.name)}`}
+        {'title' in plan ? ' ' : `Afterwards: ${formatBaseTotal(quantity + plan.quantity_change, base?.name)}`}
       </Note>
       <TextField label="Reason (optional)" value={reason} editable={!busy} onChangeText={setReason} />
       <View style={styles.buttons}>
@@ -148,7 +160,6 @@ function AdjustFields({
 
 function tellFailure(error: unknown): void {
   console.warn('[WarehouseAdjustSheet] Failed to adjust stock', error);
-  // The figure in the sheet may be behind the server's; the next try is taken against the new one.
   requestSync();
   if (isCountBaseStaleError(error)) showError(COUNT_BASE_STALE_TITLE, messageOr(error, 'Count it again.'));
   else showError('Error', 'Failed to adjust stock');

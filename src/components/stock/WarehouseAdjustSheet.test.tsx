@@ -1,0 +1,58 @@
+// @vitest-environment jsdom
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { Text } from '@/components/base/Text';
+import { useLocalData } from '@/components/data';
+import { registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
+import { ADJUSTABLE_PRODUCT_TABLES, loadProductAtPlace } from '@/services/stock/adjustable-product';
+import { sync, WAREHOUSE_ID, withWarehouse } from '@/services/stock/workspace/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { balanceAt, moveStock } from '../../../server/books/stock';
+import { TINY } from '../../../server/testing';
+import { renderOnDevice } from '../testing';
+import { WarehouseAdjustSheet } from './WarehouseAdjustSheet';
+
+/** Shows what this device knows by now. */
+function Known({ as }: { as: string }) {
+  const known = useLocalData(as, ADJUSTABLE_PRODUCT_TABLES, () => loadProductAtPlace(productId, WAREHOUSE_ID));
+  return <Text>{`${as} ${known.data?.quantity}`}</Text>;
+}
+
+const server = withWarehouse();
+const { storeId, products } = TINY;
+const productId = products[0].id;
+
+it('refuses a count during which goods arrived, also when this device has heard of them', async () => {
+  const arrive = async (id: string, change: number) => {
+    const { store } = server();
+    const what = { id, storeId, productId, locationId: WAREHOUSE_ID, change, type: 'received' };
+    store.change({}, (write) => moveStock(write, store, what));
+    await sync();
+  };
+  const held = () => balanceAt(server().store, storeId, productId, WAREHOUSE_ID);
+  const told = vi.fn<(request: SheetRequest | null) => void>();
+  registerActionSheet(told);
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
+  await arrive('33000000-0000-4000-8000-000000000001', 20);
+
+  renderOnDevice(
+    <>
+      <WarehouseAdjustSheet intent={{ productId, locationId: WAREHOUSE_ID }} onClose={vi.fn()} />
+      <Known as="Now" />
+    </>,
+  );
+  fireEvent.change(await screen.findByPlaceholderText('0'), { target: { value: '18' } });
+  await arrive('33000000-0000-4000-8000-000000000002', 12);
+  await screen.findByText('Now 32');
+  // What is read after that finds the sheet up to date as well.
+  renderOnDevice(<Known as="Later" />);
+  await screen.findByText('Later 32');
+  const save = () => fireEvent.click(screen.getByRole('button', { name: 'Save adjustment' }));
+  save();
+  await waitFor(() => expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Recount needed' }));
+  expect(held()).toBe(32);
+
+  fireEvent.change(screen.getByPlaceholderText('0'), { target: { value: '30' } });
+  save();
+  await waitFor(() => expect(held()).toBe(30));
+});
