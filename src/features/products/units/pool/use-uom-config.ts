@@ -8,7 +8,7 @@ import type { StackEntry } from '@/lib/catalog/unit-stack';
 import { defaultFractionalForUnitType } from '@/lib/catalog/units';
 import { formatAmount } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
-import { typedQuantity } from '@/lib/quantities/typed';
+import { positiveQuantity, typedQuantity } from '@/lib/quantities/typed';
 import { productService } from '@/services/catalog/product-service';
 import { loadGlobalUnitCatalog } from '@/services/catalog/units/global-units';
 import { getProductUomStack, saveProductUomStack } from '@/services/catalog/units/unit-stacks';
@@ -46,6 +46,15 @@ const entryOf = ({ name, factor, price, isSaved, ...entry }: StackDraft): StackE
 
 const contentOf = (stack: readonly StackDraft[]): string => JSON.stringify(stack.map(entryOf));
 
+/** A blank would be saved as a pack of 1, and a price that is none as no price. */
+function typedProblem(stack: readonly StackDraft[]): string | null {
+  const wrong = stack.find(({ factor, price }) => !positiveQuantity(factor) || parseOptionalCostCents(price).invalid);
+  if (!wrong) return null;
+  return positiveQuantity(wrong.factor)
+    ? `The price of one ${wrong.name} is no amount.`
+    : `Say how many base units one ${wrong.name} holds: a number above 0.`;
+}
+
 const added = ({ id, name, type }: GlobalUnitChoice): StackDraft => ({
   uom_id: id,
   name,
@@ -60,34 +69,56 @@ const added = ({ id, name, type }: GlobalUnitChoice): StackDraft => ({
   is_fractional: defaultFractionalForUnitType(type),
 });
 
+/** A save writes every unit: whatever nobody changed here goes out as it stands now, or a colleague's price is undone. */
+function withOthersChanges(
+  { from, units }: Record<'from' | 'units', readonly StackDraft[]>,
+  current: readonly StackDraft[],
+): StackDraft[] {
+  const findIn = (list: readonly StackDraft[], { uom_id }: StackDraft) => list.find((unit) => unit.uom_id === uom_id);
+  const kept = units.flatMap((unit) => {
+    const before = findIn(from, unit);
+    if (!before) return unit;
+    const news = Object.entries(unit).filter(([key, value]) => value !== Reflect.get(before, key));
+    const now = findIn(current, unit);
+    if (now) return { ...now, ...Object.fromEntries(news) };
+    return news.length > 0 ? unit : [];
+  });
+  return [...kept, ...current.filter((unit) => !findIn(from, unit) && !findIn(units, unit))];
+}
+
 /** The shared units and, with a product, the ones that it has. */
 export function useUomConfig(productId: string | undefined) {
   const pool = useServerData('shared-unit-pool', loadGlobalUnitCatalog);
   const product = useServerData(productId ? `product-units:${productId}` : null, () => loadProduct(productId ?? ''));
-  const [edited, setEdited] = useState<StackDraft[] | null>(null);
-  const [savedContent, setSavedContent] = useState('');
+  /** With the units as they stood when the editing began. */
+  const [edited, setEdited] = useState<{ from: StackDraft[]; units: StackDraft[] } | null>(null);
   const [isSaving, alone] = useOneAtATime();
-  const stack = edited ?? product.data?.units ?? [];
-  const content = contentOf(stack);
-  const isChanged = edited !== null && ![savedContent, contentOf(product.data?.units ?? [])].includes(content);
+  const loaded = product.data?.units ?? [];
+  const stack = edited?.units ?? loaded;
+  const isChanged = edited !== null && contentOf(edited.from) !== contentOf(edited.units);
+  const edit = (units: StackDraft[]) => setEdited({ from: edited?.from ?? loaded, units });
   const nameOf = (uomId: string) =>
     pool.data?.find(({ id }) => id === uomId)?.name ?? stack.find(({ uom_id }) => uom_id === uomId)?.name;
 
   const add = (unit: GlobalUnitChoice) => {
     if (!product.data || stack.some(({ uom_id }) => uom_id === unit.id)) return;
-    setEdited([...stack, added(unit)]);
+    edit([...stack, added(unit)]);
     showAlert('Added', `${unit.name} added to this product.`);
   };
 
   const save = async () => {
     if (!productId || !product.data) return;
-    const entries = stack.map(entryOf);
-    const problem = validateUomStackBeforeSave(entries, nameOf);
-    if (problem) return showError('Validation required', problem);
+    const typed = typedProblem(stack);
+    if (typed) return showError('Validation required', typed);
     try {
-      await saveProductUomStack(productId, entries, product.data.baseUomId);
-      setEdited(stack.map((unit) => ({ ...unit, isSaved: true })));
-      setSavedContent(content);
+      const { baseUomId, units: current } = await loadProduct(productId);
+      const units = withOthersChanges({ from: edited?.from ?? loaded, units: stack }, current);
+      const entries = units.map(entryOf);
+      const problem = validateUomStackBeforeSave(entries, nameOf);
+      if (problem) return showError('Validation required', problem);
+      await saveProductUomStack(productId, entries, baseUomId);
+      const saved = units.map((unit) => ({ ...unit, isSaved: true }));
+      setEdited({ from: saved, units: saved });
       showAlert('Success', 'Unit settings saved successfully.');
     } catch (error) {
       console.warn('[UomConfig] Could not save', error);
@@ -102,12 +133,12 @@ export function useUomConfig(productId: string | undefined) {
     isChanged,
     isSaving,
     add,
-    change: (uomId: string, edit: Partial<StackDraft>) =>
-      setEdited(stack.map((unit) => (unit.uom_id === uomId ? { ...unit, ...edit } : unit))),
+    change: (uomId: string, news: Partial<StackDraft>) =>
+      edit(stack.map((unit) => (unit.uom_id === uomId ? { ...unit, ...news } : unit))),
     /** Of all units only this one is it then. */
     makeDefault: (uomId: string, flag: 'is_default_pos' | 'is_default_marketplace') =>
-      setEdited(stack.map((unit) => ({ ...unit, [flag]: unit.uom_id === uomId }))),
-    remove: (uomId: string) => setEdited(stack.filter((unit) => unit.uom_id !== uomId)),
+      edit(stack.map((unit) => ({ ...unit, [flag]: unit.uom_id === uomId }))),
+    remove: (uomId: string) => edit(stack.filter((unit) => unit.uom_id !== uomId)),
     save: () => alone(save),
   };
 }

@@ -1,0 +1,42 @@
+// @vitest-environment jsdom
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
+import { getProductUomStack, saveProductUomStack } from '@/services/catalog/units/unit-stacks';
+import { withWarehouse } from '@/services/stock/workspace/testing';
+import { TINY } from '../../../../../server/testing';
+import { useUomConfig } from './use-uom-config';
+
+withWarehouse();
+const { boxId, pieceId, products } = TINY;
+const productId = products[0].id;
+const boxNow = async () => (await getProductUomStack(productId)).find(({ uom_id }) => uom_id === boxId);
+
+it('saves no pack of unknown size, and leaves the price that a colleague changed meanwhile', async () => {
+  const told = vi.fn<(request: SheetRequest | null) => void>();
+  registerActionSheet(told);
+  const piece = { uom_id: pieceId, conversion_factor: 1 };
+  const box12 = { ...(await boxNow()), uom_id: boxId, is_default_pos: true };
+  await saveProductUomStack(productId, [piece, box12], pieceId);
+  const { result } = renderHook(() => useUomConfig(productId));
+  await waitFor(() => expect(result.current.stack).toHaveLength(2));
+  const box = result.current.stack.find(({ uom_id }) => uom_id === boxId);
+
+  act(() => result.current.change(boxId, { factor: '' }));
+  await act(() => result.current.save());
+  expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Validation required' });
+  expect(await boxNow()).toMatchObject({ conversion_factor: 12 });
+
+  const colleagues = (await getProductUomStack(productId)).map((unit) =>
+    unit.uom_id === boxId ? { ...unit, sell_price_cents: 51_000 } : unit,
+  );
+  await saveProductUomStack(productId, colleagues);
+  act(() => result.current.change(boxId, { factor: box?.factor, marketplace_enabled: false }));
+  await act(() => result.current.save());
+  expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Success', message: 'Unit settings saved successfully.' });
+  expect(await boxNow()).toMatchObject({
+    conversion_factor: 12,
+    sell_price_cents: 51_000,
+    marketplace_enabled: false,
+  });
+});
