@@ -116,12 +116,14 @@ it('lists a product at an outlet with a price of its own, which is the base unit
 it('adds packs once, and not to units that have changed since', async () => {
   const path = `${at}/products/${cocoa.id}`;
   const { packaging_token: token } = await owner.get(path);
-  const setUp = (size: number, expected_token = token) =>
-    owner.post(`${path}/packaging`, { expected_token, units: [{ uom_id: boxId, conversion_factor: size }] });
+  const setUp = (size: number, expected_token = token, more = {}) =>
+    owner.post(`${path}/packaging`, { expected_token, units: [{ uom_id: boxId, conversion_factor: size, ...more }] });
   await expect(setUp(12, 'old')).rejects.toMatchObject({ body: { code: 'PACKAGING_STALE' } });
   expect(await setUp(12)).toEqual({ added_count: 1 });
   expect(await setUp(12)).toEqual({ added_count: 1 });
-  await expect(setUp(24)).rejects.toMatchObject({ body: { code: 'PACKAGING_STALE' } });
+  // Of the same size, but at the price that a colleague gave it.
+  for (const other of [setUp(24), setUp(12, token, { sell_price_cents: 50_000 })])
+    await expect(other).rejects.toMatchObject({ body: { code: 'PACKAGING_STALE' } });
   expect((await owner.get(path)).units).toHaveLength(2);
 });
 

@@ -201,8 +201,11 @@ export function merchantProductCalls(routes: Router, services: Services): void {
     const units = unitsOf(store, product.id);
     const knownOf = (pack: Row) => units.find((unit) => unit.uom_id === pack.uom_id);
     const isThere = (pack: Row) => Number(knownOf(pack)?.conversion_factor) === pack.conversion_factor;
+    const isPricedSo = (pack: Row) => (knownOf(pack)?.sell_price_cents ?? null) === pack.sell_price_cents;
+    const stockPrice = optionalCents(call.body, 'stock_price_cents');
     // Set up as asked, by a call whose answer got lost.
-    if (packs.length > 0 && packs.every(isThere)) return { added_count: packs.length };
+    const isDone = packs.every((pack) => isThere(pack) && isPricedSo(pack));
+    if (isDone && (stockPrice ?? product.price_cents) === product.price_cents) return { added_count: packs.length };
     if (requiredText(call.body, 'expected_token') !== packagingTokenOf(store, product)) {
       throw conflict('The packaging was changed elsewhere. Look at it again, then save.', { code: 'PACKAGING_STALE' });
     }
@@ -212,7 +215,6 @@ export function merchantProductCalls(routes: Router, services: Services): void {
       throw conflict(`${name} is set up with another size.`, { code: 'PACKAGING_CONFLICT' });
     }
     const added = packs.filter((pack) => !knownOf(pack));
-    const stockPrice = optionalCents(call.body, 'stock_price_cents');
     store.change({ userId: user.id }, (write) => {
       added.forEach((pack, index) => {
         write.put('product_uom_stacks', { ...pack, id: randomUUID(), display_order: units.length + index });
@@ -262,6 +264,10 @@ function readPack(store: Store, product: Row, sent: Input): Row {
   };
 }
 
-/** Changes with every change of the product's units. */
+/** Changes with the product's price and with every change of its units. */
 const packagingTokenOf = (store: Store, product: Row): string =>
-  [product.base_uom_id ?? '', ...unitsOf(store, product.id).map(({ id, version }) => `${id}:${version}`)].join('|');
+  [
+    product.base_uom_id ?? '',
+    product.price_cents ?? '',
+    ...unitsOf(store, product.id).map(({ id, version }) => `${id}:${version}`),
+  ].join('|');
