@@ -70,6 +70,7 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
   routes.post('/warehouse/consignments/:id/receive', (call) => {
     const at = atNamedOutlet(services, call, 'warehouse:update');
     const consignment = ownRow(store, at.store, 'consignments', call.params.id, 'delivery');
+    if (consignment.status !== 'received') refuseClosedDestination(store, at.store, consignment);
     return asSeenBy(
       at.member,
       store.change({}, (write) => receiveConsignment(write, store, consignment, stepBy(at))),
@@ -83,13 +84,20 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
     return createOnce('stock_transfers', at, body, () => readTransfer(store, at.store, body));
   });
 
+  /** Fails for whoever may not take the step. */
+  function atStep(open: AtOutlet, transfer: Row, isReceipt: boolean): AtOutlet {
+    const at = atEnd(store, open, isReceipt ? destinationOf(transfer) : String(transfer.store_id));
+    requireTransferRight(store, at, transfer, isReceipt ? ['warehouse:transfer_in'] : []);
+    return at;
+  }
+
   for (const [name, take] of Object.entries(TRANSFER_STEPS)) {
     routes.post(`/warehouse/transfers/:id/${name}`, (call) => {
       const open = atNamedOutlet(services, call);
       const transfer = transferOf(store, open, call.params.id);
-      const at = atEnd(store, open, name === 'receive' ? destinationOf(transfer) : String(transfer.store_id));
-      if (at.store.id === transfer.store_id) requireTransferRight(store, at, transfer);
-      else requireRight(at.member, ['warehouse:transfer_in', 'warehouse:transfer_out']);
+      const isReceipt = name === 'receive';
+      const at = atStep(open, transfer, isReceipt);
+      if (isReceipt && transfer.status === 'shipped') refuseClosedDestination(store, at.store, transfer);
       return store.change({}, (write) => take(write, store, transfer, stepBy(at)));
     });
   }
@@ -111,9 +119,18 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
       .map(({ id, name }) => ({ id, name, floor_location_id: floorOf(store, id) ?? null }));
   });
 
-  routes.get('/warehouse/transfers/:id', (call) =>
-    withOutletNames(store, transferOf(store, atNamedOutlet(services, call, SEES_TRANSFERS), call.params.id)),
-  );
+  routes.get('/warehouse/transfers/:id', (call) => {
+    const open = atNamedOutlet(services, call, SEES_TRANSFERS);
+    const transfer = transferOf(store, open, call.params.id);
+    const may = (isReceipt: boolean) => {
+      try {
+        return Boolean(atStep(open, transfer, isReceipt));
+      } catch {
+        return false;
+      }
+    };
+    return { ...withOutletNames(store, transfer), can_send: may(false), can_receive: may(true) };
+  });
   routes.get('/warehouse/transfers/:id/receive-preview', (call) =>
     previewReceipt(store, transferOf(store, atNamedOutlet(services, call, SEES_TRANSFERS), call.params.id)),
   );
@@ -168,12 +185,18 @@ function atEnd(store: Store, open: AtOutlet, storeId: string): AtOutlet {
   return { ...open, store: outlet, member };
 }
 
+/** The place may have been closed since the document was made. */
+function refuseClosedDestination(store: Store, outlet: StoreRow, { destination_location_id }: Row): void {
+  const place = store.get('inventory_locations', String(destination_location_id));
+  if (place) refuseClosedPlace(store, outlet, place);
+}
+
 /** Who manages the sales reps may load and unload their vans. */
-function requireTransferRight(store: Store, { member }: AtOutlet, transfer: Input): void {
+function requireTransferRight(store: Store, { member }: AtOutlet, transfer: Input, more: readonly string[] = []): void {
   const isVan = (key: string) =>
     store.get('inventory_locations', optionalText(transfer, key) ?? '')?.location_type === 'agent_bag';
   const involvesVan = isVan('source_location_id') || isVan('destination_location_id');
-  requireRight(member, ['warehouse:transfer_out', ...(involvesVan ? ['agents:manage'] : [])]);
+  requireRight(member, ['warehouse:transfer_out', ...(involvesVan ? ['agents:manage'] : []), ...more]);
 }
 
 function readConsignment(store: Store, outlet: StoreRow, body: Input): Row {

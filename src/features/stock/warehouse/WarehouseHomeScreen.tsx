@@ -14,7 +14,7 @@ import { formatCount } from '@/lib/text/count';
 import { STOCK_DOCUMENTS } from '@/services/stock/stock-documents';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { readWarehouseActivity, readWarehouseHealth, WAREHOUSE_STOCK_TABLES } from '@/services/stock/warehouse-stock';
-import { canReceiveStock, canTransferStock } from '@/services/stock/workspace';
+import { type Can, canReceiveStock, canTransferStock } from '@/services/stock/workspace';
 import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { ActivityBars, StockHealthRing } from './charts';
@@ -116,12 +116,12 @@ function Activity({ storeId, locationId }: { storeId: string; locationId: string
 /** What somebody has begun and nobody has finished. */
 function UnderWay({ storeId }: { storeId: string }) {
   const { can } = usePermission();
-  const seesDeliveries = can('warehouse', 'read') || canReceiveStock(can);
+  const isBuyer = seesDeliveries(can);
   const open = useServerData(
-    `warehouse-under-way:${storeId}:${seesDeliveries}`,
+    `warehouse-under-way:${storeId}:${isBuyer}`,
     async () => ({
       transfers: await warehouseService.listOpenTransfers(),
-      deliveries: seesDeliveries
+      deliveries: isBuyer
         ? (await warehouseService.listConsignments()).filter(({ status }) => !isDeliveryPosted(status))
         : [],
     }),
@@ -160,8 +160,12 @@ function UnderWay({ storeId }: { storeId: string }) {
   );
 }
 
+/** Who only moves goods sees neither deliveries nor suppliers. */
+const seesDeliveries = (can: Can) => can('warehouse', 'read') || canReceiveStock(can);
+
 function Shortcuts() {
   const { can } = usePermission();
+  const isBuyer = seesDeliveries(can);
   return (
     <LinkSection title="Work here">
       {canReceiveStock(can) ? (
@@ -192,18 +196,22 @@ function Shortcuts() {
         subtitle="Products with their costs, units and expiry"
         href={WAREHOUSE_CATALOGUE_ROUTE}
       />
-      <ScreenLink
-        icon="document-text-outline"
-        title="Deliveries"
-        subtitle="Received, and saved to be posted"
-        href={DELIVERIES_ROUTE}
-      />
-      <ScreenLink
-        icon="briefcase-outline"
-        title="Suppliers"
-        subtitle="Whom to call, and how"
-        href={WAREHOUSE_SUPPLIERS_ROUTE}
-      />
+      {isBuyer ? (
+        <>
+          <ScreenLink
+            icon="document-text-outline"
+            title="Deliveries"
+            subtitle="Received, and saved to be posted"
+            href={DELIVERIES_ROUTE}
+          />
+          <ScreenLink
+            icon="briefcase-outline"
+            title="Suppliers"
+            subtitle="Whom to call, and how"
+            href={WAREHOUSE_SUPPLIERS_ROUTE}
+          />
+        </>
+      ) : null}
       {can('products', 'update') ? (
         <ScreenLink
           icon="scale-outline"

@@ -65,6 +65,9 @@ export interface ServerTransfer {
   source_store_name?: Text;
   destination_location_name?: Text;
   destination_store_name?: Text;
+  /** Only where one transfer is asked for: who asks may ship or cancel it, and may receive it. */
+  can_send?: boolean;
+  can_receive?: boolean;
   items: readonly ServerTransferItem[];
 }
 

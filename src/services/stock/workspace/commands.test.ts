@@ -194,6 +194,38 @@ it('lets nobody without the right take any step at the server', async () => {
     await expect(rep.post(`/warehouse/${path}`, { source_store_id: storeId })).rejects.toMatchObject({ status: 403 });
 });
 
+it('lets a receiver receive and not send, and nobody book at a warehouse that was closed meanwhile', async () => {
+  const { store } = server();
+  loseAnswers(/receive$/);
+  const delivery = await receive({ lines: [delivered(boxId, 1)] });
+  server().faults.clear();
+  server().faults.always(/receive$/, { kind: 'no-answer' });
+  const unposted = await receive({ lines: [delivered(boxId, 2)] });
+  const transferred = await transfer(toWarehouse(1));
+  server().faults.clear();
+  expect(held()).toEqual([12, 12]);
+
+  const paths = [`consignments/${unposted.id}/receive`, `transfers/${transferred.id}/receive`];
+  const open = (is_active: boolean) =>
+    store.change({}, (write) => write.put('inventory_locations', { id: WAREHOUSE_ID, is_active }));
+  const owner = await signIn(server(), TINY.owner);
+  open(false);
+  for (const path of paths)
+    await expect(owner.post(`/warehouse/${path}`)).rejects.toMatchObject({ body: { code: 'LOCATION_INACTIVE' } });
+  await owner.post(`/warehouse/consignments/${delivery.id}/receive`);
+  expect(held()).toEqual([12, 12]);
+  open(true);
+
+  const rights = { role: 'cashier', pack_rights: ['warehouse:transfer_in'] };
+  store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, ...rights }));
+  const receiver = await signIn(server(), TINY.cashier);
+  const path = `/warehouse/transfers/${transferred.id}`;
+  expect(await receiver.get(path)).toMatchObject({ can_send: false, can_receive: true });
+  await expect(receiver.post(`${path}/cancel`)).rejects.toMatchObject({ status: 403 });
+  await receiver.post(`${path}/receive`);
+  expect(held()).toEqual([12, 24]);
+});
+
 it('opens a warehouse once when the answer is lost', async () => {
   const snapshot = await loadSnapshot(manager);
   const input = { productId, lines: [{ placeId: WAREHOUSE_ID, uomId: boxId, qty: 2 }] };

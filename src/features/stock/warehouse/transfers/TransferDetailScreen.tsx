@@ -1,5 +1,4 @@
 import { StyleSheet, View } from 'react-native';
-import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates';
 import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
@@ -107,14 +106,11 @@ function TransferDetail({ transfer, onUpdated }: TransferDetailProps & { transfe
 }
 
 function Steps({
-  transfer: { id },
+  transfer: { id, can_send: maySend, can_receive: mayReceive },
   status,
   onUpdated,
 }: TransferDetailProps & { transfer: ServerTransfer; status: string }) {
-  const { can } = usePermission();
   const [busy, alone] = useOneAtATime();
-  const maySend = can('warehouse', 'transfer_out');
-  const mayReceive = maySend || can('warehouse', 'transfer_in');
 
   const take = (step: () => Promise<unknown>, said: { done?: string; failed: string }) =>
     alone(() =>
