@@ -25,7 +25,12 @@ import { AssetHubPanel } from './AssetHubPanel';
 import type { AssetActions } from './cells';
 import { type AssetDraft, AssetForm } from './dialogs/AssetForm';
 import { ConfirmQuestion } from './dialogs/ConfirmQuestion';
-import { CreateAssetModal, PickAssetTypeSheet, type TypeMadeElsewhere } from './dialogs/PickAssetTypeSheet';
+import {
+  ASSET_TYPES,
+  CreateAssetModal,
+  PickAssetTypeSheet,
+  type TypeMadeElsewhere,
+} from './dialogs/PickAssetTypeSheet';
 import { PackagingSetupSheet } from './PackagingSetupSheet';
 import { type Question, removeQuestion, retireQuestion, toggleQuestion } from './questions';
 import { type AssetKind, type Assets, useAssets } from './use-assets';
@@ -47,6 +52,14 @@ const LISTS: Record<AssetKind, string> = {
   warehouse: 'the warehouses',
   supplier: 'the suppliers',
   product: 'the products',
+};
+
+const CREATE_RIGHTS: Record<AssetType, readonly [resource: string, action: string]> = {
+  product: ['products', 'create'],
+  catalog: ['products', 'create'],
+  warehouse: ['warehouse', 'create'],
+  supplier: ['warehouse', 'update'],
+  staff: ['staff', 'create'],
 };
 
 /** Everything that the organisation shares between its outlets, in one place. */
@@ -90,6 +103,9 @@ function AssetHub({ merchantId }: { merchantId: string }) {
   };
   const create = (type: AssetType) =>
     setDialog(type === 'product' || type === 'staff' ? { kind: 'elsewhere', type } : { kind: 'form', draft: { type } });
+  const { can } = useMerchantRights();
+  const creatable = ASSET_TYPES.filter((type) => can(...CREATE_RIGHTS[type]));
+  const mayCreate = tab === 'all' ? creatable.length > 0 : creatable.includes(tab);
   const manySuppliers = useManySuppliers(merchantId, assets.suppliers, assets.reload);
   const actions = useAssetActions(merchantId, setDialog);
 
@@ -128,20 +144,20 @@ function AssetHub({ merchantId }: { merchantId: string }) {
           />
         ) : undefined
       }
-      actions={
-        showsBooks
-          ? []
-          : [
+      actions={[
+        ...(mayCreate && !showsBooks
+          ? [
               {
                 key: 'create',
                 label: tab === 'all' ? 'Create' : `New ${tab}`,
                 icon: 'add',
                 primary: true,
                 onPress: () => (tab === 'all' ? setDialog({ kind: 'pick' }) : create(tab)),
-              },
-              ...(tab === 'supplier' ? manySuppliers.actions : []),
+              } as const,
             ]
-      }
+          : []),
+        ...(tab === 'supplier' && !showsBooks ? manySuppliers.actions : []),
+      ]}
       headerExtension={
         <View style={styles.filters}>
           <HorizontalCarouselScrollView contentContainerStyle={styles.chips}>
@@ -193,7 +209,7 @@ function AssetHub({ merchantId }: { merchantId: string }) {
       )}
 
       {manySuppliers.sheet}
-      {dialog?.kind === 'pick' ? <PickAssetTypeSheet onClose={close} onPick={create} /> : null}
+      {dialog?.kind === 'pick' ? <PickAssetTypeSheet types={creatable} onClose={close} onPick={create} /> : null}
       {dialog?.kind === 'elsewhere' ? (
         <CreateAssetModal
           type={dialog.type}
@@ -222,7 +238,7 @@ function AssetHub({ merchantId }: { merchantId: string }) {
           currency={assets.catalogs?.find(({ id }) => id === dialog.asset.catalogId)?.currency_code ?? null}
           onClose={close}
           onSaved={(count) => {
-            showSuccessToast(count === 1 ? '1 unit added.' : `${count} units added.`);
+            showSuccessToast(count === 0 ? 'Price saved.' : count === 1 ? '1 unit added.' : `${count} units added.`);
             finish();
           }}
         />

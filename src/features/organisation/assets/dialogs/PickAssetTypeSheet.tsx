@@ -5,10 +5,17 @@ import { SheetActions } from '@/components/kit/SheetActions';
 import { Hint } from '@/components/kit/Words';
 import { ASSET_TYPE_META, type AssetType } from '@/lib/organisation/asset-types';
 
-const TYPES: readonly AssetType[] = ['product', 'catalog', 'warehouse', 'supplier', 'staff'];
+export const ASSET_TYPES: readonly AssetType[] = ['product', 'catalog', 'warehouse', 'supplier', 'staff'];
+
+interface PickAssetTypeSheetProps {
+  /** Those that the person may create. */
+  types: readonly AssetType[];
+  onClose(): void;
+  onPick(type: AssetType): void;
+}
 
 /** It is gone before the next dialog opens. */
-export function PickAssetTypeSheet({ onClose, onPick }: { onClose(): void; onPick(type: AssetType): void }) {
+export function PickAssetTypeSheet({ types, onClose, onPick }: PickAssetTypeSheetProps) {
   return (
     <Sheet
       visible
@@ -17,7 +24,7 @@ export function PickAssetTypeSheet({ onClose, onPick }: { onClose(): void; onPic
       footer={<Button title="Close" variant="secondary" onPress={onClose} />}
     >
       <View style={{ marginBottom: 12 }}>
-        {TYPES.map((type) => (
+        {types.map((type) => (
           <LinkRow
             key={type}
             icon={ASSET_TYPE_META[type].icon}
