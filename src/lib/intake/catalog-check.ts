@@ -43,7 +43,24 @@ function nameKeysOf(row: BulkProductRow): string[] {
   return [...new Set(keys.filter(Boolean))];
 }
 
-function indexOf(keys: readonly CatalogKey[], catalogId: string | null) {
+interface CatalogIndex {
+  byBarcode: Map<string, CatalogKey>;
+  bySku: Map<string, CatalogKey>;
+  byName: Map<string, CatalogKey[]>;
+}
+
+const indexes = new WeakMap<readonly CatalogKey[], Map<string | null, CatalogIndex>>();
+
+/** Made once for a list of thousands, which is asked again after every edit. */
+function indexOf(keys: readonly CatalogKey[], catalogId: string | null): CatalogIndex {
+  const byCatalog = indexes.get(keys) ?? new Map<string | null, CatalogIndex>();
+  indexes.set(keys, byCatalog);
+  const index = byCatalog.get(catalogId) ?? buildIndex(keys, catalogId);
+  byCatalog.set(catalogId, index);
+  return index;
+}
+
+function buildIndex(keys: readonly CatalogKey[], catalogId: string | null): CatalogIndex {
   const byBarcode = new Map<string, CatalogKey>();
   const bySku = new Map<string, CatalogKey>();
   const byName = new Map<string, CatalogKey[]>();

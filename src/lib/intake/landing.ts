@@ -1,7 +1,8 @@
+import { breathe } from '@/lib/async/breathe';
 import { REVIEW_BUCKET_LABELS } from './buckets';
 import { applyCatalogCheck, type CatalogCheck } from './catalog-check';
 import type { ColumnField, HeaderMode } from './layout';
-import { type DraftMergePlan, planDraftMerge } from './merge';
+import { type DraftMergePlan, identitiesOf, planDraftMerge } from './merge';
 import type { NameStyle } from './name-styles';
 import {
   analyzeBulkProductsCsv,
@@ -15,7 +16,15 @@ import {
   shouldChunkBulkCsvParse,
 } from './product-list';
 import { type ProfileChoice, settleRowPackagingForProfile } from './profile';
-import { type BulkReview, countReasons, REVIEW_REASON_CODES, type ReasonCounts, reviewIntakeDraft } from './review';
+import {
+  type BulkReview,
+  countReasons,
+  prepareReview,
+  REVIEW_REASON_CODES,
+  type ReasonCounts,
+  type ReviewOptions,
+  reviewIntakeDraft,
+} from './review';
 import { type BulkProductRow, isBulkRowBlank } from './row';
 
 // An upload on its way into the draft.
@@ -100,6 +109,29 @@ function startOf(rows: readonly BulkProductRow[], dropBlanks: boolean | undefine
   return rows.length === 1 && !filled(rows).length ? [] : [...rows];
 }
 
+const withRequest = (row: BulkProductRow, newPublicationId: () => string): BulkProductRow =>
+  row.publicationId ? row : { ...row, publicationId: newPublicationId() };
+
+const prepared = new WeakSet<BulkProductRow>();
+const PREPARED_ROWS = 40;
+
+/** Does most of the work of `mergeIntoDraft` and of the review after it beforehand, between which the screen lives on. */
+export async function prepareForDraft(
+  rows: readonly BulkProductRow[],
+  options: Pick<MergeOptions, 'profile' | 'newPublicationId'> & { review?: ReviewOptions },
+): Promise<BulkProductRow[]> {
+  const ready: BulkProductRow[] = [];
+  for (const [at, row] of rows.entries()) {
+    if (at && at % PREPARED_ROWS === 0) await breathe();
+    const next = settleRowPackagingForProfile(withRequest(row, options.newPublicationId), options.profile);
+    prepareReview(next, options.review);
+    identitiesOf(next);
+    prepared.add(next);
+    ready.push(next);
+  }
+  return ready;
+}
+
 export function mergeIntoDraft(
   rows: readonly BulkProductRow[],
   incoming: readonly BulkProductRow[],
@@ -111,10 +143,11 @@ export function mergeIntoDraft(
   const found = options.merge
     ? planDraftMerge(base, lines, { nameStyle, imported })
     : { ...planDraftMerge([], []), add: lines };
-  const settled = (row: BulkProductRow) => settleRowPackagingForProfile(row, profile);
+  const settled = (row: BulkProductRow) =>
+    prepared.has(row) ? row : settleRowPackagingForProfile(withRequest(row, options.newPublicationId), profile);
   const plan: DraftMergePlan = {
     ...found,
-    add: found.add.map((row) => settled({ ...row, publicationId: row.publicationId ?? options.newPublicationId() })),
+    add: found.add.map(settled),
     update: found.update.map(({ id, next }) => ({ id, next: settled(next) })),
   };
   const updates = new Map(plan.update.map(({ id, next }) => [id, next]));

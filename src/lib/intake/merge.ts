@@ -18,8 +18,18 @@ export const intakeNameKey = (text: string | null | undefined): string =>
 const skuKey = (row: Pick<BulkProductRow, 'sku'>) => row.sku.trim().toLowerCase();
 const writtenNameKey = (row: BulkProductRow) => intakeNameKey(row.originalName ?? row.name);
 
+const identities = new WeakMap<BulkProductRow, string[]>();
+
 /** All that a row may be known by, the strongest first. */
-function identitiesOf(row: BulkProductRow): string[] {
+export function identitiesOf(row: BulkProductRow): string[] {
+  const known = identities.get(row);
+  if (known) return known;
+  const found = findIdentities(row);
+  identities.set(row, found);
+  return found;
+}
+
+function findIdentities(row: BulkProductRow): string[] {
   const [barcode, sku, name] = [barcodeKey(row.barcode), skuKey(row), writtenNameKey(row)];
   return [barcode && `b:${barcode}`, sku && `s:${sku}`, name && `n:${name}`].filter(
     (identity) => !!identity,

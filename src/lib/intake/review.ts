@@ -171,6 +171,12 @@ function keysOf(row: BulkProductRow): RowKeys {
   return keys;
 }
 
+/** Works out what a review of this very row needs, so that reviewing thousands can be spread over time. */
+export function prepareReview(row: BulkProductRow, options?: ReviewOptions): void {
+  rowReviewProblem(row, options);
+  keysOf(row);
+}
+
 type Holders = Map<string, BulkProductRow>;
 
 const holderOf = (holders: Holders, key: string | null) => (key === null ? undefined : holders.get(key));

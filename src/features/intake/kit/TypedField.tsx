@@ -1,27 +1,6 @@
 import { useEffect, useState } from 'react';
+import { createLateWork } from './late-work';
 import { WorkbenchField, type WorkbenchFieldProps } from './WorkbenchField';
-
-const PAUSE_MS = 250;
-
-/** Runs the last piece of work at a pause, or when it is told to. */
-function createLateWork() {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let work: (() => void) | null = null;
-  const settle = () => {
-    clearTimeout(timer);
-    const held = work;
-    work = null;
-    held?.();
-  };
-  return {
-    settle,
-    put(next: () => void) {
-      work = next;
-      clearTimeout(timer);
-      timer = setTimeout(settle, PAUSE_MS);
-    },
-  };
-}
 
 interface TypedFieldProps extends Omit<WorkbenchFieldProps, 'onChange'> {
   /** Gets the text at a pause, and when the field is left. */

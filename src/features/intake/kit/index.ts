@@ -1,6 +1,7 @@
 export { REVIEW_BUCKET_LABELS } from '@/lib/intake/buckets';
 export { CatalogFix } from './CatalogFix';
 export { IntakeDialog } from './IntakeDialog';
+export { settleTyping } from './late-work';
 export { ReadingChips } from './ReadingChips';
 export { makeWorkbenchStyles, useWorkbenchStyles, type WorkbenchStyles } from './styles';
 export { TypedField } from './TypedField';

@@ -29,6 +29,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   const workbench = useWorkbench();
   const { canAdjustStock } = useWorkbenchState(({ rights }) => rights);
   const { rows, imported, imports, nameStyle } = useOpenDraft().state;
+  const isAdding = useWorkbenchState((state) => state.isAdding);
   const [showMore, setShowMore] = useState(false);
   const { analysis, preview, progress } = useUploadPreview(selection);
   const profile = workbench.profile();
@@ -42,6 +43,12 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   const plan = preview && !issues.length ? planDraftMerge(rows, filled, { imported, nameStyle }) : null;
   const label = plan && uploadAddLabel({ add: plan.add.length, update: plan.update.length });
   const known = plan ? filled.length - plan.add.length - plan.update.length : 0;
+
+  const add = async () => {
+    if (!preview) return;
+    await workbench.importCsv(preview);
+    if (!workbench.store.getState().pending) onAdded?.();
+  };
 
   const setHeaders = (hasHeadings: boolean) => {
     const headerMode = hasHeadings ? 'present' : 'absent';
@@ -95,11 +102,8 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
         <WorkbenchButton
           title={label ?? 'Nothing to add'}
           disabled={!label || !preview}
-          onPress={() => {
-            if (!preview) return;
-            workbench.importCsv(preview);
-            if (!workbench.store.getState().pending) onAdded?.();
-          }}
+          loading={isAdding}
+          onPress={() => void add()}
         />
       </View>
     </View>

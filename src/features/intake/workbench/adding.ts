@@ -12,7 +12,8 @@ import {
   type LandingCounts,
   landingLine,
   mergeIntoDraft,
-  parseIntakeUpload,
+  parseIntakeUploadAsync,
+  prepareForDraft,
 } from '@/lib/intake/landing';
 import { type LibraryProduct, libraryProductToRow } from '@/lib/intake/library';
 import { applyNameStyleToRows } from '@/lib/intake/name-styles';
@@ -50,7 +51,8 @@ export interface Adding {
   /** Pasted text, as a list whose columns are to be matched. */
   readPaste(text: string): boolean;
   setPending(pending: IntakeCsvSelection | null): void;
-  importCsv(parsed?: BulkParseResult): void;
+  /** Adds the list that waits. A long one takes a moment, in which the screen lives on. */
+  importCsv(parsed?: BulkParseResult): Promise<void>;
   downloadTemplate(): Promise<void>;
   downloadFailedRows(): Promise<void>;
   /** Why the products weren't added; else nothing. */
@@ -210,11 +212,27 @@ export function makeAdding(
 
     setPending: (pending) => store.setState({ pending }),
 
-    importCsv(parsed) {
-      const { pending } = store.getState();
-      if (!pending) return;
-      const { rows, errors } = parsed ?? parseIntakeUpload(pending);
-      const added = addRows(rows, { merge: true, dropBlanks: true });
+    async importCsv(parsed) {
+      const { pending, isAdding } = store.getState();
+      if (!pending || isAdding) return;
+      store.setState({ isAdding: true });
+      let errors: string[] = [];
+      let incoming: BulkProductRow[] = [];
+      try {
+        const read = parsed ?? (await parseIntakeUploadAsync(pending));
+        errors = read.errors;
+        incoming = await prepareForDraft(read.rows, {
+          newPublicationId: newId,
+          profile: core.profile(),
+          review: core.reviewOptions(),
+        });
+      } catch (error) {
+        return store.setState({ error: messageOr(error, UNREADABLE) });
+      } finally {
+        store.setState({ isAdding: false });
+      }
+      // Discarded or changed meanwhile, it isn't wanted any more.
+      const added = store.getState().pending === pending && addRows(incoming, { merge: true, dropBlanks: true });
       if (!added) return;
       const { nameStyle = 'original', file } = pending;
       let collisions = 0;

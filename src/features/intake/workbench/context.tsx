@@ -2,9 +2,11 @@ import { createContext, use, useDeferredValue, useEffect, useState } from 'react
 import { useStore } from 'zustand';
 import { useCaptureQueue, useDraftView } from '@/components/intake/use-intake-draft';
 import type { BulkReview } from '@/lib/intake/review';
+import { subscribeToAppState } from '@/platform/app-state';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import type { DraftView, KeptDraft } from '@/services/catalog/intake/kept-draft';
 import { followPhotoJobs } from '@/services/catalog/intake/photo-jobs';
+import { settleTyping } from '../kit/late-work';
 import type { IntakeRights, WorkbenchState } from './state';
 import { createIntakeWorkbench, type IntakeWorkbench } from './workbench';
 
@@ -54,6 +56,16 @@ export function useIntakeWorkbench(
     [workbench, storeId, canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile],
   );
   useEffect(() => workbench.close, [workbench]);
+  useEffect(
+    () =>
+      subscribeToAppState((state) => {
+        if (state === 'active') return;
+        // It may never come back.
+        settleTyping();
+        draft.flush().catch(() => {});
+      }),
+    [draft],
+  );
   useEffect(() => {
     if (!loaded) return;
     workbench.checkCatalog().catch((error) => console.warn('[intake] The catalog could not be checked', error));

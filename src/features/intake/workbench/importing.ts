@@ -18,6 +18,7 @@ import { readIntakeProfile } from '@/services/catalog/intake/api';
 import { runIntakePublish } from '@/services/catalog/intake/import-run';
 import { announceImportedProducts, publishIntakeRow } from '@/services/catalog/intake/publish';
 import { triggerForegroundSync } from '@/services/local-write';
+import { settleTyping } from '../kit/late-work';
 import type { WorkbenchCore } from './core';
 
 // An import from the press of its button to its last line. The run itself doesn't know the screen.
@@ -193,7 +194,13 @@ export function makeImporting(core: WorkbenchCore): Importing {
       store.setState({ stopping: true });
     },
 
-    askImport: () => store.setState({ confirming: { retryIds: null } }),
-    askRetry: (ids) => store.setState({ confirming: { retryIds: ids } }),
+    askImport() {
+      settleTyping();
+      store.setState({ confirming: { retryIds: null } });
+    },
+    askRetry(ids) {
+      settleTyping();
+      store.setState({ confirming: { retryIds: ids } });
+    },
   };
 }

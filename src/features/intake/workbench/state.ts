@@ -57,6 +57,7 @@ export interface WorkbenchState {
   photoStatus: string;
 
   pending: IntakeCsvSelection | null;
+  isAdding: boolean;
   pasteText: string | null;
   isLibraryOpen: boolean;
   isCameraOpen: boolean;
@@ -99,6 +100,7 @@ export const newWorkbenchState = (given: Pick<WorkbenchState, 'storeId' | 'right
   aiStatus: '',
   photoStatus: '',
   pending: null,
+  isAdding: false,
   pasteText: null,
   isLibraryOpen: false,
   isCameraOpen: false,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { registerActionSheet } from '@/components/overlays/alerts';
-import { getBulkImportTemplate } from '@/lib/intake/product-list';
+import { failedImportRowsCsv, getBulkImportTemplate } from '@/lib/intake/product-list';
 import { type KeptDraft, keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -26,9 +26,9 @@ async function opened(scope: string): Promise<IntakeWorkbench> {
   return createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, { storeId, rights });
 }
 
-function addList(workbench: IntakeWorkbench, text: string): string {
+async function addList(workbench: IntakeWorkbench, text: string): Promise<string> {
   workbench.setPending(intakeCsvSelectionFromFile(text, { name: 'list.csv', hash: text }, false));
-  workbench.importCsv();
+  await workbench.importCsv();
   return workbench.store.getState().notice;
 }
 
@@ -39,7 +39,7 @@ const made = (name: string) =>
 
 it('imports the template from the file to the till, without a warning', async () => {
   const workbench = await opened('template');
-  expect(addList(workbench, getBulkImportTemplate())).toContain('2 new.');
+  expect(await addList(workbench, getBulkImportTemplate())).toContain('2 new.');
   const { units } = workbench.actions();
   workbench.applyUnits(units);
   expect(workbench.review().ready).toHaveLength(2);
@@ -48,12 +48,12 @@ it('imports the template from the file to the till, without a warning', async ()
   expect(await readRows("SELECT price_cents, cost_cents FROM products WHERE sku = 'EXAMPLE-1'")).toEqual([
     { price_cents: 2000, cost_cents: 1500 },
   ]);
-  expect(addList(workbench, getBulkImportTemplate())).toBe('0 new · 2 already imported.');
+  expect(await addList(workbench, getBulkImportTemplate())).toBe('0 new · 2 already imported.');
 });
 
 it('sends rows whose answer was lost again, and each product is made once', async () => {
   const workbench = await opened('lost');
-  addList(workbench, ['name,price', ...Array.from({ length: 12 }, (_, n) => `Lamp ${n},${n + 1}`)].join('\n'));
+  await addList(workbench, ['name,price', ...Array.from({ length: 12 }, (_, n) => `Lamp ${n},${n + 1}`)].join('\n'));
   server().faults.next(PUBLISH, { kind: 'answer-lost' }, 2);
   await workbench.publish();
   const { retry } = workbench.actions();
@@ -68,7 +68,7 @@ it('sends rows whose answer was lost again, and each product is made once', asyn
 it('a cleared draft still knows what it imported', async () => {
   const workbench = await opened('cleared');
   const list = 'name,price\nKettle,90';
-  addList(workbench, list);
+  await addList(workbench, list);
   await workbench.publish();
   const end = registerActionSheet((request) => {
     request?.buttons.at(-1)?.onPress?.();
@@ -76,5 +76,29 @@ it('a cleared draft still knows what it imported', async () => {
   workbench.clearDraft();
   await expect.poll(() => workbench.store.getState().notice).toBe('Draft cleared.');
   end();
-  expect(addList(workbench, list)).toBe('0 new · 1 already imported.');
+  expect(await addList(workbench, list)).toBe('0 new · 1 already imported.');
+});
+
+it('a list of failed rows comes back with its cartons and its prices a bottle', async () => {
+  const workbench = await opened('mended');
+  await addList(workbench, getBulkImportTemplate().replaceAll('Example', 'Mended').replace('EXAMPLE-1', 'COCOA-400'));
+  workbench.applyUnits(workbench.actions().units);
+  // The server knows the code; this device is made to forget it.
+  workbench.draft.setRows((rows) => rows.map(({ catalogMatch: _, ...row }) => row));
+  workbench.store.setState({ catalogCheck: { keys: [], localOnly: false, catalogId, at: Number.MAX_SAFE_INTEGER } });
+  await workbench.publish();
+  const [failed] = workbench.draft.latest().rows.filter(({ publishError }) => publishError);
+  expect(failed?.publishError?.kind).toBe('exists');
+
+  const mended = failedImportRowsCsv(workbench.draft.latest().rows).replace('COCOA-400', 'JUICE-1');
+  const again = await opened('mended again');
+  await addList(again, mended);
+  again.applyUnits(again.actions().units);
+  await again.publish();
+  const [juice] = made('Mended Juice');
+  expect(juice).toMatchObject({ sku: 'JUICE-1', price_cents: 2000, cost_cents: 1500 });
+  const packs = server().store.ofProduct('product_uom_stacks', String(juice?.id));
+  expect(packs.map(({ conversion_factor, sell_price_cents }) => [conversion_factor, sell_price_cents])).toEqual(
+    expect.arrayContaining([[12, 24_000]]),
+  );
 });

@@ -1,0 +1,83 @@
+import type { Page } from '@playwright/test';
+import { balanceAt } from '../server/books/stock';
+import { TINY } from '../server/testing';
+import { DESKTOP, expect, goTo, openAddress, test } from './fixtures';
+import { button } from './selling';
+import { enterOutlet, unlock } from './sign-in';
+
+test.use({ actionTimeout: 20_000, viewport: DESKTOP });
+
+const BOTTLE = 'Example Juice 1L (12x1L)';
+
+/** One bottle and one carton, at their prices. */
+async function ringUp(page: Page): Promise<void> {
+  for (const [unit, total] of [
+    ['Bottle', '20.00'],
+    ['Carton', '260.00'],
+  ] as const) {
+    await button(page, `Add ${BOTTLE}`).click();
+    await button(page.getByRole('dialog'), new RegExp(`^Add ${unit}`)).click();
+    await expect(page.getByTestId('cart-total')).toContainText(`₵${total}`);
+  }
+}
+
+test('a cashier is turned away by address, and let in once made a manager', async ({ till, server }) => {
+  const upload = button(till, 'Upload a file');
+  await goTo(till, `${server.url}/merchant/bulk`, TINY.cashier);
+  await expect(till.getByText('Ask a manager for the right to import products.')).toBeVisible();
+  await expect(upload).toHaveCount(0);
+
+  server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
+  await expect(async () => {
+    await goTo(till, `${server.url}/merchant/bulk`, TINY.cashier);
+    await expect(upload).toBeVisible({ timeout: 5000 });
+  }).toPass();
+});
+
+test.describe('the owner', () => {
+  test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' } });
+
+  test('imports the template, and two tills sell what it says', async ({ till, server, browser }) => {
+    await goTo(till, `${server.url}/merchant/bulk`, TINY.owner);
+    const download = till.waitForEvent('download');
+    await button(till, 'Download template').click();
+    const chooser = till.waitForEvent('filechooser');
+    await button(till, 'Upload a file').click();
+    await (await chooser).setFiles(await (await download).path());
+    await button(till, 'Add 2 new').click();
+    await button(till, /^Units to confirm/).click();
+    await button(till, /^Apply the units on/).click();
+    await button(till, 'Import 2 ready products').click();
+    await button(till, 'Import 2 products').click();
+    await expect(till.getByText('2 imported · 0 failed.')).toBeVisible();
+
+    const juice = server.store.all('products').find(({ sku }) => sku === 'EXAMPLE-1');
+    expect(juice).toMatchObject({ price_cents: 2000, cost_cents: 1500 });
+    expect(balanceAt(server.store, TINY.storeId, String(juice?.id), TINY.floorId)).toBe(24);
+    await openAddress(till, '/store');
+    await ringUp(till);
+
+    const nextDoor = await (await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' })).newPage();
+    await nextDoor.goto(server.url);
+    await enterOutlet(nextDoor, TINY.cashier);
+    await ringUp(nextDoor);
+    await nextDoor.context().close();
+  });
+
+  test('has a draft open in one tab at a time, and the next finds all that was typed', async ({ till, server }) => {
+    await goTo(till, `${server.url}/merchant/bulk`, TINY.owner);
+    await button(till, 'Type them in').click();
+    await till.getByRole('textbox', { name: 'Product name · row 1' }).fill('Straw hat');
+
+    const second = await till.context().newPage();
+    await second.goto(`${server.url}/merchant/bulk`);
+    await unlock(second, TINY.owner);
+    await expect(second.getByText('This draft is open in another tab')).toBeVisible();
+    await till.getByRole('textbox', { name: 'Price · row 1' }).fill('45');
+    await till.keyboard.press('Tab');
+    await expect(till.getByText('Draft saved on this device')).toBeVisible();
+    await till.close();
+    await expect(second.getByRole('textbox', { name: 'Price · row 1' })).toHaveValue('45');
+    await expect(second.getByRole('textbox', { name: 'Product name · row 1' })).toHaveValue('Straw hat');
+  });
+});
