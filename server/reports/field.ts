@@ -164,16 +164,22 @@ export const agentVisits: ReportBuilder = async (scope) => {
   return { rows: rows.sort((a, b) => b.ended_visits - a.ended_visits) };
 };
 
+const peopleOf = (store: Store, work: readonly { agentId: string }[]) =>
+  [...new Set(work.map(({ agentId }) => agentId))].map((id) => ({ id, name: personName(store, id) }));
+
 /** One rep's stops in the order of the day, or everybody's. */
 export const fieldAgentRun: ReportBuilder = async (scope) => {
   const { store } = scope;
   const visits = (await readVisits(scope)).reverse();
-  const rows = visits.map((visit, index): Row => {
+  const stops = new Map<string, number>();
+  const rows = visits.map((visit): Row => {
+    const day = `${visit.agentId} ${visit.date}`;
+    stops.set(day, (stops.get(day) ?? 0) + 1);
     const { row, agentId } = visit;
     const departed = localTime(row.ended_at, timezoneOf(store, visit.outlet));
     return {
       id: visit.id,
-      sequence: index + 1,
+      sequence: stops.get(day),
       agent_id: agentId,
       agent_name: personName(store, agentId),
       customer_id: row.customer_id,
@@ -189,9 +195,7 @@ export const fieldAgentRun: ReportBuilder = async (scope) => {
       ...moneyFields(fieldTakingsOf(visit.lines)),
     };
   });
-  const reps = new Set(visits.map(({ agentId }) => agentId));
-  const agents = [...reps].map((id) => ({ id, name: personName(store, id) }));
-  return { rows, summary: summaryOf(visits), agents };
+  return { rows, summary: summaryOf(visits), agents: peopleOf(store, visits) };
 };
 
 export const agentNoSaleReasons: ReportBuilder = async (scope) => {
@@ -348,30 +352,26 @@ export const fieldStockCount: ReportBuilder = async (scope) => ({
 
 export const fieldVisitCollections: ReportBuilder = async (scope) => {
   const { store, query } = scope;
-  const rows = await datedRows(scope, 'credit_transactions', 'created_at');
-  return {
-    rows: rows
-      .filter(({ row }) => isVisitStampedCollection(row))
-      .map((found) => ({
-        ...found,
-        agentId: String(store.get('agent_visits', String(found.row.visit_id))?.agent_user_id),
-      }))
-      .filter(({ agentId }) => !query.agent_id || agentId === query.agent_id)
-      .map(
-        ({ row, outlet, date, at, agentId }): Row => ({
-          collection_id: row.id,
-          visit_id: row.visit_id,
-          customer_name: String(store.get('customers', String(row.customer_id))?.name ?? ''),
-          agent_name: personName(store, agentId),
-          amount_cents: Math.abs(Number(row.amount_cents ?? 0)),
-          tender: collectionTender(row.type),
-          cheque_status: row.type === 'cheque' ? (chequeStatusFromDetails(row.cheque_details) ?? 'pending') : null,
-          recorded_at: at,
-          store_id: outlet.id,
-          store_name: nameOfOutlet(outlet),
-          business_date: date,
-          date,
-        }),
-      ),
-  };
+  const found = (await datedRows(scope, 'credit_transactions', 'created_at'))
+    .filter(({ row }) => isVisitStampedCollection(row))
+    .map((one) => ({ ...one, agentId: String(store.get('agent_visits', String(one.row.visit_id))?.agent_user_id) }));
+  const rows = found
+    .filter(({ agentId }) => !query.agent_id || agentId === query.agent_id)
+    .map(
+      ({ row, outlet, date, at, agentId }): Row => ({
+        collection_id: row.id,
+        visit_id: row.visit_id,
+        customer_name: String(store.get('customers', String(row.customer_id))?.name ?? ''),
+        agent_name: personName(store, agentId),
+        amount_cents: Math.abs(Number(row.amount_cents ?? 0)),
+        tender: collectionTender(row.type),
+        cheque_status: row.type === 'cheque' ? (chequeStatusFromDetails(row.cheque_details) ?? 'pending') : null,
+        recorded_at: at,
+        store_id: outlet.id,
+        store_name: nameOfOutlet(outlet),
+        business_date: date,
+        date,
+      }),
+    );
+  return { rows, agents: peopleOf(store, found) };
 };

@@ -2,6 +2,7 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Loaded, useIsInFront, useLocalData } from '@/components/data';
 import { EndVisit, sellAtStop } from '@/components/field';
+import { CustomerShelfPhotos } from '@/components/field/photos/CustomerShelfPhotos';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
 import { ReportScreenLayout } from '@/components/report';
 import { buildCustomerDetailHref } from '@/lib/customers/detail-route';
@@ -116,6 +117,7 @@ function OpenStop({ hub, asked, onRefresh }: OpenStopProps) {
         onRefresh={onRefresh}
       >
         <StopHubBody hub={hub} onAction={act} onEnd={() => setStep('end')} />
+        <CustomerShelfPhotos customerId={visit.customer_id} />
       </ReportScreenLayout>
 
       <VisitGeofenceHintOverlay anchor={hint} onDismiss={() => setHint(null)} />

@@ -5,6 +5,9 @@ import { parseStoreInstant, storeInstantMillis } from '@/lib/dates/store-instant
 
 export const FIELD_AGENT_COLORS = ['#2563EB', '#0D9488', '#C2410C', '#7C3AED', '#DB2777', '#0891B2'] as const;
 
+/** Readable on each of them. */
+export const ON_AGENT_COLOR = '#FFFFFF';
+
 export const fieldAgentColor = (index: number): string =>
   FIELD_AGENT_COLORS[index % FIELD_AGENT_COLORS.length] ?? FIELD_AGENT_COLORS[0];
 

@@ -8,6 +8,9 @@ import { type CcReportId, isCcReportId } from '@/lib/reports/merchant/query';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { MerchantCommandScreen } from './command/MerchantCommandScreen';
+import { FieldAgentRunScreen } from './field/FieldAgentRunScreen';
+import { TeamActivityScreen } from './field/TeamActivityScreen';
+import { VisitCollectionsArtifactScreen } from './field/VisitCollectionsArtifactScreen';
 import { OutletChooser } from './library/OutletChooser';
 import { MERCHANT_REPORTS_HREF } from './MerchantReportFrame';
 import { P1ArtifactScreen } from './table/P1ArtifactScreen';
@@ -25,6 +28,9 @@ export interface MerchantReportScreenProps {
 /** The screen of each report, one line each. Any other is a plain table. */
 const SCREENS: Partial<Record<CcReportId, ComponentType<MerchantReportScreenProps>>> = {
   command_dashboard: MerchantCommandScreen,
+  field_agent_run: FieldAgentRunScreen,
+  team_activity: TeamActivityScreen,
+  field_visit_collections: VisitCollectionsArtifactScreen,
   stock_movements: StockMovements,
   product_sales: StandardMerchantReportArtifactScreen,
   payment_mix: StandardMerchantReportArtifactScreen,

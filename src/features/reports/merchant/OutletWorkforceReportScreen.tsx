@@ -25,4 +25,13 @@ export function OutletWorkforceReportScreen({ reportId }: { reportId: string }) 
   );
 }
 
-export const FieldAgentNoSaleReportRoute = () => <OutletWorkforceReportScreen reportId="agent_no_sale_reasons" />;
+const routeOf = (reportId: string) => () => <OutletWorkforceReportScreen reportId={reportId} />;
+
+export const FieldAgentNoSaleReportRoute = routeOf('agent_no_sale_reasons');
+export const FieldAgentRunReportRoute = routeOf('field_agent_run');
+export const FieldAgentScoreboardReportRoute = routeOf('agent_visits');
+export const FieldMerchandisingReportScreen = routeOf('field_merchandising');
+export const FieldStockCountReportScreen = routeOf('field_stock_count');
+export const FieldTargetReportScreen = routeOf('field_target_attainment');
+export const FieldVisitCollectionsReportScreen = routeOf('field_visit_collections');
+export const TeamActivityRoute = routeOf('team_activity');

@@ -1,4 +1,5 @@
 import type { IconName } from '@/components/base/Icon';
+import { OWN_FIELDWORK_ROUTE } from '@/lib/field/own-report';
 import { FISCAL_INBOX_HREF, FISCAL_INBOX_REPORT_ID } from '@/lib/fiscal/inbox';
 import { REGISTER_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
 import {
@@ -63,6 +64,7 @@ const SELLING: MenuEntry[] = [
   place('home', 'Home', 'home-outline', TILL_HOME_HREF),
   place('store', 'Till', 'cart-outline', REGISTER_HREF, sells),
   place('field-stock', 'Van Inventory', 'car-outline', '/(tabs)/field-stock', inField),
+  place('field-own-reports', 'My reports', 'stats-chart-outline', OWN_FIELDWORK_ROUTE, inField),
   place('sales-history', 'Sales', 'bag-check-outline', '/(tabs)/sales', may('sales:read')),
   group({ key: 'orders', label: 'Orders', icon: 'receipt-outline', description: 'Deliveries and pick-ups', when: may('orders:read') }, [
     place('orders-inbox', 'Open orders', 'file-tray-outline', '/(tabs)/orders'),

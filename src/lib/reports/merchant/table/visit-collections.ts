@@ -1,6 +1,7 @@
 import { clockTime } from '@/lib/dates/clock-time';
 import { parseStoreInstant } from '@/lib/dates/store-instant';
 import { type CollectionTender, collectionTender, isVisitStampedCollection } from '@/lib/field/collections';
+import { normalizeVisitId } from '@/lib/sales/sale-origin';
 import { wordOf } from '@/lib/values/words';
 
 // Money that sales reps took on their visits, as its report lists it.
@@ -51,6 +52,28 @@ export const visitCollectionsCustomerName = (row: Pick<VisitCollectionRow, 'cust
 export const visitCollectionsAgentName = (row: Pick<VisitCollectionRow, 'agent_name'>): string =>
   row.agent_name.trim() || 'Sales Rep';
 
+const textOf = (value: unknown): string => String(value ?? '').trim();
+
+/** A row of the server's answer. Without an id of its own, the visit and the time name it. */
+export function toPatternRow(row: Readonly<Record<string, unknown>>): VisitCollectionRow {
+  const tender = resolveVisitCollectionTender(row.tender) ?? resolveVisitCollectionTender(row.type);
+  const amount = Number(row.amount_cents);
+  return {
+    id: textOf(row.collection_id) || [row.visit_id, row.recorded_at].map(textOf).filter(Boolean).join(':'),
+    visit_id: normalizeVisitId(row.visit_id),
+    customer_name: textOf(row.customer_name),
+    agent_name: textOf(row.agent_name),
+    amount_cents: Number.isFinite(amount) ? amount : 0,
+    // Whatever else it is, the visit's filter leaves it out.
+    tender: tender ?? (textOf(row.tender) as CollectionTender),
+    cheque_status: resolveVisitChequeStatus(row.cheque_status),
+    recorded_at: textOf(row.recorded_at),
+    store_id: textOf(row.store_id),
+    store_name: textOf(row.store_name),
+    business_date: textOf(row.business_date),
+  };
+}
+
 /** A time without a zone is the outlet's own, and reads as it was written. */
 export function visitCollectionsClockLabel(value: unknown): string {
   const text = String(value ?? '').trim();
@@ -67,7 +90,7 @@ export function visitCollectionsStatusLabel({ tender, cheque_status }: VisitColl
 }
 
 export function visitCollectionsTrailingTone({ tender, cheque_status }: VisitCollectionRow) {
-  if (tender !== 'cheque' || cheque_status === 'cleared') return 'success';
+  if (tender !== 'cheque' || cheque_status === 'cleared') return 'neutral';
   return cheque_status === 'bounced' ? 'danger' : 'warning';
 }
 

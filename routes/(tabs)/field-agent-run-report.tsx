@@ -1,0 +1,1 @@
+export { FieldAgentRunReportRoute as default } from '@/features/reports/merchant/OutletWorkforceReportScreen';

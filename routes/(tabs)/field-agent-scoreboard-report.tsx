@@ -1,0 +1,1 @@
+export { FieldAgentScoreboardReportRoute as default } from '@/features/reports/merchant/OutletWorkforceReportScreen';

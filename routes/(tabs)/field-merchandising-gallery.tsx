@@ -1,0 +1,1 @@
+export { FieldMerchandisingGalleryScreen as default } from '@/features/reports/field/FieldMerchandisingGalleryScreen';

@@ -1,0 +1,1 @@
+export { FieldMerchandisingReportScreen as default } from '@/features/reports/merchant/OutletWorkforceReportScreen';

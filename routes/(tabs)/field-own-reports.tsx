@@ -1,0 +1,1 @@
+export { FieldOwnReportsPanel as default } from '@/features/reports/field/FieldOwnReportsPanel';

@@ -1,0 +1,1 @@
+export { FieldStockCountReportScreen as default } from '@/features/reports/merchant/OutletWorkforceReportScreen';

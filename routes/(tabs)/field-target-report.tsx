@@ -1,0 +1,1 @@
+export { FieldTargetReportScreen as default } from '@/features/reports/merchant/OutletWorkforceReportScreen';

@@ -1,0 +1,1 @@
+export { FieldVisitCollectionsReportScreen as default } from '@/features/reports/merchant/OutletWorkforceReportScreen';

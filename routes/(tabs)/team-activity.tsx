@@ -1,0 +1,1 @@
+export { TeamActivityRoute as default } from '@/features/reports/merchant/OutletWorkforceReportScreen';

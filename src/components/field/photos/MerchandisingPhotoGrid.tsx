@@ -1,0 +1,146 @@
+import { useState } from 'react';
+import { Image, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Pressable } from '@/components/base/Pressable';
+import { AppText } from '@/components/base/Text';
+import { EmptyState, FilterChip } from '@/components/kit';
+import { filterMerchandisingPhotos, type MerchandisingPhotoTile } from '@/lib/field/activity-reports';
+import {
+  SHELF_PHOTOS_EMPTY_COPY,
+  SHELF_PHOTOS_EMPTY_HINT,
+  SHELF_PHOTOS_SALES_REP_LABEL,
+  SHELF_PHOTOS_STOP_LABEL,
+  type ShelfPhotoFilterOption,
+  shelfPhotosCaption,
+  shelfPhotosGridColumns,
+  shelfPhotosMetaLine,
+  shelfPhotosTileKey,
+  uniqueShelfPhotoFilterOptions,
+} from '@/lib/field/shelf-photos';
+import { OPACITY } from '@/theme/interaction';
+import { useThemeColor } from '@/theme/theme-store';
+import { MerchandisingPhotoLightbox } from './MerchandisingPhotoLightbox';
+
+interface MerchandisingPhotoGridProps {
+  tiles: readonly MerchandisingPhotoTile[];
+  emptyTitle?: string;
+  emptyHint?: string;
+  showFilters?: boolean;
+  /** Null when it closes. */
+  onOpenPhotoId?: (photoId: string | null) => void;
+}
+
+/** Shelf photos to look through, by rep and by stop. */
+export function MerchandisingPhotoGrid({
+  tiles,
+  emptyTitle = SHELF_PHOTOS_EMPTY_COPY,
+  emptyHint = SHELF_PHOTOS_EMPTY_HINT,
+  showFilters = true,
+  onOpenPhotoId,
+}: MerchandisingPhotoGridProps) {
+  const colors = useThemeColor();
+  const { width } = useWindowDimensions();
+  const [agentId, setAgentId] = useState<string | null>(null);
+  const [customerId, setCustomerId] = useState<string | null>(null);
+  const [open, setOpen] = useState<MerchandisingPhotoTile | null>(null);
+  const show = (photo: MerchandisingPhotoTile | null) => {
+    setOpen(photo);
+    onOpenPhotoId?.(photo?.photoId ?? null);
+  };
+  const shown = filterMerchandisingPhotos(tiles, { agentId, customerId });
+  const size = shelfPhotosGridColumns(width) <= 2 ? styles.half : styles.third;
+  return (
+    <View style={styles.all}>
+      {showFilters ? (
+        <>
+          <Choice
+            label={SHELF_PHOTOS_SALES_REP_LABEL}
+            spoken="Shelf photos Sales Reps"
+            options={uniqueShelfPhotoFilterOptions(tiles, 'agentId')}
+            chosen={agentId}
+            onChoose={setAgentId}
+          />
+          <Choice
+            label={SHELF_PHOTOS_STOP_LABEL}
+            spoken="Shelf photos stops"
+            options={uniqueShelfPhotoFilterOptions(tiles, 'customerId')}
+            chosen={customerId}
+            onChoose={setCustomerId}
+          />
+        </>
+      ) : null}
+      {shown.length === 0 ? (
+        <EmptyState icon="images-outline" title={emptyTitle} description={emptyHint} />
+      ) : (
+        <View style={styles.grid}>
+          {shown.map((tile) => (
+            <Pressable
+              key={shelfPhotosTileKey(tile)}
+              role="button"
+              accessibilityLabel={`Open ${shelfPhotosCaption(tile)} merchandising photo`}
+              onPress={() => show(tile)}
+              style={({ pressed }) => [styles.tile, size, pressed && styles.pressed]}
+            >
+              <Image source={{ uri: tile.photoUrl }} style={[styles.photo, { backgroundColor: colors.surfaceMuted }]} />
+              <AppText variant="sm" weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
+                {shelfPhotosCaption(tile)}
+              </AppText>
+              <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
+                {shelfPhotosMetaLine(tile)}
+              </AppText>
+            </Pressable>
+          ))}
+        </View>
+      )}
+      <MerchandisingPhotoLightbox photo={open} onClose={() => show(null)} />
+    </View>
+  );
+}
+
+interface ChoiceProps {
+  label: string;
+  spoken: string;
+  options: readonly ShelfPhotoFilterOption[];
+  chosen: string | null;
+  onChoose(id: string | null): void;
+}
+
+function Choice({ label, spoken, options, chosen, onChoose }: ChoiceProps) {
+  const colors = useThemeColor();
+  if (options.length < 2) return null;
+  return (
+    <View style={styles.choice}>
+      <AppText variant="sm" weight="semiBold" style={{ color: colors.neutral }}>
+        {label}
+      </AppText>
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        role="tablist"
+        aria-label={spoken}
+        contentContainerStyle={styles.chips}
+      >
+        <FilterChip label="All" selected={chosen === null} onPress={() => onChoose(null)} />
+        {options.map((option) => (
+          <FilterChip
+            key={option.id}
+            label={option.label}
+            selected={option.id === chosen}
+            onPress={() => onChoose(option.id)}
+          />
+        ))}
+      </ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  all: { gap: 12 },
+  choice: { gap: 6 },
+  chips: { gap: 8 },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
+  tile: { flexGrow: 1, gap: 2 },
+  half: { flexBasis: '47%', maxWidth: 220 },
+  third: { flexBasis: '31%', maxWidth: 280 },
+  photo: { width: '100%', aspectRatio: 1, borderRadius: 12 },
+  pressed: { opacity: OPACITY.pressedCard },
+});

@@ -1,0 +1,88 @@
+import { useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
+import { usePermission } from '@/components/access/use-permission';
+import { useLocalData } from '@/components/data';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { MerchandisingPhotoGrid } from '@/components/field/photos/MerchandisingPhotoGrid';
+import { EmptyState } from '@/components/kit';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { ReportFrame } from '@/components/report/frame';
+import { fieldReportAccess } from '@/lib/access/field-report-access';
+import { FIELD_ACTIVITY_REPORT_COPY, galleryTilesFromApiRows } from '@/lib/field/activity-reports';
+import { REPORT_HUB_HREF } from '@/lib/reports/hub';
+import {
+  FIELD_REPORT_TABLES,
+  loadOwnMerchandisingPhotos,
+  loadStoreMerchandisingPhotos,
+} from '@/services/field/reports';
+import { fetchMerchantReportData, UnsupportedAllDatesError } from '@/services/reports/merchant/data';
+import { useAuthStore } from '@/stores/auth-store';
+import { fieldPeriodOf } from './period';
+
+interface Asked {
+  storeId: string;
+  merchantId: string | null;
+  userId: string;
+  customerId: string | null;
+  timezone: string;
+  storeWide: boolean;
+  rangeId: string;
+}
+
+/** Managers see what the server knows of the whole outlet, and without it what this device does. */
+async function loadTiles({ merchantId, storeWide, userId, rangeId, ...asked }: Asked) {
+  const { storeId, customerId, timezone } = asked;
+  const { fromDate, toDate } = fieldPeriodOf(rangeId, timezone);
+  const period = { storeId, timezone, fromDate, toDate };
+  if (!storeWide) return { tiles: await loadOwnMerchandisingPhotos({ ...period, userId, customerId }), notice: null };
+  if (merchantId) {
+    const days = fromDate && toDate ? { from: fromDate, to: toDate } : { all_dates: true };
+    const query = { ...days, store_id: storeId, ...(customerId && { customer_id: customerId }) };
+    try {
+      const { rows } = await fetchMerchantReportData(merchantId, 'field_merchandising_gallery', query);
+      return { tiles: galleryTilesFromApiRows(rows ?? []), notice: null };
+    } catch (error) {
+      if (error instanceof UnsupportedAllDatesError) return { tiles: [], notice: error.message };
+    }
+  }
+  return { tiles: await loadStoreMerchandisingPhotos({ ...period, filters: { customerId } }), notice: null };
+}
+
+/** The shelves of the outlet's customers, as its reps photographed them. */
+export function FieldMerchandisingGalleryScreen() {
+  const params = useLocalSearchParams<{ customerId?: string | string[] }>();
+  const customerId = [params.customerId].flat()[0]?.trim() || null;
+  const storeId = useAuthStore((state) => state.selectedStore?.id ?? '');
+  const merchantId = useAuthStore((state) => state.selectedStore?.merchant_id ?? null);
+  const userId = useAuthStore((state) => state.user?.id ?? '');
+  const { can } = usePermission();
+  const { storeWide, ownOnly } = fieldReportAccess(can);
+  const timezone = useStoreTimezone(storeId);
+  const [rangeId, setRangeId] = useState('thisMonth');
+  const goBack = useSafeBackHandler(REPORT_HUB_HREF);
+  const isAllowed = Boolean(storeId && (storeWide || (ownOnly && userId)));
+  const asked = { storeId, merchantId, userId, customerId, timezone, storeWide, rangeId };
+  const reading = useLocalData(isAllowed ? JSON.stringify(asked) : null, FIELD_REPORT_TABLES, () => loadTiles(asked));
+  const { galleryTitle, gallerySubtitle, ownGallerySubtitle } = FIELD_ACTIVITY_REPORT_COPY;
+  return (
+    <ReportFrame
+      title={galleryTitle}
+      subtitle={storeWide ? gallerySubtitle : ownGallerySubtitle}
+      onBack={goBack}
+      columnPrefsId="field_merchandising_gallery"
+      standardDateFilter
+      dateRangeId={rangeId}
+      defaultDateRangeId="thisMonth"
+      onDateRangeSelect={setRangeId}
+      timezone={timezone}
+      reading={isAllowed ? reading : undefined}
+      syncMessage={reading.data?.notice}
+    >
+      {isAllowed ? (
+        <MerchandisingPhotoGrid tiles={reading.data?.tiles ?? []} />
+      ) : (
+        <EmptyState icon="lock-closed-outline" title="Your role doesn’t open the shelf photos" />
+      )}
+    </ReportFrame>
+  );
+}

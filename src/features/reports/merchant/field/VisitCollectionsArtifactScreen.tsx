@@ -1,0 +1,116 @@
+import { useState } from 'react';
+import { Text } from '@/components/base/Text';
+import type { KpiItem } from '@/components/charts';
+import { StatusBadge } from '@/components/kit';
+import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { VISIT_COLLECTIONS_COPY } from '@/lib/field/collections';
+import {
+  filterVisitCollectionPatternRows,
+  filterVisitCollectionsBySearch,
+  toPatternRow,
+  type VisitCollectionRow,
+  visitCollectionsAgentName,
+  visitCollectionsClockLabel,
+  visitCollectionsCustomerName,
+  visitCollectionsKindBadgeTone,
+  visitCollectionsKpiCounts,
+  visitCollectionsRowKey,
+  visitCollectionsRowSubtitle,
+  visitCollectionsStatusLabel,
+  visitCollectionsTenderLabel,
+  visitCollectionsTrailingTone,
+} from '@/lib/reports/merchant/table/visit-collections';
+import { drawnColumn, figureColumn, reportPageHtml, wordsColumn } from '../../text-columns';
+import type { MerchantReportScreenProps } from '../MerchantReportArtifactScreen';
+import { MerchantReportFrame } from '../MerchantReportFrame';
+import { useMerchantCcReport } from '../use-merchant-cc-report';
+import { PeopleChips } from './PeopleChips';
+
+type Row = VisitCollectionRow;
+
+/** The cash, cheques and mobile money that reps took on their visits. */
+export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }: MerchantReportScreenProps) {
+  const report = useMerchantCcReport(reportId, options);
+  const [query, setQuery] = useState('');
+  const [selectedKey, setSelectedKey] = useState<string | null>(null);
+  const { data, money, agentId, setAgentId } = report;
+  const all = filterVisitCollectionPatternRows((data?.rows ?? []).map(toPatternRow));
+  const rows = filterVisitCollectionsBySearch(all, query);
+  const counts = visitCollectionsKpiCounts(all);
+  const sum = all.reduce((total, { amount_cents }) => total + amount_cents, 0);
+  const kpis: KpiItem[] = [
+    { key: 'sum', label: 'Collected', value: money(sum), meta: `${counts.all} collections`, icon: 'cash-outline' },
+    { key: 'cash', label: 'Cash', value: String(counts.cash), icon: 'wallet-outline' },
+    {
+      key: 'cheque',
+      label: 'Cheques',
+      value: String(counts.cheque),
+      meta: `${counts.pending} pending`,
+      icon: 'document-outline',
+    },
+    { key: 'momo', label: 'MoMo', value: String(counts.momo), icon: 'phone-portrait-outline' },
+  ];
+  const cheque = (row: Row) => (row.tender === 'cheque' && row.cheque_status) || '—';
+  const columns = [
+    wordsColumn<Row>('time', 'Time', (row) => `${row.business_date} ${visitCollectionsClockLabel(row.recorded_at)}`),
+    {
+      ...wordsColumn<Row>('customer', 'Customer', visitCollectionsCustomerName, 1.4),
+      render: (row: Row) => <Text style={{ fontWeight: '700' }}>{visitCollectionsCustomerName(row)}</Text>,
+    },
+    wordsColumn<Row>('rep', 'Sales Rep', visitCollectionsAgentName),
+    { ...figureColumn<Row>('amount', 'Amount', (row) => money(row.amount_cents), 120), isMain: true },
+    {
+      ...drawnColumn<Row>(
+        'tender',
+        'Paid by',
+        ({ tender }) => (
+          <StatusBadge label={visitCollectionsTenderLabel(tender)} tone={visitCollectionsKindBadgeTone(tender)} />
+        ),
+        100,
+      ),
+      text: ({ tender }: Row) => visitCollectionsTenderLabel(tender),
+    },
+    wordsColumn<Row>('cheque', 'Cheque', cheque, 0.7),
+    wordsColumn<Row>('outlet', 'Outlet', ({ store_name }) => store_name || '—'),
+  ];
+  const { title, hint } = VISIT_COLLECTIONS_COPY;
+  return (
+    <MerchantReportFrame<Row>
+      {...{ report, onBack, title, kpis, columns, rows }}
+      narrowBy={[]}
+      lead={
+        <PeopleChips
+          label="Sales Reps"
+          everybody="All Sales Reps"
+          people={repsOf(data?.agents)}
+          chosenId={agentId}
+          onChoose={setAgentId}
+        />
+      }
+      searchQuery={query}
+      onSearchChange={setQuery}
+      searchPlaceholder="Search customer, rep or outlet"
+      tableTitle="Collections"
+      tableHint={hint}
+      keyExtractor={visitCollectionsRowKey}
+      renderMobileRow={(row) => (
+        <AvatarListRow
+          variant="inset"
+          title={visitCollectionsCustomerName(row)}
+          subtitle={visitCollectionsRowSubtitle(row)}
+          titleBadge={visitCollectionsTenderLabel(row.tender)}
+          trailingLabel={visitCollectionsStatusLabel(row)}
+          trailingTone={visitCollectionsTrailingTone(row)}
+          trailingValue={money(row.amount_cents)}
+          avatarSeed={row.id}
+          selected={selectedKey === visitCollectionsRowKey(row)}
+          onPress={() => setSelectedKey(visitCollectionsRowKey(row))}
+        />
+      )}
+      html={() => reportPageHtml({ title, subtitle: data?.coverage?.label ?? hint, kpis, columns, rows })}
+      emptyTitle={query ? 'Nothing matches that search.' : 'No collections in this period'}
+    />
+  );
+}
+
+const repsOf = (agents: unknown) => (Array.isArray(agents) ? (agents as { id: string; name: string }[]) : []);
