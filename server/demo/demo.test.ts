@@ -47,7 +47,8 @@ it('gives the demo merchant books that add up', () => {
   const offDebts = store.all('credit_transactions').filter((row) => String(row.notes).startsWith('Return:'));
   const returned = offDebts.reduce((sum, row) => sum - Number(row.amount_cents), 0);
   const debt = unpaid.reduce((sum, row) => sum + Number(row.total_cents) - Number(row.amount_paid_cents), 0);
-  const [earlierBalances, storeCredit] = [60_500, 18_500];
+  // Of the earlier balances, a wallet has paid 50.00 since.
+  const [earlierBalances, storeCredit] = [60_500 - 5000, 18_500];
   expect(debt - returned + earlierBalances - storeCredit).toBe(
     [...owed.values()].reduce((sum, cents) => sum + cents, 0),
   );

@@ -9,6 +9,7 @@ import { countDrawers } from './cash-ups';
 import { addCatalog, listProducts } from './catalog';
 import { leaveUnderWay, takeDeliveries } from './deliveries';
 import { equipTeam } from './devices';
+import { holdWalletMoney } from './escrow';
 import { workTheRoad } from './field-weeks';
 import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
@@ -107,6 +108,7 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
     addInstitutions(trade, wholesale);
     addPictureLibrary({ ...trade, random: new Random(6421) }, wholesale);
     for (const shop of shops) countDrawers({ ...trade, random: new Random(shop.busy * 1013) }, shop, today, DAYS);
+    holdWalletMoney({ ...trade, random: new Random(9203) }, shops, now);
     setClock(now);
     takeOrders(trade, main, now);
     inviteCashier(write, corner, now);

@@ -5,10 +5,11 @@ import { Text } from '@/components/base/Text';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { useFittingMoney } from '@/components/money/use-fitting-money';
 import { ELEVATION } from '@/theme/elevation';
+import { rowHighlight } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement, useUiDensity } from '@/theme/use-type-scale';
-import type { CrmStatItem } from './stat-items';
+import type { CrmStatItem, StatCaption } from './stat-items';
 
 /** How long a whole amount stays over its short form. */
 const FULL_AMOUNT_MS = 3200;
@@ -17,7 +18,7 @@ const SMALLEST_FIGURE = 0.6;
 const VALUE_LINE = 18;
 const EMPHASIZED_LINE = 26;
 
-const isEmphasized = ({ emphasize, muted }: CrmStatItem) => emphasize && !muted;
+const isEmphasized = ({ emphasize, isLarge, muted }: CrmStatItem) => (emphasize || isLarge) && !muted;
 
 export interface CrmStatStripProps {
   items: readonly CrmStatItem[];
@@ -48,10 +49,11 @@ export function CrmStatStrip({ items, onItemPress }: CrmStatStripProps) {
   );
 }
 
-function valueStyle({ muted, emphasize, success }: CrmStatItem, colors: Palette): TextStyle[] {
+function valueStyle(item: CrmStatItem, colors: Palette): TextStyle[] {
+  const { muted, emphasize, success } = item;
   if (muted) return [styles.value, { color: colors.neutralSubtle }];
   const color = success ? colors.success : emphasize ? colors.warning : colors.neutralStrong;
-  return [styles.value, ...(emphasize ? [styles.emphasized] : []), { color }];
+  return [styles.value, ...(isEmphasized(item) ? [styles.emphasized] : []), { color }];
 }
 
 interface StatCellProps {
@@ -77,48 +79,102 @@ function StatCell({ item, isHalf, valueHeight, hasDivider, onPress }: StatCellPr
 
   const isFullShown = showingCompact && fullShownAt !== null;
   const showFull = () => setFullShownAt(Date.now());
+  const openList = item.onPress;
   const label = <Text style={[styles.label, { color: colors.neutralSubtle }]}>{item.label}</Text>;
   const value = <FittedFigure text={shown} smallest={SMALLEST_FIGURE} style={style} />;
   return (
     <View style={[styles.place, isHalf ? styles.half : { flex: item.flex ?? 1 }, isFullShown && styles.lifted]}>
       {hasDivider ? <View style={[styles.divider, { backgroundColor: colors.surfaceBorderStrong }]} /> : null}
-      <View style={styles.cell}>
-        {probe}
-        {onPress ? (
+      {openList ? (
+        <View style={styles.cell}>
+          {probe}
           <Pressable
             role="button"
-            accessibilityLabel={`View ${item.label.toLowerCase()} in statement`}
-            hitSlop={6}
-            onPress={onPress}
+            accessibilityLabel={`${item.accessibilityLabel ?? item.label} ${fullValue}`}
+            accessibilityState={{ selected: item.selected }}
+            onPress={() => {
+              showFull();
+              openList();
+            }}
+            style={({ pressed, hovered }) => [styles.list, (pressed || hovered) && rowHighlight(colors)]}
           >
             {label}
-          </Pressable>
-        ) : (
-          label
-        )}
-        <View style={[styles.valueBox, { minHeight: valueHeight }]}>
-          {isFullShown ? (
-            <View style={[styles.popUp, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
-              <Text style={[styles.value, { color: colors.neutralStrong }]}>{fullValue}</Text>
+            <View style={[styles.valueBox, { minHeight: valueHeight }]}>
+              {isFullShown ? <FullValue text={fullValue} /> : null}
+              {value}
             </View>
-          ) : null}
-          {showingCompact || onPress ? (
+            <View style={[styles.mark, item.selected && { backgroundColor: colors.primary }]} />
+          </Pressable>
+          {item.caption ? <Caption {...item.caption} /> : null}
+        </View>
+      ) : (
+        <View style={styles.cell}>
+          {probe}
+          {onPress ? (
             <Pressable
               role="button"
-              accessibilityLabel={fullValue}
-              accessibilityHint={onPress ? 'Opens customer statement' : 'Shows the full amount'}
+              accessibilityLabel={`View ${item.label.toLowerCase()} in statement`}
               hitSlop={6}
-              onPress={onPress ?? showFull}
-              onLongPress={showingCompact ? showFull : undefined}
-              style={styles.valueButton}
+              onPress={onPress}
             >
-              {value}
+              {label}
             </Pressable>
           ) : (
-            value
+            label
           )}
+          <View style={[styles.valueBox, { minHeight: valueHeight }]}>
+            {isFullShown ? <FullValue text={fullValue} /> : null}
+            {showingCompact || onPress ? (
+              <Pressable
+                role="button"
+                accessibilityLabel={fullValue}
+                accessibilityHint={onPress ? 'Opens customer statement' : 'Shows the full amount'}
+                hitSlop={6}
+                onPress={onPress ?? showFull}
+                onLongPress={showingCompact ? showFull : undefined}
+                style={styles.valueButton}
+              >
+                {value}
+              </Pressable>
+            ) : (
+              value
+            )}
+          </View>
         </View>
-      </View>
+      )}
+    </View>
+  );
+}
+
+function FullValue({ text }: { text: string }) {
+  const colors = useThemeColor();
+  return (
+    <View style={[styles.popUp, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+      <Text style={[styles.value, { color: colors.neutralStrong }]}>{text}</Text>
+    </View>
+  );
+}
+
+function Caption({ leading, actionLabel, onAction, actionSelected, actionAccessibilityLabel }: StatCaption) {
+  const colors = useThemeColor();
+  return (
+    <View style={styles.caption}>
+      {leading ? (
+        <Text numberOfLines={1} style={[styles.captionText, { color: colors.neutral }]}>
+          {leading}
+        </Text>
+      ) : null}
+      <Pressable
+        role="button"
+        accessibilityLabel={actionAccessibilityLabel}
+        accessibilityState={{ selected: actionSelected }}
+        hitSlop={12}
+        onPress={onAction}
+      >
+        <Text style={[styles.captionText, { color: colors.danger }, actionSelected && styles.underlined]}>
+          {actionLabel}
+        </Text>
+      </Pressable>
     </View>
   );
 }
@@ -142,6 +198,11 @@ const styles = StyleSheet.create({
   },
   valueBox: { alignSelf: 'stretch', alignItems: 'center', justifyContent: 'center' },
   valueButton: { alignSelf: 'stretch' },
+  list: { alignSelf: 'stretch', alignItems: 'center', gap: 4, paddingVertical: 4, borderRadius: 8 },
+  mark: { width: 28, height: 3, borderRadius: 2 },
+  caption: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: 4 },
+  captionText: { fontSize: 13, fontWeight: '600' },
+  underlined: { textDecorationLine: 'underline' },
   value: {
     fontSize: 15,
     fontWeight: '600',

@@ -15,8 +15,26 @@ export interface CrmStatItem {
   success?: boolean;
   /** Wins over both. */
   muted?: boolean;
+  /** As large as what is owed, without its colour. */
+  isLarge?: boolean;
   /** Its share of the strip's width. */
   flex?: number;
+  /** The figure stands for a list, which a press shows. */
+  onPress?: () => void;
+  /** That list is shown now. */
+  selected?: boolean;
+  /** Spoken in place of the label. */
+  accessibilityLabel?: string;
+  /** A part of the figure that leads elsewhere. */
+  caption?: StatCaption;
+}
+
+export interface StatCaption {
+  leading: string;
+  actionLabel: string;
+  onAction: () => void;
+  actionSelected: boolean;
+  actionAccessibilityLabel: string;
 }
 
 /** An amount needs more room than a count. */

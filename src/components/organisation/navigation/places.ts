@@ -92,7 +92,7 @@ export const MERCHANT_NAV_SECTIONS: readonly MerchantNavSection[] = [
   { title: 'Money', items: [
     place('insights', 'Insights', 'speedometer-outline', '/merchant/insights', 'How all outlets are doing', { rights: ['reports:view_sales'] }),
     place('reports', 'Reports & Analytics', 'bar-chart-outline', '/merchant/reports', 'All outlets together', { rights: ['reports:view_sales', 'reports:view_inventory', 'reports:view_financial', 'reports:view_staff'] }),
-    place('payouts', 'Payouts', 'card-outline', '/merchant/payouts', 'Money held for online orders', { rights: ['reports:view_financial'] }),
+    place('payouts', 'Payouts', 'card-outline', '/merchant/payouts', 'Wallet money that is held for your outlets', { rights: ['payments:view_history'] }),
   ] },
   { title: 'Organisation', items: [
     place('profile', 'Business profile', 'ribbon-outline', '/merchant/profile', 'Legal name, documents and verification', { rights: ['merchant:manage'] }),

@@ -57,7 +57,6 @@ const inField: Rule = ({ isField }) => isField;
 const leadsTill: Rule = ({ teamOps }) => teamOps.tillStaff;
 const leadsReps: Rule = ({ teamOps }) => teamOps.salesReps;
 const hasPartners: Rule = ({ can }) => partnersModuleOpen({ canAccessPartners: can('partners', 'read') });
-const seesFinances = may('reports:view_financial');
 
 // biome-ignore format: a table
 const SELLING: MenuEntry[] = [
@@ -135,11 +134,11 @@ const BUSINESS: MenuEntry[] = [
     place('reports-field-visit-collections', 'Collected on visits', 'cash-outline', '/field-visit-collections'),
     place('field-plan-ledger', 'Field ledger', 'book-outline', '/store/field-ledger'),
   ]),
-  group({ key: 'payouts', label: 'Payouts', icon: 'card-outline', description: 'Money held for online orders', when: seesFinances }, [
-    place('payouts-holds', 'On hold', 'hourglass-outline', PAYOUTS_ROUTES.holds),
-    place('payouts-history', 'Paid out', 'time-outline', PAYOUTS_ROUTES.history),
+  group({ key: 'payouts', label: 'Payouts', icon: 'card-outline', description: 'Wallet money that is held for you', when: may('payments:view_history') }, [
+    place('payouts-holds', 'Payouts', 'wallet-outline', PAYOUTS_ROUTES.holds),
     place('payouts-attention', 'Needs attention', 'alert-circle-outline', PAYOUTS_ROUTES.attention),
     place('payouts-activity', 'Activity', 'pulse-outline', PAYOUTS_ROUTES.activity),
+    place('payment-issues', 'Payment issues', 'help-buoy-outline', '/(tabs)/payment-issues', may('reconciliation:review')),
   ]),
   group({ key: 'partners', label: 'Partners', icon: 'ribbon-outline', description: 'Members, prices and benefits', when: hasPartners }, [
     place('partners-home', 'All partners', 'grid-outline', PARTNERS_ROUTES.home),

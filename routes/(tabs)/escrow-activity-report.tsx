@@ -1,0 +1,1 @@
+export { EscrowActivityScreen as default } from '@/features/payouts/activity/EscrowActivityScreen';

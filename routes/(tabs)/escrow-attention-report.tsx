@@ -1,0 +1,1 @@
+export { EscrowAttentionReportRoute as default } from '@/features/payouts/routes';

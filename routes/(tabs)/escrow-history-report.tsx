@@ -1,0 +1,1 @@
+export { EscrowHistoryReportRoute as default } from '@/features/payouts/routes';

@@ -1,0 +1,1 @@
+export { EscrowPayoutOverviewScreen as default } from '@/features/payouts/overview/EscrowPayoutOverviewScreen';

@@ -1,0 +1,1 @@
+export { PaymentIssuesScreen as default } from '@/features/payouts/issues/PaymentIssuesScreen';

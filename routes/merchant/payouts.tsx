@@ -1,0 +1,1 @@
+export { MerchantPayoutsScreen as default } from '@/features/organisation/payouts/MerchantPayoutsScreen';

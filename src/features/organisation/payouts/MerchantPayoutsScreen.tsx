@@ -1,0 +1,130 @@
+import { useRouter } from 'expo-router';
+import { StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { CrmListDivider, CrmStatStrip, crmMoneyStatItem } from '@/components/crm';
+import { Loaded, useServerData } from '@/components/data';
+import { Card, EmptyState } from '@/components/kit';
+import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { openAtOutlet } from '@/components/organisation/enter-outlet';
+import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { ReportScreenLayout } from '@/components/report';
+import { formatCurrency } from '@/lib/money';
+import {
+  type MerchantPayoutSummary,
+  merchantPayoutTotals,
+  type OutletPayoutEntry,
+  outletPayoutRowView,
+  outletRowTarget,
+} from '@/lib/payouts/merchant-summary';
+import { authService } from '@/services/access/auth';
+import { fetchMerchantPayoutSummary } from '@/services/payouts/merchant-summary';
+import { useThemeColor } from '@/theme/theme-store';
+
+async function readPayouts(merchantId: string) {
+  const [answer, outlets] = await Promise.all([
+    fetchMerchantPayoutSummary(merchantId),
+    authService.getUserStores().catch(() => []),
+  ]);
+  if (!answer.success) throw new Error(answer.message);
+  return { summary: answer.data, accessibleStoreIds: outlets.map(({ id }) => id) };
+}
+
+/** What each outlet of the organisation can be paid. */
+export function MerchantPayoutsScreen() {
+  const onBack = useSafeBackHandler();
+  const { merchantId, loading } = useActiveMerchantId();
+  const payouts = useServerData(merchantId && `merchant-payouts:${merchantId}`, () => readPayouts(merchantId ?? ''));
+  return (
+    <ReportScreenLayout
+      title="Payouts"
+      subtitle="Wallet money that is held for your outlets"
+      onBack={onBack}
+      loading={loading}
+      onRefresh={payouts.retry}
+    >
+      {merchantId ? (
+        <Loaded from={payouts} what="the payouts">
+          {(data) => <Outlets {...data} />}
+        </Loaded>
+      ) : (
+        <EmptyState icon="storefront-outline" title="No outlets for this organisation yet." />
+      )}
+    </ReportScreenLayout>
+  );
+}
+
+interface OutletsProps {
+  summary: MerchantPayoutSummary;
+  accessibleStoreIds: readonly string[];
+}
+
+function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
+  const colors = useThemeColor();
+  const currency = summary.currency_code ?? 'GHS';
+  const totals = merchantPayoutTotals(summary);
+  const { outlets_not_shown: hidden } = summary;
+  const notes = [
+    totals.outletsNeedingAttention > 0 &&
+      `${totals.outletsNeedingAttention} ${totals.outletsNeedingAttention === 1 ? 'outlet needs' : 'outlets need'} attention.`,
+    hidden > 0 && `${hidden} ${hidden === 1 ? 'outlet isn’t' : 'outlets aren’t'} shown here.`,
+  ].filter(Boolean);
+  return (
+    <View style={styles.page}>
+      <Card padded={false}>
+        <CrmStatStrip
+          items={[
+            crmMoneyStatItem('available', 'Available', totals.availableCents, currency),
+            { ...crmMoneyStatItem('sending', 'Sending', totals.sendingCents, currency), emphasize: false },
+            { ...crmMoneyStatItem('failed', 'Failed', totals.failedCents, currency), emphasize: false },
+          ]}
+        />
+      </Card>
+      {notes.length > 0 ? (
+        <AppText variant="sm" style={{ color: colors.neutral }}>
+          {notes.join(' ')}
+        </AppText>
+      ) : null}
+      <Card padded={false}>
+        {summary.outlets.length === 0 ? <EmptyState icon="wallet-outline" title="No outlet to pay out yet" /> : null}
+        {summary.outlets.map((entry, index) => (
+          <View key={entry.store_id}>
+            {index > 0 ? <CrmListDivider /> : null}
+            <OutletRow entry={entry} currency={currency} accessibleStoreIds={accessibleStoreIds} />
+          </View>
+        ))}
+      </Card>
+    </View>
+  );
+}
+
+interface OutletRowProps {
+  entry: OutletPayoutEntry;
+  currency: string;
+  accessibleStoreIds: readonly string[];
+}
+
+function OutletRow({ entry, currency, accessibleStoreIds }: OutletRowProps) {
+  const router = useRouter();
+  const view = outletPayoutRowView(entry, (cents) => formatCurrency(cents, currency));
+  const { canOpen, route } = outletRowTarget(entry.store_id, accessibleStoreIds);
+  const isSending = entry.summary.sending.cents > 0;
+  return (
+    <AvatarListRow
+      variant="inset"
+      title={view.title}
+      subtitle={
+        [isSending && `${view.sending} on its way`, view.note].filter(Boolean).join(' · ') || 'Ready to pay out'
+      }
+      trailingValue={view.available}
+      trailingValueBadge={view.failedLine ?? undefined}
+      trailingValueBadgeTone="danger"
+      showChevron={canOpen}
+      onPress={
+        canOpen ? () => void openAtOutlet({ id: entry.store_id, name: entry.store_name }, route, router) : undefined
+      }
+    />
+  );
+}
+
+const styles = StyleSheet.create({ page: { gap: 12, width: '100%', maxWidth: 880 } });

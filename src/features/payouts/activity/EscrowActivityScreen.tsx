@@ -1,0 +1,200 @@
+import { router, useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { CrmStatStrip } from '@/components/crm';
+import { Loaded, useServerData } from '@/components/data';
+import { Banner, Card, EmptyState, FilterChip } from '@/components/kit';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
+import type { TillReportGate } from '@/components/report/use-till-report-gate';
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { formatCurrency } from '@/lib/money';
+import { PAYOUTS_ROUTES } from '@/lib/navigation/route-tables';
+import { isOnline } from '@/lib/network';
+import { escrowActivityDetailText, escrowActivityIsFailed, escrowLoadEmptyCopy } from '@/lib/payouts/activity-words';
+import { escrowActivityExportColumns, escrowHistoryExportColumns } from '@/lib/payouts/export-columns';
+import {
+  type EscrowActivityEvent,
+  type EscrowTransfer,
+  escrowActivityLabel,
+  escrowBatchAllocationSummary,
+  escrowTransferStatusLabel,
+} from '@/lib/payouts/history';
+import type { PayoutRange } from '@/lib/payouts/ledger';
+import { aggregateByStatus } from '@/lib/payouts/status-groups';
+import { escrowHistoryService } from '@/services/payouts/escrow-history';
+import { loadPayoutMoneyPicture } from '@/services/payouts/money-picture';
+import { EscrowViewGate } from '../frame/EscrowViewGate';
+import { activityStats, payoutMoneyStats } from '../frame/stat-items';
+import { useEscrowExportMenu } from '../frame/use-escrow-export';
+import { usePayoutPeriod } from '../frame/use-payout-period';
+import { EscrowActivityRow } from './EscrowActivityRow';
+
+const TITLE = 'Payout activity';
+
+const SCOPES = [
+  { id: 'all', label: 'All events' },
+  { id: 'failed', label: 'Failed only' },
+  { id: 'payouts', label: 'Payouts sent' },
+] as const;
+type Scope = (typeof SCOPES)[number]['id'];
+
+const EMPTY = {
+  all: { emptyTitle: 'Nothing happened in this period', emptyHint: 'Money that comes in and payouts are listed here.' },
+  failed: { emptyTitle: 'No failed payouts in this period', emptyHint: 'Choose another period to look further back.' },
+  payouts: { emptyTitle: 'No payouts in this period', emptyHint: 'Send one from the Payouts screen.' },
+};
+
+/** All that happened to the outlet's held money in a period. */
+export const EscrowActivityScreen = () => (
+  <EscrowViewGate>{(gate) => (gate.storeId ? <Activity gate={gate} storeId={gate.storeId} /> : null)}</EscrowViewGate>
+);
+
+type ListedRow = Pick<EscrowActivityEvent, 'id' | 'actorName' | 'createdAt' | 'amountCents'> & {
+  label: string;
+  detail: string;
+};
+
+interface Listed {
+  events: readonly EscrowActivityEvent[];
+  transfers: readonly EscrowTransfer[];
+  partial: boolean;
+  state: 'ready' | 'offline' | 'error';
+  message?: string;
+  picture: Awaited<ReturnType<typeof loadPayoutMoneyPicture>> | null;
+}
+
+async function readActivity(storeId: string, range: PayoutRange, scope: Scope): Promise<Listed> {
+  const nothing = { events: [], transfers: [], partial: false, picture: null };
+  if (!(await isOnline())) return { ...nothing, state: 'offline' };
+  if (scope === 'payouts') {
+    const [sent, picture] = await Promise.all([
+      escrowHistoryService.listTransfers(storeId, range),
+      loadPayoutMoneyPicture(storeId, range),
+    ]);
+    const { success, rows, partial = false, message } = sent;
+    return { ...nothing, transfers: rows, partial, message, picture, state: success ? 'ready' : 'error' };
+  }
+  const { success, rows, partial = false, message } = await escrowHistoryService.listActivity(storeId, range);
+  return { ...nothing, events: rows, partial, message, state: success ? 'ready' : 'error' };
+}
+
+function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) {
+  const { currencyCode, storeName } = gate;
+  const { status } = useLocalSearchParams<{ status?: string }>();
+  const onBack = useSafeBackHandler();
+  const paddingBottom = useTabBarSafePadding(16);
+  const period = usePayoutPeriod(storeId);
+  const [chosen, setChosen] = useState<{ of: string | undefined; scope: Scope } | null>(null);
+  const scope = chosen && chosen.of === status ? chosen.scope : status === 'failed' ? 'failed' : 'all';
+  const isSent = scope === 'payouts';
+  const read = useServerData(JSON.stringify([storeId, period.range, isSent]), () =>
+    readActivity(storeId, period.range, scope),
+  );
+
+  const money = (cents: number, currency?: string | null) => formatCurrency(cents, currency ?? currencyCode);
+  const when = (iso: string | null) => (iso ? formatStoreDateTime(iso, period.timezone) : '');
+  const events = (read.data?.events ?? []).filter(
+    ({ eventType }) => scope !== 'failed' || escrowActivityIsFailed(eventType),
+  );
+  const transfers = read.data?.transfers ?? [];
+
+  const labelOf = ({ eventType }: EscrowActivityEvent) => escrowActivityLabel(eventType);
+  const groups = aggregateByStatus(events, labelOf, ({ amountCents }) => amountCents ?? 0);
+  const picture = read.data?.picture;
+  const stats = picture
+    ? payoutMoneyStats({
+        totals: picture,
+        isSentPartial: picture.isSentPartial,
+        currency: currencyCode,
+        onOpen: () => router.push(PAYOUTS_ROUTES.holds),
+      })
+    : activityStats(groups, currencyCode, events.length);
+
+  const about = { subtitle: `${storeName}. ${period.label}.`, generatedLabel: () => when(new Date().toISOString()) };
+  const eventsMenu = useEscrowExportMenu({
+    ...about,
+    title: TITLE,
+    fileBase: 'payout_activity',
+    rowCount: events.length,
+    columns: escrowActivityExportColumns({ when, money }),
+    readRows: async () => events,
+  });
+  const sentMenu = useEscrowExportMenu({
+    ...about,
+    title: 'Payouts sent',
+    fileBase: 'payouts_sent',
+    rowCount: transfers.length,
+    columns: escrowHistoryExportColumns({ when, money }),
+    readRows: async () => transfers,
+  });
+
+  const rows: ListedRow[] = isSent
+    ? transfers.map((transfer) => ({
+        ...transfer,
+        label: escrowTransferStatusLabel(transfer.status),
+        detail: [transfer.destination, escrowBatchAllocationSummary(transfer.items, money), transfer.providerError]
+          .filter(Boolean)
+          .join(' · '),
+      }))
+    : events.map((event) => ({ ...event, label: labelOf(event), detail: escrowActivityDetailText(event, money) }));
+  const empty = escrowLoadEmptyCopy(read.data?.state ?? '', { ...EMPTY[scope], errorMessage: read.data?.message });
+  return (
+    <ReportScreenLayout
+      title={TITLE}
+      subtitle={storeName}
+      onBack={onBack}
+      scrollable={false}
+      exportMenu={isSent ? sentMenu : eventsMenu}
+      headerExtension={
+        <HorizontalCarouselScrollView contentContainerStyle={styles.chips}>
+          {period.select}
+          {SCOPES.map(({ id, label }) => (
+            <FilterChip
+              key={id}
+              label={label}
+              selected={id === scope}
+              onPress={() => setChosen({ of: status, scope: id })}
+            />
+          ))}
+        </HorizontalCarouselScrollView>
+      }
+    >
+      <Loaded from={read} what="the activity">
+        {({ partial }) => (
+          <FlatList
+            tabIndex={0}
+            data={rows}
+            keyExtractor={({ id }) => id}
+            refreshing={false}
+            onRefresh={read.retry}
+            initialNumToRender={14}
+            windowSize={5}
+            contentContainerStyle={{ paddingBottom }}
+            ListHeaderComponent={
+              <View style={styles.top}>
+                <Card padded={false}>
+                  <CrmStatStrip items={stats} />
+                </Card>
+                {partial ? (
+                  <Banner tone="info">Only the newest are listed and counted. Choose a shorter period.</Banner>
+                ) : null}
+              </View>
+            }
+            ListEmptyComponent={<EmptyState icon="pulse-outline" title={empty.title} description={empty.hint} />}
+            renderItem={({ item }) => (
+              <EscrowActivityRow {...item} whenLabel={when(item.createdAt)} currencyCode={currencyCode} />
+            )}
+          />
+        )}
+      </Loaded>
+      {period.dialog}
+    </ReportScreenLayout>
+  );
+}
+
+const styles = StyleSheet.create({
+  chips: { flexDirection: 'row', gap: 8 },
+  top: { gap: 12, paddingBottom: 12 },
+});
