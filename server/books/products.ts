@@ -103,8 +103,14 @@ export function catalogTiersOf(store: Store, productId: unknown): Row[] {
 
 /** Products as the outlet sells them: with its price, its floor stock, and active only where it lists them. */
 export function productsAtOutlet(store: Store, storeId: string, products: readonly Row[]): Row[] {
+  const figuresOf = outletFigures(store, storeId);
+  return products.map((product) => ({ ...product, store_id: storeId, ...figuresOf(product) }));
+}
+
+/** What an outlet has of its own about a product: its price, what lies on the floor, and whether it is sold there. */
+export function outletFigures(store: Store, storeId: string) {
   const floorId = floorOf(store, storeId);
-  return products.map((product) => {
+  return (product: Row) => {
     const own = store.get('store_product_sell_options', `${storeId}:${product.id}:${product.base_uom_id}`);
     const outletPrice = own?.deleted_at ? undefined : own?.sell_price_cents;
     const baseUnit = store
@@ -112,13 +118,11 @@ export function productsAtOutlet(store: Store, storeId: string, products: readon
       .findLast((unit) => !unit.deleted_at && unit.uom_id === product.base_uom_id);
     const listing = store.get('store_products', `${storeId}:${product.id}`);
     return {
-      ...product,
-      store_id: storeId,
       price_cents: outletPrice ?? baseUnit?.sell_price_cents ?? product.price_cents ?? 0,
       stock_quantity: floorId ? balanceAt(store, storeId, String(product.id), floorId) : 0,
       is_active: Boolean(listing?.is_active && (product.is_active ?? true)),
     };
-  });
+  };
 }
 
 export function receiveOpeningStock(

@@ -1,12 +1,17 @@
 import type { Json, Row, RowOf } from './rows';
 
 type Rows = Map<string, Row>;
+type Index = Map<unknown, Rows>;
+
+const PORTION = 2000;
 
 /** Rows in memory: by table and key, and by whatever column somebody asked for. */
 export class RowTables {
   private readonly tables = new Map<string, Rows>();
   /** For each table, each column that was asked for: the rows by what they have there. */
-  private readonly indexes = new Map<string, Map<string, Map<unknown, Rows>>>();
+  private readonly indexes = new Map<string, Map<string, Index>>();
+  /** Those that are being made a portion at a time. They follow every change, and nobody reads them yet. */
+  private readonly halfMade = new Set<{ table: string; column: string; index: Index }>();
 
   get<T extends string>(table: T, key: string): RowOf<T> | undefined {
     return this.tables.get(table)?.get(key) as RowOf<T> | undefined;
@@ -19,26 +24,41 @@ export class RowTables {
 
   /** The rows of a table with that value in a column, deleted ones too. The first question makes the index. */
   having<T extends string>(table: T, column: string, value: Json | undefined): RowOf<T>[] {
-    const columns = getOrMake(this.indexes, table, () => new Map());
+    const columns = getOrMake(this.indexes, table, newIndexes);
     const index = getOrMake(columns, column, () => {
-      const made = new Map<unknown, Rows>();
+      const made: Index = new Map();
       for (const [key, row] of this.tables.get(table) ?? []) getOrMake(made, row[column], newRows).set(key, row);
       return made;
     });
     return [...(index.get(value)?.values() ?? [])] as RowOf<T>[];
   }
 
+  /** Makes the index that `having` will ask for, and lets others work meanwhile. */
+  async prepare(table: string, column: string, pause: () => Promise<void>): Promise<void> {
+    if (this.indexes.get(table)?.has(column)) return;
+    const made = { table, column, index: new Map() as Index };
+    this.halfMade.add(made);
+    try {
+      let seen = 0;
+      for (const [key, row] of this.tables.get(table) ?? []) {
+        getOrMake(made.index, row[column], newRows).set(key, row);
+        seen += 1;
+        if (seen % PORTION === 0) await pause();
+      }
+      // Somebody who couldn't wait may have made it.
+      getOrMake(getOrMake(this.indexes, table, newIndexes), column, () => made.index);
+    } finally {
+      this.halfMade.delete(made);
+    }
+  }
+
   /** Puts a row in its place, or takes it away. */
   set(table: string, key: string, row: Row | undefined): void {
     const rows = getOrMake(this.tables, table, newRows);
     const before = rows.get(key);
-    for (const [column, index] of this.indexes.get(table) ?? []) {
-      if (before && (!row || before[column] !== row[column])) {
-        const others = index.get(before[column]);
-        others?.delete(key);
-        if (others?.size === 0) index.delete(before[column]);
-      }
-      if (row) getOrMake(index, row[column], newRows).set(key, row);
+    for (const [column, index] of this.indexes.get(table) ?? []) keepUp(index, column, key, before, row);
+    for (const made of this.halfMade) {
+      if (made.table === table) keepUp(made.index, made.column, key, before, row);
     }
     if (row) rows.set(key, row);
     else rows.delete(key);
@@ -51,7 +71,17 @@ export class RowTables {
   }
 }
 
+function keepUp(index: Index, column: string, key: string, before: Row | undefined, row: Row | undefined): void {
+  if (before && (!row || before[column] !== row[column])) {
+    const others = index.get(before[column]);
+    others?.delete(key);
+    if (others?.size === 0) index.delete(before[column]);
+  }
+  if (row) getOrMake(index, row[column], newRows).set(key, row);
+}
+
 const newRows = (): Rows => new Map();
+const newIndexes = (): Map<string, Index> => new Map();
 
 function getOrMake<K, V>(map: Map<K, V>, key: K, make: () => V): V {
   const found = map.get(key);

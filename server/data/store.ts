@@ -110,6 +110,11 @@ export class Store {
     return this.tables.having(table, column, value);
   }
 
+  /** For a long reading: the first question of its kind would hold up everybody while its index is made. */
+  prepare(table: string, column: string, pause: () => Promise<void>): Promise<void> {
+    return this.tables.prepare(table, column, pause);
+  }
+
   ofProduct<T extends string>(table: T, productId: string): RowOf<T>[] {
     return this.tables.having(table, 'product_id', productId);
   }

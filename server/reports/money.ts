@@ -7,8 +7,9 @@ import { signedCents } from '../../src/lib/sales/cents';
 import { spendsStoreCredit } from '../books/credit';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
+import { listRows } from './row-list';
 import { eachSale, nameOfOutlet, type ReportBuilder, type ReportScope } from './scope';
-import { inPortions, sortInTurns } from './turns';
+import { inPortions } from './turns';
 
 // Reports about money: how it came, what is owed, what is tax.
 
@@ -103,28 +104,27 @@ interface Debtor {
   dueCents: number;
 }
 
-/** Who owes something now, whatever the days of the report. A customer who was deleted owes all the same. */
-async function debtorsOf({ store, outlets, pause }: ReportScope): Promise<Debtor[]> {
-  const found: Debtor[] = [];
+/** Hands over who owes something now, whatever the days of the report. A customer who was deleted owes all the same. */
+async function eachDebtor({ store, outlets, pause }: ReportScope, take: (debtor: Debtor) => void): Promise<void> {
+  await store.prepare('customers', 'store_id', pause);
+  await store.prepare('credit_transactions', 'customer_id', pause);
   for (const outlet of outlets) {
     await inPortions(store.ofOutlet('customers', outlet.id), pause, (customers) => {
       for (const customer of customers) {
         const dueCents = customerDueCents(customer.credit_balance_cents);
-        if (dueCents > 0) found.push({ outlet, customer, dueCents });
+        if (dueCents > 0) take({ outlet, customer, dueCents });
       }
     });
   }
-  return sortInTurns(found, (a, b) => b.dueCents - a.dueCents, pause);
 }
 
-/** A line for each debtor. */
+/** A line for each debtor, who owes the most first. */
 const byDebtor =
   (tell: (store: Store, debtor: Debtor) => Row): ReportBuilder =>
   async (scope) => {
-    const rows: Row[] = [];
-    const add = (portion: readonly Debtor[]) => rows.push(...portion.map((debtor) => tell(scope.store, debtor)));
-    await inPortions(await debtorsOf(scope), scope.pause, add);
-    return { rows };
+    const list = listRows(scope, (a, b) => Number(b.outstanding_cents) - Number(a.outstanding_cents));
+    await eachDebtor(scope, (debtor) => list.add(tell(scope.store, debtor)));
+    return list.answer();
   };
 
 function ageOf(store: Store, { customer, dueCents }: Debtor) {
@@ -174,8 +174,7 @@ export const institutionBook: ReportBuilder = async (scope) => {
   await eachSale(scope, ({ outlet, customerId, netCents, isReturn }) =>
     add(outlet, institutionOf(store.get('customers', String(customerId))), { sales: Number(!isReturn), net: netCents }),
   );
-  for (const { outlet, customer, dueCents } of await debtorsOf(scope))
-    add(outlet, institutionOf(customer), { due: dueCents });
+  await eachDebtor(scope, ({ outlet, customer, dueCents }) => add(outlet, institutionOf(customer), { due: dueCents }));
   const rows = [...books].map(
     ([key, { outlet, sales, net, due }]): Row => ({
       institution_name: String(store.get('institutions', key.slice(outlet.id.length + 1))?.name ?? 'Institution'),

@@ -2,7 +2,7 @@ import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { NO_CUSTOMER } from '../../src/lib/reports/sales/customers';
 import { addUp, averageCents, hourLabel, sharePct } from '../../src/lib/reports/sales/totals';
 import type { Row } from '../data/rows';
-import { eachSale, lineFacts, nameOfOutlet, personName, type ReportBuilder, type SaleFact } from './scope';
+import { eachPaidBasket, eachSale, nameOfOutlet, personName, type ReportBuilder, type SaleFact } from './scope';
 import { sortInTurns } from './turns';
 
 // Reports about sales and returns. They count what the till's own reports count.
@@ -126,10 +126,9 @@ const byGoods =
     const { store } = scope;
     const totals = new Map<unknown, Goods>();
     let tickets = 0;
-    await eachSale(scope, (sale) => {
-      if (!sale.isPaid) return;
+    await eachPaidBasket(scope, (lines, sale) => {
       const inSale = new Set<Goods>();
-      for (const { productId, quantity, netCents } of lineFacts(store, sale)) {
+      for (const { productId, quantity, netCents } of lines) {
         const product = store.get('products', productId);
         const category = String(store.get('product_categories', String(product?.shelf_label_id))?.name ?? UNSORTED);
         const key = keyOf(product, category);

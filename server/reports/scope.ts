@@ -22,14 +22,18 @@ export interface ReportScope {
   query: MerchantReportQuery;
   /** Costs are for whoever may read them at that outlet. */
   maySeeCosts: (storeId: string) => boolean;
+  /** So many rows are shown; a file has them all. */
+  mostRows: number;
   /** Lets waiting calls through once it is their turn: a long report awaits it every few hundred rows. */
   pause: () => Promise<void>;
 }
 
 export interface ReportAnswer {
   rows: Row[];
+  /** Where the builder left out rows beyond the scope's most. */
+  row_count?: number;
   /** Sums that the rows don't add up to by themselves. */
-  totals?: Record<string, number>;
+  totals?: Readonly<Record<string, number>>;
   [further: string]: unknown;
 }
 
@@ -80,6 +84,7 @@ const PAUSE_EVERY = 200;
 /** Hands over the sales of the scope one by one, each outlet's by its own calendar: a year of them needn't be held. */
 export async function eachSale(scope: ReportScope, take: (sale: SaleFact) => void): Promise<void> {
   const { store, outlets, pause } = scope;
+  await store.prepare('sales', 'store_id', pause);
   let seen = 0;
   for (const outlet of outlets) {
     const read = saleReader(scope, outlet);
@@ -143,7 +148,18 @@ export interface LineFact {
   netCents: number;
 }
 
-/** The goods of sales. A return's lines have no subtotal: what they were worth is noted beside them. */
+/** Hands over the goods of the sales that are paid, sale by sale. */
+export async function eachPaidBasket(
+  scope: ReportScope,
+  take: (lines: readonly LineFact[], sale: SaleFact) => void,
+): Promise<void> {
+  await scope.store.prepare('sale_items', 'sale_id', scope.pause);
+  await eachSale(scope, (sale) => {
+    if (sale.isPaid) take(lineFacts(scope.store, sale), sale);
+  });
+}
+
+/** The goods of a sale. A return's lines have no subtotal: what they were worth is noted beside them. */
 export function lineFacts(store: Store, sale: SaleFact): LineFact[] {
   return store
     .having('sale_items', 'sale_id', sale.id)

@@ -2,20 +2,28 @@ import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { utcMidnight } from '../../src/lib/dates/calendar-date';
 import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { type StockRow, stockRowOf } from '../../src/lib/reports/stock';
-import { productsAtOutlet } from '../books/products';
+import { outletFigures } from '../books/products';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { inputList } from '../http/input';
-import { eachSale, lineFacts, nameOfOutlet, type ReportBuilder, type ReportScope, timezoneOf } from './scope';
+import { listRows } from './row-list';
+import { eachPaidBasket, nameOfOutlet, type ReportBuilder, type ReportScope, timezoneOf } from './scope';
 import { inPortions, sortInTurns } from './turns';
 
 // Reports about goods. What lies on an outlet's floor reads here as on its own till.
+
+const STOCK_INDEXES = [
+  ['products', 'merchant_id'],
+  ['inventory_balances', 'store_id'],
+  ['product_uom_stacks', 'product_id'],
+] as const;
 
 /** Hands over every active product that an outlet lists or still holds. */
 export async function eachStockRow(
   { store, merchantId, outlets, pause }: ReportScope,
   take: (row: StockRow, outlet: StoreRow) => void,
 ): Promise<void> {
+  for (const [table, column] of STOCK_INDEXES) await store.prepare(table, column, pause);
   const known = store
     .having('products', 'merchant_id', merchantId)
     .filter((row) => !row.deleted_at && row.is_active !== false);
@@ -26,23 +34,25 @@ export async function eachStockRow(
         .filter((row) => Number(row.quantity_base) !== 0)
         .map((row) => row.product_id),
     );
+    const figuresOf = outletFigures(store, outlet.id);
     await inPortions(known, pause, (products) => {
-      for (const row of productsAtOutlet(store, outlet.id, products)) {
-        if (row.is_active || held.has(row.id)) take(stockRow(store, row), outlet);
+      for (const product of products) {
+        const figures = figuresOf(product);
+        if (figures.is_active || held.has(product.id)) take(stockRow(store, product, figures), outlet);
       }
     });
   }
 }
 
-const stockRow = (store: Store, row: Row): StockRow =>
+const stockRow = (store: Store, row: Row, figures: ReturnType<ReturnType<typeof outletFigures>>): StockRow =>
   stockRowOf({
     productId: String(row.id),
     name: String(row.name ?? ''),
     sku: String(row.sku ?? ''),
     category: String(store.get('product_categories', String(row.shelf_label_id))?.name ?? ''),
-    onHand: Number(row.stock_quantity),
+    onHand: figures.stock_quantity,
     threshold: typeof row.low_stock_threshold === 'number' ? row.low_stock_threshold : null,
-    priceCents: Number(row.price_cents),
+    priceCents: Number(figures.price_cents),
     costCents: typeof row.cost_cents === 'number' ? row.cost_cents : null,
   });
 
@@ -67,11 +77,11 @@ const tell = ({ maySeeCosts }: ReportScope, outlet: StoreRow, row: StockRow): Ro
 const stockReport =
   (isShown: (row: StockRow) => boolean, order: (a: Row, b: Row) => number, more: (row: StockRow) => Row = () => ({})) =>
   async (scope: ReportScope) => {
-    const rows: Row[] = [];
+    const list = listRows(scope, order);
     await eachStockRow(scope, (row, outlet) => {
-      if (isShown(row)) rows.push({ ...tell(scope, outlet, row), ...more(row) });
+      if (isShown(row)) list.add({ ...tell(scope, outlet, row), ...more(row) });
     });
-    return { rows: await sortInTurns(rows, order, scope.pause) };
+    return list.answer();
   };
 
 const most = (field: string) => (a: Row, b: Row) => Number(b[field] ?? 0) - Number(a[field] ?? 0);
@@ -100,9 +110,8 @@ interface Sold {
 /** What was sold of each product at each outlet. */
 async function soldQuantities(scope: ReportScope): Promise<Map<string, Sold>> {
   const sold = new Map<string, Sold>();
-  await eachSale(scope, (sale) => {
-    if (!sale.isPaid) return;
-    for (const { productId, quantity, netCents } of lineFacts(scope.store, sale)) {
+  await eachPaidBasket(scope, (lines, sale) => {
+    for (const { productId, quantity, netCents } of lines) {
       const key = `${sale.outlet.id}:${productId}`;
       const sum = sold.get(key) ?? { outlet: sale.outlet, productId, quantity: 0, netCents: 0 };
       sum.quantity = roundBaseQuantity(sum.quantity + quantity);
@@ -117,35 +126,36 @@ const daysIn = ({ from, to }: ReportScope): number =>
   from && to ? (utcMidnight(to, 1).getTime() - utcMidnight(from).getTime()) / 86_400_000 : 0;
 
 /** Stock beside what the days of the report sold of it. */
-async function stockAndSales(scope: ReportScope, isShown: (row: Row) => boolean): Promise<Row[]> {
-  const sold = await soldQuantities(scope);
-  const days = daysIn(scope);
-  const rows: Row[] = [];
-  await eachStockRow(scope, (row, outlet) => {
-    const quantity = sold.get(`${outlet.id}:${row.productId}`)?.quantity ?? 0;
-    const cover = quantity > 0 && days > 0 ? Math.round(Math.max(0, row.onHand) / (quantity / days)) : null;
-    const told = { ...tell(scope, outlet, row), net_qty: quantity, days_of_cover: cover };
-    if (isShown(told)) rows.push(told);
-  });
-  return rows;
-}
+const stockAndSales =
+  (isShown: (row: Row) => boolean, order: (a: Row, b: Row) => number): ReportBuilder =>
+  async (scope) => {
+    const sold = await soldQuantities(scope);
+    const days = daysIn(scope);
+    const list = listRows(scope, order);
+    await eachStockRow(scope, (row, outlet) => {
+      const quantity = sold.get(`${outlet.id}:${row.productId}`)?.quantity ?? 0;
+      const cover = quantity > 0 && days > 0 ? Math.round(Math.max(0, row.onHand) / (quantity / days)) : null;
+      const told = { ...tell(scope, outlet, row), net_qty: quantity, days_of_cover: cover };
+      if (isShown(told)) list.add(told);
+    });
+    return list.answer();
+  };
 
 /** The soonest to run out first. */
-export const coverReorder: ReportBuilder = async (scope) => {
-  const rows = await stockAndSales(scope, (row) => row.days_of_cover !== null);
-  const soonest = (a: Row, b: Row) => Number(a.days_of_cover) - Number(b.days_of_cover);
-  return { rows: await sortInTurns(rows, soonest, scope.pause) };
-};
+export const coverReorder = stockAndSales(
+  (row) => row.days_of_cover !== null,
+  (a, b) => Number(a.days_of_cover) - Number(b.days_of_cover),
+);
 
 /** What lies there and didn't sell in these days. */
-export const deadStock: ReportBuilder = async (scope) => {
-  const rows = await stockAndSales(scope, (row) => Number(row.on_hand) > 0 && Number(row.net_qty) <= 0);
-  return { rows: await sortInTurns(rows, most('estimated_value_cents'), scope.pause) };
-};
+export const deadStock = stockAndSales(
+  (row) => Number(row.on_hand) > 0 && Number(row.net_qty) <= 0,
+  most('estimated_value_cents'),
+);
 
 export const cogsEstimated: ReportBuilder = async (scope) => {
+  const list = listRows(scope, most('net_sales_cents'));
   const sold = [...(await soldQuantities(scope)).values()];
-  const rows: Row[] = [];
   const tellSold = ({ outlet, productId, quantity, netCents }: Sold): Row => {
     const product = scope.store.get('products', productId);
     const cost = typeof product?.cost_cents === 'number' ? product.cost_cents : null;
@@ -161,8 +171,10 @@ export const cogsEstimated: ReportBuilder = async (scope) => {
       }),
     };
   };
-  await inPortions(sold, scope.pause, (portion) => rows.push(...portion.map(tellSold)));
-  return { rows: await sortInTurns(rows, most('net_sales_cents'), scope.pause) };
+  await inPortions(sold, scope.pause, (portion) => {
+    for (const one of portion) list.add(tellSold(one));
+  });
+  return list.answer();
 };
 
 interface Dated {
@@ -176,6 +188,7 @@ async function datedRows({ store, outlets, from, to, pause }: ReportScope, table
   const found: Dated[] = [];
   for (const outlet of outlets) {
     const timezone = timezoneOf(store, outlet);
+    await store.prepare(table, 'store_id', pause);
     await inPortions(store.ofOutlet(table, outlet.id), pause, (rows) => {
       for (const row of rows) {
         const date = businessHourOf(String(row.created_at), timezone)?.ymd;

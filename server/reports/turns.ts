@@ -14,7 +14,7 @@ export function takeTurns(): () => Promise<void> {
   };
 }
 
-const PORTION = 2000;
+const PORTION = 200;
 
 /** Of many rows, a portion at a time. */
 export async function inPortions<T>(

@@ -99,6 +99,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       to: range.to,
       query,
       maySeeCosts: (storeId) => costs.has(storeId),
+      mostRows: asFile ? Number.POSITIVE_INFINITY : MOST_ROWS,
       pause: takeTurns(),
     };
     const { rows, ...further } = await addedUp(report.build, scope);
@@ -126,9 +127,8 @@ export function merchantReportCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/merchants/:merchantId/reports/:reportId/data', async (call) => {
-    const { rows, ...answer } = await answerOf(call);
-    if (rows.length <= MOST_ROWS) return { ...answer, rows };
-    return { ...answer, rows: rows.slice(0, MOST_ROWS), truncated: true, row_count: rows.length };
+    const { rows, row_count = rows.length, ...answer } = await answerOf(call);
+    return { ...answer, row_count, truncated: row_count > MOST_ROWS, rows: rows.slice(0, MOST_ROWS) };
   });
 
   routes.get('/merchants/:merchantId/reports/:reportId/export', async (call) => {
@@ -138,11 +138,12 @@ export function merchantReportCalls(routes: Router, services: Services): void {
   });
 }
 
-type Totals = Record<string, number>;
+type Totals = NonNullable<ReportAnswer['totals']>;
 
 /** With what its rows come to, of which an answer may show the first only. */
 async function addedUp(build: ReportBuilder, scope: ReportScope): Promise<ReportAnswer & { totals: Totals }> {
   const answer = await build(scope);
+  if (answer.row_count !== undefined && answer.totals) return { ...answer, totals: answer.totals };
   const tally = tallyReport();
   await inPortions(answer.rows, scope.pause, tally.add);
   return { ...answer, totals: { ...tally.totals(), ...answer.totals } };
