@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 
 const BENCHES = [
   'server-change',
+  'merchant-reports',
   'snapshot-import',
   'pull-apply',
   'outbox',
