@@ -141,6 +141,7 @@ export function partnerRecord(store: Store, partner: Row, outlet: StoreRow) {
     outlet_catalog_id: outlet.catalog_id ?? null,
     outlet_catalog_name: outlet.catalog_id ? nameOf('catalogs', outlet.catalog_id) : null,
     delivery: details?.delivery ?? null,
+    currency_code: outlet.currency_code,
   };
 }
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, findOwnRow, ownRow } from '../../auth/access';
 import { isListedAt, listedAt } from '../../books/listings';
 import { offerCoupon, usableCoupon, usesOf } from '../../books/partner-coupons';
-import { isLive, isOn, pricingBookAt } from '../../books/partners';
+import { isBookUsableAt, isLive, isOn, pricingBookAt } from '../../books/partners';
 import { bookCentsOf, bookPriceOf } from '../../books/price-books';
 import { publicPriceAt, tillUnitsOf } from '../../books/till-prices';
 import type { Row } from '../../data/rows';
@@ -122,6 +122,14 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
     };
   });
 
+  routes.get(`${path}/outlet-books`, (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, 'partners:read');
+    const here = store.ofOutlet('outlet_price_books', outlet.id).filter(isLive);
+    const books = here.map((row) => store.get('price_books', String(row.price_book_id))).filter(isLive);
+    const usable = books.filter((book) => isBookUsableAt(store, book, outlet)).sort(byName);
+    return { data: { books: usable.map(({ id, name, is_active }) => ({ id, name, is_active: is_active ?? true })) } };
+  });
+
   routes.get(`${path}/till-products`, (call) => {
     const { store: outlet } = atNamedOutlet(services, call, 'partners:read');
     const search = call.query.get('search')?.trim().toLowerCase() ?? '';
@@ -152,6 +160,6 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
         public_price_cents: publicPriceAt(store, outlet, product, unit.uom_id),
       }));
     });
-    return { data: { rows } };
+    return { data: { rows, currency_code: outlet.currency_code } };
   });
 }

@@ -51,7 +51,7 @@ export function partnerReportCalls(routes: Router, services: Services): void {
       const day = businessDateInTimezone(new Date(String(sale.placed_at ?? sale.created_at)), zone);
       return (!from || day >= from) && (!to || day <= to);
     };
-    return partners
+    const found = partners
       .flatMap((partner) =>
         store
           .having('sales', 'partner_id', partner.id)
@@ -59,6 +59,7 @@ export function partnerReportCalls(routes: Router, services: Services): void {
           .map((sale) => ({ sale, partner })),
       )
       .sort((a, b) => (String(a.sale.placed_at) < String(b.sale.placed_at) ? 1 : -1));
+    return { found, outlet };
   }
 
   const lineOf = ({ sale, partner }: { sale: Row; partner: Row }) => {
@@ -75,7 +76,7 @@ export function partnerReportCalls(routes: Router, services: Services): void {
 
   for (const kind of ['sales', 'orders'] as const) {
     routes.get(`/stores/:storeId/partners/${kind}/report`, (call) => {
-      const found = find(call, kind);
+      const { found, outlet } = find(call, kind);
       // What was cancelled is listed, and counts for nothing.
       const counted = found.filter(({ sale }) => !isVoided({ lifecycleStatus: String(sale.lifecycle_status ?? '') }));
       const lines = counted.map(lineOf);
@@ -86,12 +87,13 @@ export function partnerReportCalls(routes: Router, services: Services): void {
           gross_cents: lines.reduce((sum, line) => sum + line.gross_cents, 0),
           savings_cents: lines.reduce((sum, line) => sum + line.savings_cents, 0),
           is_partial: found.length > MOST_LINES,
+          currency_code: outlet.currency_code,
         },
       };
     });
 
     routes.get(`/stores/:storeId/partners/${kind}/lines`, (call) => {
-      const found = find(call, kind).slice(0, MOST_LINES);
+      const found = find(call, kind).found.slice(0, MOST_LINES);
       return { data: { lines: found.map((one) => ({ ...refOf(one.sale, kind), ...lineOf(one) })) } };
     });
   }

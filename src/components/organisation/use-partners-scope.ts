@@ -12,6 +12,9 @@ export function usePriceBookOutletId() {
     storeId,
     storeName: picker.outlets.find(({ id }) => id === storeId)?.name ?? null,
     resolving: !storeId && picker.loading,
+    /** Offered while none is open. */
+    choices: openId ? [] : picker.outlets,
+    chooseOutlet: picker.setManagedStoreId,
     merchantId: picker.merchantId,
     merchantLoading: picker.merchantLoading,
   };
@@ -19,12 +22,14 @@ export function usePriceBookOutletId() {
 
 /** Where the screens of price books and partners work, and what the person may do there. */
 export function usePartnersScope() {
-  const { storeId, storeName, resolving, merchantId, merchantLoading } = usePriceBookOutletId();
+  const { storeId, storeName, choices, chooseOutlet, resolving, merchantId, merchantLoading } = usePriceBookOutletId();
   const { can, loading } = usePermission(storeId);
   return {
     merchantId,
     storeId,
     storeName,
+    choices,
+    chooseOutlet,
     loading: merchantLoading || loading || resolving,
     canRead: can('partners', 'read'),
     canCreate: can('partners', 'create'),

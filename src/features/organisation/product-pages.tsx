@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { Pager } from '@/components/kit/Pager';
@@ -9,18 +9,6 @@ import {
 } from '@/lib/catalog/product-list';
 
 // What long lists of the server's products have in common.
-
-const TYPING_PAUSE_MS = 250;
-
-/** The text once nobody has typed for a moment: each search asks the server. */
-export function useSettled(text: string): string {
-  const [settled, setSettled] = useState(text);
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(text), TYPING_PAUSE_MS);
-    return () => clearTimeout(timer);
-  }, [text]);
-  return settled.trim();
-}
 
 /** While the next page is read the last one stays. */
 export function useLastData<T>(data: T | undefined): T | undefined {

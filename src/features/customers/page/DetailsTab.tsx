@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { getDepartmentLabel } from '@/lib/customers/departments';
 import { getCustomerEmployerLabel } from '@/lib/customers/party';
@@ -24,6 +25,7 @@ function Fact({ label, children }: { label: string; children: ReactNode }) {
 export function DetailsTab({ page, currency, onEdit }: { page: CustomerPage; currency: string; onEdit?(): void }) {
   const { customer, profile, partner } = page;
   const exists = useScreenExists();
+  const seesPartners = usePermission().can('partners', 'read');
   const pin = optionalCustomerCoordinates(customer.latitude, customer.longitude);
   const partnerHref = partner && !partner.several && `/partners/${encodeURIComponent(partner.partnerId)}`;
   if (customer.is_default)
@@ -35,7 +37,7 @@ export function DetailsTab({ page, currency, onEdit }: { page: CustomerPage; cur
   return (
     <View style={layout.padded}>
       {partner &&
-        (partnerHref && exists(partnerHref) ? (
+        (partnerHref && seesPartners && exists('/partners') ? (
           <TextLink
             label={`Partner · ${partner.partnerName}`}
             spoken={`Open partner ${partner.partnerName}`}

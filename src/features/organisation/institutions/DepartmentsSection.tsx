@@ -3,6 +3,7 @@ import { FlatList, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Loaded, useServerData } from '@/components/data';
+import { putBack, useChangedList } from '@/components/data/use-changed-list';
 import { Button, Card, EmptyState, FilterChip, StatusBadge, TextField } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -30,7 +31,6 @@ import {
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { DepartmentSheet } from './DepartmentSheet';
-import { putBack, useChangedList } from './use-changed-list';
 
 const SORTS: readonly { key: DepartmentSort; label: string; text: string }[] = [
   { key: 'recent', label: 'Recent', text: '' },

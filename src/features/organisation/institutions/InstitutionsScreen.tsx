@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { FlatList, StyleSheet } from 'react-native';
 import { CrmListDivider } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
+import { putBack, useChangedList } from '@/components/data/use-changed-list';
 import { EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
@@ -23,7 +24,6 @@ import { CreateInstitutionSheet, EMPTY_INSTITUTION, type NewInstitution } from '
 import { InstitutionItem } from './InstitutionItem';
 import { InstitutionWorkspace } from './InstitutionWorkspace';
 import { useInstitutionStore } from './selection';
-import { putBack, useChangedList } from './use-changed-list';
 
 const TITLE = 'Buyer institutions';
 const PENDING = 'pending';

@@ -24,6 +24,7 @@ import { OutletStrip, OutletTabBar } from './OutletStrip';
 import { useOutletRights } from './rights';
 import { outletSaveFault, saveWithQuestions } from './save';
 import { GeneralTab } from './tabs/GeneralTab';
+import { PartnershipTab } from './tabs/PartnershipTab';
 import { PaymentsTab } from './tabs/PaymentsTab';
 import { PriceBooksTab } from './tabs/PriceBooksTab';
 import { ShippingTab } from './tabs/ShippingTab';
@@ -38,6 +39,7 @@ const SHOWN_TABS: readonly OutletTabKey[] = [
   'warehouses',
   'suppliers',
   'price_books',
+  'partnership',
   'payments',
   'shipping',
   'tax',
@@ -250,6 +252,7 @@ function OutletTabs({ editor, tab, head, onCopyLink, onClose }: OutletBodyProps 
           {tab === 'warehouses' ? <WarehousesTab editor={editor} /> : null}
           {tab === 'suppliers' ? <SuppliersTab editor={editor} /> : null}
           {tab === 'price_books' ? <PriceBooksTab editor={editor} /> : null}
+          {tab === 'partnership' ? <PartnershipTab editor={editor} /> : null}
           {tab === 'payments' ? <PaymentsTab editor={editor} /> : null}
           {tab === 'shipping' ? <ShippingTab editor={editor} /> : null}
           {tab === 'tax' ? <TaxTab editor={editor} /> : null}

@@ -22,6 +22,9 @@ export const Field = ({ label, hint, multiline, ...input }: FieldProps) => (
 
 export const Hint = ({ children }: { children: ReactNode }) => <Text style={styles.hint}>{children}</Text>;
 
+export const Strong = ({ children }: { children: ReactNode }) => <Text style={styles.choiceTitle}>{children}</Text>;
+export const Amber = ({ children }: { children: ReactNode }) => <Text style={styles.warning}>{children}</Text>;
+
 /** Cards of a form: beside each other where there is room. */
 export const CardGrid = ({ children }: { children: ReactNode }) => <View style={styles.grid}>{children}</View>;
 export const GridCell = ({ children }: { children: ReactNode }) => <View style={styles.cell}>{children}</View>;

@@ -2,6 +2,7 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
+import { useSettled } from '@/components/data/use-settled';
 import { Banner, EmptyState } from '@/components/kit';
 import { LongTable, type LongTableColumn, RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
@@ -19,7 +20,7 @@ import {
   type WarehouseProductLine,
   type WarehouseStock,
 } from '@/services/organisation/warehouse-products';
-import { ProductPager, useLastData, useProductPages, useSettled } from '../product-pages';
+import { ProductPager, useLastData, useProductPages } from '../product-pages';
 
 const WAREHOUSES = '/merchant/warehouses';
 

@@ -61,6 +61,8 @@ export interface PartnerRecord {
   outlet_catalog_id?: string | null;
   outlet_catalog_name?: string | null;
   delivery?: PartnerDelivery | null;
+  /** The outlet's. */
+  currency_code?: string | null;
 }
 
 export const partnerMemberCountLabel = (count: unknown): string =>

@@ -29,6 +29,16 @@ export const createPartnerCoupon = (storeId: string, partnerId: string, coupon: 
 export const removePartnerCoupon = (storeId: string, partnerId: string, couponId: string) =>
   sendData('delete', partnersPath(storeId, partnerId, 'coupons', couponId));
 
+export interface OutletBook {
+  id: string;
+  name: string;
+  is_active: boolean;
+}
+
+/** The books that can price the outlet's sales. */
+export const listOutletBooks = async (storeId: string): Promise<OutletBook[]> =>
+  (await readData<{ books: OutletBook[] }>(partnersPath(storeId, 'outlet-books'))).books;
+
 export interface TillProduct {
   id: string;
   name: string;
@@ -49,13 +59,7 @@ export interface TillPriceRow {
 export const findTillProducts = async (storeId: string, search: string): Promise<TillProduct[]> =>
   (await readData<{ products: TillProduct[] }>(withQuery(partnersPath(storeId, 'till-products'), { search }))).products;
 
-export const getPartnerTillPrices = async (
-  storeId: string,
-  partnerId: string,
-  productIds: readonly string[],
-): Promise<TillPriceRow[]> =>
-  (
-    await readData<{ rows: TillPriceRow[] }>(
-      withQuery(partnersPath(storeId, partnerId, 'till-prices'), { product_ids: productIds.join(',') }),
-    )
-  ).rows;
+export const getPartnerTillPrices = (storeId: string, partnerId: string, productIds: readonly string[]) =>
+  readData<{ rows: TillPriceRow[]; currency_code: string }>(
+    withQuery(partnersPath(storeId, partnerId, 'till-prices'), { product_ids: productIds.join(',') }),
+  );

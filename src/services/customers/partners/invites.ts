@@ -33,6 +33,8 @@ export interface PartnerJoinRequest {
   phone: string;
   /** The outlet's customer with this number. */
   customer_name: string | null;
+  /** Whose member that customer is already. */
+  other_partners: string[];
   status: 'pending' | 'approved' | 'rejected';
   created_at: string;
   decided_at: string | null;

@@ -15,6 +15,7 @@ export interface PartnerReportSummary {
   savings_cents: number;
   /** The lines are the newest so many. */
   is_partial: boolean;
+  currency_code: string;
 }
 
 interface PartnerLine {

@@ -1,0 +1,1 @@
+export { PartnerBenefitCardRedirect as default } from '@/features/partners/redirects';

@@ -1,0 +1,1 @@
+export { PartnerEditRoute as default } from '@/features/partners/PartnerFormScreen';

@@ -1,0 +1,1 @@
+export { SubPartnerCreateRoute as default } from '@/features/partners/PartnerFormScreen';

@@ -1,0 +1,1 @@
+export { PartnerBenefitCardsRedirect as default } from '@/features/partners/redirects';

@@ -1,0 +1,1 @@
+export { PartnerBenefitsIndexScreen as default } from '@/features/partners/benefits/PartnerBenefitsIndexScreen';

@@ -1,0 +1,1 @@
+export { PartnerCreateRoute as default } from '@/features/partners/PartnerFormScreen';

@@ -1,0 +1,1 @@
+export { PartnerOrdersScreen as default } from '@/features/partners/reports/PartnerActivityReportScreen';

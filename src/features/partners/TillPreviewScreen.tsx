@@ -1,0 +1,173 @@
+import { useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { CrmQueueRow } from '@/components/crm';
+import { Loaded } from '@/components/data';
+import { useSettled } from '@/components/data/use-settled';
+import { Card, DataTable, EmptyState, FilterChip, StatusBadge } from '@/components/kit';
+import { FilterSelect } from '@/components/kit/FilterSelect';
+import { Hint } from '@/components/kit/Words';
+import { SearchField } from '@/components/report';
+import { formatPartnerMoney } from '@/lib/customers/partners/amounts';
+import { partnerBookSummary } from '@/lib/customers/partners/books';
+import { sortPartnersForList } from '@/lib/customers/partners/record';
+import { gridToPreviewRows, type TillPreviewRow } from '@/lib/customers/partners/till-preview';
+import { sumCents } from '@/lib/sales/cents';
+import { findTillProducts, getPartnerTillPrices, listPartners, type TillProduct } from '@/services/customers/partners';
+import { PartnersPage } from './frame/PartnersPage';
+import { useOpenScope } from './frame/scope';
+import { useFreshData } from './frame/use-fresh-data';
+import { readBookNames } from './PartnersListScreen';
+
+const MOST_PICKED = 30;
+
+/** What a member pays at this outlet's till, beside everybody else. */
+export function TillPreviewScreen() {
+  const { partnerId: asked } = useLocalSearchParams<{ partnerId?: string }>();
+  const { storeId, canReadBooks } = useOpenScope();
+  const [chosenId, setChosenId] = useState(asked);
+  const [picked, setPicked] = useState<readonly TillProduct[]>([]);
+  const reading = useFreshData(`preview-partners:${storeId}:${canReadBooks}`, async () => {
+    const [partners, names] = await Promise.all([listPartners(storeId), readBookNames(storeId, canReadBooks)]);
+    return { partners: sortPartnersForList(partners), names };
+  });
+  return (
+    <PartnersPage title="Till preview" subtitle="What members pay at this outlet’s till, beside everybody else">
+      <Loaded from={reading} what="the partners">
+        {({ partners, names }) => {
+          const partner = partners.find(({ id }) => id === chosenId) ?? partners[0];
+          if (!partner) return <EmptyState icon="ribbon-outline" title="No partners yet. Create one first." />;
+          return (
+            <View style={styles.page}>
+              <Card style={styles.card}>
+                <FilterSelect
+                  label="Partner"
+                  fill
+                  value={partner.id}
+                  options={partners.map(({ id, name }) => ({ value: id, label: name }))}
+                  onChange={setChosenId}
+                />
+                <Hint>{partnerBookSummary(partner, names)}</Hint>
+                <ProductPicker picked={picked} onChange={setPicked} />
+              </Card>
+              <Prices partnerId={partner.id} productIds={picked.map(({ id }) => id)} />
+            </View>
+          );
+        }}
+      </Loaded>
+    </PartnersPage>
+  );
+}
+
+interface ProductPickerProps {
+  picked: readonly TillProduct[];
+  onChange(products: readonly TillProduct[]): void;
+}
+
+function ProductPicker({ picked, onChange }: ProductPickerProps) {
+  const { storeId } = useOpenScope();
+  const [query, setQuery] = useState('');
+  const wanted = useSettled(query);
+  const found = useFreshData(wanted ? `till-products:${storeId}:${wanted}` : null, () =>
+    findTillProducts(storeId, wanted),
+  );
+  const open = found.data?.filter(({ id }) => picked.every((product) => product.id !== id)).slice(0, 6);
+  return (
+    <>
+      <SearchField value={query} onChangeText={setQuery} placeholder="Search products" />
+      {picked.length >= MOST_PICKED ? <Hint>{`At most ${MOST_PICKED} products at a time.`}</Hint> : null}
+      {picked.length < MOST_PICKED && wanted ? (
+        <View>
+          {open?.map((product) => (
+            <CrmQueueRow
+              key={product.id}
+              title={product.name}
+              subtitle={product.sku ?? undefined}
+              avatarSeed={product.id}
+              onPress={() => {
+                onChange([...picked, product]);
+                setQuery('');
+              }}
+            />
+          ))}
+          {open?.length === 0 ? <Hint>No other product of this outlet matches.</Hint> : null}
+        </View>
+      ) : null}
+      {picked.length > 0 ? (
+        <View style={styles.chips}>
+          {picked.map((product) => (
+            <FilterChip
+              key={product.id}
+              label={product.name}
+              accessibilityLabel={`Remove ${product.name}`}
+              iconName="close"
+              onPress={() => onChange(picked.filter(({ id }) => id !== product.id))}
+            />
+          ))}
+        </View>
+      ) : null}
+    </>
+  );
+}
+
+function Prices({ partnerId, productIds }: { partnerId: string; productIds: readonly string[] }) {
+  const { storeId } = useOpenScope();
+  const key = productIds.length > 0 ? `till-prices:${storeId}:${partnerId}:${productIds.join(',')}` : null;
+  const reading = useFreshData(key, () => getPartnerTillPrices(storeId, partnerId, productIds));
+  if (!key) return <EmptyState icon="pricetags-outline" title="Pick products to compare their prices." />;
+  return (
+    <Loaded from={reading} what="the prices">
+      {({ rows: units, currency_code }) => {
+        const rows = gridToPreviewRows(units);
+        const money = (cents: number | null) => formatPartnerMoney(cents, currency_code);
+        const everybody = sumCents(rows, ({ publicCents }) => publicCents ?? 0);
+        const members = sumCents(rows, ({ partnerCents }) => partnerCents ?? 0);
+        return (
+          <View style={styles.prices}>
+            <DataTable<TillPreviewRow>
+              rows={rows}
+              keyExtractor={(row) => row.key}
+              emptyTitle="This outlet no longer sells these products."
+              columns={[
+                { key: 'name', label: 'Product', flex: 1.6, render: (row) => `${row.name} · ${row.unitLabel}` },
+                {
+                  key: 'publicCents',
+                  label: 'Everybody',
+                  width: 96,
+                  align: 'right',
+                  render: (row) => money(row.publicCents),
+                },
+                {
+                  key: 'partnerCents',
+                  label: 'Members',
+                  width: 96,
+                  align: 'right',
+                  render: (row) => money(row.partnerCents),
+                },
+                {
+                  key: 'fromBook',
+                  label: '',
+                  width: 112,
+                  align: 'right',
+                  render: (row) =>
+                    row.fromBook ? <StatusBadge label="Price book" tone="success" /> : <StatusBadge label="Public" />,
+                },
+              ]}
+            />
+            <Hint style={styles.total}>
+              {`One of each: ${money(members)} for members, ${money(everybody)} for everybody else`}
+            </Hint>
+          </View>
+        );
+      }}
+    </Loaded>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { gap: 16, width: '100%', maxWidth: 960, alignSelf: 'center' },
+  card: { gap: 12 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  prices: { gap: 8 },
+  total: { textAlign: 'right', fontVariant: ['tabular-nums'] },
+});

@@ -1,0 +1,63 @@
+import { router } from 'expo-router';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { CrmQueueRow } from '@/components/crm';
+import { Banner, Button } from '@/components/kit';
+import { LongList } from '@/components/kit/LongList';
+import { partnerBookSummary } from '@/lib/customers/partners/books';
+import { partnerErrorMessage, sortPartnersForList } from '@/lib/customers/partners/record';
+import { listPartners } from '@/services/customers/partners';
+import { useThemeColor } from '@/theme/theme-store';
+import { PartnersPage } from '../frame/PartnersPage';
+import { useOpenScope } from '../frame/scope';
+import { useFreshData } from '../frame/use-fresh-data';
+import { partnerHref } from '../PartnerRow';
+import { NO_NAMES } from '../texts';
+
+export function PartnerBenefitsIndexScreen() {
+  const { storeId, storeName } = useOpenScope();
+  const colors = useThemeColor();
+  const { data, error, retry } = useFreshData(`partner-benefits:${storeId}`, async () =>
+    sortPartnersForList(await listPartners(storeId, { includeInactive: true })).filter((row) => !row.parent_partner_id),
+  );
+  const outlet = storeName ? `Benefits at ${storeName}` : 'Benefits at the current outlet';
+  return (
+    <PartnersPage
+      title="Partner benefits"
+      subtitle="Choose a partner to assign its price book and manage coupons, vouchers, and promos."
+      scrollable={false}
+    >
+      <View style={styles.page}>
+        <Banner tone="info">{`${outlet} · Price book assignments apply to this outlet only.`}</Banner>
+        {!data && !error ? (
+          <ActivityIndicator accessibilityLabel="Loading the partners" color={colors.primary} />
+        ) : null}
+        {error ? (
+          <>
+            <Banner tone="warning">{partnerErrorMessage(error, 'Could not load partners.')}</Banner>
+            <Button variant="outline" title="Retry partner benefits" onPress={retry} />
+          </>
+        ) : null}
+        {data?.length === 0 ? (
+          <Banner title="No partners yet">Create a partner first, then add benefits.</Banner>
+        ) : null}
+        {data && data.length > 0 && !error ? (
+          <LongList
+            rows={data}
+            keyOf={({ id }) => id}
+            renderRow={(partner) => (
+              <CrmQueueRow
+                title={partner.name}
+                subtitle={partnerBookSummary(partner, NO_NAMES)}
+                avatarSeed={partner.id}
+                showChevron
+                onPress={() => router.push(partnerHref(partner.id, 'benefits'))}
+              />
+            )}
+          />
+        ) : null}
+      </View>
+    </PartnersPage>
+  );
+}
+
+const styles = StyleSheet.create({ page: { flex: 1, gap: 12 } });
