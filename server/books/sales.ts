@@ -110,6 +110,8 @@ export function moveSaleStock(write: Writer, store: Store, sale: Row, movements:
   }
 }
 
+const latest = (a: Json | undefined, b: Json | undefined) => (String(a ?? '') > String(b) ? a : b);
+
 /** With -1 the purchase is taken back. */
 export function countPurchase(write: Writer, store: Store, sale: Row, times: 1 | -1 = 1): void {
   const customer = typeof sale.customer_id === 'string' ? store.get('customers', sale.customer_id) : undefined;
@@ -118,6 +120,7 @@ export function countPurchase(write: Writer, store: Store, sale: Row, times: 1 |
     id: customer.id,
     total_purchases_cents: Number(customer.total_purchases_cents ?? 0) + times * Number(sale.total_cents ?? 0),
     total_visits: Number(customer.total_visits ?? 0) + times,
-    ...(times === 1 && { last_purchase_at: sale.created_at }),
+    // A till that was offline may bring an older sale than the last.
+    ...(times === 1 && { last_purchase_at: latest(customer.last_purchase_at, sale.created_at) }),
   });
 }

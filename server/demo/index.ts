@@ -15,6 +15,7 @@ import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
 import { inviteCashier } from './invitation';
 import { takeOrders } from './orders';
+import { growPartners, sellToMembers, tagOrdersOfMembers } from './partners';
 import {
   ADMINISTRATOR,
   addCustomers,
@@ -98,6 +99,9 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
     addPartner(trade, main);
     addPriceBooks({ ...trade, random: new Random(8609) }, main);
     correctOldPrices({ ...trade, random: new Random(8627) }, small);
+    sellToMembers({ ...trade, random: new Random(9041) }, main, today);
+    setClock(now);
+    growPartners({ ...trade, random: new Random(9277) }, shops, now);
     setOutletPrices(trade, small);
     tendShelves(trade, main);
     addSalesToReview(trade, main);
@@ -111,6 +115,7 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
     holdWalletMoney({ ...trade, random: new Random(9203) }, shops, now);
     setClock(now);
     takeOrders(trade, main, now);
+    tagOrdersOfMembers(trade, wholesale);
     inviteCashier(write, corner, now);
     equipTeam({ ...trade, random: new Random(4099) }, main, now);
     growTeam({ ...trade, random: new Random(5179) }, shops, now);

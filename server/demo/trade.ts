@@ -1,5 +1,6 @@
 import { settleSale } from '../books/allocations';
 import { postCredit } from '../books/credit';
+import { bookCentsOf, bookPriceOf } from '../books/price-books';
 import { countPurchase, recordSale } from '../books/sales';
 import { balanceAt, floorOf, moveStock } from '../books/stock';
 import type { Row, StoreRow } from '../data/rows';
@@ -91,6 +92,8 @@ interface Deal {
   /** Half is paid at the till, and the rest goes on the account. */
   isPartPaid?: boolean;
   coupon?: { code: string; percent_off: number };
+  /** Whose member it is, and by which price book they buy. */
+  partner?: { id: string; bookId: string };
   /** Sold on a sales rep's visit, out of their van. */
   visit?: { id: string; vanId: string };
 }
@@ -111,14 +114,15 @@ export function sell(
   trade: Trade,
   shop: Shop,
   time: Date,
-  { customer, method, isOrder, leastLines = 1, isPartPaid, coupon, visit } = anyDeal(trade, shop),
+  { customer, method, isOrder, leastLines = 1, isPartPaid, coupon, partner, visit } = anyDeal(trade, shop),
 ): Row | undefined {
   const { store, write, random, setClock } = trade;
   const { outlet, team } = shop;
   setClock(time);
   const at = time.toISOString();
   const id = random.id();
-  const lines = basket(trade, shop, leastLines, isOrder ? undefined : visit?.vanId);
+  const goodsTaken = basket(trade, shop, leastLines, isOrder ? undefined : visit?.vanId);
+  const lines = partner ? goodsTaken.map((line) => atBookPrice(store, line, partner.bookId)) : goodsTaken;
   if (lines.length === 0) return undefined;
   const goods = lines.reduce((sum, line) => sum + line.subtotal_cents, 0);
   const discount = Math.round((goods * (coupon?.percent_off ?? 0)) / 100);
@@ -134,6 +138,7 @@ export function sell(
       cashier_id: cashierId,
       customer_id: customer?.id ?? null,
       ...(visit && { visit_id: visit.id }),
+      ...(partner && { partner_id: partner.id, price_book_id: partner.bookId }),
       subtotal_cents: subtotal,
       tax_cents: total - subtotal,
       ...(coupon && { discount_cents: discount }),
@@ -213,10 +218,27 @@ function basket({ store, random }: Trade, { outlet, products }: Shop, leastLines
         subtotal_cents: total,
         tax_cents: product.isTaxExempt ? 0 : total - Math.round(total / 1.2),
         price_source: 'public',
+        public_unit_price_cents: price,
         metadata: { sku: product.sku, barcode: product.barcode },
       },
     ];
   });
+}
+
+type SoldLine = ReturnType<typeof basket>[number];
+
+function atBookPrice(store: Store, line: SoldLine, bookId: string): SoldLine {
+  const price = bookCentsOf(bookPriceOf(store, bookId, line.product_id, line.selected_uom_id));
+  if (price === null) return line;
+  const total = Math.round(price * line.quantity);
+  return {
+    ...line,
+    unit_price_cents: price,
+    subtotal_cents: total,
+    tax_cents: line.tax_cents === 0 ? 0 : total - Math.round(total / 1.2),
+    price_source: 'price_book',
+    public_unit_price_cents: line.unit_price_cents,
+  };
 }
 
 /** The last component takes what rounding left over. */
