@@ -51,7 +51,8 @@ function withParameters(route: string, { store }: TestServer): string {
   return route.replace(/([\w-]+)\/\[[^\]]+\]/g, (_whole, folder: string) => {
     if (folder === 'store') return `store/${SAMPLE_SELLER}`;
     const table = PARAMETER_TABLES[folder];
-    const ofMerchant: Record<string, unknown> = { outlets: outlet?.id, catalogs: outlet?.catalog_id };
+    const partners = store.all('partners')[0]?.id;
+    const ofMerchant: Record<string, unknown> = { outlets: outlet?.id, catalogs: outlet?.catalog_id, partners };
     if (ofMerchant[folder]) return `${folder}/${ofMerchant[folder]}`;
     const isOrganisations = route.startsWith('/merchant/');
     const rows = !table || !outlet ? [] : isOrganisations ? store.all(table) : store.ofOutlet(table, outlet.id);

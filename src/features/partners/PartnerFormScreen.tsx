@@ -159,7 +159,11 @@ function PartnerForm({ mode, loaded, onBack }: PartnerFormProps) {
               value={minimum}
               onChangeText={setMinimum}
             />
-            <Hint>In whole amounts. The till says so when a member’s sale is below it.</Hint>
+            <Hint>
+              {parent || edited?.parent_partner_id
+                ? 'In whole amounts. Left empty, the parent’s holds.'
+                : 'In whole amounts. The till says so when a sale at the partner’s prices is below it.'}
+            </Hint>
           </View>
         </Card>
         <Card style={styles.card}>
@@ -173,7 +177,7 @@ function PartnerForm({ mode, loaded, onBack }: PartnerFormProps) {
               onChangeText={setNotices}
               inputStyle={styles.tall}
             />
-            <Hint>The till shows them when a member buys.</Hint>
+            <Hint>The till shows them while a member buys at the partner’s prices.</Hint>
           </View>
           <View style={styles.group}>
             <TextField

@@ -4,9 +4,10 @@ import { StyleSheet, View } from 'react-native';
 import { CrmQueueRow } from '@/components/crm';
 import { Loaded } from '@/components/data';
 import { useSettled } from '@/components/data/use-settled';
-import { Card, DataTable, EmptyState, FilterChip, StatusBadge } from '@/components/kit';
+import { Card, DataTable, EmptyState, FilterChip } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
-import { Hint } from '@/components/kit/Words';
+import { RowText } from '@/components/kit/LongList';
+import { Hint, Label } from '@/components/kit/Words';
 import { SearchField } from '@/components/report';
 import { formatPartnerMoney } from '@/lib/customers/partners/amounts';
 import { partnerBookSummary } from '@/lib/customers/partners/books';
@@ -129,28 +130,33 @@ function Prices({ partnerId, productIds }: { partnerId: string; productIds: read
               keyExtractor={(row) => row.key}
               emptyTitle="This outlet no longer sells these products."
               columns={[
-                { key: 'name', label: 'Product', flex: 1.6, render: (row) => `${row.name} · ${row.unitLabel}` },
+                {
+                  key: 'name',
+                  label: 'Product',
+                  render: (row) => (
+                    <View>
+                      <Label>{row.name}</Label>
+                      <Hint>{row.fromBook ? `${row.unitLabel} · from the price book` : row.unitLabel}</Hint>
+                    </View>
+                  ),
+                },
                 {
                   key: 'publicCents',
                   label: 'Everybody',
-                  width: 96,
+                  width: 88,
                   align: 'right',
-                  render: (row) => money(row.publicCents),
+                  render: (row) => <RowText>{money(row.publicCents)}</RowText>,
                 },
                 {
                   key: 'partnerCents',
                   label: 'Members',
-                  width: 96,
+                  width: 88,
                   align: 'right',
-                  render: (row) => money(row.partnerCents),
-                },
-                {
-                  key: 'fromBook',
-                  label: '',
-                  width: 112,
-                  align: 'right',
-                  render: (row) =>
-                    row.fromBook ? <StatusBadge label="Price book" tone="success" /> : <StatusBadge label="Public" />,
+                  render: (row) => (
+                    <RowText weight="semiBold" tone={row.fromBook ? 'success' : undefined}>
+                      {money(row.partnerCents)}
+                    </RowText>
+                  ),
                 },
               ]}
             />

@@ -1,3 +1,4 @@
+import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
@@ -14,8 +15,16 @@ interface TabBandProps<Key extends string> {
 /** Scrolls sideways where it has no room; the open tab is underlined. */
 export function TabBand<Key extends string>({ label, tabs, active, onChange }: TabBandProps<Key>) {
   const colors = useThemeColor();
+  const band = useRef<ScrollView>(null);
+  const [lefts, setLefts] = useState<Partial<Record<Key, number>>>({});
+  const activeLeft = lefts[active];
+  // On a phone the open tab may lie beyond the edge.
+  useEffect(() => {
+    if (activeLeft !== undefined) band.current?.scrollTo({ x: Math.max(0, activeLeft - 2 * TOUCH_TARGET) });
+  }, [activeLeft]);
   return (
     <ScrollView
+      ref={band}
       horizontal
       role="tablist"
       accessibilityLabel={label}
@@ -30,6 +39,7 @@ export function TabBand<Key extends string>({ label, tabs, active, onChange }: T
             role="tab"
             accessibilityState={{ selected: isOpen }}
             onPress={() => onChange(tab.key)}
+            onLayout={({ nativeEvent }) => setLefts((known) => ({ ...known, [tab.key]: nativeEvent.layout.x }))}
             style={({ pressed }) => [
               styles.tab,
               { borderColor: isOpen ? colors.primary : 'transparent' },

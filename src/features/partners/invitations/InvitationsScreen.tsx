@@ -164,7 +164,7 @@ function InviteDetail({ invite, mayChange, onChanged }: InviteDetailProps) {
               {invite.url}
             </Hint>
             <View style={styles.actions}>
-              <Button title="Copy link" onPress={() => void copy()} />
+              <Button variant="outline" title="Copy link" onPress={() => void copy()} />
               <Button variant="outline" title="Share" onPress={() => void share()} />
             </View>
           </>

@@ -1,9 +1,10 @@
 import { type ReactNode, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
-import { CrmListDivider, CrmQueueRow } from '@/components/crm';
+import { CrmQueueRow } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
 import { Card, EmptyState } from '@/components/kit';
+import { Rule } from '@/components/kit/LongList';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -66,7 +67,8 @@ export function PartnerMembersPanel(props: PartnerMembersPanelProps) {
       keyboardDismissMode="on-drag"
       style={styles.list}
       contentContainerStyle={{ paddingBottom }}
-      ItemSeparatorComponent={CrmListDivider}
+      ItemSeparatorComponent={Rule}
+      ListFooterComponent={members.length > 0 ? Rule : null}
       ListHeaderComponent={
         <View style={styles.head}>
           {header}
@@ -91,7 +93,7 @@ export function PartnerMembersPanel(props: PartnerMembersPanelProps) {
         </Loaded>
       }
       renderItem={({ item }) => (
-        <View style={{ backgroundColor: colors.surface }}>
+        <View style={[styles.row, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
           <CrmQueueRow
             title={item.name}
             subtitle={item.phone ?? undefined}
@@ -146,4 +148,5 @@ const styles = StyleSheet.create({
   list: { flex: 1 },
   head: { gap: 16, marginBottom: 8 },
   add: { gap: 8 },
+  row: { borderLeftWidth: StyleSheet.hairlineWidth, borderRightWidth: StyleSheet.hairlineWidth },
 });

@@ -183,13 +183,13 @@ function PartnerActivityReportScreen({ kind, onOpenLine }: PartnerActivityReport
           align: 'right',
           render: (row) => money(row.grossCents - row.savingsCents),
         },
+        ...(kind === 'orders'
+          ? [{ key: 'status', label: 'Status', flex: 1, render: (row: ReportLine) => row.status }]
+          : []),
         { key: 'saved', label: 'Saved', width: 104, align: 'right', render: (row) => money(row.savingsCents) },
         { key: 'partner', label: 'Partner', flex: 1.4, render: (row) => row.partnerName },
         { key: 'ref', label: kind === 'sales' ? 'Receipt' : 'Order', width: 96, render: (row) => row.ref },
         { key: 'when', label: 'When', flex: 1.2, render: (row) => formatStoreDateTime(row.placedAt, timezone) },
-        ...(kind === 'orders'
-          ? [{ key: 'status', label: 'Status', flex: 1, render: (row: ReportLine) => row.status }]
-          : []),
       ]}
       rows={loaded?.rows}
       keyExtractor={(row) => row.id}
