@@ -12,8 +12,7 @@ test('the open till is one tap away, and a step back leads to where one came fro
   await goTo(till, `${server.url}/merchant`, TINY.owner);
   const rail = till.getByRole('navigation', { name: 'Organisation' });
   await expect(rail.getByRole('link', { name: 'Home' })).toHaveAttribute('aria-current', 'page');
-  // An entry shows once its screen exists.
-  await expect(rail.getByRole('link', { name: 'Insights' })).toHaveCount(0);
+  await expect(rail.getByRole('link', { name: 'Insights' })).toBeVisible();
   await rail.getByRole('link', { name: 'Devices' }).click();
   await expect(till.getByRole('heading', { name: 'Devices' })).toBeVisible();
 

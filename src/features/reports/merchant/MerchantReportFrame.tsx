@@ -1,7 +1,11 @@
+import { EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showWarningToast } from '@/components/overlays/toast';
 import { ReportFrame, type ReportFrameProps, useReportExport } from '@/components/report/frame';
+import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
+import { ApiError } from '@/lib/api/api-error';
 import type { PageOrientation } from '@/lib/documents/kinds';
+import { NEEDS_MANAGER } from '@/lib/reports/catalog';
 import { formatCount } from '@/lib/text/count';
 import { CcReportFilters } from './filters/CcReportFilters';
 import type { MerchantCcReport } from './use-merchant-cc-report';
@@ -10,8 +14,10 @@ export const MERCHANT_REPORTS_HREF = '/merchant/reports';
 
 export type Narrowing = 'audience' | 'channel' | 'compare';
 
-interface MerchantReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'reading'> {
+interface MerchantReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'reading' | 'title'> {
   report: MerchantCcReport;
+  /** Where it isn't the library's. */
+  title?: string;
   /** False for a report of how things stand now. */
   hasPeriod?: boolean;
   /** What the report can be narrowed by, besides its outlets and period. */
@@ -32,6 +38,7 @@ export function MerchantReportFrame<Row extends object>({
   orientation,
   filtersSlot,
   onBack,
+  title = report.title,
   ...frame
 }: MerchantReportFrameProps<Row>) {
   const { data, reading, outletScope, lockToSessionOutlet, audience, channel, compare } = report;
@@ -41,7 +48,7 @@ export function MerchantReportFrame<Row extends object>({
     report,
     data
       ? {
-          title: frame.title,
+          title,
           fileName: [report.reportId, data.range?.from, data.range?.to].filter(Boolean).join('_'),
           saveCsv: report.exportCsv,
           html,
@@ -62,8 +69,15 @@ export function MerchantReportFrame<Row extends object>({
   const cut = data?.truncated
     ? `Shows the first ${formatCount(rowCount)} of ${formatCount(data.row_count ?? rowCount)} rows; the totals count all of them.`
     : null;
+  if (reading.error instanceof ApiError && reading.error.statusCode === 403)
+    return (
+      <ReportScreenLayout title={title} onBack={onBack ?? goBack}>
+        <EmptyState icon="lock-closed-outline" title={NEEDS_MANAGER} />
+      </ReportScreenLayout>
+    );
   return (
     <ReportFrame
+      title={title}
       onBack={onBack ?? goBack}
       columnPrefsId={`merchant_${report.reportId}`}
       columnPrefsScopeId={report.merchantId ?? undefined}
@@ -71,8 +85,9 @@ export function MerchantReportFrame<Row extends object>({
       dateRangeId={hasPeriod ? report.rangeId : undefined}
       onDateRangeSelect={hasPeriod ? report.setRangeId : undefined}
       defaultDateRangeId="thisMonth"
-      outletScope={outletScope}
+      outletScope={report.outlets.length > 0 ? outletScope : undefined}
       asOf={data?.as_of}
+      freshnessLabel={data ? undefined : ''}
       exportMenu={exportMenu ?? { items: [] }}
       refreshing={reading.isRefreshing}
       onRefresh={reading.retry}

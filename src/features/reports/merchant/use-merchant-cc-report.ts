@@ -13,6 +13,7 @@ import {
   reportQueryOf,
   viewQueryOf,
 } from '@/lib/reports/merchant/choices';
+import { reportTitle } from '@/lib/reports/merchant/library';
 import { reportQueryString } from '@/lib/reports/merchant/query';
 import { reportExportService } from '@/services/documents/report-export-service';
 import { fetchMerchantReportCsv, fetchMerchantReportData } from '@/services/reports/merchant/data';
@@ -71,6 +72,8 @@ export function useMerchantCcReport(reportId: string, options: Options = {}) {
   return {
     ...choices,
     reportId,
+    /** Also known before the answer is there. */
+    title: reportTitle(reportId, reading.data?.title ?? catalog.data?.reports.find(({ id }) => id === reportId)?.title),
     merchantId,
     lockToSessionOutlet,
     /** With `Loaded` or `ReportFrame` it draws wait, failure and retry. */

@@ -68,6 +68,9 @@ const metaOf = (id: string) => (Object.hasOwn(CC_ARTIFACT_META, id) ? CC_ARTIFAC
 
 export const describeReport = (id: string): string | undefined => metaOf(id)?.description;
 
+export const reportTitle = (id: string, catalogTitle: string | undefined): string =>
+  metaOf(id)?.title ?? catalogTitle ?? 'Report';
+
 // biome-ignore format: a table
 export const REPORT_SEARCH_ALIASES: Readonly<Record<string, readonly string[]>> = {
   stock_valuation: ['inventory valuation', 'stock value'],
@@ -160,7 +163,7 @@ function entryOf(report: CcReportAvailability): ReportLibraryEntry {
   const own = metaOf(id);
   return {
     id,
-    title: own?.title ?? title ?? id,
+    title: reportTitle(id, title),
     description: own?.description ?? pack,
     icon: own?.icon ?? DEFAULT_ICON,
     domain: domain || DEFAULT_DOMAIN,

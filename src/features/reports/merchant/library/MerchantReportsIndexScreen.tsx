@@ -147,9 +147,7 @@ function Library({ merchantId, found, search, domain, onShowAll }: LibraryProps)
           key={pending.id}
           title={pending.title}
           href={OPERATION_HREFS[pending.operation]}
-          outlets={catalog.outlets.flatMap(({ store_id: id, store_name: name }) =>
-            id ? { id, name: name ?? '' } : [],
-          )}
+          catalog={catalog}
           onClose={() => setPending(null)}
         />
       ) : null}

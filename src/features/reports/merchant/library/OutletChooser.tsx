@@ -4,6 +4,7 @@ import { Sheet } from '@/components/kit';
 import { LinkItem } from '@/components/kit/Links';
 import { openAtOutlet } from '@/components/organisation/enter-outlet';
 import { SearchField } from '@/components/report/SearchField';
+import type { MerchantReportCatalog } from '@/lib/reports/merchant/availability';
 import { afterModalHistory } from '@/platform/modal-dismiss';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
@@ -11,30 +12,18 @@ import { filterOutletOptions, type ReportOutletOption } from '../filters/filter-
 
 const SEARCH_FROM = 8;
 
-interface OutletChooserProps {
-  /** What is opened there. */
-  title: string;
-  href: string;
-  outlets: readonly ReportOutletOption[];
-  /** Nothing was opened, or the outlet's screen now stands over this one. */
-  onClose(isOpened: boolean): void;
+interface OutletListProps {
+  catalog: MerchantReportCatalog;
+  onChoose(outlet: ReportOutletOption): void;
 }
 
 /** For a screen that shows one outlet's own data: that outlet is entered first. */
-export function OutletChooser({ title, href, outlets, onClose }: OutletChooserProps) {
-  const router = useRouter();
+export function OutletList({ catalog, onChoose }: OutletListProps) {
   const openId = useAuthStore(openStoreIdOf);
   const [search, setSearch] = useState('');
-  const [chosen, setChosen] = useState<ReportOutletOption | null>(null);
-  const enter = useEffectEvent(async (outlet: ReportOutletOption) => {
-    onClose(await openAtOutlet(outlet, href, router));
-  });
-  // By now the sheet has given up its place in the browser's history.
-  useEffect(() => {
-    if (chosen) afterModalHistory(() => void enter(chosen));
-  }, [chosen]);
+  const outlets = catalog.outlets.flatMap(({ store_id: id, store_name: name = '' }) => (id ? { id, name } : []));
   return (
-    <Sheet visible={!chosen} scroll title={`${title}: which outlet?`} onClose={() => onClose(false)}>
+    <>
       {outlets.length >= SEARCH_FROM ? (
         <SearchField value={search} onChangeText={setSearch} placeholder="Search outlets" />
       ) : null}
@@ -44,9 +33,35 @@ export function OutletChooser({ title, href, outlets, onClose }: OutletChooserPr
           icon="storefront-outline"
           title={outlet.name}
           subtitle={outlet.id === openId ? 'Open now' : 'Opens this outlet on the device'}
-          onPress={() => setChosen(outlet)}
+          onPress={() => onChoose(outlet)}
         />
       ))}
+    </>
+  );
+}
+
+interface OutletChooserProps {
+  /** What is opened there. */
+  title: string;
+  href: string;
+  catalog: MerchantReportCatalog;
+  onClose(): void;
+}
+
+export function OutletChooser({ title, href, catalog, onClose }: OutletChooserProps) {
+  const router = useRouter();
+  const [chosen, setChosen] = useState<ReportOutletOption | null>(null);
+  const enter = useEffectEvent(async (outlet: ReportOutletOption) => {
+    await openAtOutlet(outlet, href, router);
+    onClose();
+  });
+  // By now the sheet has given up its place in the browser's history.
+  useEffect(() => {
+    if (chosen) afterModalHistory(() => void enter(chosen));
+  }, [chosen]);
+  return (
+    <Sheet visible={!chosen} scroll title={`${title}: which outlet?`} onClose={onClose}>
+      <OutletList catalog={catalog} onChoose={setChosen} />
     </Sheet>
   );
 }

@@ -39,9 +39,8 @@ export function MerchantReportTable({
 }: MerchantReportTableProps) {
   const colors = useThemeColor();
   const [query, setQuery] = useState('');
-  const { reportId, data, currency, money } = report;
+  const { reportId, title, data, currency, money } = report;
   const { rows: ofReport, chart, counts, ...look } = lookOf(reportId);
-  const title = data?.title ?? 'Report';
   const every: readonly ReportRow[] = data?.rows ?? [];
   const columns = all.filter(({ key }) => hasReportColumn(every, key));
   const main = mainColumnOf(columns);
