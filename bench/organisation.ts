@@ -52,6 +52,25 @@ judge(
   300,
 );
 
+const books = `/stores/${storeId}/price-books`;
+const grid = `${books}/${(await owner.post(books, { name: 'Hotels', catalog_id: catalogId })).id}/grid`;
+const readBook = async (): Promise<Answer[]> => (await owner.get(`${grid}?product_ids=${idsOf(200)}`)).rows;
+judge('a price book’s prices of 200 products, read, ms', await bestMs(5, readBook), 300);
+judge(
+  '  written, ms',
+  await writeMs(readBook, (rows, isOn) =>
+    owner.put(grid, {
+      changes: rows.map(({ snapshot_token, ...row }) => ({
+        product_id: row.product_id,
+        uom_id: row.uom_id,
+        expected_token: snapshot_token,
+        sell_price_cents: isOn ? 900 : 800,
+      })),
+    }),
+  ),
+  300,
+);
+
 print(
   `a page of 200 products: ${(await bestMs(5, () => owner.get(`${at}/catalog?limit=200&offset=8000`))).toFixed(0)} ms`,
 );

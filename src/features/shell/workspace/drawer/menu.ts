@@ -8,7 +8,6 @@ import {
   collectionsParentMatchRoutes,
   PARTNERS_ROUTES,
   PAYOUTS_ROUTES,
-  PRICE_BOOKS_SETUP_HREF,
   partnersModuleOpen,
 } from '@/lib/navigation/route-tables';
 import { isNative } from '@/platform/runtime';
@@ -145,7 +144,6 @@ const BUSINESS: MenuEntry[] = [
     place('partners-members', 'Partner members', 'people-outline', PARTNERS_ROUTES.members),
     place('partners-invitations', 'Partner invitations', 'mail-outline', PARTNERS_ROUTES.invitations),
     place('partners-price-books', 'Price books', 'book-outline', PARTNERS_ROUTES.priceBooks, may('price_books:read')),
-    place('partners-price-book-setup', 'Set up price books', 'construct-outline', PRICE_BOOKS_SETUP_HREF, may('price_books:create')),
     place('partners-benefits', 'Benefits', 'gift-outline', PARTNERS_ROUTES.benefits),
     place('partners-approvals', 'Approvals', 'checkmark-circle-outline', PARTNERS_ROUTES.approvals),
     place('partners-sales', 'Partner sales', 'bag-check-outline', PARTNERS_ROUTES.sales),
