@@ -117,6 +117,7 @@ function Choice({ label, spoken, options, chosen, onChoose }: ChoiceProps) {
         showsHorizontalScrollIndicator={false}
         role="tablist"
         aria-label={spoken}
+        style={styles.strip}
         contentContainerStyle={styles.chips}
       >
         <FilterChip label="All" selected={chosen === null} onPress={() => onChoose(null)} />
@@ -136,6 +137,7 @@ function Choice({ label, spoken, options, chosen, onChoose }: ChoiceProps) {
 const styles = StyleSheet.create({
   all: { gap: 12 },
   choice: { gap: 6 },
+  strip: { flexGrow: 0 },
   chips: { gap: 8 },
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
   tile: { flexGrow: 1, gap: 2 },

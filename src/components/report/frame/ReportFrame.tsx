@@ -13,7 +13,7 @@ import { ColumnPicker } from './ColumnPicker';
 import { useFrameDates } from './date-controls';
 import { FiltersDock } from './FiltersDock';
 import { FrameBody } from './FrameBody';
-import { isReportFrameWide, resolveReportFrameStacked } from './layout';
+import { isReportFrameWide, resolveReportFrameStacked, tableFitsBesideChart } from './layout';
 import type { ReportFrameProps } from './props';
 import { ReportOutletDropdown } from './ReportOutletDropdown';
 import { useReportFrameArrangement, useReportFrameColumnPrefs } from './use-preferences';
@@ -35,7 +35,8 @@ export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
   const window = useWindowDimensions();
   const isWide = isReportFrameWide(size.width || window.width);
   const [arrangement, setArrangement] = useReportFrameArrangement();
-  const stacked = resolveReportFrameStacked(isWide, arrangement);
+  const hasRoomBeside = tableFitsBesideChart(choice.columns ?? [], size.width || window.width);
+  const stacked = !hasRoomBeside || resolveReportFrameStacked(isWide, arrangement);
 
   const actions: PageHeaderAction[] = [...(props.actions ?? [])];
   if (columnPrefsId && (dates.section || props.filtersSlot)) {
@@ -51,7 +52,7 @@ export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
   if (columnPrefsId && columns) {
     actions.push({ key: 'columns', label: 'Columns', icon: 'grid-outline', onPress: () => setOpen('columns') });
   }
-  if (isWide && props.chart && columns) {
+  if (isWide && hasRoomBeside && props.chart && columns) {
     const onPress = () => setArrangement(stacked ? 'split' : 'stacked');
     actions.push({
       key: 'arrangement',

@@ -17,6 +17,13 @@ export const isReportFrameWide = (width: number) => width >= MERCHANT_SHELL_WIDE
 export const resolveReportFrameStacked = (isWide: boolean, arrangement: Arrangement) =>
   !isWide || arrangement === 'stacked';
 
+/** A column without a width of its own reads well from here on. */
+const WORDS_WIDTH = 130;
+
+/** Whether half of the report's width holds the table beside the chart. */
+export const tableFitsBesideChart = (columns: readonly { width?: number }[], reportWidth: number): boolean =>
+  columns.reduce((sum, { width = WORDS_WIDTH }) => sum + width, 0) <= reportWidth / 2;
+
 export const reportTableLayout = (isWide: boolean) => (isWide ? 'table' : 'cards');
 
 const STACKED_HEIGHTS = {

@@ -6,6 +6,7 @@ import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { ApiError } from '@/lib/api/api-error';
 import type { PageOrientation } from '@/lib/documents/kinds';
 import { NEEDS_MANAGER } from '@/lib/reports/catalog';
+import { firstPresetOf } from '@/lib/reports/merchant/choices';
 import { formatCount } from '@/lib/text/count';
 import { CcReportFilters } from './filters/CcReportFilters';
 import type { MerchantCcReport } from './use-merchant-cc-report';
@@ -84,7 +85,7 @@ export function MerchantReportFrame<Row extends object>({
       subtitle={data?.coverage?.label}
       dateRangeId={hasPeriod ? report.rangeId : undefined}
       onDateRangeSelect={hasPeriod ? report.setRangeId : undefined}
-      defaultDateRangeId="thisMonth"
+      defaultDateRangeId={firstPresetOf(report.reportId)}
       outletScope={report.outlets.length > 0 ? outletScope : undefined}
       asOf={data?.as_of}
       freshnessLabel={data ? undefined : ''}

@@ -47,8 +47,12 @@ const ALL_DATES_REPORT = 'field_visit_collections';
 
 export const mayShowAllDates = (reportId: string): boolean => reportId === ALL_DATES_REPORT;
 
+/** The period that a report shows before anybody chooses one. */
+export const firstPresetOf = (reportId: string): ReportPreset =>
+  (Object.hasOwn(FIRST_PRESETS, reportId) && FIRST_PRESETS[reportId]) || 'thisMonth';
+
 const firstChoices = ({ reportId, initialAgentId }: Opened): ReportChoices => ({
-  preset: (Object.hasOwn(FIRST_PRESETS, reportId) && FIRST_PRESETS[reportId]) || 'thisMonth',
+  preset: firstPresetOf(reportId),
   from: null,
   to: null,
   allDates: false,

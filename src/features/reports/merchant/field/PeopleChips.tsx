@@ -20,6 +20,7 @@ export function PeopleChips({ label, everybody, people, chosenId, onChoose }: Pe
       horizontal
       showsHorizontalScrollIndicator={false}
       aria-label={label}
+      style={styles.strip}
       contentContainerStyle={styles.chips}
     >
       {chip(null, everybody)}
@@ -28,4 +29,4 @@ export function PeopleChips({ label, everybody, people, chosenId, onChoose }: Pe
   );
 }
 
-const styles = StyleSheet.create({ chips: { gap: 8 } });
+const styles = StyleSheet.create({ strip: { flexGrow: 0 }, chips: { gap: 8 } });

@@ -20,7 +20,7 @@ import {
   visitCollectionsTenderLabel,
   visitCollectionsTrailingTone,
 } from '@/lib/reports/merchant/table/visit-collections';
-import { drawnColumn, figureColumn, reportPageHtml, wordsColumn } from '../../text-columns';
+import { figureColumn, reportPageHtml, wordsColumn } from '../../text-columns';
 import type { MerchantReportScreenProps } from '../MerchantReportArtifactScreen';
 import { MerchantReportFrame } from '../MerchantReportFrame';
 import { useMerchantCcReport } from '../use-merchant-cc-report';
@@ -60,15 +60,10 @@ export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }:
     wordsColumn<Row>('rep', 'Sales Rep', visitCollectionsAgentName),
     { ...figureColumn<Row>('amount', 'Amount', (row) => money(row.amount_cents), 120), isMain: true },
     {
-      ...drawnColumn<Row>(
-        'tender',
-        'Paid by',
-        ({ tender }) => (
-          <StatusBadge label={visitCollectionsTenderLabel(tender)} tone={visitCollectionsKindBadgeTone(tender)} />
-        ),
-        100,
+      ...wordsColumn<Row>('tender', 'Paid by', ({ tender }) => visitCollectionsTenderLabel(tender), 0.7),
+      render: ({ tender }: Row) => (
+        <StatusBadge label={visitCollectionsTenderLabel(tender)} tone={visitCollectionsKindBadgeTone(tender)} />
       ),
-      text: ({ tender }: Row) => visitCollectionsTenderLabel(tender),
     },
     wordsColumn<Row>('cheque', 'Cheque', cheque, 0.7),
     wordsColumn<Row>('outlet', 'Outlet', ({ store_name }) => store_name || '—'),
