@@ -27,6 +27,7 @@ test('an owner sorts products into categories, old ones and a new one', async ({
 
   await till.goto(`${server.url}/healthz`);
   await goTo(till, `${server.url}/product/create`, owner);
+  await button(till, 'Skip to About').click();
   await field(till, 'Product name').fill('Akoma evaporated milk 160 g tin');
   await button(till, 'Set category').click();
   await expect(till.getByText(/^Suggested from the name/)).toBeVisible();

@@ -36,6 +36,7 @@ test('a product made offline with a crate, a tier, a photo and stock sells here 
 }) => {
   await till.waitForFunction(() => navigator.serviceWorker.controller, null, { timeout: 60_000 });
   await goTo(till, `${server.url}/product/create`, TINY.owner);
+  await button(till, 'Skip to About').click();
   await field(till, 'Product name').fill(NAME);
   await till.context().setOffline(true);
 

@@ -124,6 +124,7 @@ async function createStore(page: Page): Promise<void> {
 
 async function addProduct(page: Page, name: string): Promise<void> {
   await openAddress(page, '/product/create');
+  await button(page, 'Skip to About').click();
   await field(page, 'Product name').fill(name);
   await button(page, 'Next: Price').click();
   await button(page, 'Piece').click();

@@ -1,6 +1,6 @@
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { Button, EmptyState, FormScreenLayout, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { Button, Card, EmptyState, FormScreenLayout, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import {
   CATALOG_MASTER_WRITE_CHECKS,
@@ -9,7 +9,8 @@ import {
 } from '@/components/organisation/StoreCatalogSetupPrompt';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
-import { layout } from '../parts';
+import { Hint, layout } from '../parts';
+import { CapturedTexts, ProductCaptureStep } from './capture/ProductCaptureStep';
 import { LivePreview } from './LivePreview';
 import { AboutStep } from './steps/AboutStep';
 import { OpeningStockStep } from './steps/OpeningStockStep';
@@ -23,7 +24,9 @@ export function CreateProductWizard() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id);
   const { can, loading } = usePermission();
   const leave = useSafeBackHandler('/(tabs)/products');
-  if (storeId && can('products', 'create')) return <Wizard key={storeId} storeId={storeId} leave={leave} />;
+  const takesPhotos = can('product_media', 'read') && can('product_media', 'create');
+  if (storeId && can('products', 'create'))
+    return <Wizard key={storeId} storeId={storeId} takesPhotos={takesPhotos} leave={leave} />;
   const reason = storeId ? 'Ask a manager to add products.' : 'Open an outlet to add a product.';
   return (
     <FormScreenLayout title="Create Product" onBack={leave}>
@@ -32,11 +35,12 @@ export function CreateProductWizard() {
   );
 }
 
-function Wizard({ storeId, leave }: { storeId: string; leave(): void }) {
-  const wizard = useCreateWizard(storeId, leave);
+function Wizard({ storeId, takesPhotos, leave }: { storeId: string; takesPhotos: boolean; leave(): void }) {
+  const wizard = useCreateWizard(storeId, takesPhotos, leave);
   const colors = useThemeColor();
-  const isSplit = useWindowDimensions().width >= KIT_WIDE_BREAKPOINT;
   const { step, saved, ways } = wizard;
+  const isCapture = step === 'capture';
+  const isSplit = useWindowDimensions().width >= KIT_WIDE_BREAKPOINT && !isCapture;
   const header = <WizardHeader wizard={wizard} onLeave={leave} />;
   return (
     <FormScreenLayout header={header} scrollable={false} maxWidth={WIZARD_MAX_WIDTH} contentStyle={layout.fill}>
@@ -47,7 +51,7 @@ function Wizard({ storeId, leave }: { storeId: string; leave(): void }) {
           ) : (
             <FormScreenLayout key={step} embedded keyboardAvoiding={false} contentStyle={styles.body}>
               <StepBody wizard={wizard} />
-              {isSplit ? null : <LivePreview wizard={wizard} />}
+              {isSplit || isCapture ? null : <LivePreview wizard={wizard} />}
             </FormScreenLayout>
           )}
         </View>
@@ -56,7 +60,7 @@ function Wizard({ storeId, leave }: { storeId: string; leave(): void }) {
             <LivePreview wizard={wizard} />
             <Footer wizard={wizard} />
           </FormScreenLayout>
-        ) : (
+        ) : isCapture ? null : (
           <View style={[styles.bar, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
             <Footer wizard={wizard} />
           </View>
@@ -79,11 +83,23 @@ function StepBody({ wizard }: { wizard: CreateWizard }) {
           onAssigned={whereabouts.setAssigned}
         />
       ) : null}
+      {step === 'capture' ? <CaptureStep wizard={wizard} /> : null}
+      {step === 'about' ? <CapturedTexts wizard={wizard} /> : null}
       {step === 'about' ? <AboutStep wizard={wizard} /> : null}
       {step === 'pricing' ? <ProductSimplePricingStep wizard={wizard} /> : null}
       {step === 'uom' ? <WaysToSellChoice wizard={wizard} /> : null}
       {step === 'stock' && saved ? <OpeningStockStep wizard={wizard} productId={saved.id} /> : null}
     </>
+  );
+}
+
+function CaptureStep({ wizard }: { wizard: CreateWizard }) {
+  if (wizard.whereabouts.home.merchantId) return <ProductCaptureStep wizard={wizard} />;
+  return (
+    <Card style={layout.stack}>
+      <Hint>Capture is optional. Connect to your business to read photos, or enter the product yourself.</Hint>
+      <Button size="lg" title="Skip to About" onPress={wizard.endCapture} />
+    </Card>
   );
 }
 

@@ -3,15 +3,17 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../parts';
 import type { CreateWizard } from './use-create-wizard';
-import { CREATE_WIZARD_STEPS, canSelectCreateProductStageChip, STAGES } from './wizard-steps';
+import { canSelectCreateProductStageChip, STAGES } from './wizard-steps';
 
 export const WIZARD_MAX_WIDTH = 1120;
 
 export function WizardHeader({ wizard, onLeave }: { wizard: CreateWizard; onLeave(): void }) {
   const colors = useThemeColor();
+  const { isMobile: isNarrow } = useResponsive();
   return (
     <View style={styles.header}>
       <View style={layout.row}>
@@ -24,13 +26,14 @@ export function WizardHeader({ wizard, onLeave }: { wizard: CreateWizard; onLeav
         </Strong>
       </View>
       <View style={styles.stages}>
-        {CREATE_WIZARD_STEPS.map((step) => {
+        {wizard.steps.map((step) => {
           const isDone = canSelectCreateProductStageChip(wizard.step, step);
           const isCurrent = step === wizard.step;
           return (
             <Pressable
               key={step}
               role="button"
+              accessibilityLabel={STAGES[step].chip}
               aria-current={isCurrent && 'step'}
               disabled={!isDone || wizard.isBusy}
               onPress={() => wizard.goBackTo(step)}
@@ -42,9 +45,15 @@ export function WizardHeader({ wizard, onLeave }: { wizard: CreateWizard; onLeav
                   { backgroundColor: isDone || isCurrent ? colors.primary : colors.surfaceBorderStrong },
                 ]}
               />
-              <Hint weight={isCurrent ? 'semiBold' : 'regular'} style={isCurrent && { color: colors.primary }}>
-                {STAGES[step].chip}
-              </Hint>
+              {isNarrow && !isCurrent ? null : (
+                <Hint
+                  numberOfLines={1}
+                  weight={isCurrent ? 'semiBold' : 'regular'}
+                  style={isCurrent && { color: colors.primary }}
+                >
+                  {STAGES[step].chip}
+                </Hint>
+              )}
             </Pressable>
           );
         })}

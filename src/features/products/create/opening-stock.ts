@@ -2,26 +2,10 @@ import type { FormProblem } from '@/lib/catalog/unit-editing/draft-problems';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import { triggerForegroundSync } from '@/services/local-write';
-import { getFloorLocationId, getWarehouseLocationsForMerchant, recordInventoryAdjustment } from '@/services/stock';
+import { recordInventoryAdjustment } from '@/services/stock';
+import type { OpeningPlace } from '@/services/stock/opening-places';
 import { adjustStock } from '@/services/stock/server-adjustments';
 import { useAuthStore } from '@/stores/auth-store';
-import type { ProductHome } from './save-product';
-
-export interface OpeningPlace {
-  id: string;
-  label: string;
-  kind: 'floor' | 'warehouse';
-}
-
-/** The Floor comes first. */
-export async function loadOpeningPlaces({ storeId, merchantId }: ProductHome): Promise<OpeningPlace[]> {
-  const floorId = await getFloorLocationId(storeId);
-  const warehouses = merchantId ? await getWarehouseLocationsForMerchant(merchantId, storeId) : [];
-  return [
-    ...(floorId ? [{ id: floorId, label: 'Floor', kind: 'floor' } as const] : []),
-    ...warehouses.map(({ id, name }) => ({ id, label: name || 'Warehouse', kind: 'warehouse' }) as const),
-  ];
-}
 
 export const INVALID_OPENING_QUANTITY: FormProblem = {
   title: 'Invalid Quantity',

@@ -6,20 +6,21 @@ import { showSuccessToast } from '@/components/overlays/toast';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { classifyProductSaveError, USE_NEW_SKU_ACTION_LABEL } from '@/lib/catalog/save-errors';
 import type { FormProblem } from '@/lib/catalog/unit-editing/draft-problems';
-import { pickDefaultBaseUnit } from '@/lib/catalog/unit-editing/unit-choices';
+import { pickDefaultBaseUnit, unitChoiceNamed } from '@/lib/catalog/unit-editing/unit-choices';
 import type { UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
+import type { PackagingPlanSummary } from '@/lib/intake/evidence';
+import { isDefaultUom } from '@/lib/intake/library';
+import type { BulkProductRow } from '@/lib/intake/row';
 import { productService } from '@/services/catalog/product-service';
 import { saveUnitsDraft } from '@/services/catalog/units/edit-units';
+import { loadOpeningPlaces } from '@/services/stock/opening-places';
+import { useAuthStore } from '@/stores/auth-store';
 import { unlessUnsaved } from '../units/unless-unsaved';
 import { useUnitPool } from '../units/use-unit-pool';
 import type { UnitsEditorHandle } from '../units/use-units-form';
-import {
-  findConnectionProblem,
-  INVALID_OPENING_QUANTITY,
-  loadOpeningPlaces,
-  noPlaceProblem,
-  saveOpeningStock,
-} from './opening-stock';
+import { captureAboutPrefill, capturedPackaging } from './capture/captured-product';
+import { useProductCapture } from './capture/use-product-capture';
+import { findConnectionProblem, INVALID_OPENING_QUANTITY, noPlaceProblem, saveOpeningStock } from './opening-stock';
 import {
   EMPTY_PRODUCT_FORM,
   type ProductForm,
@@ -29,30 +30,59 @@ import {
 import { type SavedProduct, saveProduct } from './save-product';
 import { useProductHome } from './use-product-home';
 import { useProductPhoto } from './use-product-photo';
-import { type CreateWizardStep, previousCreateWizardStep, type WaysToSell } from './wizard-steps';
+import { CREATE_WIZARD_STEPS, type CreateWizardStep, type WaysToSell } from './wizard-steps';
 
 const tell = ({ title, message }: FormProblem) => showError(title, message);
 
 /** The wizard's state and what its buttons do. The product is written on leaving the Pricing step. */
-export function useCreateWizard(storeId: string, leave: () => void) {
+export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: () => void) {
   const { can } = usePermission(storeId);
   const whereabouts = useProductHome(storeId);
   const { home } = whereabouts;
   const pool = useUnitPool();
+  const userId = useAuthStore((auth) => auth.user?.id);
   const photo = useProductPhoto();
   const [isSaving, run] = useOneAtATime();
   const editor = useRef<UnitsEditorHandle>(null);
-  const [step, setStep] = useState<CreateWizardStep>('about');
+  const draftOf = takesPhotos && userId && home.merchantId ? [userId, home.merchantId] : null;
+  const capture = useProductCapture(
+    draftOf && [...draftOf, 'wizard', whereabouts.isMaster ? 'master' : storeId].join(':'),
+    {
+      merchantId: home.merchantId ?? '',
+      storeId,
+    },
+  );
+  // Without photos there is nothing to do on the first step.
+  const steps = CREATE_WIZARD_STEPS.filter((each) => takesPhotos || each !== 'capture');
+  const [step, setStep] = useState<CreateWizardStep>(takesPhotos ? 'capture' : 'about');
   const [form, setForm] = useState(EMPTY_PRODUCT_FORM);
   const [saved, setSaved] = useState<SavedProduct | null>(null);
   const [ways, setWays] = useState<WaysToSell>('ask');
+  const [appliedCapture, setAppliedCapture] = useState<string>();
+  const [packs, setPacks] = useState<PackagingPlanSummary | null>(null);
   const [quantity, setQuantity] = useState(0);
   const [placeId, setPlaceId] = useState<string | null>(null);
   const [isFinished, setIsFinished] = useState(false);
-  const places = useLocalData(`${storeId}:${home.merchantId}`, ['inventory_locations'], () => loadOpeningPlaces(home));
+  const places = useLocalData(`${storeId}:${home.merchantId}`, ['inventory_locations'], () =>
+    loadOpeningPlaces(storeId, home.merchantId),
+  );
   const place = places.data?.find(({ id }) => id === placeId) ?? places.data?.[0];
   const recordsStock = can('inventory', 'adjust') && home.listAtStore;
   const change = (fields: Partial<ProductForm>) => setForm((typed) => ({ ...typed, ...fields }));
+
+  /** A product that comes in packs is sold in them too, unless the person says otherwise. */
+  function takePacks(plan: PackagingPlanSummary) {
+    setPacks(plan);
+    setWays('multi');
+  }
+
+  function applyCapture(row: BulkProductRow) {
+    setAppliedCapture(row.extraction?.requestId);
+    const unit = form.unit ?? (row.uom.trim() && !isDefaultUom(row.uom) ? unitChoiceNamed(pool, row.uom) : null);
+    change({ ...captureAboutPrefill(row, form), unit });
+    const levels = capturedPackaging(row, row.uom);
+    if (levels && can('products', 'update')) takePacks({ levels, label: row.packaging?.text ?? '' });
+  }
 
   async function checkAbout() {
     const problem = validateAboutProductFields(form);
@@ -70,6 +100,7 @@ export function useCreateWizard(storeId: string, leave: () => void) {
     setSaved(product);
     setForm(product.form);
     await photo.attachPrimaryImageIfNeeded(product.id, storeId, form.name.trim());
+    capture?.empty().catch((error) => console.warn('[CreateProductWizard] The photos stay in their draft', error));
     setStep('uom');
   }
 
@@ -85,6 +116,7 @@ export function useCreateWizard(storeId: string, leave: () => void) {
     const priced = { ...form, unit: draft.base.unit, price: draft.base.sellPrice, cost: draft.base.buyCost };
     setForm(priced);
     setSaved({ id: productId, form: priced });
+    setPacks(null);
     return result;
   }
 
@@ -118,7 +150,13 @@ export function useCreateWizard(storeId: string, leave: () => void) {
   }
 
   function next() {
-    const leaveStep = { about: checkAbout, pricing: savePricing, uom: saveWaysToSell, stock: saveStock }[step];
+    const leaveStep = {
+      capture: async () => setStep('about'),
+      about: checkAbout,
+      pricing: savePricing,
+      uom: saveWaysToSell,
+      stock: saveStock,
+    }[step];
     if (!isFinished) run(leaveStep).catch(showFailure);
   }
 
@@ -137,7 +175,7 @@ export function useCreateWizard(storeId: string, leave: () => void) {
   }
 
   function back() {
-    const previous = previousCreateWizardStep(step);
+    const previous = steps[steps.indexOf(step) - 1];
     if (step === 'uom' && ways === 'multi') chooseWays('ask');
     else if (previous) goBackTo(previous);
     else leave();
@@ -147,6 +185,7 @@ export function useCreateWizard(storeId: string, leave: () => void) {
   return {
     ...{ step, form, saved, ways, whereabouts, pool, photo, isSaving, isBusy, editor },
     ...{ next, back, goBackTo, finish, chooseWays, saveUnits },
+    ...{ steps, packs, takePacks, capture, appliedCapture, applyCapture, endCapture: () => setStep('about') },
     onUnitsSaved: () => setStep('stock'),
     formStep: { form, disabled: isBusy, onChange: change, onSubmit: next },
     stock: { isAllowed: recordsStock, quantity, setQuantity, places, place, setPlaceId },

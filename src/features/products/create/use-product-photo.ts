@@ -29,7 +29,7 @@ const SOURCES = {
 
 const NOT_ATTACHED = 'The product saved, but the photo did not upload. You can add it from the product page.';
 
-interface PickedPhoto {
+export interface PickedPhoto {
   uri: string;
   /** It comes from the organisation's library. */
   mediaAssetId?: string;
@@ -85,6 +85,8 @@ export function useProductPhoto() {
     isAttached,
     showImageOptions,
     remove: () => setPicked(null),
+    choose: ({ uri, mediaAssetId }: PickedPhoto) =>
+      setPicked(mediaAssetId ? { uri: withServerHost(uri, API_BASE_URL), mediaAssetId } : { uri }),
     library: { visible: isInLibrary, onClose: () => setIsInLibrary(false), onSelect: selectMediaAsset },
     attachPrimaryImageIfNeeded,
   };

@@ -1,8 +1,9 @@
-export const CREATE_WIZARD_STEPS = ['about', 'pricing', 'uom', 'stock'] as const;
+export const CREATE_WIZARD_STEPS = ['capture', 'about', 'pricing', 'uom', 'stock'] as const;
 export type CreateWizardStep = (typeof CREATE_WIZARD_STEPS)[number];
 export type WaysToSell = 'ask' | 'single' | 'multi';
 
 export const STAGES: Record<CreateWizardStep, { chip: string; title: string; next?: string }> = {
+  capture: { chip: 'Capture', title: 'Capture · optional', next: 'Skip to About' },
   about: { chip: 'About', title: 'About this product', next: 'Next: Price' },
   pricing: { chip: 'Pricing', title: 'Set the price', next: 'Next: Ways to sell' },
   uom: { chip: 'Ways to sell', title: 'Ways to sell', next: 'Continue' },
@@ -20,9 +21,6 @@ export const CREATE_PRODUCT_WAYS_TO_SELL_CHIPS = [
 ] as const;
 
 const placeOf = (step: CreateWizardStep) => CREATE_WIZARD_STEPS.indexOf(step);
-
-export const previousCreateWizardStep = (step: CreateWizardStep): CreateWizardStep | null =>
-  CREATE_WIZARD_STEPS[placeOf(step) - 1] ?? null;
 
 /** Only the way back is free: going on checks and saves. */
 export const canSelectCreateProductStageChip = (current: CreateWizardStep, chip: CreateWizardStep): boolean =>

@@ -131,6 +131,19 @@ export function draftFromPreset(preset: UnitPreset, pool: readonly GlobalUnitCho
   return { base: card(preset.baseUnit, { qty: '1', sellPrice: amountText(preset.basePriceCents) }), packs };
 }
 
+/** Adds the packs that the product lacks, outermost first; each takes its price from the base units in it. */
+export function withPacks(
+  draft: UnitsDraft,
+  packs: readonly { name: string; factor: number }[],
+  pool: readonly GlobalUnitChoice[],
+): UnitsDraft {
+  const known = new Set(cardsOf(draft).map(({ unit }) => normalizeUnitKey(unit.name)));
+  const added = packs
+    .filter(({ name, factor }) => factor > 1 && !known.has(normalizeUnitKey(name)))
+    .map(({ name, factor }) => newUnitCard(unitChoiceNamed(pool, name), { qty: String(factor) }));
+  return added.length ? { ...draft, packs: [...draft.packs, ...added] } : draft;
+}
+
 /** What a card's texts come to, in major units. */
 export function cardFigures(card: UnitCardDraft, base: UnitCardDraft) {
   const factor = card === base ? 1 : positiveQuantity(card.qty);

@@ -14,6 +14,7 @@ import { ProductExpiryFields } from '../../fields/ProductExpiryFields';
 import { ProductTaxonomyFields } from '../../fields/ProductTaxonomyFields';
 import { Hint, layout } from '../../parts';
 import { DisclosureRow, SwitchRow } from '../../units/editor/rows';
+import { NamePackagingHint } from '../packaging/NamePackagingHint';
 import type { CreateWizard } from '../use-create-wizard';
 import { CreateProductCatalogField } from './CreateProductCatalogField';
 import { PhotoField } from './PhotoField';
@@ -56,6 +57,13 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
           {...bound('name')}
         />
         {similar.length > 0 ? <Hint>{`You already have: ${similar.map(({ name }) => name).join(' · ')}`}</Hint> : null}
+        <NamePackagingHint
+          name={form.name}
+          unit={form.unit?.name}
+          used={wizard.packs}
+          onNameChange={(name) => onChange({ name })}
+          onUsePackaging={can('products', 'update') ? wizard.takePacks : undefined}
+        />
         <TextField
           label="Barcode"
           placeholder="Optional"

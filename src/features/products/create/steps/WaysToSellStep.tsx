@@ -3,10 +3,12 @@ import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
 import { Loaded } from '@/components/data';
 import { Button, Card } from '@/components/kit';
+import { withPacks } from '@/lib/catalog/unit-editing/units-draft';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
 import { MasterUnitsPricingEditor } from '../../units/editor/MasterUnitsPricingEditor';
 import { useEditableUnits } from '../../units/use-editable-units';
+import { QuickPackagingField } from '../packaging/QuickPackagingField';
 import type { CreateWizard } from '../use-create-wizard';
 import { CREATE_PRODUCT_WAYS_TO_SELL_CHIPS } from '../wizard-steps';
 
@@ -35,19 +37,27 @@ export function WaysToSellChoice({ wizard }: { wizard: CreateWizard }) {
           </Card>
         ),
       )}
+      {mayAddPacks ? (
+        <QuickPackagingField
+          name={wizard.form.name}
+          unit={wizard.form.unit?.name}
+          storeId={wizard.whereabouts.home.storeId}
+          onUse={wizard.takePacks}
+        />
+      ) : null}
     </>
   );
 }
 
 export function SizesEditor({ wizard, productId }: { wizard: CreateWizard; productId: string }) {
-  const { editor, saveUnits, onUnitsSaved, chooseWays, isBusy } = wizard;
+  const { editor, saveUnits, onUnitsSaved, chooseWays, isBusy, packs, pool } = wizard;
   return (
     <Loaded from={useEditableUnits(productId, null)} what="the units">
       {({ draft }) => (
         <MasterUnitsPricingEditor
           compact
           handle={editor}
-          initialDraft={draft}
+          initialDraft={packs ? withPacks(draft, packs.levels, pool) : draft}
           onSave={(edited) => saveUnits(productId, edited)}
           onSaved={onUnitsSaved}
         >

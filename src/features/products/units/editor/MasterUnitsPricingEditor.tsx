@@ -18,7 +18,8 @@ export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...pro
     toDraft: (draft) => draft,
   });
   const sign = useCurrencySign();
-  const unpriced = hasSaved ? [] : unpricedPacksOf(props.initialDraft, outletPrices);
+  // A new product's packs are in no till yet.
+  const unpriced = hasSaved || compact ? [] : unpricedPacksOf(props.initialDraft, outletPrices);
   return (
     <FormScreenLayout
       embedded
