@@ -161,12 +161,13 @@ export interface LibrarySearch {
   allCountries: boolean;
 }
 
-/** By barcode in any spelling, else by every word of the text. */
+/** By barcode in any spelling, else by every word of the text. What most shops sell comes first. */
 export function searchProductLibrary(store: Store, search: LibrarySearch): LibraryEntry[] {
   const { text, channelId, categoryId, allCountries } = search;
   const key = /^[\d\s-]{8,}$/.test(text) ? barcodeKey(text) : null;
   const words = text.toLowerCase().split(/\s+/).filter(Boolean);
-  return [...ownEntries(store, search.merchantId), ...sharedLibrary()].filter((entry) => {
+  const all = [...ownEntries(store, search.merchantId), ...sharedLibrary()];
+  const found = all.filter((entry) => {
     if (key) return [entry.barcode, ...entry.barcodes].some((code) => barcodeKey(code) === key);
     if (!allCountries && entry.origin_market !== HOME) return false;
     if (channelId && entry.channel_id !== channelId) return false;
@@ -174,6 +175,7 @@ export function searchProductLibrary(store: Store, search: LibrarySearch): Libra
     const name = entry.name.toLowerCase();
     return words.every((word) => name.includes(word));
   });
+  return found.sort((a, b) => b.sold_here_merchants - a.sold_here_merchants);
 }
 
 interface Facet {

@@ -124,10 +124,16 @@ export function intakePhotoCalls(routes: Router, services: Services): void {
     const waiting = store.all('intake_photo_jobs').find(({ status }) => status === 'queued' || status === 'processing');
     if (!waiting) return;
     isReading = true;
-    void read(waiting).finally(() => {
-      isReading = false;
-      readNext();
-    });
+    read(waiting).then(
+      () => {
+        isReading = false;
+        readNext();
+      },
+      // Its result can't be written, as after a stop. The next question about it tries again.
+      () => {
+        isReading = false;
+      },
+    );
   }
 
   async function read(job: Row): Promise<void> {
