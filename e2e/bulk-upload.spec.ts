@@ -23,13 +23,13 @@ async function ringUp(page: Page): Promise<void> {
 
 test('a cashier is turned away by address, and let in once made a manager', async ({ till, server }) => {
   const upload = button(till, 'Upload a file');
-  await goTo(till, `${server.url}/merchant/bulk`, TINY.cashier);
+  await goTo(till, `${server.url}/merchant/bulk?view=table`, TINY.cashier);
   await expect(till.getByText('Ask a manager for the right to import products.')).toBeVisible();
   await expect(upload).toHaveCount(0);
 
   server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
   await expect(async () => {
-    await goTo(till, `${server.url}/merchant/bulk`, TINY.cashier);
+    await goTo(till, `${server.url}/merchant/bulk?view=table`, TINY.cashier);
     await expect(upload).toBeVisible({ timeout: 5000 });
   }).toPass();
 });
@@ -38,7 +38,7 @@ test.describe('the owner', () => {
   test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' } });
 
   test('imports the template, and two tills sell what it says', async ({ till, server, browser }) => {
-    await goTo(till, `${server.url}/merchant/bulk`, TINY.owner);
+    await goTo(till, `${server.url}/merchant/bulk?view=table`, TINY.owner);
     const download = till.waitForEvent('download');
     await button(till, 'Download template').click();
     const chooser = till.waitForEvent('filechooser');
@@ -65,12 +65,12 @@ test.describe('the owner', () => {
   });
 
   test('has a draft open in one tab at a time, and the next finds all that was typed', async ({ till, server }) => {
-    await goTo(till, `${server.url}/merchant/bulk`, TINY.owner);
+    await goTo(till, `${server.url}/merchant/bulk?view=table`, TINY.owner);
     await button(till, 'Type them in').click();
     await till.getByRole('textbox', { name: 'Product name · row 1' }).fill('Straw hat');
 
     const second = await till.context().newPage();
-    await second.goto(`${server.url}/merchant/bulk`);
+    await second.goto(`${server.url}/merchant/bulk?view=table`);
     await unlock(second, TINY.owner);
     await expect(second.getByText('This draft is open in another tab')).toBeVisible();
     await till.getByRole('textbox', { name: 'Price · row 1' }).fill('45');

@@ -1,3 +1,4 @@
+import { router, useLocalSearchParams } from 'expo-router';
 import { useDraftView, useIntakeDraft } from '@/components/intake/use-intake-draft';
 import { Banner, Button } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -7,9 +8,12 @@ import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
 import { CatalogPicker } from './catalog/CatalogPicker';
 import { type TargetCatalog, useTargetCatalog } from './catalog/use-target-catalog';
 import { IntakeTable } from './table/IntakeTable';
+import { IntakeWizard } from './wizard/IntakeWizard';
 import { type IntakeRights, useIntakeWorkbench, WorkbenchContext } from './workbench';
 
 const TITLE = 'Bulk upload';
+/** The address says which face of the draft is shown: the guided way, or with this the table. */
+const TABLE = 'table';
 
 interface BulkProductAddScreenProps {
   merchantId: string;
@@ -54,13 +58,18 @@ interface OpenDraftProps extends Omit<BulkProductAddScreenProps, 'userId'> {
 function OpenDraft({ draft, target, ...place }: OpenDraftProps) {
   const onBack = useSafeBackHandler();
   const { loaded, saveError, isElsewhere } = useDraftView(draft);
-  const workbench = useIntakeWorkbench(draft, { ...place, wizardMode: false });
+  const { view } = useLocalSearchParams<{ view?: string }>();
+  const workbench = useIntakeWorkbench(draft, { ...place, wizardMode: view !== TABLE });
   const picker = <CatalogPicker target={target} />;
   const name = target.catalogs.find(({ id }) => id === place.catalogId)?.name ?? 'your catalog';
   if (loaded)
     return (
       <WorkbenchContext value={workbench}>
-        <IntakeTable catalogName={name} picker={picker} />
+        {view === TABLE ? (
+          <IntakeTable catalogName={name} picker={picker} onOpenGuide={() => router.setParams({ view: undefined })} />
+        ) : (
+          <IntakeWizard catalogName={name} picker={picker} onOpenTable={() => router.setParams({ view: TABLE })} />
+        )}
       </WorkbenchContext>
     );
   if (!saveError && !isElsewhere) return <ReportScreenLayout title={TITLE} onBack={onBack} loading />;

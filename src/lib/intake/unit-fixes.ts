@@ -19,8 +19,15 @@ export const UNIT_TEMPLATES: readonly (readonly string[])[] = [
 
 const isOpen = (row: BulkProductRow) => !row.publishedProductId && row.packaging?.ai !== 'pending';
 
+/** Weighed, and nobody said by what. */
+const lacksSellingUnit = ({ packaging }: BulkProductRow) =>
+  Boolean(packaging?.needsSellingUnit && !packaging.singleUnit?.trim() && !packaging.text.trim());
+
 export const canApplyUnits = (row: BulkProductRow, options?: PackagingOptions): boolean =>
-  isOpen(row) && !row.extraction?.evidence && packagingRowProblem(row, options)?.code === 'units';
+  isOpen(row) &&
+  !row.extraction?.evidence &&
+  !lacksSellingUnit(row) &&
+  packagingRowProblem(row, options)?.code === 'units';
 
 /** Whether units may be applied without a look at this very row. */
 export function canApplyUnitsInBulk(row: BulkProductRow, options?: PackagingOptions): boolean {
@@ -36,6 +43,13 @@ export const canAcceptUnitsAsIs = (row: BulkProductRow, options?: PackagingOptio
 export function applyRowUnits(row: BulkProductRow, options?: PackagingOptions): BulkProductRow {
   if (!row.packaging || !canApplyUnits(row, options)) return row;
   return editIntakeRow(row, { packaging: clearNeedsSellingUnitWhenNamed({ ...row.packaging, confirmed: true }) });
+}
+
+/** For a weighed product whose list doesn't say by what it is sold. */
+export function withSellingUnit(row: BulkProductRow, unit: string): BulkProductRow {
+  if (row.publishedProductId || !row.packaging?.needsSellingUnit) return row;
+  const packaging = clearNeedsSellingUnitWhenNamed({ ...row.packaging, singleUnit: unit, confirmed: true });
+  return editIntakeRow(row, { uom: unit, packaging });
 }
 
 export function asSingleUnit(row: BulkProductRow): BulkProductRow {

@@ -8,11 +8,9 @@ import { ReportScreenLayout } from '@/components/report';
 import { isRetryableFailure, retryButtonText } from '@/lib/intake/buckets';
 import { isBulkRowBlank } from '@/lib/intake/row';
 import { reviewIndex, rowsInView } from '@/lib/intake/sheet';
-import { CameraDialog } from '../camera/CameraDialog';
 import { RowEditor } from '../editor/RowEditor';
 import { IntakeDialog, useWorkbenchStyles } from '../kit';
 import { resolveIntakeLayout } from '../layout';
-import { IntakeLibraryBrowser } from '../library';
 import { ColumnMapper } from '../mapper/ColumnMapper';
 import { useOpenDraft, useReviewedDraft, useWorkbench, useWorkbenchState } from '../workbench';
 import { BucketBar } from './BucketBar';
@@ -20,7 +18,7 @@ import { FilterChips } from './FilterChips';
 import { ImportConfirm } from './ImportConfirm';
 import { IntakeSheet } from './IntakeSheet';
 import { IntakeWorkbenchFooter } from './IntakeWorkbenchFooter';
-import { PasteDialog } from './PasteDialog';
+import { SourceDialogs } from './SourceDialogs';
 import { StartPanel } from './StartPanel';
 import { sourcesOf } from './sources';
 import { ToolsMenu } from './ToolsMenu';
@@ -33,10 +31,12 @@ interface IntakeTableProps {
   catalogName: string;
   /** Where the catalog is chosen. */
   picker?: ReactNode;
+  /** Back to the guided way. */
+  onOpenGuide: () => void;
 }
 
 /** The draft as a table: all rows at once, for whoever knows their way. */
-export function IntakeTable({ catalogName, picker }: IntakeTableProps) {
+export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTableProps) {
   const onBack = useSafeBackHandler();
   const styles = useWorkbenchStyles();
   const window = useWindowDimensions();
@@ -102,17 +102,16 @@ export function IntakeTable({ catalogName, picker }: IntakeTableProps) {
       subtitle={`Many products at once, into ${catalogName}`}
       onBack={onBack}
       compactChrome={layout.compactHeight || layout.phone}
-      actions={
-        isEmpty
-          ? []
-          : sources.map(({ key, short, icon, start }) => ({
-              key,
-              label: short,
-              icon,
-              disabled: busy || screen.uploading,
-              onPress: start,
-            }))
-      }
+      actions={[
+        ...(isEmpty ? [] : sources).map(({ key, short, icon, start }) => ({
+          key,
+          label: short,
+          icon,
+          disabled: busy || screen.uploading,
+          onPress: start,
+        })),
+        { key: 'guide', label: 'Step by step', icon: 'footsteps-outline', onPress: onOpenGuide },
+      ]}
       searchQuery={query}
       onSearchChange={isEmpty ? undefined : (text) => store.setState({ query: text, page: 0 })}
       searchPlaceholder="Search name, SKU or barcode"
@@ -175,9 +174,7 @@ export function IntakeTable({ catalogName, picker }: IntakeTableProps) {
           <ColumnMapper selection={screen.pending} />
         </IntakeDialog>
       ) : null}
-      {screen.pasteText === null ? null : <PasteDialog text={screen.pasteText} />}
-      {screen.isLibraryOpen ? <IntakeLibraryBrowser onClose={() => store.setState({ isLibraryOpen: false })} /> : null}
-      {screen.isCameraOpen ? <CameraDialog /> : null}
+      <SourceDialogs />
       <ImportConfirm
         open={screen.confirming !== null}
         retryIds={screen.confirming?.retryIds ?? null}

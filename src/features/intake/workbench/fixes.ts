@@ -4,7 +4,11 @@ import { applyCatalogCheck } from '@/lib/intake/catalog-check';
 import { editIntakeRow, packagingWith } from '@/lib/intake/editing';
 import { importAsNew } from '@/lib/intake/import-results';
 import { applyNameStyleToRows, type NameStyle } from '@/lib/intake/name-styles';
-import { applyWizardStockUnitChoice, clearHeldOpeningStockRows } from '@/lib/intake/opening-stock';
+import {
+  applyOpeningStockPlace,
+  applyWizardStockUnitChoice,
+  clearHeldOpeningStockRows,
+} from '@/lib/intake/opening-stock';
 import type { PackagingSuggestion } from '@/lib/intake/packaging';
 import {
   type AmountKind,
@@ -24,7 +28,9 @@ import {
   asSingleUnit,
   nameReading,
   readingPackaging,
+  withSellingUnit,
 } from '@/lib/intake/unit-fixes';
+import type { WizardDecisions } from '@/lib/intake/wizard';
 import { omit } from '@/lib/values/omit';
 import type { Adding } from './adding';
 import type { WorkbenchCore } from './core';
@@ -55,6 +61,10 @@ export interface Fixes {
   countStockIn(unit: 'smallest' | 'outer'): void;
   /** Somebody looked at this very row, and its pack size is right. */
   confirmUnits(row: BulkProductRow): void;
+  /** Whether opening stock comes along, and where it lies. */
+  decideStock(decisions: Pick<WizardDecisions, 'stockMode' | 'stockPlace'>): void;
+  /** By what weighed rows are sold whose list doesn't say it. */
+  setSellingUnit(ids: Ids, unit: string): void;
   applyReading(row: BulkProductRow, reading: PackagingSuggestion): void;
   setPackagingText(row: BulkProductRow, text: string): void;
   /** Which unit of its pack a row's cost or price is for. */
@@ -191,6 +201,31 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
       const what = unit === 'smallest' ? 'single items' : 'whole packs';
       store.setState({ notice: `Opening quantities now count ${what}.` });
     },
+
+    decideStock(decisions) {
+      const { stockPlace: before } = draft.latest().wizard.decisions;
+      const { stockPlace } = decisions;
+      core.setWizard((wizard) => ({ ...wizard, decisions: { ...wizard.decisions, ...decisions } }));
+      if (!stockPlace) return;
+      // Rows whose list names a place keep it.
+      draft.setRows((rows) =>
+        applyOpeningStockPlace(
+          rows.map((row) =>
+            before && !row.publishedProductId && row.openingStockLocation === before
+              ? { ...row, openingStockLocation: '' }
+              : row,
+          ),
+          stockPlace,
+        ),
+      );
+    },
+
+    setSellingUnit: (ids, unit) =>
+      change(
+        ids,
+        (row) => withSellingUnit(row, unit),
+        (count) => `${products(count)} sold by ${unit.toLowerCase()}.`,
+      ),
 
     applyReading: (row, reading) =>
       core.editRow(row.id, (now) => editIntakeRow(now, { packaging: readingPackaging(now, reading) })),

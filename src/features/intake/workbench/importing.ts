@@ -9,6 +9,7 @@ import {
   type RunSummary,
   throttleProgress,
 } from '@/lib/intake/import-results';
+import { applyOpeningStockPlace } from '@/lib/intake/opening-stock';
 import { rowReviewProblem } from '@/lib/intake/review';
 import { type BulkProductRow, isBulkRowBlank } from '@/lib/intake/row';
 import { CAPABILITY_UNREADABLE_MESSAGE, needsReviewedUnitFlags, unitFlagsDecision } from '@/lib/intake/unit-review';
@@ -151,6 +152,9 @@ export function makeImporting(core: WorkbenchCore): Importing {
   async function importRows(retryIds?: readonly string[] | null): Promise<void> {
     if (!(await isOnline())) throw new Error(OFFLINE);
     const reviewedUnitFlags = await canKeepUnitFlags();
+    const { stockMode, stockPlace } = draft.latest().wizard.decisions;
+    // Also for rows that came after the question.
+    if (stockMode === 'add' && stockPlace) draft.setRows((rows) => applyOpeningStockPlace(rows, stockPlace));
     const confirmedIds = new Set(confirmedRows(retryIds).map(({ id }) => id));
     const held = draft.latest().rows.filter((row) => heldByCatalog(row) && !confirmedIds.has(row.id));
     await within(core.checkCatalog([...confirmedIds, ...held.map(({ id }) => id)]), LONGEST_CHECK_MS);

@@ -1,0 +1,19 @@
+import { CameraDialog } from '../camera/CameraDialog';
+import { IntakeLibraryBrowser } from '../library';
+import { useWorkbench, useWorkbenchState } from '../workbench';
+import { PasteDialog } from './PasteDialog';
+
+/** What the ways to bring products in open over the page. */
+export function SourceDialogs() {
+  const { store } = useWorkbench();
+  const pasteText = useWorkbenchState((state) => state.pasteText);
+  const isLibraryOpen = useWorkbenchState((state) => state.isLibraryOpen);
+  const isCameraOpen = useWorkbenchState((state) => state.isCameraOpen);
+  return (
+    <>
+      {pasteText === null ? null : <PasteDialog text={pasteText} />}
+      {isLibraryOpen ? <IntakeLibraryBrowser onClose={() => store.setState({ isLibraryOpen: false })} /> : null}
+      {isCameraOpen ? <CameraDialog /> : null}
+    </>
+  );
+}

@@ -1,0 +1,145 @@
+import { router } from 'expo-router';
+import { View } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { Card } from '@/components/kit';
+import { isRetryableFailure } from '@/lib/intake/buckets';
+import { buildImportResultsSummary, intakeImportPrompt, type RunSummary } from '@/lib/intake/import-results';
+import type { ImportSession } from '@/lib/intake/wizard';
+import { useWorkbenchStyles, WorkbenchButton } from '../../kit';
+import { useWorkbench, useWorkbenchState } from '../../workbench';
+import { isLinking } from '../../workbench/cleanup';
+import { StagePage } from '../StagePage';
+import type { IntakeWizardModel } from '../use-intake-wizard';
+
+interface WizardImportStageProps {
+  model: IntakeWizardModel;
+  onFix: () => void;
+  onAddMore: () => void;
+}
+
+export function WizardImportStage(props: WizardImportStageProps) {
+  const busy = useWorkbenchState((state) => state.busy);
+  const { importSession } = props.model.wizard;
+  if (busy) return <Running session={importSession} />;
+  // A run that its application didn't outlive has no results: its rows are asked for again.
+  if (importSession?.phase === 'done' && importSession.summary)
+    return <Results {...props} session={importSession} summary={importSession.summary} />;
+  return <Confirm {...props} />;
+}
+
+function Running({ session }: { session?: ImportSession }) {
+  const styles = useWorkbenchStyles();
+  const { requestStop } = useWorkbench();
+  const run = useWorkbenchState((state) => state.run);
+  const stopping = useWorkbenchState((state) => state.stopping);
+  const { done, total, failed } = run ?? { done: 0, total: session?.confirmedCount ?? 0, failed: 0 };
+  return (
+    <StagePage title="Importing…">
+      <Card style={{ gap: 12 }}>
+        <Text aria-live="polite" style={styles.body}>{`${done} of ${total} sent · ${failed} failed`}</Text>
+        <View style={styles.wrap}>
+          <WorkbenchButton
+            variant="secondary"
+            title={stopping ? 'Stopping…' : 'Stop'}
+            disabled={stopping}
+            onPress={requestStop}
+          />
+        </View>
+      </Card>
+    </StagePage>
+  );
+}
+
+function Confirm({ model: { review, rows } }: WizardImportStageProps) {
+  const styles = useWorkbenchStyles();
+  const { publish } = useWorkbench();
+  const ready = review.ready.length;
+  const unsure = rows.filter(isRetryableFailure).map(({ id }) => id);
+  const { message, button } = intakeImportPrompt(ready, 0);
+  const retry = intakeImportPrompt(0, unsure.length);
+  return (
+    <StagePage title="Import">
+      <Card style={{ gap: 12 }}>
+        <Text style={styles.body}>{message}</Text>
+        <Text style={styles.muted}>
+          {review.reasons.length
+            ? `${review.reasons.length} products still have problems and will not be sent.`
+            : 'Every product in the draft is ready or already imported.'}
+        </Text>
+        <View style={styles.wrap}>
+          <WorkbenchButton title={button} disabled={!ready} onPress={() => void publish()} />
+        </View>
+      </Card>
+      {unsure.length ? (
+        <Card style={{ gap: 12 }}>
+          <Text style={styles.body}>{retry.message}</Text>
+          <View style={styles.wrap}>
+            <WorkbenchButton variant="outline" title={retry.button} onPress={() => void publish(unsure)} />
+          </View>
+        </Card>
+      ) : null}
+    </StagePage>
+  );
+}
+
+interface ResultsProps extends WizardImportStageProps {
+  session: ImportSession;
+  summary: RunSummary;
+}
+
+function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
+  const styles = useWorkbenchStyles();
+  const workbench = useWorkbench();
+  const { confirmedCount = 0, batchTotal, heldAtConfirm = 0 } = session;
+  const results = buildImportResultsSummary(summary, confirmedCount, batchTotal || summary.total, heldAtConfirm);
+  const lines = [
+    [results.alreadyInCatalog, 'already in catalog'],
+    [results.heldBack, 'held back'],
+  ] as const;
+  const retryable = model.rows.filter(isRetryableFailure).map(({ id }) => id);
+  const imported = model.rows.filter((row) => row.publishedProductId && !isLinking(row));
+  const line = (text: string) => (
+    <Text key={text} style={styles.body}>
+      {text}
+    </Text>
+  );
+  return (
+    <StagePage title="Import results">
+      <Card style={{ gap: 8 }}>
+        <Text style={[styles.body, { fontWeight: '700' }]}>{`${results.imported} imported`}</Text>
+        {results.adopted ? (
+          <Text style={styles.muted}>{`${results.adopted} were already on the server from an earlier attempt.`}</Text>
+        ) : null}
+        {lines.map(([count, what]) => (count > 0 ? line(`${count} ${what}`) : null))}
+        {line(`${results.failed} failed`)}
+        {results.skippedDuringRun ? line(`${results.skippedDuringRun} skipped during run`) : null}
+        {line(`${results.notSent} not sent`)}
+        {summary.stopped ? line(summary.message ?? `Import stopped (${summary.stopped}).`) : null}
+      </Card>
+      <View style={styles.wrap}>
+        {results.failed ? (
+          <WorkbenchButton
+            title="Retry"
+            onPress={() => (retryable.length ? void workbench.publish(retryable) : onFix())}
+          />
+        ) : null}
+        <WorkbenchButton variant="secondary" title="Fix problems" onPress={onFix} />
+        {results.failed ? (
+          <WorkbenchButton
+            variant="secondary"
+            title="Download failed rows CSV"
+            onPress={() => void workbench.downloadFailedRows()}
+          />
+        ) : null}
+        <WorkbenchButton variant="ghost" title="Open products" onPress={() => router.push('/merchant/products')} />
+        <WorkbenchButton variant="ghost" title="Add more" onPress={onAddMore} />
+        <WorkbenchButton
+          variant="ghost"
+          title="Clear imported"
+          disabled={!imported.length}
+          onPress={() => void workbench.clearImported(imported)}
+        />
+      </View>
+    </StagePage>
+  );
+}

@@ -1,0 +1,156 @@
+import { View } from 'react-native';
+import { Text } from '@/components/base/Text';
+import { useLocalData } from '@/components/data';
+import { Card, FilterChip } from '@/components/kit';
+import { SwitchRow } from '@/components/kit/SwitchRow';
+import { Hint, Label } from '@/components/kit/Words';
+import { normalizeUnitKey } from '@/lib/catalog/unit-editing/unit-choices';
+import { describePackaging } from '@/lib/intake/evidence';
+import { resolveEffectiveProfile } from '@/lib/intake/profile';
+import type { ReasonCode } from '@/lib/intake/review';
+import type { BulkProductRow } from '@/lib/intake/row';
+import { levelSellPriceSummary } from '@/lib/intake/row-packaging';
+import { canApplyUnits } from '@/lib/intake/unit-fixes';
+import { groupRowsForUnitReview } from '@/lib/intake/unit-review';
+import { idsNeedingSellingUnit } from '@/lib/intake/wizard-steps';
+import { loadDeviceUnitCatalog } from '@/services/catalog/units/global-units';
+import { ReadingChips, useWorkbenchStyles, WorkbenchButton } from '../../kit';
+import { BucketBar } from '../../table/BucketBar';
+import { useWorkbench, useWorkbenchState } from '../../workbench';
+import { BucketRowList } from '../BucketRowList';
+import { StagePage } from '../StagePage';
+import { UnitReviewCard } from '../UnitReviewCard';
+import type { IntakeWizardModel } from '../use-intake-wizard';
+
+/** By what shops weigh and measure. */
+const MEASURES = ['Kilogram', 'Gram', 'Litre', 'Millilitre', 'Metre', 'Yard'];
+/** Kinds of packs; the rest is settled in the table. */
+const MOST_GROUPS = 12;
+
+interface WizardUnitsStageProps {
+  model: IntakeWizardModel;
+  onEditRow: (rowId: string) => void;
+  onOpenBucketInSheet: (code: ReasonCode) => void;
+}
+
+export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: WizardUnitsStageProps) {
+  const { wizard, rows, draft, review } = model;
+  const styles = useWorkbenchStyles();
+  const workbench = useWorkbench();
+  const businessProfile = useWorkbenchState((state) => state.businessProfile);
+  const busy = useWorkbenchState((state) => state.busy);
+  const units = useLocalData('device-units', ['global_units'], loadDeviceUnitCatalog).data ?? [];
+  const types = new Map(units.map(({ name, type }) => [normalizeUnitKey(name), type]));
+  const { allowFractions, weighedBaseUnit } = wizard.decisions;
+  const profile = resolveEffectiveProfile(businessProfile, wizard.profile);
+  const decide = (decisions: typeof wizard.decisions) =>
+    workbench.setWizard((now) => ({ ...now, decisions: { ...now.decisions, ...decisions } }));
+  const groups = groupRowsForUnitReview(rows).filter(({ unitNames }) => unitNames.length > 1 || profile === 'weighed');
+  const options = workbench.reviewOptions();
+  const list = { review, onEditRow, onOpenBucketInSheet };
+
+  function weighBy(unit: string): void {
+    decide({ weighedBaseUnit: unit });
+    const waiting = idsNeedingSellingUnit(rows);
+    if (waiting.length) workbench.setSellingUnit(waiting, unit);
+  }
+
+  return (
+    <StagePage title="How is each product packed and sold?" hint="Settle what many products share first.">
+      {profile === 'weighed' ? (
+        <Card style={{ gap: 8 }}>
+          <Label>What do you weigh or measure most in?</Label>
+          <Hint>Products whose list names no unit are sold by it.</Hint>
+          <Units chosen={weighedBaseUnit} onChoose={weighBy} />
+        </Card>
+      ) : null}
+      {profile === 'weighed' || profile === 'mix' ? (
+        <Card>
+          <SwitchRow
+            label="Weighed and measured products can be sold in parts, like 1.5 kg"
+            value={allowFractions !== false}
+            onChange={(next) => decide({ allowFractions: next })}
+          />
+        </Card>
+      ) : null}
+      {review.buckets.pack ? (
+        <>
+          <Label>Check pack sizes</Label>
+          <BucketBar filter="pack" draft={draft} review={review} />
+          <BucketRowList
+            {...list}
+            code="pack"
+            renderExtra={(row) => (
+              <ReadingChips row={row} busy={busy} styles={styles} onApply={workbench.applyReading} />
+            )}
+          />
+        </>
+      ) : null}
+      {review.buckets.units ? (
+        <>
+          <Label>Units to confirm</Label>
+          <BucketBar filter="units" draft={draft} review={review} />
+          <BucketRowList
+            {...list}
+            code="units"
+            renderExtra={(row) => (row.packaging?.needsSellingUnit ? <SellingUnit row={row} /> : <Levels row={row} />)}
+            renderFix={(row) =>
+              canApplyUnits(row, options) ? (
+                <WorkbenchButton
+                  variant="outline"
+                  title="Apply units"
+                  accessibilityLabel={`Apply the units of ${row.name.trim() || 'this product'}`}
+                  disabled={busy}
+                  onPress={() => workbench.applyUnits([row.id])}
+                />
+              ) : null
+            }
+          />
+        </>
+      ) : null}
+      {groups.length ? <Label>What the till sells</Label> : null}
+      {groups.slice(0, MOST_GROUPS).map((group) => (
+        <UnitReviewCard
+          key={group.key}
+          group={group}
+          state={wizard.unitReview}
+          typeOf={(unit) => types.get(normalizeUnitKey(unit))}
+          allowFractions={allowFractions}
+          onChange={(change) => workbench.setWizard((now) => ({ ...now, unitReview: change(now.unitReview) }))}
+        />
+      ))}
+      {!review.buckets.pack && !review.buckets.units && !groups.length ? (
+        <Hint role="status">Nothing to settle here.</Hint>
+      ) : null}
+    </StagePage>
+  );
+}
+
+/** How the product will be sold: "Carton ₵240.00 · Bottle ₵20.00". */
+function Levels({ row }: { row: BulkProductRow }) {
+  const styles = useWorkbenchStyles();
+  const told = levelSellPriceSummary(row) ?? (row.packaging && describePackaging(row.packaging));
+  return told ? <Text style={styles.body}>{told}</Text> : null;
+}
+
+function SellingUnit({ row }: { row: BulkProductRow }) {
+  const { setSellingUnit } = useWorkbench();
+  return <Units of={row.name} onChoose={(unit) => setSellingUnit([row.id], unit)} />;
+}
+
+function Units({ chosen, of, onChoose }: { chosen?: string; of?: string; onChoose: (unit: string) => void }) {
+  const styles = useWorkbenchStyles();
+  return (
+    <View style={styles.wrap}>
+      {MEASURES.map((unit) => (
+        <FilterChip
+          key={unit}
+          label={unit}
+          accessibilityLabel={of ? `Sell ${of} by ${unit.toLowerCase()}` : unit}
+          selected={unit === chosen}
+          onPress={() => onChoose(unit)}
+        />
+      ))}
+    </View>
+  );
+}

@@ -1,0 +1,35 @@
+import { expect, it } from 'vitest';
+import { reviewBucketActions } from './buckets';
+import { reviewIntakeDraft } from './review';
+import { type BulkProductRow, createEmptyBulkRow } from './row';
+import { withSellingUnit } from './unit-fixes';
+import { idsNeedingSellingUnit, wizardStageForReason } from './wizard-steps';
+
+it.each([
+  ['other', 'Opening stock requires inventory adjustment access. Set it to zero to import this product.', 'stock'],
+  ['other', 'Missing product name.', 'names'],
+  ['other', 'Low-stock alert must be a whole number, zero or greater.', 'check'],
+  ['photos', '', 'add'],
+  ['failed', '', 'import'],
+  ['catalog', '', 'check'],
+] as const)('%s: %s', (code, message, stage) => {
+  expect(wizardStageForReason({ code, message })).toBe(stage);
+});
+
+it('a weighed product without a unit waits for one, and is ready with it', () => {
+  const rice: BulkProductRow = {
+    ...createEmptyBulkRow(),
+    id: 'rice',
+    name: 'Rice',
+    price: '12',
+    packaging: { text: '', outerUnit: 'Piece', singleUnit: '', confirmed: false, needsSellingUnit: true },
+  };
+  const review = reviewIntakeDraft([rice], true);
+  expect(review.ready).toEqual([]);
+  expect(idsNeedingSellingUnit([rice])).toEqual(['rice']);
+  // Confirmed as it is, it would still have no unit.
+  expect(Object.values(reviewBucketActions(review)).flat()).toEqual([]);
+  const weighed = withSellingUnit(rice, 'kilogram');
+  expect(weighed.packaging).toMatchObject({ singleUnit: 'Kilogram', confirmed: true });
+  expect(reviewIntakeDraft([weighed], true).ready).toHaveLength(1);
+});

@@ -1,0 +1,78 @@
+import { applyNameStyle, applyNameStyleToRows, type NameStyle, storedNameStyle } from './name-styles';
+import type { ProfileChoice } from './profile';
+import type { ReviewProblem } from './review';
+import type { BulkProductRow } from './row';
+import type { IntakeProfile } from './row-problems';
+import type { WizardStage } from './wizard';
+
+// What the stages of the guided way offer and ask.
+
+export const INTAKE_PROFILES: readonly { value: IntakeProfile; title: string; hint: string }[] = [
+  { value: 'single', title: 'Single items', hint: 'Phones, appliances, hardware — one price each.' },
+  { value: 'packs', title: 'Packs and cartons', hint: 'FMCG — cartons, sachets, outer and inner units.' },
+  { value: 'weighed', title: 'Weighed or measured', hint: 'Rice by kg, fabric by metre, fuel by litre.' },
+  { value: 'mix', title: 'A mix', hint: 'Some singles and some packs in one upload.' },
+];
+
+export const NAME_PREVIEW_COUNT = 5;
+export const CHECK_LIST_CAP = 50;
+
+/** Weighed rows whose list doesn't say by what they are sold. */
+export const idsNeedingSellingUnit = (rows: readonly BulkProductRow[]): string[] =>
+  rows.filter(({ packaging }) => packaging?.needsSellingUnit).map(({ id }) => id);
+
+const NAME_STYLE_OF: Record<IntakeProfile, NameStyle> = {
+  single: 'original',
+  packs: 'size',
+  weighed: 'size',
+  mix: 'size',
+};
+
+export const defaultNameStyleForProfile = (profile: ProfileChoice): NameStyle =>
+  profile ? NAME_STYLE_OF[profile] : 'unit-size';
+
+/** Nobody chose a style yet. */
+export const shouldAutoApplyNameStyleForProfile = (style: NameStyle): boolean => style === storedNameStyle({});
+
+export interface NameStylePreviewRow {
+  row: BulkProductRow;
+  before: string;
+  after: string;
+}
+
+export const namedRows = (rows: readonly BulkProductRow[]): BulkProductRow[] =>
+  rows.filter(({ publishedProductId, name }) => !publishedProductId && name.trim());
+
+export const nameStylePreviewRows = (
+  rows: readonly BulkProductRow[],
+  style: NameStyle,
+  count = NAME_PREVIEW_COUNT,
+): NameStylePreviewRow[] =>
+  namedRows(rows)
+    .slice(0, count)
+    .map((row) => ({ row, before: row.name.trim(), after: applyNameStyle(row, style).name.trim() }));
+
+export const countNameStyleCollisions = (rows: readonly BulkProductRow[], style: NameStyle): number =>
+  applyNameStyleToRows(rows, style).collisions;
+
+/** Where somebody settles what is wrong with a row. */
+export function wizardStageForReason({ code, message }: ReviewProblem): WizardStage {
+  switch (code) {
+    case 'photos':
+      return 'add';
+    case 'pack':
+    case 'units':
+      return 'units';
+    case 'price':
+      return 'prices';
+    case 'failed':
+      return 'import';
+    case 'other': {
+      const text = message.toLowerCase();
+      if (text.includes('inventory adjustment') || text.includes('opening stock')) return 'stock';
+      return text.includes('product name') ? 'names' : 'check';
+    }
+    default:
+      return 'check';
+  }
+}
