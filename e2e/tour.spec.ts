@@ -30,6 +30,7 @@ const PARAMETER_TABLES: Record<string, string> = {
   transfers: 'stock_transfers',
   warehouses: 'inventory_locations',
   suppliers: 'suppliers',
+  'price-books': 'price_books',
 };
 
 /** The desk for buying has sellers of its own, which no table holds. */

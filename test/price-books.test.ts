@@ -4,7 +4,7 @@ import { bookPrices, catalogPrices } from '@/features/catalog/prices/editors';
 import { type PriceEditor, PriceSession } from '@/features/catalog/prices/price-session';
 import { bookPriceForLine } from '@/lib/pricing/partner-book';
 import { putOutletAssets } from '@/services/catalog/business-api-service';
-import { createPriceBook } from '@/services/catalog/price-books';
+import { createPriceBook, dismissPriceBooksMigration } from '@/services/catalog/price-books';
 import { productService } from '@/services/catalog/product-service';
 import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
 import { withSignedInCashier } from '@/services/session/testing';
@@ -62,5 +62,11 @@ it('has every till ask what the desk set, with a book only where it is switched 
   await desk(() => putOutletAssets(merchantId, storeId, { price_book_ids: [book.id] }));
   expect(await pricesAtTill()).toEqual([4050, 2025]);
   await desk(() => putOutletAssets(merchantId, storeId, { price_book_ids: [] }));
+  expect(await pricesAtTill()).toEqual([4050, null]);
+
+  // An older organisation's books count wherever a partner brings them, until it has been told.
+  server().store.change({}, (write) => write.put('merchants', { id: merchantId, metadata: null }));
+  expect(await pricesAtTill()).toEqual([4050, 2025]);
+  await desk(() => dismissPriceBooksMigration(storeId));
   expect(await pricesAtTill()).toEqual([4050, null]);
 });

@@ -16,7 +16,16 @@ import { costOf, publicPriceOf, readSoldUnits, unitsSold, unitTokenOf } from '..
 import type { MerchantRow, Row, StoreRow } from '../data/rows';
 import type { Writer } from '../data/store';
 import { badRequest, conflict, HttpError } from '../http/errors';
-import { asInput, type Input, inputList, optionalCents, optionalFlag, optionalText, requiredName } from '../http/input';
+import {
+  asInput,
+  type Input,
+  inputList,
+  optionalCents,
+  optionalFlag,
+  optionalName,
+  optionalText,
+  requiredName,
+} from '../http/input';
 import { byName, optionalDay } from '../http/query';
 import type { Call, Router } from '../http/router';
 import type { Services } from '../services';
@@ -66,7 +75,7 @@ export function priceBookCalls(routes: Router, services: Services): void {
 
   routes.post('/stores/:storeId/price-books', (call) => {
     const { store: outlet, user } = atNamedOutlet(services, call, 'price_books:create');
-    const id = optionalText(call.body, 'id') ?? randomUUID();
+    const id = optionalName(call.body, 'id') ?? randomUUID();
     // Made by a call whose answer got lost.
     const made = findOwnRow(store, outlet, 'price_books', id);
     if (made) return recordOf(made);

@@ -25,6 +25,8 @@ export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   error?: string;
   /** Offers a control that empties the field through `onChangeText`. */
   clearable?: boolean;
+  /** Placed before the input, inside the box. */
+  leading?: ReactNode;
   /** Placed after the input, inside the box. */
   trailing?: ReactNode;
   containerStyle?: StyleProp<ViewStyle>;
@@ -37,6 +39,7 @@ export function TextField({
   label,
   error,
   clearable = false,
+  leading,
   trailing,
   containerStyle,
   inputStyle,
@@ -58,6 +61,7 @@ export function TextField({
     <View style={containerStyle}>
       {label ? <Text style={[styles.label, { color: colors.neutralStrong }]}>{label}</Text> : null}
       <View style={[styles.box, look, { borderColor }, focused && focusHalo(colors), !editable && styles.readOnly]}>
+        {leading}
         <TextInput
           accessibilityLabel={label}
           placeholderTextColor={colors.neutralSubtle}

@@ -153,7 +153,8 @@ export function OpValueInput({ op, disabled, canPreview, onChangeOp, onSubmit }:
         editable={!disabled}
         value={text}
         error={tone === 'error' ? message : undefined}
-        trailing={<Hint>{op.kind === 'percent' ? '%' : 'GH₵'}</Hint>}
+        leading={op.kind === 'percent' ? undefined : <Hint style={styles.currency}>GH₵</Hint>}
+        trailing={op.kind === 'percent' ? <Hint>%</Hint> : undefined}
         onChangeText={(next) => {
           const parsed = readOpText(op.kind, next);
           setTyped({ text: next, parsed, before: value });
@@ -172,4 +173,5 @@ const styles = StyleSheet.create({
   card: { gap: 12 },
   share: { flexGrow: 1, flexShrink: 1, flexBasis: 300 },
   value: { gap: 6 },
+  currency: { marginRight: 8 },
 });

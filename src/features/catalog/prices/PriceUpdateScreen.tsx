@@ -26,7 +26,7 @@ export function PriceUpdateScreen() {
   if (merchantId && rights.can('products', 'update')) {
     return (
       <PriceUpdate
-        key={[merchantId, ...ids].join()}
+        key={[merchantId, chosen, ...ids].join()}
         merchantId={merchantId}
         productIds={chosen ? productsToPrice() : ids}
         onLeave={onLeave}

@@ -43,7 +43,7 @@ export function PriceBookEditor({ storeId, merchantId, book, onClose, onSaved, .
   // The same for every try: an answer may get lost.
   const [id] = useState(newId);
 
-  const catalogs = useServerData(book ? null : `merchant-catalogs:${merchantId}`, () =>
+  const catalogs = useServerData(book || !merchantId ? null : `merchant-catalogs:${merchantId}`, () =>
     listMerchantCatalogs(merchantId ?? ''),
   );
   const picker = priceBookCatalogPickerView({
