@@ -14,7 +14,7 @@ import { workTheRoad } from './field-weeks';
 import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
 import { inviteCashier } from './invitation';
-import { takeOrders } from './orders';
+import { lendToNeighbours, sellOnline, takeOrders } from './orders';
 import { growPartners, sellToMembers, tagOrdersOfMembers } from './partners';
 import {
   ADMINISTRATOR,
@@ -120,6 +120,9 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
     equipTeam({ ...trade, random: new Random(4099) }, main, now);
     growTeam({ ...trade, random: new Random(5179) }, shops, now);
     workTheRoad({ ...trade, random: new Random(8111) }, main, now, address);
+    for (const shop of shops) sellOnline({ ...trade, random: new Random(shop.busy * 701) }, shop, today);
+    lendToNeighbours({ ...trade, random: new Random(6173) }, small, today);
+    setClock(now);
   });
 }
 

@@ -5,7 +5,9 @@ import { moveSaleStock } from '../books/sales';
 import { quoteSupply, recordSupply } from '../books/short-supply';
 import { balanceAt, floorOf } from '../books/stock';
 import type { Row } from '../data/rows';
+import type { Store } from '../data/store';
 import { asInput } from '../http/input';
+import type { Stocked } from './catalog';
 import { leaveUnpaid } from './field-weeks';
 import { Random } from './random';
 import { DAY, type Shop, sell, type Trade } from './trade';
@@ -42,8 +44,7 @@ const STORIES: Story[] = [
 export function takeOrders(outer: Trade, shop: Shop, now: Date): void {
   const trade = { ...outer, random: new Random(1414) };
   const { store } = trade;
-  const floor = floorOf(store, shop.outlet.id) ?? '';
-  const products = shop.products.filter(({ id }) => balanceAt(store, shop.outlet.id, id, floor) >= WELL_STOCKED);
+  const products = wellStocked(store, shop);
   const buyers = shop.customers.filter(({ id }) => !store.get('customers', String(id))?.credit_balance_cents).reverse();
   const begin = Math.floor(now.getTime() / DAY) * DAY - DAY + 14 * 60 * MINUTE;
 
@@ -68,6 +69,48 @@ export function takeOrders(outer: Trade, shop: Shop, now: Date): void {
   batchUp(trade, shop, at('processing'));
   for (const order of placed) if (isAtOrPast(order.stage, 'packed')) sendOnItsWay(trade, order, new Date(begin + DAY));
   trade.setClock(now);
+}
+
+function wellStocked(store: Store, { outlet, products }: Shop): Stocked[] {
+  const floor = floorOf(store, outlet.id) ?? '';
+  return products.filter(({ id }) => balanceAt(store, outlet.id, id, floor) >= WELL_STOCKED);
+}
+
+const ADDRESSES = ['3 Boundary Road, East Legon', '21 Sakumono Estates', '8 Labone Crescent', '17 Awudome Road'];
+
+/** Every few days an order came from the marketplace, for a household or an institution, and has long arrived. */
+export function sellOnline(trade: Trade, shop: Shop, today: Date): void {
+  const products = wellStocked(trade.store, shop);
+  const [institution] = trade.store.ofOutlet('institutions', shop.outlet.id);
+  for (const [index, daysAgo] of [52, 45, 38, 31, 26, 22, 17, 13, 9, 6, 4, 3].entries()) {
+    const time = today.getTime() - daysAgo * DAY + (9 * 60 + index * 23) * MINUTE;
+    const customer = shop.customers.at(-2 - index);
+    const sale = sell(trade, { ...shop, products }, new Date(time), {
+      customer,
+      method: 'mobile_money',
+      leastLines: 2,
+    });
+    if (!sale) continue;
+    const order: Story = {
+      method: 'mobile_money',
+      stage: 'delivered',
+      address: { address: ADDRESSES[index % ADDRESSES.length] ?? '' },
+      ...(institution && index % 3 === 1 && { institution: String(institution.name) }),
+    };
+    moveToMarketplace(trade, String(sale.id), order);
+    trade.setClock(new Date(time + DAY));
+    sendOnItsWay(trade, { id: String(sale.id), ...order }, today);
+  }
+}
+
+/** Neighbours who pay at the end of the month, or forget to. */
+export function lendToNeighbours(trade: Trade, shop: Shop, today: Date): void {
+  const products = wellStocked(trade.store, shop);
+  for (const [index, daysAgo] of [71, 46, 24, 12, 5, 2].entries()) {
+    const time = new Date(today.getTime() - daysAgo * DAY + (16 * 60 + index * 7) * MINUTE);
+    const customer = shop.customers.filter(({ is_default }) => !is_default)[index % 5];
+    sell(trade, { ...shop, products }, time, { customer, method: 'on_account' });
+  }
 }
 
 const linesOf = ({ store }: Trade, sale: Row) =>

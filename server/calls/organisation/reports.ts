@@ -1,6 +1,11 @@
 import { formatCalendarYmd } from '../../../src/lib/dates/calendar-date';
 import { listBusinessDates, tillBusinessRange } from '../../../src/lib/reports/business-range';
-import { isCcReportId, type MerchantReportQuery, REPORT_PRESETS } from '../../../src/lib/reports/merchant/query';
+import {
+  isCcReportId,
+  isCurrentReport,
+  type MerchantReportQuery,
+  REPORT_PRESETS,
+} from '../../../src/lib/reports/merchant/query';
 import { tallyReport } from '../../../src/lib/reports/merchant/table/totals';
 import { previousTillBusinessRange } from '../../../src/lib/reports/previous-range';
 import { outletsAllowing, signedIn } from '../../auth/access';
@@ -89,7 +94,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
     const { outlets, leftOut, currency } = chosenOutlets(call, allowed);
     const query = queryInput(call) as MerchantReportQuery & Record<string, string>;
     const timezone = outlets[0] ? timezoneOf(store, outlets[0]) : undefined;
-    const range = rangeOf(query, timezone, now());
+    const range = isCurrentReport(reportId) ? NO_PERIOD : rangeOf(query, timezone, now());
     const costs = new Set(outletsAllowing(store, user.id, merchantId, SEES_COSTS).map(({ id }) => id));
     const scope: ReportScope = {
       store,
@@ -154,8 +159,11 @@ interface DateRange {
   to: string | null;
 }
 
-function periodLabel({ from, to }: DateRange): string {
-  if (!from || !to) return 'all dates';
+const NO_PERIOD = { preset: null, from: null, to: null };
+
+function periodLabel(range: DateRange): string {
+  const { from, to } = range;
+  if (!from || !to) return range === NO_PERIOD ? 'now' : 'all dates';
   return from === to ? formatCalendarYmd(from) : `${formatCalendarYmd(from)} to ${formatCalendarYmd(to)}`;
 }
 

@@ -49,6 +49,17 @@ export type CcReportId = (typeof CC_REPORT_IDS)[number];
 
 export const isCcReportId = (id: string): id is CcReportId => CC_REPORT_IDS.some((known) => known === id);
 
+const CURRENT_REPORTS: readonly string[] = [
+  'stock_on_hand',
+  'stock_valuation',
+  'low_stock',
+  'debtors',
+  'credit_aging',
+] satisfies CcReportId[];
+
+/** It tells how things stand now, and has no period. */
+export const isCurrentReport = (reportId: string): boolean => CURRENT_REPORTS.includes(reportId);
+
 export const REPORT_PRESETS = ['today', 'thisWeek', 'thisMonth', 'lastMonth'] as const;
 export type ReportPreset = (typeof REPORT_PRESETS)[number];
 

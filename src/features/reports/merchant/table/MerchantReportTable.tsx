@@ -2,8 +2,10 @@ import { useDeferredValue, useState } from 'react';
 import type { ReportFrameColumn } from '@/components/report/frame';
 import type { KpiCard } from '@/lib/documents/report-page';
 import { reportChannelLabel } from '@/lib/reports/merchant/labels';
+import { isCurrentReport } from '@/lib/reports/merchant/query';
 import {
   hasReportColumn,
+  isMoneyKey,
   isNumericReportKey,
   type ReportRow,
   reportCellText,
@@ -40,7 +42,7 @@ export function MerchantReportTable({
   const colors = useThemeColor();
   const [query, setQuery] = useState('');
   const { reportId, title, data, currency, money } = report;
-  const { rows: ofReport, chart, counts, ...look } = lookOf(reportId);
+  const { rows: ofReport, chart, figuresBy, counts, narrowBy } = lookOf(reportId);
   const every: readonly ReportRow[] = data?.rows ?? [];
   const columns = all.filter(({ key }) => hasReportColumn(every, key));
   const main = mainColumnOf(columns);
@@ -58,14 +60,15 @@ export function MerchantReportTable({
       const before = prior && reportTotalText(prior, figure.key, currency);
       return { ...figure, ...(before && { meta: `Prior ${before}` }) };
     }),
+    ...(figuresBy && main && !data?.truncated ? groupFigures(every, figuresBy, main, money) : []),
     { key: 'rows', label: ofReport, value: formatCount(data?.row_count ?? every.length) },
   ];
   const orientation = columns.length >= MANY_COLUMNS ? 'landscape' : 'portrait';
   const color = getReportAccent(reportId, String(data?.domain ?? ''), colors.mode);
   return (
     <MerchantReportFrame<ReportRow>
-      {...look}
-      {...{ report, title, onBack, orientation }}
+      hasPeriod={!isCurrentReport(reportId)}
+      {...{ narrowBy, report, title, onBack, orientation }}
       html={() => pageHtml({ report, title, columns, rows, figures, orientation, textOf })}
       searchQuery={query}
       onSearchChange={setQuery}
@@ -79,7 +82,7 @@ export function MerchantReportTable({
               field: reportFieldOf(main.key),
               look: chart,
               labelOf: reportChannelLabel,
-              money,
+              format: isMoneyKey(main.key) ? money : formatCount,
               colors,
               color,
             })
@@ -101,6 +104,19 @@ export function MerchantReportTable({
       {...(wanted && { emptyTitle: 'Nothing matches that search.', emptyHint: undefined })}
     />
   );
+}
+
+/** The main amount of each group. What is unaged has a figure of its own. */
+function groupFigures(rows: readonly ReportRow[], field: string, main: ReportColumn, money: (cents: number) => string) {
+  const sums = new Map<string, number>();
+  for (const row of rows) {
+    const group = String(row[field] ?? '');
+    const cents = Number(row[reportFieldOf(main.key)] ?? 0) - Number(row.unaged ?? 0);
+    if (group && cents !== 0) sums.set(group, (sums.get(group) ?? 0) + cents);
+  }
+  return [...sums]
+    .sort(([a], [b]) => a.localeCompare(b))
+    .map(([label, cents]) => ({ key: label, label, value: money(cents) }));
 }
 
 /** What is searched of each row: its words, not its figures. */

@@ -6,11 +6,11 @@ import type { Narrowing } from '../MerchantReportFrame';
 export interface ReportLook {
   /** What its rows are. */
   rows: string;
-  /** False for a report of how things stand now. */
-  hasPeriod?: boolean;
   narrowBy?: readonly Narrowing[];
   /** The main amount by this field: as shares of the whole, through the day, or day after day. */
   chart?: { kind: 'shares' | 'bars' | 'days'; by: string; title: string };
+  /** A figure for each value of this field. */
+  figuresBy?: string;
   /** Said under the table: reports of the same days differ by what they count. */
   counts?: string;
 }
@@ -19,7 +19,7 @@ const SALES: readonly Narrowing[] = ['audience', 'channel', 'compare'];
 const NOTHING: readonly Narrowing[] = [];
 const shares = (by: string, title: string) => ({ kind: 'shares', by, title }) as const;
 
-const paid = (rows: string, chart: ReportLook['chart']): ReportLook => ({
+const paid = (rows: string, chart?: ReportLook['chart']): ReportLook => ({
   rows,
   chart,
   narrowBy: SALES,
@@ -31,62 +31,52 @@ const placed = (rows: string, chart?: ReportLook['chart']): ReportLook => ({
   narrowBy: SALES,
   counts: COUNTS_ALL_SALES,
 });
-const stock = (rows: string, by = 'category', title = 'By category'): ReportLook => ({
-  rows,
-  chart: shares(by, title),
-  narrowBy: NOTHING,
-  hasPeriod: false,
-});
-const listed = (rows: string, chart?: ReportLook['chart'], counts?: string): ReportLook => ({
-  rows,
-  chart,
-  narrowBy: NOTHING,
-  counts,
-});
+/** To look something up in: nothing is drawn above it. */
+const listed = (rows: string, counts?: string): ReportLook => ({ rows, narrowBy: NOTHING, counts });
 
 const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
   product_sales: paid('Products', shares('category', 'By category')),
   category_sales: paid('Categories', shares('category', 'Share of sales')),
   sales_by_hour: paid('Hours', { kind: 'bars', by: 'hour', title: 'Through the day' }),
   top_customers: paid('Customers', shares('customer_name', 'Share of sales')),
-  returns_discounts: placed('Returns and discounts', shares('status', 'By kind')),
+  returns_discounts: { ...placed('Returns and discounts'), figuresBy: 'status' },
   outlet_compare: placed('Outlets', shares('store_name', 'Share of sales')),
   channel_mix: placed('Channels', shares('channel', 'Share of sales')),
   payment_mix: placed('Tenders', shares('name', 'Share of sales')),
   daily_summary: placed('Days', { kind: 'days', by: 'date', title: 'Day after day' }),
   sales_by_cashier: placed('Cashiers', shares('cashier_name', 'Share of sales')),
   tax_report: {
-    ...placed('Outlets', shares('store_name', 'By outlet')),
+    ...placed('Outlets'),
     counts: 'A return takes its share off the tax of the sale that it belongs to.',
   },
   institution_book: {
-    ...placed('Institutions', shares('institution_name', 'Share of sales')),
+    ...placed('Institutions'),
     counts: 'Sales of the chosen days; what is outstanding is what they owe now.',
   },
   fulfilment_cycle_time: placed('Orders'),
   batch_sla: placed('Batches'),
-  debtors: { ...stock('Customers', 'store_name', 'By outlet'), counts: 'What customers owe now.' },
+  debtors: listed('Customers', 'What customers owe now.'),
   credit_aging: {
-    ...stock('Customers', 'bucket', 'By age'),
-    counts: 'The age is that of the oldest debt that still stands.',
+    ...listed('Customers', 'By the oldest debt that still stands. What no debt explains is unaged.'),
+    figuresBy: 'bucket',
   },
-  stock_on_hand: stock('Products'),
-  stock_valuation: stock('Products'),
-  low_stock: stock('Products', 'store_name', 'By outlet'),
-  cover_reorder: listed('Products', undefined, 'At the pace of the chosen days, the stock lasts so long.'),
-  dead_stock: listed('Products', shares('category', 'By category'), 'In stock, and not sold in the chosen days.'),
-  cogs_estimated: listed('Products', undefined, 'At what the products cost now.'),
-  shrinkage: listed('Products', shares('product', 'By product')),
+  stock_on_hand: listed('Products', 'What lies on the outlets’ floors.'),
+  stock_valuation: listed('Products', 'What lies on the outlets’ floors.'),
+  low_stock: listed('Products'),
+  cover_reorder: listed('Products', 'How long the stock lasts at the pace of the chosen days.'),
+  dead_stock: listed('Products', 'In stock, and not sold in the chosen days.'),
+  cogs_estimated: listed('Products', 'At what the products cost now.'),
+  shrinkage: listed('Products', 'What counts and write-offs took from the stock.'),
   transfers: listed('Transfers'),
-  purchase_orders: listed('Deliveries', shares('supplier_name', 'By supplier')),
-  agent_visits: listed('Sales Reps', undefined, 'Money for a sale that is in these figures itself counts once.'),
-  agent_no_sale_reasons: listed('Reasons'),
+  purchase_orders: listed('Deliveries'),
+  agent_visits: listed('Sales Reps', 'Money for a sale that is in these figures itself counts once.'),
+  agent_no_sale_reasons: { ...listed('Reasons'), chart: shares('reason', 'Why there was no sale') },
   field_target_attainment: listed('Sales Reps'),
   field_merchandising: listed('Visits'),
   field_merchandising_gallery: listed('Photos'),
   field_stock_count: listed('Counted products'),
   escrow_board: listed('Payments'),
-  funds_status: listed('Outlets', shares('status', 'By status')),
+  funds_status: { ...listed('Places'), chart: shares('status', 'By status') },
   listed_channel_escrow: listed('Payments'),
 };
 

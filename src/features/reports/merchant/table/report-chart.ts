@@ -6,17 +6,17 @@ import type { ReportLook } from './looks';
 
 interface Charted {
   rows: readonly ReportRow[];
-  /** The field that is drawn, in minor units. */
+  /** The field that is drawn. */
   field: string;
   look: Required<ReportLook>['chart'];
   labelOf: (value: string) => string;
-  money: (cents: number) => string;
+  format: (value: number) => string;
   colors: Palette;
   color: string;
 }
 
 /** The report's main amount as a picture. None where there is nothing to compare. */
-export function reportChart({ rows, field, look, labelOf, money, colors, color }: Charted): ChartSpec | null {
+export function reportChart({ rows, field, look, labelOf, format, colors, color }: Charted): ChartSpec | null {
   const sums = new Map<string, number>();
   for (const row of rows) {
     const label = String(row[look.by] ?? '') || 'Without one';
@@ -33,6 +33,6 @@ export function reportChart({ rows, field, look, labelOf, money, colors, color }
     };
   const largestFirst = points.sort((a, b) => b.value - a.value);
   return largestFirst.some(({ value }) => value > 0)
-    ? { kind: 'pie', cells: topShares(largestFirst, money, colors) }
+    ? { kind: 'pie', cells: topShares(largestFirst, format, colors) }
     : null;
 }

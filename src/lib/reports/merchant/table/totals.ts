@@ -57,6 +57,7 @@ const MAIN_KEYS = [
   'ordered_cost',
   'board_amount',
   'amount',
+  'visit_count',
 ];
 
 export const mainColumnOf = (columns: readonly ReportColumn[]): ReportColumn | undefined =>
