@@ -32,6 +32,7 @@ const JOINT = ' / ';
 
 /** What an outlet's stock can be split by. */
 const STOCK_DIMS: readonly PivotDimId[] = ['store', 'category', 'product'];
+const NO_STOCK = 'Stock can only be split by outlet, category and product.';
 const GOODS_DIMS: readonly PivotDimId[] = ['category', 'product'];
 
 const listOf = <Id extends string>(text: string | undefined, known: object, usual: readonly string[]): Id[] => {
@@ -174,7 +175,8 @@ export const pivotBuilder: ReportBuilder = async (scope) => {
       for (const place of placesOf((dim) => split.ofSale(dim, sale))) place.add(sale, sale.netCents, units);
     }
   }
-  if (!stockSplitBlocks(dims) && dims.every((dim) => STOCK_DIMS.includes(dim))) {
+  const holdsStock = !stockSplitBlocks(dims) && dims.every((dim) => STOCK_DIMS.includes(dim));
+  if (holdsStock) {
     await eachStockRow(scope, (item, outlet) => {
       if (item.onHand === 0) return;
       const cents = scope.maySeeCosts(outlet.id) ? item.costValueCents : null;
@@ -216,6 +218,7 @@ export const pivotBuilder: ReportBuilder = async (scope) => {
               header: [...values, measure].join(JOINT),
             })),
           ),
+    ...(!holdsStock && measures.includes('stock_value') && { stock_note: NO_STOCK }),
     ...{ row_dims: rowDims, col_dims: colDims, measures },
     ...(columns.size > shown.length && { hidden_columns: columns.size - shown.length }),
   };

@@ -5,6 +5,7 @@ import { FieldAgentRunScreen } from './field/FieldAgentRunScreen';
 import { TeamActivityScreen } from './field/TeamActivityScreen';
 import { VisitCollectionsArtifactScreen } from './field/VisitCollectionsArtifactScreen';
 import { StockMovementsEntry } from './library/StockMovementsEntry';
+import { PivotBuilderScreen } from './pivot/PivotBuilderScreen';
 import { P1ArtifactScreen } from './table/P1ArtifactScreen';
 import { StandardMerchantReportArtifactScreen } from './table/StandardMerchantReportArtifactScreen';
 
@@ -22,6 +23,7 @@ const SCREENS: Partial<Record<CcReportId, ComponentType<MerchantReportScreenProp
   field_agent_run: FieldAgentRunScreen,
   team_activity: TeamActivityScreen,
   field_visit_collections: VisitCollectionsArtifactScreen,
+  pivot_builder: PivotBuilderScreen,
   stock_movements: StockMovementsEntry,
   product_sales: StandardMerchantReportArtifactScreen,
   payment_mix: StandardMerchantReportArtifactScreen,

@@ -1,0 +1,143 @@
+import { useState } from 'react';
+import { type LayoutChangeEvent, StyleSheet, View } from 'react-native';
+import { utcMidnight } from '@/lib/dates/calendar-date';
+import { buildPivotCubeView, type PivotCubeColumn, type PivotCubeRow } from '@/lib/reports/merchant/pivot/cube';
+import {
+  clampPivotPaneWidth,
+  PIVOT_NAMED_VIEWS,
+  PIVOT_PANE_DEFAULT_WIDTH,
+  type PivotFieldArrangement,
+} from '@/lib/reports/merchant/pivot/fields';
+import type { MerchantReportData } from '@/lib/reports/merchant/query';
+import { KIT_WIDE_BREAKPOINT } from '@/theme/kit-tokens';
+import { useMinWidth } from '@/theme/responsive';
+import type { MerchantReportScreenProps } from '../MerchantReportArtifactScreen';
+import { MerchantReportFrame } from '../MerchantReportFrame';
+import { useMerchantCcReport } from '../use-merchant-cc-report';
+import { PivotFieldPane } from './PivotFieldPane';
+import { PivotPaneResizeHandle } from './PivotPaneResizeHandle';
+import { type PivotSort, PivotTable } from './PivotTable';
+import { PivotViewTabs } from './PivotViewTabs';
+import { pivotPageHtml } from './pivot-page';
+
+const TITLE = 'Pivot';
+const MANY_COLUMNS = 6;
+const DAY_MS = 86_400_000;
+
+/** The answered days that have come: a month that has just begun says little about a year. */
+function daysSoFar({ range }: MerchantReportData): number | undefined {
+  if (!range?.from || !range.to) return undefined;
+  const until = Math.min(utcMidnight(range.to, 1).getTime(), Date.now());
+  return Math.max(1, Math.ceil((until - utcMidnight(range.from).getTime()) / DAY_MS));
+}
+
+const isSameView = (a: PivotFieldArrangement, b: PivotFieldArrangement) =>
+  String([a.rowDims, '', a.colDims, '', a.measures]) === String([b.rowDims, '', b.colDims, '', b.measures]);
+
+const toggled = <T,>(list: readonly T[], entry: T): T[] =>
+  list.includes(entry) ? list.filter((other) => other !== entry) : [...list, entry];
+
+/** The organisation's figures, split as one likes. */
+export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantReportScreenProps) {
+  const report = useMerchantCcReport(reportId, options);
+  const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
+  const [sort, setSort] = useState<PivotSort | null>(null);
+  const [foldedColumns, setFoldedColumns] = useState<readonly string[]>([]);
+  const [paneWidth, setPaneWidth] = useState(PIVOT_PANE_DEFAULT_WIDTH);
+  const [frameWidth, setFrameWidth] = useState(0);
+  const [isPaneOpen, setIsPaneOpen] = useState<boolean | null>(null);
+  const { data, money, change, collapsedGroups, fieldsHidden } = report;
+  const fields: PivotFieldArrangement = {
+    rowDims: [...report.rowDims],
+    colDims: [...report.colDims],
+    measures: [...report.measures],
+  };
+  const arrange = (next: PivotFieldArrangement) => {
+    setSort(null);
+    setFoldedColumns([]);
+    change({ ...next, collapsedGroups: [] });
+  };
+  const apply = (id: string) => {
+    const view = PIVOT_NAMED_VIEWS.find((known) => known.id === id);
+    if (view) arrange({ rowDims: [...view.rowDims], colDims: [...view.colDims], measures: [...view.measures] });
+  };
+  // The answer may still be that of the arrangement before.
+  const view = data?.columns
+    ? buildPivotCubeView({
+        rowDims: data.row_dims as string[],
+        colDims: data.col_dims as string[],
+        measures: data.measures as string[],
+        columns: data.columns as PivotCubeColumn[],
+        rows: (data.rows ?? []) as PivotCubeRow[],
+        sort,
+        collapsedColumns: new Set(foldedColumns),
+        collapsedGroups: new Set(collapsedGroups),
+        formatMoney: money,
+        rangeDays: daysSoFar(data),
+        stockHint: data.stock_note as string | undefined,
+      })
+    : null;
+  const orientation = view && view.leaves.length + view.totalLeaves.length > MANY_COLUMNS ? 'landscape' : 'portrait';
+  // On a phone the fields would push the table out of sight.
+  const showsFields = isWide ? !fieldsHidden : isPaneOpen === true;
+  const toggleFields = () => (isWide ? change({ fieldsHidden: !fieldsHidden }) : setIsPaneOpen(!isPaneOpen));
+  const measure = ({ nativeEvent }: LayoutChangeEvent) => setFrameWidth(nativeEvent.layout.width);
+  const width = clampPivotPaneWidth({ width: paneWidth, frameWidth: frameWidth || KIT_WIDE_BREAKPOINT });
+  return (
+    <MerchantReportFrame
+      {...{ report, onBack, orientation }}
+      title={TITLE}
+      actions={[
+        {
+          key: 'fields',
+          label: showsFields ? 'Hide fields' : 'Fields',
+          icon: 'list-outline',
+          onPress: toggleFields,
+        },
+      ]}
+      lead={
+        <PivotViewTabs
+          activeId={PIVOT_NAMED_VIEWS.find((known) => isSameView(known, fields))?.id ?? null}
+          onSelect={apply}
+        />
+      }
+      html={
+        view
+          ? () =>
+              pivotPageHtml({
+                ...{ view, orientation, title: TITLE },
+                outlets: report.outletScope.label,
+                rowDims: fields.rowDims,
+                colDims: fields.colDims,
+                asOf: data?.as_of ?? '',
+                note: data?.stock_note as string | undefined,
+              })
+          : undefined
+      }
+    >
+      <View onLayout={measure} style={isWide ? styles.beside : styles.stacked}>
+        {showsFields ? (
+          <View style={isWide && { width }}>
+            <PivotFieldPane fields={fields} onChange={arrange} />
+          </View>
+        ) : null}
+        {showsFields && isWide ? (
+          <PivotPaneResizeHandle paneWidth={width} frameWidth={frameWidth} onPaneWidth={setPaneWidth} />
+        ) : null}
+        {view ? (
+          <PivotTable
+            {...{ view, sort }}
+            onSort={setSort}
+            onToggleGroup={(group) => change({ collapsedGroups: toggled(collapsedGroups, group) })}
+            onToggleColumn={(colKey) => setFoldedColumns(toggled(foldedColumns, colKey))}
+          />
+        ) : null}
+      </View>
+    </MerchantReportFrame>
+  );
+}
+
+const styles = StyleSheet.create({
+  beside: { flexDirection: 'row', gap: 8 },
+  stacked: { gap: 12 },
+});
