@@ -43,6 +43,8 @@ interface ReportEntry {
   domain: 'sales' | 'channel' | 'inventory' | 'customers' | 'finance' | 'fulfilment' | 'staff';
   pack: 'reports_core' | 'reports_inventory' | 'reports_finance_tax' | 'reports_field';
   permission: string;
+  /** How things stand, whatever the period. */
+  isAsOfNow?: true;
   /** None for a report that the application draws from an outlet's own data. */
   build?: ReportBuilder;
 }
@@ -64,20 +66,20 @@ export const REPORTS: Partial<Record<CcReportId, ReportEntry>> = {
   channel_mix: { title: 'Sales by channel', domain: 'channel', ...SALES, build: channelMix },
   top_customers: { title: 'Sales by Customers', domain: 'customers', ...SALES, build: topCustomers },
   daily_summary: { title: 'Daily summary', domain: 'sales', ...SALES, build: dailySummary },
-  debtors: { title: 'Debtors', domain: 'customers', ...SALES, build: debtors },
+  debtors: { title: 'Debtors', domain: 'customers', ...SALES, isAsOfNow: true, build: debtors },
   institution_book: { title: 'Institutions', domain: 'customers', ...SALES, build: institutionBook },
   fulfilment_cycle_time: { title: 'Time to deliver', domain: 'fulfilment', ...SALES, build: fulfilmentCycleTime },
   batch_sla: { title: 'Packing times', domain: 'fulfilment', ...SALES, build: batchSla },
   payment_mix: { title: 'Payment mix', ...FINANCE, build: paymentMix },
-  credit_aging: { title: 'Credit aging', ...FINANCE, build: creditAging },
+  credit_aging: { title: 'Credit aging', ...FINANCE, isAsOfNow: true, build: creditAging },
   tax_report: { title: 'Tax', ...FINANCE, build: taxReport },
   funds_status: { title: 'Where the money is', ...FINANCE, build: fundsStatus },
   escrow_board: { title: 'Held money', ...FINANCE, build: escrowBoard },
   listed_channel_escrow: { title: 'Held for online orders', ...FINANCE, build: listedChannelEscrow },
   cogs_estimated: { title: 'Cost of goods sold', ...FINANCE, build: cogsEstimated },
-  stock_on_hand: { title: 'Stock on hand', ...STOCK, build: stockOnHand },
-  stock_valuation: { title: 'Stock value', ...STOCK, build: stockValuation },
-  low_stock: { title: 'Low stock', ...STOCK, build: lowStock },
+  stock_on_hand: { title: 'Stock on hand', ...STOCK, isAsOfNow: true, build: stockOnHand },
+  stock_valuation: { title: 'Stock value', ...STOCK, isAsOfNow: true, build: stockValuation },
+  low_stock: { title: 'Low stock', ...STOCK, isAsOfNow: true, build: lowStock },
   cover_reorder: { title: 'Days of cover', ...STOCK, build: coverReorder },
   dead_stock: { title: 'Stock that doesn’t sell', ...STOCK, build: deadStock },
   transfers: { title: 'Transfers', ...STOCK, build: transfers },

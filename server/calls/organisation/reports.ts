@@ -121,7 +121,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       currency,
       can_export: outlets.every(({ id }) => exporting.has(id)),
       range,
-      coverage: { label: `${names}, ${periodLabel(range)}${pricedOnly}${without}` },
+      coverage: { label: `${names}, ${report.isAsOfNow ? 'as of now' : periodLabel(range)}${pricedOnly}${without}` },
       included_outlets: outlets.map((outlet) => ({ store_id: outlet.id, store_name: nameOfOutlet(outlet) })),
       as_of: now().toISOString(),
       ...further,

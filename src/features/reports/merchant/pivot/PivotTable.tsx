@@ -209,7 +209,13 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
 
 const styles = StyleSheet.create({
   all: { flex: 1, minWidth: 0, gap: 8 },
-  frame: { borderWidth: 1, borderRadius: KIT_RADIUS.card, overflow: 'hidden' },
+  frame: {
+    borderWidth: 1,
+    borderRadius: KIT_RADIUS.card,
+    overflow: 'hidden',
+    alignSelf: 'flex-start',
+    maxWidth: '100%',
+  },
   row: { flexDirection: 'row', borderBottomWidth: StyleSheet.hairlineWidth, minHeight: TOUCH_TARGET },
   rowHead: { flexDirection: 'row' },
   header: { flexDirection: 'row', alignItems: 'center', gap: 6, paddingHorizontal: 10, paddingVertical: 6 },
