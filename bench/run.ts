@@ -12,6 +12,7 @@ const BENCHES = [
   'sale',
   'history',
   'orders',
+  'payouts',
   'home',
   'field-home',
   'badges',

@@ -16,6 +16,7 @@ import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { moneyOf } from '../server/books/cash-ups';
+import { heldItemsOf, sendPayout } from '../server/payments/payouts';
 import { PAYMENTS, takeMoney } from '../server/payments/settle';
 import { TINY } from '../server/testing';
 
@@ -67,6 +68,13 @@ async function payByWallet(sale_id: string, amount_cents: number) {
   await sync();
 }
 
+async function payOut() {
+  const { store } = server();
+  const payout = { id: newId(), storeId, actorId: cashier.id, items: heldItemsOf(store, storeId) };
+  store.change({}, (write) => sendPayout(write, store, payout));
+  await sync();
+}
+
 async function undo(option: UndoOptionId, saleId: string, refundMethod: string | null) {
   const actor = { role: 'manager', userId: cashier.id, name: null };
   const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
@@ -112,6 +120,7 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['goods paid in part come back for cash', async () => takeBack(await yesterday(payInPart), 'cash'), [100, 60, 60], [-100, 0, -60]],
   ['the rest comes from a wallet', async () => payByWallet(await yesterday(payInPart), 4000), [100, 60, 60], [0, 40, 0]],
   ['an order is paid from a wallet', async () => payByWallet(await yesterday(() => order('cod')), 10_000), [100, 0, 0], [0, 100, 0]],
+  ["a walk-in's wallet money is paid out", async () => { await payByWallet(await yesterday(() => order('cod', walkInId)), 10_000); await payOut(); }, [100, 0, 0], [0, 100, 0]],
   ['an unpaid order is cancelled', async () => cancel(await yesterday(() => order('cod')), null), [0, 0, 0], [0, 0, 0]],
   ['a paid order is cancelled for cash', async () => cancel(await yesterday(() => order('cash')), 'cash'), [0, 100, 100], [0, 0, -100]],
   ['a paid order is cancelled for credit', async () => cancel(await order('cash'), 'store_credit'), [0, 0, 0], [0, 100, 100]],

@@ -42,6 +42,7 @@ import { pictureCalls } from './pictures';
 import { platformCalls } from './platform';
 import { priceBookCalls } from './price-books';
 import { productCalls } from './products';
+import { promotionCalls } from './promotions';
 import { reconciliationCalls } from './reconciliation';
 import { ownRelease, releaseCalls } from './releases';
 import { repCustomerCalls } from './rep-customers';
@@ -92,6 +93,7 @@ const CALLS = [
   paymentCalls,
   escrowCalls,
   paymentIssueCalls,
+  promotionCalls,
   productCalls,
   classificationCalls,
   unitCalls,

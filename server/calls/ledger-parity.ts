@@ -7,6 +7,7 @@ import {
   type StockParityRow,
 } from '../../src/lib/sync/ledger-parity';
 import { atNamedOutlet } from '../auth/access';
+import { paymentsOfSale, sumOfPayments } from '../books/escrow';
 import { CLOSED } from '../books/sales';
 import { floorOf } from '../books/stock';
 import { isFigure, type Row } from '../data/rows';
@@ -43,9 +44,10 @@ export function ledgerParityCalls(routes: Router, services: Services): void {
   });
 }
 
-/** This server keeps no book of a sale's payments or of escrow apart from the sale: those lines stay empty. */
+/** This server keeps no book of a sale's payments apart from the sale: that line stays empty. */
 function saleParity(store: Store, id: string, lineCount = 0): SaleParityRow {
   const [till, order, sale] = ['transactions', 'orders', 'sales'].map((table): Row | undefined => store.get(table, id));
+  const held = paymentsOfSale(store, id);
   const details = saleDifferences(till, order, sale);
   return {
     id,
@@ -61,6 +63,9 @@ function saleParity(store: Store, id: string, lineCount = 0): SaleParityRow {
         lifecycle_status: text(sale.lifecycle_status),
       },
       items: { count: lineCount },
+      ...(held.length > 0 && {
+        escrow: { gross_cents: sumOfPayments(held), escrow_status: text(sale.escrow_status) },
+      }),
     },
     details,
   };

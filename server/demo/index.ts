@@ -5,6 +5,7 @@ import { assignVan } from '../books/vans';
 import type { MerchantRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';
+import { runCampaigns } from './campaigns';
 import { countDrawers } from './cash-ups';
 import { addCatalog, listProducts } from './catalog';
 import { leaveUnderWay, takeDeliveries } from './deliveries';
@@ -116,6 +117,7 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
     setClock(now);
     takeOrders(trade, main, now);
     tagOrdersOfMembers(trade, wholesale);
+    runCampaigns({ ...trade, random: new Random(3307) }, main, now);
     inviteCashier(write, corner, now);
     equipTeam({ ...trade, random: new Random(4099) }, main, now);
     growTeam({ ...trade, random: new Random(5179) }, shops, now);

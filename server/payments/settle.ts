@@ -65,7 +65,15 @@ export function takeMoney(write: Writer, store: Store, payment: Row): Row {
   const isHeld = payment.method === 'mobile_money';
   if (isHeld && payment.sale_id) write.put('sales', { id: payment.sale_id, payment_ref: payment.id });
   if (isHeld) holdPayment(write, store, payment);
+  if (isHeld && payment.sale_id) nameWallet(write, store, String(payment.sale_id));
   return endPayment(write, payment, 'paid', isHeld ? 'Payment received and held in escrow.' : 'Payment received.');
+}
+
+/** Else the money of an order that was to be paid at the door would count as cash, once it has arrived. */
+function nameWallet(write: Writer, store: Store, id: string): void {
+  const sale = store.get('sales', id);
+  if (sale?.payment_method !== 'cod' || sale.buyer_payment_status !== 'paid') return;
+  write.put('sales', { id, source: { ...asInput(sale.source), cod_collected_tender: 'mobile_money' } });
 }
 
 function makeSale(write: Writer, store: Store, payment: Row): void {

@@ -1,0 +1,140 @@
+import { useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { AppText } from '@/components/base/Text';
+import { CrmListDivider } from '@/components/crm';
+import { useServerData } from '@/components/data';
+import { Banner, EmptyState, FilterChip } from '@/components/kit';
+import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
+import { SearchField } from '@/components/report/SearchField';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
+import { useNetworkStatus } from '@/components/status/use-network-status';
+import { ApiError } from '@/lib/api/api-error';
+import { campaignStatusBadge, formatCampaignMeta, type MarketplaceCampaign } from '@/lib/promotions/campaigns';
+import { listCampaigns } from '@/services/catalog/promotions';
+import { useThemeColor } from '@/theme/theme-store';
+import { CampaignDetail } from './CampaignDetail';
+
+const NO_CAMPAIGNS = 'No campaigns right now';
+
+/** Campaigns of the marketplace, and the products with which the outlet takes part. */
+export function PromotionsScreen() {
+  const { storeId } = useOutletMoney();
+  const onBack = useSafeBackHandler();
+  const { isOnline } = useNetworkStatus();
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
+  const reading = useServerData(storeId ? `campaigns:${storeId}` : null, () => listCampaigns(storeId));
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const campaigns = reading.data ?? [];
+  const selected = campaigns.find(({ id }) => id === selectedId) ?? campaigns[0];
+
+  const detail = selected && (
+    <CampaignDetail key={selected.id} storeId={storeId} campaign={selected} isOnline={isOnline} hasTable={isSplit} />
+  );
+  return (
+    <ReportScreenLayout
+      title="Promotions"
+      subtitle="Put your products into campaigns of the marketplace"
+      onBack={onBack}
+      scrollable={false}
+      loading={reading.status === 'loading' && Boolean(storeId)}
+      loadingLabel="Loading campaigns…"
+      banner={isOnline ? null : <Banner tone="warning">You are offline. Connect to change anything here.</Banner>}
+    >
+      {reading.error && !(reading.status === 'offline' && campaigns.length > 0) ? (
+        <EmptyState
+          icon="alert-circle-outline"
+          title={
+            reading.error instanceof ApiError && reading.error.statusCode === 403
+              ? 'Only owners and managers can view marketplace campaigns.'
+              : 'Unable to load campaigns. Please check connection.'
+          }
+          actionLabel="Retry"
+          onAction={reading.retry}
+        />
+      ) : !selected ? (
+        <EmptyState
+          icon="megaphone-outline"
+          title={NO_CAMPAIGNS}
+          description="New ones are listed here as soon as the marketplace announces them."
+        />
+      ) : isSplit ? (
+        <MasterDetailShell
+          {...PATTERN_B}
+          framed
+          hasSelection
+          master={
+            <Campaigns campaigns={campaigns} selected={selected} onSelect={setSelectedId} onRefresh={reading.retry} />
+          }
+          detail={detail}
+        />
+      ) : (
+        <View style={styles.fill}>
+          <HorizontalCarouselScrollView contentContainerStyle={styles.chips}>
+            {campaigns.map(({ id, title }) => (
+              <FilterChip key={id} label={title} selected={id === selected.id} onPress={() => setSelectedId(id)} />
+            ))}
+          </HorizontalCarouselScrollView>
+          {detail}
+        </View>
+      )}
+    </ReportScreenLayout>
+  );
+}
+
+interface CampaignsProps {
+  campaigns: readonly MarketplaceCampaign[];
+  selected: MarketplaceCampaign;
+  onSelect(id: string): void;
+  onRefresh(): void;
+}
+
+function Campaigns({ campaigns, selected, onSelect, onRefresh }: CampaignsProps) {
+  const colors = useThemeColor();
+  const [search, setSearch] = useState('');
+  const matching = campaigns.filter(({ title }) => title.toLowerCase().includes(search.trim().toLowerCase()));
+  return (
+    <FlatList
+      data={matching}
+      extraData={selected}
+      keyExtractor={({ id }) => id}
+      refreshing={false}
+      onRefresh={onRefresh}
+      keyboardShouldPersistTaps="handled"
+      ItemSeparatorComponent={CrmListDivider}
+      ListHeaderComponent={
+        <View style={styles.search}>
+          <SearchField value={search} onChangeText={setSearch} placeholder="Search campaigns" />
+          <AppText variant="sm" style={{ color: colors.neutral }}>
+            {`${matching.length} campaign${matching.length === 1 ? '' : 's'}`}
+          </AppText>
+        </View>
+      }
+      ListEmptyComponent={<EmptyState icon="megaphone-outline" title={NO_CAMPAIGNS} />}
+      renderItem={({ item }) => {
+        const { label, tone } = campaignStatusBadge(item);
+        return (
+          <AvatarListRow
+            variant="inset"
+            title={item.title}
+            avatarSeed={item.id}
+            subtitle={formatCampaignMeta(item)}
+            subtitleWraps
+            trailingBadge={label}
+            badgeTone={tone}
+            selected={item.id === selected.id}
+            onPress={() => onSelect(item.id)}
+          />
+        );
+      }}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1, minWidth: 0 },
+  chips: { flexDirection: 'row', gap: 8, paddingBottom: 8 },
+  search: { gap: 8, padding: 12 },
+});

@@ -1,0 +1,100 @@
+import { useState } from 'react';
+import { useServerData } from '@/components/data';
+import { showAlert } from '@/components/overlays/alerts';
+import { showSuccessToast } from '@/components/overlays/toast';
+import {
+  bulkOptInNotice,
+  type CampaignProduct,
+  type MarketplaceCampaign,
+  optInCandidates,
+  subscribeInBatches,
+} from '@/lib/promotions/campaigns';
+import { messageOr } from '@/lib/values/error-message';
+import { listCampaignProducts, optInProduct, removeOptIn } from '@/services/catalog/promotions';
+
+/** The products of one campaign, with what is typed, ticked and under way in their rows. */
+export function useCampaignProducts(storeId: string, campaign: MarketplaceCampaign, isOnline: boolean) {
+  const campaignId = campaign.id;
+  const reading = useServerData(`campaign:${storeId}:${campaignId}`, () => listCampaignProducts(storeId, campaignId));
+  const products = reading.data ?? [];
+  const [entries, setEntries] = useState<Readonly<Record<string, string>>>({});
+  const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
+  const [busy, setBusy] = useState<ReadonlySet<string>>(new Set());
+  const [bulkEntry, setBulkEntry] = useState('');
+  const [isBulkRunning, setIsBulkRunning] = useState(false);
+
+  const entryOf = ({ id, subscription }: CampaignProduct) =>
+    entries[id] ?? (subscription ? String(subscription.discount_percentage) : '');
+  const subscribe = ({ product, discount }: { product: CampaignProduct; discount: number }) =>
+    optInProduct({ storeId, campaignId, productId: product.id, priceCents: product.price_cents, discount });
+
+  const withSelection = (change: (ids: Set<string>) => void) =>
+    setSelection((ids) => {
+      const next = new Set(ids);
+      change(next);
+      return next;
+    });
+
+  async function run(product: CampaignProduct, work: () => Promise<unknown>, done: string) {
+    if (busy.has(product.id)) return;
+    setBusy((ids) => new Set(ids).add(product.id));
+    try {
+      await work();
+      showSuccessToast(done);
+      // The row follows what the marketplace says from here on.
+      setEntries(({ [product.id]: _, ...others }) => others);
+      reading.retry();
+    } catch (error) {
+      showAlert('Could not change this product', messageOr(error, 'Something went wrong. Try again.'));
+    }
+    setBusy((ids) => new Set([...ids].filter((id) => id !== product.id)));
+  }
+
+  async function optInSelected() {
+    if (!isOnline) return showAlert('Offline', 'Please check your connection.');
+    const chosen = optInCandidates(products, selection, entryOf, campaign);
+    if (chosen.length === 0)
+      return showAlert('No valid products', 'Set a valid discount on selected products before opting in.');
+    setIsBulkRunning(true);
+    try {
+      const { title, message } = bulkOptInNotice(await subscribeInBatches(chosen, subscribe));
+      setSelection(new Set());
+      setBulkEntry('');
+      reading.retry();
+      showAlert(title, message);
+    } catch (error) {
+      console.error('[Promotions] Bulk opt-in failed', error);
+      showAlert('Error', 'Bulk opt-in failed.');
+    }
+    setIsBulkRunning(false);
+  }
+
+  return {
+    reading,
+    products,
+    selection,
+    busy,
+    entryOf,
+    setEntry: (id: string, discount: number | null) =>
+      setEntries((all) => ({ ...all, [id]: discount === null ? '' : String(discount) })),
+    toggle: (id: string) =>
+      withSelection((ids) => {
+        if (!ids.delete(id)) ids.add(id);
+      }),
+    clearSelection: () => setSelection(new Set()),
+    optIn: (product: CampaignProduct, discount: number) =>
+      run(product, () => subscribe({ product, discount }), `${product.name} is in this campaign`),
+    remove: (product: CampaignProduct) =>
+      run(product, () => removeOptIn(storeId, campaignId, product.id), `${product.name} was taken out`),
+    bulk: {
+      entry: bulkEntry,
+      setEntry: setBulkEntry,
+      isRunning: isBulkRunning,
+      apply: () =>
+        setEntries((all) => ({ ...all, ...Object.fromEntries([...selection].map((id) => [id, bulkEntry])) })),
+      optIn: optInSelected,
+    },
+  };
+}
+
+export type CampaignProducts = ReturnType<typeof useCampaignProducts>;
