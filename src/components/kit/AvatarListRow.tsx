@@ -73,7 +73,9 @@ export function AvatarListRow(props: AvatarListRowProps) {
   const { compactHorizontal = false, fieldAccountCompact = false, subtitleAdjustsFontSize = false } = props;
   const colors = useThemeColor();
   const density = useUiDensity();
-  const hasTrailing = Boolean(props.trailingValue || props.trailingLabel || props.trailingMeta || props.trailingBadge);
+  const hasTrailing = Boolean(
+    props.trailingValue || props.trailingValueBadge || props.trailingLabel || props.trailingMeta || props.trailingBadge,
+  );
   const isStacked = props.stacked || density.stackTitleAndPrice;
   const side = compactHorizontal ? 8 : variant === 'inset' ? 14 : 16;
   const trailing = hasTrailing ? <Trailing {...props} isStacked={isStacked} side={side} /> : null;

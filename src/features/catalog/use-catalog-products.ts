@@ -1,6 +1,5 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { useServerData } from '@/components/data';
-import { useIsInFront } from '@/components/data/in-front';
+import { useEffect, useRef, useState } from 'react';
+import { useReadAgainInFront, useServerData } from '@/components/data';
 import {
   MERCHANT_PRODUCTS_PAGE_SIZE,
   MERCHANT_PRODUCTS_SEARCH_DEBOUNCE_MS,
@@ -24,15 +23,6 @@ export function useTypedSearch(start = '') {
     return () => clearTimeout(timer);
   }, [search]);
   return { search, setSearch, asked };
-}
-
-/** Another page may change what this one shows: it reads again when it comes back to the front. */
-export function useReadAgainInFront(retry: () => void): void {
-  const isInFront = useIsInFront();
-  const readAgain = useEffectEvent(retry);
-  useEffect(() => {
-    if (!isInFront) readAgain();
-  }, [isInFront]);
 }
 
 /** The products of all catalogs, or of one, in a list that grows as it is scrolled. */

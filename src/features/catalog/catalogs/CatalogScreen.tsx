@@ -3,7 +3,7 @@ import { type ReactElement, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { ProductListThumb } from '@/components/catalog/ProductListThumb';
-import { Loaded, useServerData } from '@/components/data';
+import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
 import { Button, EmptyState, StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { FilterSelect } from '@/components/kit/FilterSelect';
@@ -41,7 +41,7 @@ import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { priceUpdateRoute } from '../prices/chosen-products';
 import { reviewProducts } from '../unit-review/chosen-products';
-import { useReadAgainInFront, useTypedSearch } from '../use-catalog-products';
+import { useTypedSearch } from '../use-catalog-products';
 import { MoveProductsSheet } from './MoveProductsSheet';
 
 export function CatalogScreen() {

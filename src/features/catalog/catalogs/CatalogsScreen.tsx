@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { type ReactElement, useState } from 'react';
-import { Loaded, useServerData } from '@/components/data';
+import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
 import { EmptyState, StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { LongList, LongTable, type LongTableColumn, RowText } from '@/components/kit/LongList';
@@ -20,7 +20,6 @@ import {
 } from '@/services/catalog/business-api-service';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
 import { useResponsive } from '@/theme/responsive';
-import { useReadAgainInFront } from '../use-catalog-products';
 
 const TITLE = 'Catalogs';
 

@@ -32,8 +32,14 @@ export interface AssetActions {
 /** About 8 % of the type's colour. */
 const TINT = '15';
 
+function useTypeLook(type: MerchantAsset['type']) {
+  const isDark = useThemeColor().mode === 'dark';
+  const { label, icon, color, onDark } = ASSET_TYPE_META[type];
+  return { label, icon, color: isDark ? onDark : color };
+}
+
 export function TypeIcon({ type }: { type: MerchantAsset['type'] }) {
-  const { label, icon, color } = ASSET_TYPE_META[type];
+  const { label, icon, color } = useTypeLook(type);
   return (
     <View role="img" aria-label={label} style={[styles.type, { backgroundColor: color + TINT }]}>
       <Icon name={icon} size={14} color={color} />
@@ -42,7 +48,7 @@ export function TypeIcon({ type }: { type: MerchantAsset['type'] }) {
 }
 
 export function TypeBadge({ type }: { type: MerchantAsset['type'] }) {
-  const { label, icon, color } = ASSET_TYPE_META[type];
+  const { label, icon, color } = useTypeLook(type);
   return (
     <View style={[styles.typeBadge, { backgroundColor: color + TINT }]}>
       <Icon name={icon} size={12} color={color} />

@@ -1,7 +1,6 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect } from 'react';
 import { ActivityIndicator } from 'react-native';
-import { useServerData } from '@/components/data';
-import { useIsInFront } from '@/components/data/in-front';
+import { useReadAgainInFront, useServerData } from '@/components/data';
 import { Banner } from '@/components/kit';
 import { usePartnersScope } from '@/components/organisation/use-partners-scope';
 import { showError } from '@/components/overlays/alerts';
@@ -14,18 +13,10 @@ import { PriceBooksMigrationModal } from './PriceBooksMigrationModal';
 /** Price books among what the organisation's outlets share. */
 export function PriceBooksSetupSection() {
   const colors = useThemeColor();
-  const isInFront = useIsInFront();
   const { merchantId, storeId, loading, canReadBooks, canUpdateBooks } = usePartnersScope();
   const isReadable = !loading && storeId && canReadBooks;
   const books = useServerData(isReadable ? `price-books:${storeId}` : null, () => listPriceBooks(storeId ?? ''));
-
-  // Their prices are changed on another page.
-  const readAgain = useEffectEvent(() => {
-    if (books.data) books.retry();
-  });
-  useEffect(() => {
-    if (isInFront) readAgain();
-  }, [isInFront]);
+  useReadAgainInFront(books.retry);
   useEffect(() => {
     if (books.error) showError('Price books', messageOr(books.error, 'Could not load price books.'));
   }, [books.error]);

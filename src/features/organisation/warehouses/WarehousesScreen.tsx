@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useRef, useState } from 'react';
 import { FlatList } from 'react-native';
 import { CrmListDivider } from '@/components/crm';
-import { Loaded, useServerData } from '@/components/data';
+import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
 import { Banner, Button, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -44,6 +44,7 @@ function Warehouses({ merchantId }: { merchantId: string }) {
     shown.current = mergeLibraryWarehouses(shown.current, warehouses);
     return { warehouses: shown.current, isPartial };
   });
+  useReadAgainInFront(reading.retry);
   const [search, setSearch] = useState('');
   const wanted = search.trim().toLowerCase();
   const all = reading.data?.warehouses ?? [];

@@ -193,7 +193,7 @@ function Shortcuts() {
       <ScreenLink
         icon="albums-outline"
         title="Catalogue"
-        subtitle="Products with their costs, units and expiry"
+        subtitle="Products with their units and expiry"
         href={WAREHOUSE_CATALOGUE_ROUTE}
       />
       {isBuyer ? (
