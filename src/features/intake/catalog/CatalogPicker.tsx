@@ -14,13 +14,15 @@ export function CatalogPicker({ target }: { target: TargetCatalog }) {
     <View style={styles.stack}>
       <View style={styles.line}>
         {catalogs.length ? (
-          <BulkCatalogSelect
-            catalogs={catalogs}
-            catalogId={target.selectedId}
-            productCounts={target.productCounts}
-            disabled={creating}
-            onSelect={target.select}
-          />
+          <View style={styles.select}>
+            <BulkCatalogSelect
+              catalogs={catalogs}
+              catalogId={target.selectedId}
+              productCounts={target.productCounts}
+              disabled={creating}
+              onSelect={target.select}
+            />
+          </View>
         ) : null}
         {catalogs.length ? (
           <WorkbenchButton
@@ -55,6 +57,7 @@ export function CatalogPicker({ target }: { target: TargetCatalog }) {
 
 const styles = StyleSheet.create({
   stack: { gap: 8 },
-  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  select: { flexShrink: 1, minWidth: 0 },
   create: { flexDirection: 'row', alignItems: 'flex-end', gap: 8, maxWidth: 480 },
 });

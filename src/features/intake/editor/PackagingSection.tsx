@@ -7,7 +7,9 @@ import { packagingEvidence } from '@/lib/intake/evidence';
 import type { PackagingLevel } from '@/lib/intake/packaging';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { levelAmounts, rowPackaging } from '@/lib/intake/row-packaging';
+import { bulkRowHasWarning } from '@/lib/intake/row-problems';
 import { omit } from '@/lib/values/omit';
+import { useThemeColor } from '@/theme/theme-store';
 import { ReadingChips, TypedField, UnitChoice, useWorkbenchStyles, WorkbenchButton } from '../kit';
 import { useWorkbench, useWorkbenchState } from '../workbench';
 
@@ -18,6 +20,7 @@ interface SectionProps {
 
 /** How the product is packed, and what it costs and sells for in each unit. */
 export function PackagingSection({ row, disabled }: SectionProps) {
+  const colors = useThemeColor();
   const styles = useWorkbenchStyles();
   const workbench = useWorkbench();
   const canAdjustStock = useWorkbenchState(({ rights }) => rights.canAdjustStock);
@@ -85,6 +88,11 @@ export function PackagingSection({ row, disabled }: SectionProps) {
       </View>
       {choice('Cost is for one', 'costUnitKey', packaging?.costUnitKey ?? levels[0]?.key)}
       {choice('Price is for one', 'priceUnitKey', packaging?.priceUnitKey ?? levels[0]?.key)}
+      {bulkRowHasWarning(row) ? (
+        <Text style={[styles.muted, { color: colors.warningStrong }]}>
+          {isPack ? 'Costs more than it sells for. Are both for the same unit?' : 'Costs more than it sells for.'}
+        </Text>
+      ) : null}
       {isPack
         ? levels.map((level) => <LevelBlock key={level.key} row={row} level={level} disabled={disabled} />)
         : null}

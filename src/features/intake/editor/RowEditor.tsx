@@ -107,6 +107,14 @@ function RowFixes({
           onPress={() => workbench.confirmUnits(row)}
         />
       ) : null}
+      {problem === 'names' || problem === 'pack' ? (
+        <WorkbenchButton
+          variant="secondary"
+          title="Sell as single items"
+          disabled={busy}
+          onPress={() => workbench.ignorePack([row.id])}
+        />
+      ) : null}
       {isCatalog ? (
         <CatalogFix
           row={row}

@@ -16,6 +16,8 @@ export interface WorkbenchFieldProps {
   numeric?: boolean;
   disabled?: boolean;
   multiline?: boolean;
+  /** How many lines of a long text show. */
+  lines?: number;
   placeholder?: string;
   /** In a cell, under a heading. */
   compact?: boolean;
@@ -33,6 +35,7 @@ export function WorkbenchField({
   numeric = false,
   disabled = false,
   multiline = false,
+  lines,
   placeholder,
   compact = false,
   inputRef,
@@ -55,6 +58,7 @@ export function WorkbenchField({
         onChangeText={onChange}
         editable={!disabled}
         multiline={multiline}
+        numberOfLines={multiline ? lines : undefined}
         placeholder={placeholder ?? (compact ? (numeric ? '—' : caption) : undefined)}
         placeholderTextColor={colors.neutralSubtle}
         keyboardType={numeric ? 'decimal-pad' : 'default'}

@@ -22,7 +22,7 @@ const isCode = (filter: SheetFilter): filter is ReasonCode => Object.hasOwn(BUCK
 
 /** Over the rows of one pile: what they need, and what settles many of them at once. */
 export const BucketBar = (props: BucketBarProps) =>
-  isCode(props.filter) || props.filter === 'skipped' ? <Fixes {...props} /> : null;
+  isCode(props.filter) || props.filter === 'skipped' || props.filter === 'imported' ? <Fixes {...props} /> : null;
 
 function Fixes({ filter, draft, review }: BucketBarProps) {
   const workbench = useWorkbench();
@@ -48,7 +48,7 @@ function Fixes({ filter, draft, review }: BucketBarProps) {
     suggestWithAi: (ids) => workbench.suggestWithAi(ids),
     processPhotos: (ids) => void workbench.processPhotos(ids),
   });
-  const fixes = furtherFixes(filter, actions, review, workbench);
+  const fixes = furtherFixes(filter, actions, review, workbench, draft.rows);
   return (
     <View style={styles.bar}>
       {isCode(filter) ? <Hint style={styles.hint}>{BUCKET_HINTS[filter]}</Hint> : null}

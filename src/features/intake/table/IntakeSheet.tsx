@@ -10,6 +10,7 @@ import type { BulkProductRow } from '@/lib/intake/row';
 import { PAGE_SIZES, reviewIndex } from '@/lib/intake/sheet';
 import { formatCount } from '@/lib/text/count';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { useWorkbench, useWorkbenchState } from '../workbench';
 import { CELLS, IntakeSheetRow, NARROW_CELLS, SheetHeading } from './IntakeSheetRow';
@@ -29,6 +30,7 @@ const SIZES = PAGE_SIZES.map((size) => ({ value: String(size), label: `${size} r
 
 export function IntakeSheet({ rows, review, isTable, isNarrow, header }: IntakeSheetProps) {
   const colors = useThemeColor();
+  const { isMobile } = useResponsive();
   const { store, chooseFilter } = useWorkbench();
   const list = useRef<FlatList<BulkProductRow>>(null);
   const wanted = useWorkbenchState((state) => state.page);
@@ -87,12 +89,14 @@ export function IntakeSheet({ rows, review, isTable, isNarrow, header }: IntakeS
           <View style={styles.pager}>
             <Pager page={page + 1} pageCount={pageCount} onChange={(next) => turn(next - 1)} />
           </View>
-          <FilterSelect
-            label="Show"
-            value={String(pageSize)}
-            options={SIZES}
-            onChange={(size) => store.setState({ pageSize: Number(size), page: 0 })}
-          />
+          {isMobile ? null : (
+            <FilterSelect
+              label="Show"
+              value={String(pageSize)}
+              options={SIZES}
+              onChange={(size) => store.setState({ pageSize: Number(size), page: 0 })}
+            />
+          )}
         </View>
       ) : null}
     </View>

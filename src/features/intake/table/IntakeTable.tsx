@@ -71,18 +71,20 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
 
   // On a phone they would leave the rows a slit.
   const scrollsHead = layout.phone || layout.scrollHeaderWithSheet;
+  const bucket = <BucketBar filter={filter} draft={draft} review={review} />;
   const tools = (
     <View style={[own.tools, scrollsHead && !isEmpty && own.scrolled]}>
       {isEmpty ? picker : null}
       {isEmpty ? null : (
         <>
+          {layout.phone ? <FilterChips filter={filter} rows={rows} review={review} /> : null}
           <View style={styles.between}>
             <View style={styles.flex}>
-              <FilterChips filter={filter} rows={rows} review={review} />
+              {layout.phone ? bucket : <FilterChips filter={filter} rows={rows} review={review} />}
             </View>
             <ToolsMenu draft={draft} disabled={busy} onChangeCatalog={() => setIsChoosing(true)} />
           </View>
-          <BucketBar filter={filter} draft={draft} review={review} />
+          {layout.phone ? null : bucket}
         </>
       )}
       {[saveError, queueError, screen.error].map((text, at) =>

@@ -15,6 +15,7 @@ export function PasteDialog({ text }: { text: string }) {
       <WorkbenchField
         label="List"
         multiline
+        lines={8}
         placeholder={'Name, price\nMilk 500ml, 12.00'}
         value={text}
         onChange={(pasteText) => store.setState({ pasteText, error: '' })}

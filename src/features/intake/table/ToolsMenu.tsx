@@ -4,7 +4,6 @@ import { countPriceBasisEligibleRows } from '@/lib/intake/price-basis';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import { WorkbenchButton } from '../kit';
 import { useWorkbench } from '../workbench';
-import { isLinking } from '../workbench/cleanup';
 
 interface ToolsMenuProps {
   draft: IntakeDraftState;
@@ -16,7 +15,6 @@ interface ToolsMenuProps {
 export function ToolsMenu({ draft, disabled, onChangeCatalog }: ToolsMenuProps) {
   const workbench = useWorkbench();
   const { nameStyle, rows } = draft;
-  const imported = rows.filter((row) => row.publishedProductId && !isLinking(row));
   const hasPacks = countPriceBasisEligibleRows(rows) > 0;
   const rule = (key: string): AnchoredMenuItem => ({ key, label: '', type: 'separator' });
   const basis = (kind: 'cost' | 'price', unit: 'single' | 'outer'): AnchoredMenuItem => ({
@@ -43,15 +41,6 @@ export function ToolsMenu({ draft, disabled, onChangeCatalog }: ToolsMenuProps) 
     rule('clear'),
     { key: 'template', label: 'Download template', onPress: () => void workbench.downloadTemplate() },
     { key: 'catalog', label: 'Another catalog', onPress: onChangeCatalog },
-    ...(imported.length
-      ? [
-          {
-            key: 'clear-imported',
-            label: `Clear ${imported.length} imported rows`,
-            onPress: () => void workbench.clearImported(imported),
-          },
-        ]
-      : []),
     { key: 'clear', label: 'Clear draft', onPress: workbench.clearDraft },
   ];
   return (

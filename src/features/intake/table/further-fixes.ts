@@ -1,9 +1,12 @@
+import { router } from 'expo-router';
 import type { BucketActions } from '@/lib/intake/buckets';
 import { canImportAsNew } from '@/lib/intake/import-results';
 import { needsStockUnitDecision } from '@/lib/intake/opening-stock';
 import type { BulkReview, ReasonCode } from '@/lib/intake/review';
+import type { BulkProductRow } from '@/lib/intake/row';
 import type { SheetFilter } from '@/lib/intake/sheet';
 import type { IntakeWorkbench } from '../workbench';
+import { isLinking } from '../workbench/cleanup';
 
 export interface Fix {
   title: string;
@@ -28,6 +31,7 @@ export function furtherFixes(
   actions: BucketActions,
   review: BulkReview,
   workbench: IntakeWorkbench,
+  rows: readonly BulkProductRow[],
 ): Fix[] {
   const offer = (ids: readonly string[], title: (count: number) => string, run: (ids: readonly string[]) => void) =>
     ids.length ? [{ title: title(ids.length), run: () => run(ids) }] : [];
@@ -93,6 +97,15 @@ export function furtherFixes(
         (n) => `Bring ${n} back`,
         (ids) => workbench.skip(ids, false),
       );
+    case 'imported': {
+      const imported = rows.filter((row) => row.publishedProductId && !isLinking(row));
+      return [
+        { title: 'See the products', run: () => router.push('/merchant/products') },
+        ...(imported.length
+          ? [{ title: `Clear ${imported.length} imported rows`, run: () => void workbench.clearImported(imported) }]
+          : []),
+      ];
+    }
     case 'failed': {
       const refused = review.reasons.filter(({ code, row }) => code === 'failed' && canImportAsNew(row));
       return [

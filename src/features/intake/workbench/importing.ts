@@ -143,7 +143,10 @@ export function makeImporting(core: WorkbenchCore): Importing {
       },
     }));
     store.setState({ notice: intakeImportMessage(summary, heldBackAfterRun) });
+    const { ready, reasons } = core.review();
     if (heldBackAfterRun + summary.matched > 0 && !summary.failed) core.chooseFilter('catalog');
+    else if (store.getState().filter === 'ready' && !ready.length)
+      core.chooseFilter(reasons.length ? 'review' : 'imported');
     if (!summary.imported) return;
     store.setState({ catalogCheck: null });
     triggerForegroundSync().catch(() => {});
