@@ -201,7 +201,9 @@ describe('damaged goods', () => {
   });
 
   it('are reported as released although this device fails to copy it', async () => {
-    await (await getLocalDb()).execAsync('DROP TABLE inventory_adjustments');
+    await (await getLocalDb()).execAsync(
+      "CREATE TRIGGER is_full BEFORE INSERT ON inventory_adjustments BEGIN SELECT RAISE(ABORT, 'disk full'); END",
+    );
     await releaseIsolationStock(storeId, goods(5));
     expect(onServer(cocoa)).toBe(24);
   });
