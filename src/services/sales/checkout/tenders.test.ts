@@ -9,13 +9,14 @@ import { newId } from '@/lib/ids';
 import { GHANA_DEFAULT_TAX_COMPONENTS } from '@/lib/tax';
 import { links } from '@/platform/links';
 import { customerService } from '@/services/customers';
+import { sync } from '@/services/receivables/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { downloadAndBootstrapStore } from '@/services/sync/store/download';
 import { postCredit } from '../../../../server/books/credit';
 import { TestClient } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { clearCache } from '../online-payments';
-import { type Ask, type Tender, takeTender } from '.';
+import { type Ask, previewPosCouponTotals, type Tender, takeTender } from '.';
 import { approveWithPasscode, listPriceApprovers } from './agreed-prices';
 
 const server = withSignedInCashier();
@@ -208,10 +209,32 @@ it('records cash and the cheque for the rest as one sale', async () => {
   expect(await balance()).toBe(5000);
 });
 
-it('takes a coupon off the tax too', async () => {
-  const sale = await saleTo(0, { chargeCents: 7200, coupon: { code: 'term', discountCents: 1800, validation: {} } });
-  await takeTender(sale, cash(sale, 10_000), says(true));
-  expect(await localSales()).toMatchObject([{ total_cents: 7200, tax_cents: 1200 }]);
+it.each(['cash', 'card'])('takes a member’s coupon off a sale by %s and its tax, and uses it up', async (method) => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const { store } = server();
+  store.change({}, (write) => {
+    const of = { merchant_id: TINY.merchantId, partner_id: 'college' };
+    write.put('partners', { id: 'college', merchant_id: TINY.merchantId, name: 'College', is_active: true });
+    write.put('partner_members', { ...of, id: 'member', customer_id: customerId });
+    write.put('partner_coupons', { ...of, id: 'coupon', code: 'TERM', percent_off: 20, max_redemptions: 1 });
+  });
+  const sale = await saleTo(0);
+  const items = sale.items.map((item) => ({ ...item, selected_uom_id: item.selected_uom_id ?? null }));
+  const asked = { customer_id: customerId, coupon_code: 'term', items };
+  const { discountCents, validation } = await previewPosCouponTotals(storeId, asked);
+  const less = { ...sale, chargeCents: 9000 - discountCents, coupon: { code: 'term', discountCents, validation } };
+
+  if (method === 'cash') {
+    await takeTender(less, cash(less, 10_000), says(true));
+    expect(await localSales()).toMatchObject([{ total_cents: 7200, tax_cents: 1200 }]);
+    await sync();
+  } else {
+    await takeTender(less, CARD, says(false));
+    await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+  }
+  expect(store.all('sales')).toMatchObject([{ total_cents: 7200, discount_cents: 1800 }]);
+  expect(store.all('job_exceptions')).toEqual([]);
+  expect(await previewPosCouponTotals(storeId, asked)).toMatchObject({ message: 'This coupon has been used up.' });
 });
 
 it('takes as approval only the passcode of the chosen person, who holds the right', async () => {
