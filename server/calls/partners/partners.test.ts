@@ -48,6 +48,11 @@ it('keeps a partner’s book everywhere but where somebody chose none', async ()
   expect(await partnerAt(other)).toMatchObject({ effective_price_book_id: 'inns', book_usable_at_outlet: true });
 });
 
+it('makes one partner of a request that comes twice, and no second one of the same name', async () => {
+  expect((await owner.post(at, { ...FIELDS, name: 'The Inn' })).data.id).toBe(inn.id);
+  await expect(owner.post(at, { ...FIELDS, name: 'The Inn', kind: 'shop' })).rejects.toMatchObject({ status: 409 });
+});
+
 it('asks before somebody changes partner, and makes nobody a member twice', async () => {
   const club = (await owner.post(at, { ...FIELDS, name: 'The Club' })).data;
   const add = (partner: Answer, how = {}) =>

@@ -9,7 +9,7 @@ import { atNamedOutlet, ownRow, type Right } from '../../auth/access';
 import { isOn, membersOf, partnerRecord, partnersOf, putAtOutlet, setBookAt } from '../../books/partners';
 import type { Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
-import { badRequest } from '../../http/errors';
+import { badRequest, conflict } from '../../http/errors';
 import {
   type Input,
   oneOf,
@@ -74,8 +74,18 @@ export function partnerRecordCalls(routes: Router, services: Services): void {
     const twin = partnersOf(store, merchantId).find(
       (row) => row.name === body.name && (row.parent_partner_id ?? null) === (parent?.id ?? null),
     );
-    // Its first answer got lost: two of one name could never be told apart at a till.
-    if (twin) return { data: { ...partnerRecord(store, twin, outlet) } };
+    const details = twin && store.get('partner_details', String(twin.id));
+    const isRepeat =
+      twin &&
+      isOn(twin) &&
+      details?.kind === body.kind &&
+      (details?.notes ?? null) === textOrNull(body, 'notes') &&
+      (twin.notices ?? null) === textOrNull(body, 'notices') &&
+      Number(twin.minimum_order_cents ?? 0) === (optionalCents(body, 'minimum_order_cents') ?? 0);
+    // Its first answer got lost.
+    if (isRepeat) return { data: partnerRecord(store, twin, outlet) };
+    // Two of one name could never be told apart at a till.
+    if (twin) throw conflict(`There is a partner named ${twin.name} already.`, { code: 'PARTNER_EXISTS' });
     const made = store.change({ userId: user.id }, (write) =>
       putFields(write, randomUUID(), merchantId, body, {
         merchant_id: merchantId,
