@@ -1,18 +1,9 @@
-import { StyleSheet, View } from 'react-native';
-import { FilterChip } from '@/components/kit';
 import { DemoCard, DemoLabel, DemoSectionHeader } from '@/components/organisation/form';
-import { getCurrencySymbol } from '@/lib/money';
+import { DeliveryPricing } from '../DeliveryPricing';
 import type { OutletEditor } from '../editor';
 import { CardGrid, Field, GridCell, NotRead } from '../fields';
 
-const MODES = [
-  { mode: 'manual', label: 'Manual' },
-  { mode: 'flat_rate', label: 'Flat rate' },
-  { mode: 'free_over_threshold', label: 'Free over threshold' },
-] as const;
-
 export function ShippingTab({ editor: { form, change, isRead, reload } }: { editor: OutletEditor }) {
-  const sign = getCurrencySymbol(form.currencyCode);
   return (
     <CardGrid>
       <GridCell>
@@ -25,32 +16,7 @@ export function ShippingTab({ editor: { form, change, isRead, reload } }: { edit
           {isRead('delivery') ? (
             <>
               <DemoLabel>Delivery pricing</DemoLabel>
-              <View style={styles.chips}>
-                {MODES.map(({ mode, label }) => (
-                  <FilterChip
-                    key={mode}
-                    label={label}
-                    selected={form.deliveryMode === mode}
-                    onPress={() => change({ deliveryMode: mode })}
-                  />
-                ))}
-              </View>
-              {form.deliveryMode === 'manual' ? null : (
-                <Field
-                  label={`Flat fee (${sign})`}
-                  keyboardType="decimal-pad"
-                  value={form.deliveryFlatFee}
-                  onChangeText={(deliveryFlatFee) => change({ deliveryFlatFee })}
-                />
-              )}
-              {form.deliveryMode === 'free_over_threshold' ? (
-                <Field
-                  label={`Free over threshold (${sign})`}
-                  keyboardType="decimal-pad"
-                  value={form.freeDeliveryThreshold}
-                  onChangeText={(freeDeliveryThreshold) => change({ freeDeliveryThreshold })}
-                />
-              ) : null}
+              <DeliveryPricing form={form} onChange={change} />
             </>
           ) : (
             <NotRead onRetry={reload} />
@@ -69,7 +35,3 @@ export function ShippingTab({ editor: { form, change, isRead, reload } }: { edit
     </CardGrid>
   );
 }
-
-const styles = StyleSheet.create({
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginBottom: 16 },
-});

@@ -3,7 +3,6 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import { FilterChip } from '@/components/kit';
 import { AssignedStoresDisclosure } from '@/components/organisation/AssignedStoresDisclosure';
 import {
   DemoCard,
@@ -13,7 +12,6 @@ import {
   DemoToggleRow,
   demoHub,
 } from '@/components/organisation/form';
-import { getCurrencySymbol } from '@/lib/money';
 import type { OutletForm, OutletPaymentOption } from '@/lib/organisation/outlet-form';
 import {
   type CatalogCount,
@@ -33,7 +31,8 @@ import {
   wizardReviewRows,
 } from '@/lib/organisation/outlet-wizard';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
-import { Field, Hint, NotRead, QuietButton } from '../fields';
+import { DeliveryPricing } from '../DeliveryPricing';
+import { Hint, NotRead, QuietButton } from '../fields';
 
 /** What the wizard's steps draw. They change nothing themselves. */
 export interface WizardView {
@@ -335,12 +334,6 @@ export const WarehouseStep = ({ selection, onToggleWarehouse, onCreateWarehouse 
   </DemoCard>
 );
 
-const DELIVERY = [
-  { mode: 'manual', label: 'Manual' },
-  { mode: 'flat_rate', label: 'Flat rate' },
-  { mode: 'free_over_threshold', label: 'Free over threshold' },
-] as const;
-
 export function OperationsStep(view: WizardView) {
   const { form, suppliers, supplierIds, posPayments, onFormChange, onToggleSupplier, onPosPaymentToggle } = view;
   const notRead = <NotRead onRetry={view.onReadAgain} />;
@@ -396,43 +389,9 @@ export function OperationsStep(view: WizardView) {
           title="Shipping"
           subtitle={view.isShippingRead ? shippingSummary(form) : undefined}
         />
-        {view.isShippingRead ? <DeliveryPricing form={form} onFormChange={onFormChange} /> : notRead}
+        {view.isShippingRead ? <DeliveryPricing form={form} onChange={onFormChange} /> : notRead}
       </DemoCard>
     </View>
-  );
-}
-
-function DeliveryPricing({ form, onFormChange }: Pick<WizardView, 'form' | 'onFormChange'>) {
-  const sign = getCurrencySymbol(form.currencyCode);
-  return (
-    <>
-      <View style={styles.chips}>
-        {DELIVERY.map(({ mode, label }) => (
-          <FilterChip
-            key={mode}
-            label={label}
-            selected={form.deliveryMode === mode}
-            onPress={() => onFormChange({ deliveryMode: mode })}
-          />
-        ))}
-      </View>
-      {form.deliveryMode === 'manual' ? null : (
-        <Field
-          label={`Flat fee (${sign})`}
-          keyboardType="decimal-pad"
-          value={form.deliveryFlatFee}
-          onChangeText={(deliveryFlatFee) => onFormChange({ deliveryFlatFee })}
-        />
-      )}
-      {form.deliveryMode === 'free_over_threshold' ? (
-        <Field
-          label={`Free over threshold (${sign})`}
-          keyboardType="decimal-pad"
-          value={form.freeDeliveryThreshold}
-          onChangeText={(freeDeliveryThreshold) => onFormChange({ freeDeliveryThreshold })}
-        />
-      ) : null}
-    </>
   );
 }
 
@@ -494,6 +453,5 @@ const styles = StyleSheet.create({
   },
   divided: { borderTopWidth: 1, borderColor: demoHub.slate100 },
   loading: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginBottom: 12 },
   pressed: { opacity: OPACITY.pressed },
 });
