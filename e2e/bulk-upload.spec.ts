@@ -82,7 +82,7 @@ test.describe('the owner', () => {
   });
 
   test('photographs a label offline, and its product shows the photo', async ({ till, server }) => {
-    await goTo(till, `${server.url}/merchant/bulk`, TINY.owner);
+    await goTo(till, `${server.url}/merchant/bulk?view=table`, TINY.owner);
     const label = await drawLabel(till, ['DELTA JUICE', 'Contents: 12 x 1L']);
     await till.context().setOffline(true);
     const chooser = till.waitForEvent('filechooser');
