@@ -47,6 +47,29 @@ export function outletPayoutRowView(entry: OutletPayoutEntry, money: (cents: num
   };
 }
 
+/** The organisation's payouts in a few lines; null while there is nothing to tell. */
+export function merchantPayoutsCardView(
+  result: { success: true; data: MerchantPayoutSummary } | { success: false; message: string },
+  money: (cents: number) => string,
+) {
+  if (!result.success || result.data.outlets.length === 0) return null;
+  const { availableCents, sendingCents, failedCount, outletsNeedingAttention } = merchantPayoutTotals(result.data);
+  const notShown = result.data.outlets_not_shown;
+  const isWarning = failedCount > 0 || outletsNeedingAttention > 0;
+  return {
+    title: 'Payouts',
+    headline: `${money(availableCents)} ready to pay out`,
+    lines: [
+      sendingCents > 0 && `${money(sendingCents)} sending`,
+      failedCount > 0 && `${failedCount} failed`,
+      outletsNeedingAttention > 0 &&
+        `${outletsNeedingAttention} ${outletsNeedingAttention === 1 ? 'outlet needs' : 'outlets need'} attention`,
+      notShown > 0 && `${notShown} ${notShown === 1 ? 'outlet' : 'outlets'} not shown`,
+    ].filter((line) => line !== false),
+    tone: isWarning ? ('warning' as const) : ('neutral' as const),
+  };
+}
+
 /** The payouts of an outlet open only for who works there. */
 export const outletRowTarget = (storeId: string, accessibleStoreIds?: readonly string[] | null) => ({
   canOpen: accessibleStoreIds?.includes(storeId) ?? false,

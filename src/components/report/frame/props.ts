@@ -25,6 +25,8 @@ export type ChartSpec =
 export interface ReportFrameColumn<Row> extends DataTableColumn<Row> {
   /** What people came for: on a card it takes the second column's place. */
   isMain?: boolean;
+  /** On a card it stands without its label. */
+  saysItself?: boolean;
   /** A text or a number is drawn in the table's own type. */
   render: (row: Row) => ReactNode;
 }

@@ -34,11 +34,13 @@ export function DefaultMobileRow<Row>({ row, columns, onPress }: MobileRowProps<
   const facts = others
     .filter((column) => column !== second)
     .slice(0, 2)
-    .flatMap(({ key, label, render }) => {
+    .flatMap(({ key, label, saysItself, render }) => {
       const cell = render(row);
       if (cell === '' || cell === null) return [];
       return isPlain(cell) ? (
-        <Text key={key} style={[styles.cell, { color: colors.neutral }]}>{`${label}: ${cell}`}</Text>
+        <Text key={key} style={[styles.cell, { color: colors.neutral }]}>
+          {saysItself ? cell : `${label}: ${cell}`}
+        </Text>
       ) : (
         <View key={key}>{cell}</View>
       );

@@ -21,6 +21,7 @@ import { useTextEnlargement } from '@/theme/use-type-scale';
 import { startNewOutlet } from './create-outlet';
 import { MerchantStoreChannelPrompt } from './MerchantStoreChannelPrompt';
 import { OutletCard } from './OutletCard';
+import { PayoutsCard } from './PayoutsCard';
 import { PriceReviewNotice } from './price-review/PriceReviewNotice';
 import { useMerchantHome } from './use-merchant-home';
 
@@ -136,7 +137,12 @@ function MerchantHome() {
       contentContainerStyle={styles.page}
       ListHeaderComponent={head}
       ListEmptyComponent={empty}
-      ListFooterComponent={isWide ? null : <View style={styles.foot}>{overview}</View>}
+      ListFooterComponent={
+        <View style={styles.foot}>
+          {isWide ? null : overview}
+          {home?.merchantId ? <PayoutsCard merchantId={home.merchantId} /> : null}
+        </View>
+      }
       renderItem={({ item }) => (
         <View style={{ width: `${100 / columns}%`, padding: 6 }}>
           <OutletCard
@@ -206,7 +212,7 @@ const styles = StyleSheet.create({
   listHead: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   heading: { flex: 1, fontSize: FONT_SIZE.md, fontWeight: '700' },
   row: { justifyContent: 'flex-start' },
-  foot: { paddingHorizontal: 6, paddingTop: 18 },
+  foot: { gap: 18, paddingHorizontal: 6, paddingTop: 18 },
   waiting: { alignItems: 'center', gap: 12, paddingVertical: 64 },
   progress: { fontSize: FONT_SIZE.md, fontWeight: '400' },
 });

@@ -31,6 +31,7 @@ interface MerchantReportTableProps {
 }
 
 const MANY_COLUMNS = 7;
+const SAY_THEMSELVES = ['store_name', 'status', 'bucket', 'category', 'secondary', 'meta'];
 
 /** A report whose answer is a list of rows: its totals, a picture of them, and the table. */
 export function MerchantReportTable({
@@ -95,6 +96,7 @@ export function MerchantReportTable({
           label: column.label,
           ...(isNumericReportKey(column.key) ? { width: column.width, align: 'right' } : { flex: column.width / 160 }),
           isMain: column === main,
+          saysItself: SAY_THEMSELVES.includes(column.key),
           render: (row) => textOf(row, column.key),
         }),
       )}

@@ -57,7 +57,10 @@ const MAIN_KEYS = [
   'ordered_cost',
   'board_amount',
   'amount',
+  'ended_visits',
   'visit_count',
+  'qty',
+  'photo_count',
 ];
 
 export const mainColumnOf = (columns: readonly ReportColumn[]): ReportColumn | undefined =>
