@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from 'react';
+import { Fragment, type ReactNode, useState } from 'react';
 import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
@@ -57,6 +57,8 @@ export function DataTable<Row extends object>({
   const colors = useThemeColor();
   const rule = { borderColor: colors.surfaceBorder };
   const enlarged = useTextEnlargement();
+  const [room, setRoom] = useState(0);
+  const [needed, setNeeded] = useState(0);
   const cellStyles = columns.map((column, at) => ({
     ...cellStyle(column, enlarged),
     // Or words would run on from the figure before them.
@@ -70,6 +72,10 @@ export function DataTable<Row extends object>({
     <View role="table" style={[styles.frame, rule, { backgroundColor: colors.surface }, style]}>
       <ScrollView
         horizontal
+        // The arrow keys bring in the columns that are cut off.
+        tabIndex={needed > room + 1 ? 0 : undefined}
+        onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.width)}
+        onContentSizeChange={setNeeded}
         showsHorizontalScrollIndicator={false}
         contentContainerStyle={[styles.asWideAsFrame, { minWidth: leastWidth }]}
       >
