@@ -112,6 +112,8 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
     onPayoutComplete: () => setTicked(new Set()),
   });
 
+  const hasPayOutBar = canPayout && (payable.length > 0 || selected.length > 0 || (summary?.available.cents ?? 0) > 0);
+
   const given = { rows, range: period.range, activityRows: activity?.rows };
   const figures = payoutHeaderFigures({ ...given, search: wanted });
   const paidOut = figures.paidOutCents === null ? '—' : money(figures.paidOutCents);
@@ -204,7 +206,7 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
             initialNumToRender={14}
             windowSize={5}
             keyboardShouldPersistTaps="handled"
-            contentContainerStyle={{ paddingBottom: canPayout ? 16 : tabBarRoom }}
+            contentContainerStyle={{ paddingBottom: hasPayOutBar ? 16 : tabBarRoom }}
             ListHeaderComponent={
               <>
                 {header}
@@ -247,7 +249,7 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
           />
         )}
       </Loaded>
-      {canPayout ? (
+      {hasPayOutBar ? (
         <PayOutBar
           flow={flow}
           summary={summary}
@@ -321,7 +323,6 @@ function PayOutBar({ flow, summary, money, payableCount, selected, onSelectAll, 
   const { isOnline } = useNetworkStatus();
   const all = canPayOutAll({ canPayout: true, online: isOnline, summary, formatAmount: money });
   const hasTicks = selected.length > 0;
-  if (payableCount === 0 && !hasTicks && !all.show) return null;
   return (
     <View style={[styles.bar, { borderColor: colors.surfaceBorder, paddingBottom }]}>
       <Button
