@@ -64,6 +64,39 @@ test.describe('the owner', () => {
     await nextDoor.context().close();
   });
 
+  test('picks a product of the library by its barcode, step by step, and the library knows it then', async ({
+    till,
+    server,
+  }) => {
+    const barcode = '6030200003772';
+    await goTo(till, `${server.url}/merchant/bulk`, TINY.owner);
+    await till.getByRole('radio', { name: 'Single items' }).click();
+    await button(till, 'Next: Start').click();
+    const library = till.getByRole('dialog', { name: 'Product library' });
+    const find = async () => {
+      await button(till, 'Pick from the product library').click();
+      await library.getByLabel('Search the product library').fill(barcode);
+    };
+    await find();
+    await expect(library.getByText('Kente malt 330 ml selected')).toBeVisible();
+    await button(library, 'Add 1 product').click();
+
+    await button(till, 'Next: Prices').click();
+    await till.getByRole('textbox', { name: /^Selling price/ }).fill('9');
+    await button(till, 'Next: Stock').click();
+    await till.getByRole('radio', { name: 'Start without stock' }).click();
+    await button(till, 'Next: Names').click();
+    await button(till, 'Next: Check').click();
+    await button(till, 'Next: Import').click();
+    await button(till, 'Import 1 products').click();
+    await expect(till.getByText('1 imported', { exact: true })).toBeVisible();
+
+    await button(till, 'Add more').click();
+    await button(till, 'Add from another source').click();
+    await find();
+    await expect(library.getByText('Kente malt 330 ml is already in your catalog')).toBeVisible();
+  });
+
   test('has a draft open in one tab at a time, and the next finds all that was typed', async ({ till, server }) => {
     await goTo(till, `${server.url}/merchant/bulk?view=table`, TINY.owner);
     await button(till, 'Type them in').click();

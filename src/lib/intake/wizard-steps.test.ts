@@ -3,7 +3,7 @@ import { reviewBucketActions } from './buckets';
 import { reviewIntakeDraft } from './review';
 import { type BulkProductRow, createEmptyBulkRow } from './row';
 import { withSellingUnit } from './unit-fixes';
-import { idsNeedingSellingUnit, wizardStageForReason } from './wizard-steps';
+import { idsNeedingSellingUnit, reviewForUnits, wizardStageForReason } from './wizard-steps';
 
 it.each([
   ['other', 'Opening stock requires inventory adjustment access. Set it to zero to import this product.', 'stock'],
@@ -14,6 +14,22 @@ it.each([
   ['catalog', '', 'check'],
 ] as const)('%s: %s', (code, message, stage) => {
   expect(wizardStageForReason({ code, message })).toBe(stage);
+});
+
+it('a product without a price says first what its pack needs, but confirms its units with the price', () => {
+  const row = (id: string, text: string): BulkProductRow => ({
+    ...createEmptyBulkRow(),
+    id,
+    name: id,
+    packaging: { text, outerUnit: 'Carton', confirmed: false },
+  });
+  const review = reviewIntakeDraft([row('unread', ''), row('unclear', 'assorted'), row('juice', '12 bottles')], true);
+  expect(review.buckets).toMatchObject({ price: 3, pack: 0, units: 0 });
+  expect(reviewForUnits(review).reasons.map(({ row: { id }, code }) => [id, code])).toEqual([
+    ['unread', 'units'],
+    ['unclear', 'pack'],
+    ['juice', 'price'],
+  ]);
 });
 
 it('a weighed product without a unit waits for one, and is ready with it', () => {

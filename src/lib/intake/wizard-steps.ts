@@ -1,8 +1,8 @@
 import { applyNameStyle, applyNameStyleToRows, type NameStyle, storedNameStyle } from './name-styles';
 import type { ProfileChoice } from './profile';
-import type { ReviewProblem } from './review';
+import { type BulkReview, countReasons, type ReviewOptions, type ReviewProblem, type ReviewReason } from './review';
 import type { BulkProductRow } from './row';
-import type { IntakeProfile } from './row-problems';
+import { type IntakeProfile, packagingRowProblem } from './row-problems';
 import type { WizardStage } from './wizard';
 
 // What the stages of the guided way offer and ask.
@@ -16,6 +16,20 @@ export const INTAKE_PROFILES: readonly { value: IntakeProfile; title: string; hi
 
 export const NAME_PREVIEW_COUNT = 5;
 export const CHECK_LIST_CAP = 50;
+
+/**
+ * The review for the stage that settles packs, which comes before the prices: a row without a price says there what its
+ * pack needs. Confirming its units waits for the price, which shows what each of them will cost.
+ */
+export function reviewForUnits(review: BulkReview, options?: ReviewOptions): BulkReview {
+  const reasons = review.reasons.map((reason): ReviewReason => {
+    if (reason.code !== 'price' || reason.row.price.trim()) return reason;
+    const pack = packagingRowProblem(reason.row, options);
+    if (pack?.code === 'pack') return { ...reason, code: 'pack', message: pack.message };
+    return pack?.code === 'names' ? { ...reason, code: 'units', message: pack.message } : reason;
+  });
+  return { ...review, reasons, buckets: countReasons(reasons) };
+}
 
 /** Weighed rows whose list doesn't say by what they are sold. */
 export const idsNeedingSellingUnit = (rows: readonly BulkProductRow[]): string[] =>

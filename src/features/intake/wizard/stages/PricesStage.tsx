@@ -16,6 +16,7 @@ import {
 import { resolveEffectiveProfile, shouldOfferPriceBasisQuestions } from '@/lib/intake/profile';
 import type { ReasonCode, ReviewReason } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
+import { levelSellPriceSummary } from '@/lib/intake/row-packaging';
 import { reviewIndex } from '@/lib/intake/sheet';
 import { formatCount } from '@/lib/text/count';
 import { TypedField, useWorkbenchStyles, WorkbenchButton } from '../../kit';
@@ -86,6 +87,12 @@ export function WizardPricesStage({ model, onEditRow, onOpenBucketInSheet, onGoT
       ) : (
         <Hint role="status">Every product has its price.</Hint>
       )}
+      {review.buckets.units ? (
+        <>
+          <Label>Units to confirm</Label>
+          <BucketBar filter="units" draft={draft} review={review} />
+        </>
+      ) : null}
       {review.buckets.price > MOST_LISTED ? (
         <WorkbenchButton
           variant="ghost"
@@ -98,9 +105,9 @@ export function WizardPricesStage({ model, onEditRow, onOpenBucketInSheet, onGoT
 }
 
 /** What is wrong with a price that was typed; else what helps to find one. */
-function toldOf({ price, cost }: BulkProductRow, reason: ReviewReason | undefined): string {
-  if (price.trim()) return reason?.code === 'price' ? reason.message : 'Priced';
-  return cost.trim() ? `Cost ${cost}` : 'No price yet';
+function toldOf(row: BulkProductRow, reason: ReviewReason | undefined): string {
+  if (row.price.trim()) return reason?.code === 'price' ? reason.message : (levelSellPriceSummary(row) ?? 'Priced');
+  return row.cost.trim() ? `Cost ${row.cost}` : 'No price yet';
 }
 
 /** What a list's amounts are for, where products come in packs. */

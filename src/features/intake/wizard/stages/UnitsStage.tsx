@@ -12,7 +12,7 @@ import type { BulkProductRow } from '@/lib/intake/row';
 import { levelSellPriceSummary } from '@/lib/intake/row-packaging';
 import { canApplyUnits } from '@/lib/intake/unit-fixes';
 import { groupRowsForUnitReview } from '@/lib/intake/unit-review';
-import { idsNeedingSellingUnit } from '@/lib/intake/wizard-steps';
+import { idsNeedingSellingUnit, reviewForUnits } from '@/lib/intake/wizard-steps';
 import { loadDeviceUnitCatalog } from '@/services/catalog/units/global-units';
 import { ReadingChips, useWorkbenchStyles, WorkbenchButton } from '../../kit';
 import { BucketBar } from '../../table/BucketBar';
@@ -34,7 +34,7 @@ interface WizardUnitsStageProps {
 }
 
 export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: WizardUnitsStageProps) {
-  const { wizard, rows, draft, review } = model;
+  const { wizard, rows, draft } = model;
   const styles = useWorkbenchStyles();
   const workbench = useWorkbench();
   const businessProfile = useWorkbenchState((state) => state.businessProfile);
@@ -47,6 +47,7 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
     workbench.setWizard((now) => ({ ...now, decisions: { ...now.decisions, ...decisions } }));
   const groups = groupRowsForUnitReview(rows).filter(({ unitNames }) => unitNames.length > 1 || profile === 'weighed');
   const options = workbench.reviewOptions();
+  const review = reviewForUnits(model.review, options);
   const list = { review, onEditRow, onOpenBucketInSheet };
 
   function weighBy(unit: string): void {
