@@ -19,7 +19,7 @@ import { messageOr } from '@/lib/values/error-message';
 import type { CatalogProduct } from '@/services/catalog/business-api-service';
 import { saveListings } from '@/services/catalog/save-at-outlets';
 import { useCatalogProducts } from '../use-catalog-products';
-import { changesOf, draftsOf, isPriceWrong, type ListingDraft, withSavedListings } from './drafts';
+import { changesOf, isPriceWrong, type ListingEdits, withSavedListings } from './drafts';
 import { ListingsPane } from './ListingsPane';
 
 const TITLE = 'Catalog listings';
@@ -50,7 +50,7 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
   const list = useCatalogProducts(merchantId, start.search);
   const managesOutlets = useManagesMerchant(merchantId);
   // By product, so that what is typed stays while somebody looks at another one.
-  const [typed, setTyped] = useState<Readonly<Record<string, ListingDraft[]>>>({});
+  const [typed, setTyped] = useState<Readonly<Record<string, ListingEdits>>>({});
   const [savingId, setSavingId] = useState<string | null>(null);
 
   const { products = [], stores = [], total = 0 } = list.page ?? {};
@@ -62,12 +62,12 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
   });
   const open = products.find(({ id }) => id === openRow.id);
   const isChanged = (product: CatalogProduct) => {
-    const drafts = typed[product.id] ?? [];
-    return drafts.some(isPriceWrong) || changesOf(product, drafts).length > 0;
+    const edits = typed[product.id] ?? {};
+    return Object.values(edits).some(isPriceWrong) || changesOf(product, edits).length > 0;
   };
 
   const save = async (product: CatalogProduct) => {
-    const changes = changesOf(product, typed[product.id] ?? []);
+    const changes = changesOf(product, typed[product.id] ?? {});
     if (changes.length === 0 || savingId) return;
     setSavingId(product.id);
     try {
@@ -136,11 +136,11 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
                 merchantId={merchantId}
                 product={open}
                 stores={stores}
-                drafts={typed[open.id] ?? draftsOf(open)}
+                edits={typed[open.id] ?? {}}
                 isChanged={isChanged(open)}
                 isSaving={savingId === open.id}
                 managesOutlets={managesOutlets}
-                onChange={(drafts) => setTyped((all) => ({ ...all, [open.id]: drafts }))}
+                onChange={(edits) => setTyped((all) => ({ ...all, [open.id]: edits }))}
                 onSave={() => void save(open)}
                 onUnitsSaved={list.reading.retry}
               />

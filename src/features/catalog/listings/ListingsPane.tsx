@@ -8,27 +8,28 @@ import { DetailCard } from '@/components/split';
 import { merchantPriceText, priceOrDash } from '@/lib/catalog/merchant-products';
 import { formatMoneyInput, getCurrencySymbol } from '@/lib/money';
 import type { CatalogProduct, MerchantCatalogPage } from '@/services/catalog/business-api-service';
-import { isPriceWrong, type ListingDraft } from './drafts';
+import { draftsOf, isPriceWrong, type ListingEdit, type ListingEdits } from './drafts';
 import { StoreProductSellOptionsSection } from './StoreProductSellOptionsSection';
 
 interface ListingsPaneProps {
   merchantId: string;
   product: CatalogProduct;
   stores: MerchantCatalogPage['stores'];
-  drafts: readonly ListingDraft[];
+  edits: ListingEdits;
   isChanged: boolean;
   isSaving: boolean;
   /** Only who runs the organisation may say what single outlets do with a unit. */
   managesOutlets: boolean;
-  onChange(drafts: ListingDraft[]): void;
+  onChange(edits: ListingEdits): void;
   onSave(): void;
   onUnitsSaved(): void;
 }
 
 /** Which outlets sell a product, and at what price of their own. */
-export function ListingsPane({ merchantId, product, stores, drafts, isChanged, isSaving, ...pane }: ListingsPaneProps) {
-  const change = (storeId: string, news: Partial<ListingDraft>) =>
-    pane.onChange(drafts.map((draft) => (draft.store_id === storeId ? { ...draft, ...news } : draft)));
+export function ListingsPane({ merchantId, product, stores, edits, isChanged, isSaving, ...pane }: ListingsPaneProps) {
+  const drafts = draftsOf(product, edits);
+  const change = (storeId: string, news: ListingEdit) =>
+    pane.onChange({ ...edits, [storeId]: { ...edits[storeId], ...news } });
   return (
     <DetailCard>
       <View style={styles.column}>
@@ -67,7 +68,11 @@ export function ListingsPane({ merchantId, product, stores, drafts, isChanged, i
                       editable={!isSaving}
                       clearable
                       value={draft.price}
-                      error={isPriceWrong(draft) ? `Type an amount above 0 in ${sign}, or leave it empty.` : undefined}
+                      error={
+                        isPriceWrong(edits[draft.store_id])
+                          ? `Type an amount above 0 in ${sign}, or leave it empty.`
+                          : undefined
+                      }
                       onChangeText={(price) => change(draft.store_id, { price: formatMoneyInput(price) })}
                     />
                   </View>
@@ -80,7 +85,7 @@ export function ListingsPane({ merchantId, product, stores, drafts, isChanged, i
           <Button
             title="Save listings"
             loading={isSaving}
-            disabled={!isChanged || drafts.some(isPriceWrong)}
+            disabled={!isChanged || Object.values(edits).some(isPriceWrong)}
             onPress={pane.onSave}
           />
         ) : null}

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { CatalogProduct } from '@/services/catalog/business-api-service';
-import { changesOf, draftsOf, isPriceWrong, withSavedListings } from './drafts';
+import { changesOf, isPriceWrong, withSavedListings } from './drafts';
 
 const listing = (store_id: string, price_cents: number | null) => ({
   store_id,
@@ -16,24 +16,22 @@ const product = {
   base_price_cents: 500,
   listings: [listing('shop', 123_456), listing('kiosk', null)],
 } as unknown as CatalogProduct;
-const [shop, kiosk] = draftsOf(product);
 
 it.each([
-  ['nothing', {}, {}, []],
-  ['a price', {}, { price: '1,047.50' }, [{ store_id: 'kiosk', is_active: true, price_cents: 104_750 }]],
-  ['no price any more', { price: ' ' }, {}, [{ store_id: 'shop', is_active: true, price_cents: null }]],
-  ['off', { is_active: false }, {}, [{ store_id: 'shop', is_active: false }]],
-])('sends only what was changed: %s', (_what, atShop, atKiosk, changes) => {
-  const drafts = [
-    { ...shop, ...atShop },
-    { ...kiosk, ...atKiosk },
-  ] as ReturnType<typeof draftsOf>;
-  expect(changesOf(product, drafts)).toEqual(changes);
+  ['nothing', { shop: { is_active: true, price: '1,234.56' } }, []],
+  ['a price', { kiosk: { price: '1,047.50' } }, [{ store_id: 'kiosk', is_active: true, price_cents: 104_750 }]],
+  ['no price any more', { shop: { price: ' ' } }, [{ store_id: 'shop', is_active: true, price_cents: null }]],
+  ['off', { shop: { is_active: false } }, [{ store_id: 'shop', is_active: false }]],
+])('sends only what was changed: %s', (_what, edits, changes) => expect(changesOf(product, edits)).toEqual(changes));
+
+it('keeps the price that a colleague gave another outlet while this one was typed', () => {
+  const readAgain = { ...product, listings: [listing('shop', 123_456), listing('kiosk', 700)] };
+  expect(changesOf(readAgain, { shop: { price: '9' } })).toEqual([
+    { store_id: 'shop', is_active: true, price_cents: 900 },
+  ]);
 });
 
-it.each(['0', 'abc', '-5'])('takes %j for no price', (price) =>
-  expect(isPriceWrong({ store_id: 'shop', is_active: true, price })).toBe(true),
-);
+it.each(['0', 'abc', '-5'])('takes %j for no price', (price) => expect(isPriceWrong({ price })).toBe(true));
 
 it('shows what the server saved, and leaves the outlets that it doesn’t name', () => {
   const saved = { store_id: 'shop', is_active: false, marketplace_enabled: true, marketplace_override: false };

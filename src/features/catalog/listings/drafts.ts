@@ -3,34 +3,33 @@ import { parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import type { CatalogProduct, ProductListing } from '@/services/catalog/business-api-service';
 import type { ListingChange } from '@/services/catalog/save-at-outlets';
 
-/** What somebody wants of a product at one outlet, the price as typed. Empty, it follows the catalog. */
-export interface ListingDraft {
-  store_id: string;
-  is_active: boolean;
-  price: string;
+/** What somebody changed about a product at one outlet, the price as typed. Empty, it follows the catalog. */
+export interface ListingEdit {
+  is_active?: boolean;
+  price?: string;
 }
 
-type Listing = CatalogProduct['listings'][number];
+/** By outlet. Whatever isn't here stays as the server has it, also when a colleague changes it meanwhile. */
+export type ListingEdits = Readonly<Record<string, ListingEdit>>;
 
-const draftOf = ({ store_id, is_active, price_cents }: Listing): ListingDraft => ({
-  store_id,
-  is_active,
-  price: price_cents === null ? '' : formatAmount(price_cents),
-});
+/** A product's outlets as they would stand after the edits. */
+export const draftsOf = ({ listings }: CatalogProduct, edits: ListingEdits) =>
+  listings.map(({ store_id, is_active, price_cents }) => ({
+    ...{ store_id, is_active, price: price_cents === null ? '' : formatAmount(price_cents) },
+    ...edits[store_id],
+  }));
 
-export const draftsOf = ({ listings }: CatalogProduct): ListingDraft[] => listings.map(draftOf);
-
-export const isPriceWrong = ({ price }: ListingDraft): boolean =>
+export const isPriceWrong = ({ price = '' }: ListingEdit = {}): boolean =>
   price.trim() !== '' && parseRequiredPriceCents(price) === null;
 
 /** Only what differs is sent, so that nobody else's change at another outlet is undone. */
-export function changesOf({ listings }: CatalogProduct, drafts: readonly ListingDraft[]): ListingChange[] {
-  return drafts.flatMap(({ store_id, is_active, price }) => {
-    const listing = listings.find((each) => each.store_id === store_id);
-    const price_cents = parseRequiredPriceCents(price);
-    const isPriced = listing?.price_cents !== price_cents;
-    if (listing?.is_active === is_active && !isPriced) return [];
-    return { store_id, is_active, ...(isPriced && { price_cents }) };
+export function changesOf({ listings }: CatalogProduct, edits: ListingEdits): ListingChange[] {
+  return listings.flatMap((listing) => {
+    const { is_active = listing.is_active, price } = edits[listing.store_id] ?? {};
+    const price_cents = price === undefined ? listing.price_cents : parseRequiredPriceCents(price);
+    const isPriced = listing.price_cents !== price_cents;
+    if (listing.is_active === is_active && !isPriced) return [];
+    return { store_id: listing.store_id, is_active, ...(isPriced && { price_cents }) };
   });
 }
 
