@@ -31,6 +31,15 @@ it('makes an institution and a department once, when their answers were lost', a
   await expect(other).rejects.toMatchObject({ status: 409 });
 });
 
+it('lists those of all outlets for an administrator who has none open', async () => {
+  const person = { firstName: 'Yaw', lastName: 'Asante', phone: '+233240000044', passcode: '864209' };
+  const { member } = await owner.post(`/merchants/${TINY.merchantId}/team`, person);
+  const hired = await signIn(server, person);
+  expect((await hired.get('/institutions/me')).data).toEqual([]);
+  server.store.change({}, (write) => write.put('merchant_members', { id: member.merchantMemberId, role_key: 'admin' }));
+  expect((await hired.get('/institutions/me')).data).toMatchObject([{ name: 'Ridge', role: 'admin' }]);
+});
+
 it('texts each chosen number once, however often the send comes', async () => {
   employ('Abena', '+233244000011');
   employ('Kojo', '0244000012');

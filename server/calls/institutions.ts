@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { slugifyMediaName as slugify } from '../../src/lib/catalog/media-names';
 import { sanitizeAssignedDates } from '../../src/lib/customers/departments';
-import { atNamedOutlet, atOutlet, type Right, signedIn } from '../auth/access';
+import { type AtOutlet, atNamedOutlet, atOutlet, outletsAllowing, type Right, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
 import { SMS_SLOTS } from '../books/department-texts';
 import type { MemberRow, Row } from '../data/rows';
@@ -50,11 +50,23 @@ export function institutionCalls(routes: Router, services: Services): void {
   };
   const departmentsOf = ({ id }: Row) => liveByName(store.having('departments', 'institution_id', id));
 
+  /** Who runs an organisation may have no outlet open: then it is all of theirs. */
+  function outletsAsked(call: Call): AtOutlet[] {
+    const { user, storeId } = signedIn(services, call);
+    if (call.query.get('store_id') ?? call.request.headers['x-store-id'] ?? storeId)
+      return [atNamedOutlet(services, call, MAY_LIST)];
+    return store
+      .all('merchants')
+      .flatMap(({ id }) => outletsAllowing(store, user.id, id, MAY_LIST))
+      .map(({ id }) => atOutlet(services, call, id, MAY_LIST));
+  }
+
   routes.get('/institutions/me', (call) => {
-    const { store: outlet, member } = atNamedOutlet(services, call, MAY_LIST);
     const limit = Math.max(1, Number(call.query.get('limit')) || 100);
-    const found = liveByName(store.ofOutlet('institutions', outlet.id));
-    return { data: found.slice(0, limit).map((row) => recordOf(row, member)) };
+    const found = outletsAsked(call).flatMap(({ store: outlet, member }) =>
+      liveByName(store.ofOutlet('institutions', outlet.id)).map((row) => recordOf(row, member)),
+    );
+    return { data: found.slice(0, limit) };
   });
 
   routes.post('/institutions', (call) => {
