@@ -76,7 +76,8 @@ export function DepartmentSheet(props: DepartmentSheetProps) {
       setReview(null);
       showSuccessToast(`Message sent to ${count} ${count === 1 ? 'customer' : 'customers'}`);
     } catch (error) {
-      const isRefused = error instanceof ApiError && error.statusCode !== undefined;
+      // A server that failed may have sent it all the same.
+      const isRefused = error instanceof ApiError && (error.statusCode ?? 500) < 500;
       unanswered.current = isRefused ? null : { about: JSON.stringify([slot, message]), id: sendId };
       showAlert('Error', messageOr(error, 'Failed to send the message.'));
     }
