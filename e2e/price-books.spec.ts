@@ -35,10 +35,10 @@ test('a price book is made, filled and switched on, and a member’s receipt sho
   await openAddress(till, '/store');
   await addToCart(till, cocoa);
   await chooseCustomer(till, String(server.store.get('customers', TINY.customerId)?.name));
-  await expect(button(till, 'Checkout')).toBeVisible();
-  await expect(till.getByText('₵31.50').first()).toBeVisible();
+  await expect(till.getByTestId('cart-total').last()).toContainText('31.50');
   const sheet = await payBy(till, 'Cash');
-  await sheet.getByRole('button', { name: /^(Complete|Confirm|Record|Take)/ }).click();
+  await sheet.getByLabel('Amount received').fill('31.50');
+  await button(sheet, 'Complete sale').click();
   await expect(receipt(till)).toContainText('31.50');
   expect(server.store.all('price_book_sell_options')).toMatchObject([{ sell_price_cents: 3150 }]);
 });
