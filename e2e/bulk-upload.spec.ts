@@ -117,4 +117,49 @@ test.describe('the owner', () => {
     await expect(second.getByRole('textbox', { name: 'Price · row 1' })).toHaveValue('45');
     await expect(second.getByRole('textbox', { name: 'Product name · row 1' })).toHaveValue('Straw hat');
   });
+
+  test('photographs a label offline, and its product shows the photo', async ({ till, server }) => {
+    await goTo(till, `${server.url}/merchant/bulk?view=table`, TINY.owner);
+    const label = await drawLabel(till, ['DELTA JUICE', 'Contents: 12 x 1L']);
+    await till.context().setOffline(true);
+    const chooser = till.waitForEvent('filechooser');
+    await button(till, 'Choose photos').click();
+    await (await chooser).setFiles({ name: 'label.jpg', mimeType: 'image/jpeg', buffer: label });
+    await expect(till.getByText('1 photos saved on this device.')).toBeVisible();
+    await till.context().setOffline(false);
+
+    await button(till, /^Photos · 1/).click();
+    await button(till, 'Process photos for 1 products').click();
+    const name = till.getByRole('textbox', { name: 'Product name · row 1' });
+    await button(till, /^All · 1/).click();
+    await expect(name).toHaveValue(/DELTA JUICE/i, { timeout: 60_000 });
+    await till.getByRole('textbox', { name: 'Price · row 1' }).fill('240');
+    await button(till, /^Open DELTA JUICE/i).click();
+    await button(till, /^(This pack size is right|Sell as single items)$/)
+      .first()
+      .click();
+    await button(till, 'Import 1 ready products').click();
+    await button(till, 'Import 1 products').click();
+    await expect(till.getByText('1 imported · 0 failed.')).toBeVisible();
+    const juice = server.store.all('products').find((product) => /delta juice/i.test(String(product.name)));
+    await expect.poll(() => server.store.ofProduct('product_images', String(juice?.id))).toHaveLength(1);
+  });
 });
+
+/** A photo of a pack, as JPEG. */
+async function drawLabel(page: Page, lines: readonly string[]): Promise<Buffer> {
+  const address = await page.evaluate((texts) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 800 });
+    const pen = canvas.getContext('2d');
+    if (!pen) throw new Error('Nothing to draw with.');
+    pen.fillStyle = '#fff';
+    pen.fillRect(0, 0, 1200, 800);
+    pen.fillStyle = '#123';
+    for (const [at, text] of texts.entries()) {
+      pen.font = `bold ${at ? 60 : 130}px sans-serif`;
+      pen.fillText(text, 80, 260 + at * 240);
+    }
+    return canvas.toDataURL('image/jpeg', 0.95);
+  }, lines);
+  return Buffer.from(address.split(',')[1] ?? '', 'base64');
+}
