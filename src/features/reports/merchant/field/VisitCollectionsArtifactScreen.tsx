@@ -17,6 +17,7 @@ import {
   visitCollectionsRowKey,
   visitCollectionsRowSubtitle,
   visitCollectionsStatusLabel,
+  visitCollectionsSumCents,
   visitCollectionsTenderLabel,
   visitCollectionsTrailingTone,
 } from '@/lib/reports/merchant/table/visit-collections';
@@ -37,9 +38,14 @@ export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }:
   const all = filterVisitCollectionPatternRows((data?.rows ?? []).map(toPatternRow));
   const rows = filterVisitCollectionsBySearch(all, query);
   const counts = visitCollectionsKpiCounts(all);
-  const sum = all.reduce((total, { amount_cents }) => total + amount_cents, 0);
   const kpis: KpiItem[] = [
-    { key: 'sum', label: 'Collected', value: money(sum), meta: `${counts.all} collections`, icon: 'cash-outline' },
+    {
+      key: 'sum',
+      label: 'Collected',
+      value: money(visitCollectionsSumCents(all)),
+      meta: `${counts.all} collections`,
+      icon: 'cash-outline',
+    },
     { key: 'cash', label: 'Cash', value: String(counts.cash), icon: 'wallet-outline' },
     {
       key: 'cheque',

@@ -11,6 +11,7 @@ import {
   visitCollectionsClockLabel,
   visitCollectionsKpiCounts,
   visitCollectionsRowSubtitle,
+  visitCollectionsSumCents,
 } from './visit-collections';
 
 const money = (cents: number) => formatCurrency(cents, 'GHS');
@@ -73,6 +74,9 @@ it('finds, counts and tells the money taken on visits', () => {
   const onVisits = filterVisitCollectionPatternRows(rows);
   expect(onVisits.map(({ id }) => id)).toEqual(['one', 'two']);
   expect(visitCollectionsKpiCounts(onVisits)).toEqual({ all: 2, cash: 0, cheque: 1, momo: 1, pending: 1 });
+  const cheque = (cheque_status: 'cleared' | 'bounced') => row({ tender: 'cheque', cheque_status, amount_cents: 70 });
+  const [cents] = onVisits.map(({ amount_cents }) => amount_cents);
+  expect(visitCollectionsSumCents([...onVisits, cheque('bounced'), cheque('cleared')])).toBe(Number(cents) + 70);
   expect(filterVisitCollectionsBySearch(onVisits, ' MOMO ').map(({ id }) => id)).toEqual(['one']);
   expect(onVisits.map(visitCollectionsRowSubtitle)).toEqual([
     '09:15 · Yaw Boateng · MoMo',

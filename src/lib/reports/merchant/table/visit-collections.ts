@@ -1,6 +1,7 @@
 import { clockTime } from '@/lib/dates/clock-time';
 import { parseStoreInstant } from '@/lib/dates/store-instant';
 import { type CollectionTender, collectionTender, isVisitStampedCollection } from '@/lib/field/collections';
+import { sumCents } from '@/lib/sales/cents';
 import { normalizeVisitId } from '@/lib/sales/sale-origin';
 import { wordOf } from '@/lib/values/words';
 
@@ -124,6 +125,13 @@ export function filterVisitCollectionsBySearch(
   const wanted = query.trim().toLowerCase();
   return rows.filter((row) => !wanted || searchedText(row).includes(wanted));
 }
+
+/** A cheque counts once it is cleared: one that bounced brought nothing. */
+export const visitCollectionsSumCents = (rows: readonly VisitCollectionRow[]): number =>
+  sumCents(
+    rows.filter(({ tender, cheque_status }) => tender !== 'cheque' || cheque_status === 'cleared'),
+    ({ amount_cents }) => amount_cents,
+  );
 
 export function visitCollectionsKpiCounts(rows: readonly VisitCollectionRow[]) {
   const count = (isCounted: (row: VisitCollectionRow) => boolean) => rows.filter(isCounted).length;
