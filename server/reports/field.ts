@@ -169,8 +169,10 @@ const peopleOf = (store: Store, work: readonly { agentId: string }[]) =>
 
 /** One rep's stops in the order of the day, or everybody's. */
 export const fieldAgentRun: ReportBuilder = async (scope) => {
-  const { store } = scope;
-  const visits = (await readVisits(scope)).reverse();
+  const { store, query } = scope;
+  const { agent_id: agentId, ...everybody } = query;
+  const all = (await readVisits({ ...scope, query: everybody })).reverse();
+  const visits = all.filter((visit) => !agentId || visit.agentId === agentId);
   const stops = new Map<string, number>();
   const rows = visits.map((visit): Row => {
     const day = `${visit.agentId} ${visit.date}`;
@@ -195,7 +197,7 @@ export const fieldAgentRun: ReportBuilder = async (scope) => {
       ...moneyFields(fieldTakingsOf(visit.lines)),
     };
   });
-  return { rows, summary: summaryOf(visits), agents: peopleOf(store, visits) };
+  return { rows, summary: summaryOf(visits), agents: peopleOf(store, all) };
 };
 
 export const agentNoSaleReasons: ReportBuilder = async (scope) => {
@@ -213,6 +215,25 @@ export const agentNoSaleReasons: ReportBuilder = async (scope) => {
 
 const goal = (value: unknown) => (typeof value === 'number' ? value : null);
 
+/** Also the reps who visited nobody: they are furthest from their goals. */
+function everyRep(
+  { store, outlets, query }: ReportScope,
+  visits: readonly Visit[],
+  duty: readonly Dated[],
+): RepVisits[] {
+  const reps = byRep(visits);
+  const idle = outlets.flatMap((outlet) => {
+    const team = store
+      .ofOutlet('store_members', outlet.id)
+      .filter((member) => member.is_active && member.role === 'agent');
+    const out = duty.filter((day) => day.outlet.id === outlet.id).map(({ row }) => row.agent_user_id);
+    const ids = new Set([...team.map((member) => member.user_id), ...out].map(String));
+    for (const { agentId, outlet: at } of reps) if (at.id === outlet.id) ids.delete(agentId);
+    return [...ids].map((agentId) => ({ agentId, outlet, visits: [] }));
+  });
+  return [...reps, ...idle.filter(({ agentId }) => !query.agent_id || agentId === query.agent_id)];
+}
+
 export const fieldTargetAttainment: ReportBuilder = async (scope) => {
   const { store } = scope;
   const visits = await readVisits(scope);
@@ -222,8 +243,8 @@ export const fieldTargetAttainment: ReportBuilder = async (scope) => {
   const from = scope.from ?? dates[0] ?? to;
   const workdays = countStoreWorkdays(from, to);
   const month = to.slice(0, 7);
-  const days = new Set(dates).size && countStoreWorkdays(from, to, [1, 2, 3, 4, 5, 6, 7]);
-  const rows = byRep(visits).map(({ agentId, outlet, visits: own }): Row => {
+  const days = countStoreWorkdays(from, to, [1, 2, 3, 4, 5, 6, 7]);
+  const rows = everyRep(scope, visits, duty).map(({ agentId, outlet, visits: own }): Row => {
     const targets = store
       .ofOutlet('agent_targets', outlet.id)
       .filter((row) => !row.deleted_at && String(row.month_start).startsWith(month))

@@ -1,8 +1,9 @@
+import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { filledText } from '../../src/lib/values/server-row';
 import { BATCH_ITEMS, BATCHES } from '../books/orders';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
-import { nameOfOutlet, type ReportBuilder, saleFacts } from './scope';
+import { nameOfOutlet, type ReportBuilder, saleFacts, timezoneOf } from './scope';
 
 // Reports about orders on their way to the customer.
 
@@ -42,7 +43,7 @@ export const batchSla: ReportBuilder = async (scope) => {
   const sales = new Map((await saleFacts({ ...scope, from: null, to: null })).map((sale) => [sale.id, sale]));
   const rows = scope.outlets.flatMap((outlet) =>
     store.ofOutlet(BATCHES, outlet.id).flatMap((batch): Row[] => {
-      const date = String(batch.assigned_at ?? batch.created_at).slice(0, 10);
+      const date = businessHourOf(String(batch.assigned_at ?? batch.created_at), timezoneOf(store, outlet))?.ymd ?? '';
       if (batch.deleted_at || (from && date < from) || (to && date > to)) return [];
       const orders = store
         .having(BATCH_ITEMS, 'batch_id', batch.id)

@@ -136,9 +136,12 @@ const keyOf = (values: readonly string[]) => values.join('\u0000');
 
 export const pivotBuilder: ReportBuilder = async (scope) => {
   const { query } = scope;
-  const rowDims = listOf<PivotDimId>(query.row_dims, PIVOT_DIMS, DEFAULT_PIVOT_ROW_DIMS).slice(0, PIVOT_AXIS_LIMIT);
+  const mayShow = (dim: PivotDimId) => dim !== 'seller' || scope.maySeeStaff;
+  // An empty list isn't sent: whoever names the figures has arranged the rows too.
+  const usualRows = query.measures ? [] : DEFAULT_PIVOT_ROW_DIMS;
+  const rowDims = listOf<PivotDimId>(query.row_dims, PIVOT_DIMS, usualRows).filter(mayShow).slice(0, PIVOT_AXIS_LIMIT);
   const colDims = listOf<PivotDimId>(query.col_dims, PIVOT_DIMS, [])
-    .filter((dim) => !rowDims.includes(dim))
+    .filter((dim) => mayShow(dim) && !rowDims.includes(dim))
     .slice(0, PIVOT_AXIS_LIMIT);
   const asked = listOf<PivotMeasureId>(query.measures, PIVOT_MEASURES, DEFAULT_PIVOT_MEASURES);
   const measures: PivotMeasureId[] = asked.length > 0 ? asked : ['net_merchandise'];

@@ -2,15 +2,17 @@ import { beforeAll, expect, it } from 'vitest';
 import { buildPivotCubeView, type PivotRowView } from '../../src/lib/reports/merchant/pivot/cube';
 import { formatP1CellValue } from '../../src/lib/reports/merchant/table/cells';
 import { specFor } from '../../src/lib/reports/merchant/table/columns';
-import { OWNER } from '../demo/people';
+import { CASHIER, OWNER } from '../demo/people';
 import { type Answer, signIn } from '../test-client';
-import { startTestServer } from '../testing';
+import { startTestServer, type TestServer } from '../testing';
 import { REPORTS } from '.';
+import { reportFile } from './file';
 
+let server: TestServer;
 let ask: (id: string, more?: string) => Promise<Answer>;
 
 beforeAll(async () => {
-  const server = await startTestServer({ merchant: 'demo' });
+  server = await startTestServer({ merchant: 'demo' });
   const [outlet] = server.store.all('stores');
   const client = await signIn(server, OWNER, { storeId: outlet?.id });
   const [from, to] = [60, 0].map((days) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10));
@@ -66,4 +68,58 @@ it('splits the organisation’s figures, each sale once, and the stock where it 
   expect(
     grouped.filter(({ kind }) => kind === 'group').flatMap(({ cells }) => cells.filter(({ empty }) => empty)),
   ).toEqual([]);
+});
+
+it('splits by columns alone when no rows were chosen', async () => {
+  const { row_dims, col_dims, rows } = await ask('pivot_builder', 'col_dims=store&measures=net_merchandise');
+  expect([row_dims, col_dims, rows.length]).toEqual([[], ['store'], 2]);
+});
+
+it('writes money into a file as money, under names that say what it is', async () => {
+  const row = { row_key: 'a\u0000b', row_label: 'Osu', returns_cents: null, 'c0:net_merchandise': 1250, 'c0:units': 3 };
+  const columns = [
+    { key: 'c0:net_merchandise', header: 'Online / net_merchandise' },
+    { key: 'c0:units', header: 'Online / units' },
+  ];
+  expect(await reportFile('pivot_builder', [row], columns)).toBe(
+    'row_label,returns,Online / net_merchandise,Online / units\nOsu,,12.50,3',
+  );
+});
+
+it('lists reps without a visit among the goals', async () => {
+  const visited = await ask('field_target_attainment');
+  const { store } = server;
+  const visits = store.all('agent_visits').filter(({ deleted_at }) => !deleted_at);
+  const hide = (deleted_at: string | null) =>
+    store.change({}, (write) => {
+      for (const { id } of visits) write.put('agent_visits', { id, deleted_at });
+    });
+  hide(new Date().toISOString());
+  const { rows } = await ask('field_target_attainment');
+  hide(null);
+  expect(rows).toHaveLength(visited.rows.length);
+  expect(rows.map((row: Answer) => row.productive_pct)).toEqual(rows.map(() => 0));
+});
+
+it('keeps the sales of somebody who left, and tells who sold what only to those who may ask', async () => {
+  const { store } = server;
+  const user = store.all('users').find(({ phone }) => phone === CASHIER.phone);
+  const member = store.all('store_members').find(({ user_id }) => user_id === user?.id);
+  const setMember = (columns: object) =>
+    store.change({}, (write) => write.put('store_members', { id: String(member?.id), ...columns }));
+  const soldBy = async () =>
+    (await ask('team_activity')).rows.find((row: Answer) => row.person_id === user?.id)?.net_merchandise_cents;
+  const sold = await soldBy();
+  expect(sold).toBeGreaterThan(0);
+  setMember({ is_active: false, status: 'revoked' });
+  expect(await soldBy()).toBe(sold);
+  expect((await ask('team_activity', 'agent_id=somebody-else')).person).toBeNull();
+
+  setMember({ is_active: true, status: 'active', pack_rights: ['reports:view_sales'] });
+  const reader = await signIn(server, CASHIER, { storeId: String(member?.store_id) });
+  const at = `/merchants/${store.get('stores', String(member?.store_id))?.merchant_id}/reports`;
+  const split = await reader.get(`${at}/pivot_builder/data?row_dims=store,seller&measures=net_merchandise`);
+  expect(split.row_dims).toEqual(['store']);
+  await expect(reader.get(`${at}/product_sales/data?agent_id=${user?.id}`)).rejects.toMatchObject({ status: 403 });
+  await expect(reader.get(`${at}/product_sales/data`)).resolves.toBeDefined();
 });

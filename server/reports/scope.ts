@@ -22,6 +22,8 @@ export interface ReportScope {
   query: MerchantReportQuery;
   /** Costs are for whoever may read them at that outlet. */
   maySeeCosts: (storeId: string) => boolean;
+  /** Who sold what is for whoever may open the reports about the staff, at each of the outlets. */
+  maySeeStaff: boolean;
   /** So many rows are shown; a file has them all. */
   mostRows: number;
   /** Lets waiting calls through once it is their turn: a long report awaits it every few hundred rows. */

@@ -6,7 +6,15 @@ import { countsOf } from '../books/cash-ups';
 import { hasRecords } from '../books/visits';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
-import { nameOfOutlet, personName, type ReportBuilder, type ReportScope, saleFacts, timezoneOf } from './scope';
+import {
+  nameOfOutlet,
+  personName,
+  type ReportBuilder,
+  type ReportScope,
+  type SaleFact,
+  saleFacts,
+  timezoneOf,
+} from './scope';
 
 const isWithin = (scope: ReportScope, outlet: StoreRow, time: unknown): boolean => {
   const date = businessHourOf(String(time), timezoneOf(scope.store, outlet))?.ymd;
@@ -27,8 +35,7 @@ export const teamActivity: ReportBuilder = async (scope) => {
     );
     const [visits, days] = [within('agent_visits', 'started_at'), within('agent_duty_sessions', 'checkin_at')];
     const counts = countsOf(store, outlet.id).filter((row) => isWithin(scope, outlet, row.period_end));
-    return staffOf(store, outlet).map((member): Row => {
-      const userId = String(member.user_id);
+    return peopleOf(store, outlet, own).map(({ userId, role }): Row => {
       const sold = own.filter(({ sellerId }) => sellerId === userId);
       const visited = visits.filter((row) => row.agent_user_id === userId && row.status === 'ended');
       const activity = {
@@ -45,7 +52,7 @@ export const teamActivity: ReportBuilder = async (scope) => {
       return {
         person_id: userId,
         person_name: personName(store, userId),
-        role: member.role,
+        role,
         store_id: outlet.id,
         store_name: nameOfOutlet(outlet),
         net_merchandise_cents: sold.reduce((sum, { netCents }) => sum + netCents, 0),
@@ -61,14 +68,22 @@ export const teamActivity: ReportBuilder = async (scope) => {
     });
   });
   rows.sort((a, b) => Number(b.net_merchandise_cents) - Number(a.net_merchandise_cents));
-  return { rows, person: personId ? personOf(store, personId, sales) : null };
+  const isHere = rows.some((row) => row.person_id === personId);
+  return { rows, person: personId && isHere ? personOf(store, personId, sales) : null };
 };
 
-const staffOf = (store: Store, outlet: StoreRow): Row[] =>
-  store.ofOutlet('store_members', outlet.id).filter((member) => member.is_active && member.status !== 'revoked');
+/** The staff, and whoever sold something in these days and has left since: their sales count all the same. */
+function peopleOf(store: Store, outlet: StoreRow, sales: readonly SaleFact[]) {
+  const sellers = new Set(sales.map(({ sellerId }) => sellerId));
+  const members = store.ofOutlet('store_members', outlet.id);
+  const roles = new Map(members.map((member) => [String(member.user_id), String(member.role)]));
+  const staff = members.filter((member) => member.is_active && member.status !== 'revoked');
+  const ids = new Set([...staff.map((member) => String(member.user_id)), ...sellers]);
+  return [...ids].flatMap((userId) => (userId ? [{ userId, role: roles.get(userId) ?? null }] : []));
+}
 
 /** One person's days, the newest first. */
-function personOf(store: Store, personId: string, sales: Awaited<ReturnType<typeof saleFacts>>): Row {
+function personOf(store: Store, personId: string, sales: readonly SaleFact[]): Row {
   const days = new Map<string, { date: string; net_merchandise_cents: number; ticket_count: number }>();
   for (const { sellerId, date, netCents, isReturn } of sales) {
     if (sellerId !== personId) continue;

@@ -16,7 +16,7 @@ import { optionalText } from '../../http/input';
 import { optionalDay, queryInput } from '../../http/query';
 import type { Call, Router } from '../../http/router';
 import { REPORTS } from '../../reports';
-import { reportFile } from '../../reports/file';
+import { reportFile, type SplitColumn } from '../../reports/file';
 import { nameOfOutlet, type ReportAnswer, type ReportBuilder, type ReportScope, timezoneOf } from '../../reports/scope';
 import { inPortions, takeTurns } from '../../reports/turns';
 import type { Services } from '../../services';
@@ -24,7 +24,7 @@ import type { Services } from '../../services';
 /** A longer answer is cut and says so. Its totals count all rows, and its file has them. */
 const MOST_ROWS = 5000;
 const SEES_COSTS = ['products:create', 'products:update', 'products:delete'];
-const COSTS = ['estimated_cost_value_cents', 'estimated_cogs_cents', 'total_cost_cents'];
+const COSTS = ['estimated_cost_value_cents', 'estimated_cogs_cents', 'total_cost_cents', 'stock_value_cents'];
 const LOCKED = 'You need a manager permission to open this report.';
 
 /** What the organisation's outlets sold, hold and are owed, for whoever may see each of them. */
@@ -89,10 +89,13 @@ export function merchantReportCalls(routes: Router, services: Services): void {
     const { user } = signedIn(services, call);
     const merchantId = String(call.params.merchantId);
     const exporting = new Set(outletsOf(call, 'reports:export').map(({ id }) => id));
-    const allowed = outletsOf(call, report.permission).filter(({ id }) => !asFile || exporting.has(id));
+    const query = queryInput(call) as MerchantReportQuery & Record<string, string>;
+    const staffed = new Set(outletsOf(call, 'reports:view_staff').map(({ id }) => id));
+    const allowed = outletsOf(call, report.permission).filter(
+      ({ id }) => (!asFile || exporting.has(id)) && (!query.agent_id || staffed.has(id)),
+    );
     if (!allowed.length) throw forbidden(LOCKED, { permission: asFile ? 'reports:export' : report.permission });
     const { outlets, leftOut, currency } = chosenOutlets(call, allowed);
-    const query = queryInput(call) as MerchantReportQuery & Record<string, string>;
     const timezone = outlets[0] ? timezoneOf(store, outlets[0]) : undefined;
     const range = isCurrentReport(reportId) ? NO_PERIOD : rangeOf(query, timezone, now());
     const costs = new Set(outletsAllowing(store, user.id, merchantId, SEES_COSTS).map(({ id }) => id));
@@ -104,6 +107,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       to: range.to,
       query,
       maySeeCosts: (storeId) => costs.has(storeId),
+      maySeeStaff: outlets.every(({ id }) => staffed.has(id)),
       mostRows: asFile ? Number.POSITIVE_INFINITY : MOST_ROWS,
       pause: takeTurns(),
     };
@@ -125,6 +129,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       included_outlets: outlets.map((outlet) => ({ store_id: outlet.id, store_name: nameOfOutlet(outlet) })),
       as_of: now().toISOString(),
       ...further,
+      columns: further.columns as SplitColumn[] | undefined,
       ...(before &&
         prior && { comparison: { kpis: prior.kpis ?? prior.totals, note: `Compared with ${periodLabel(before)}` } }),
       rows,
@@ -137,9 +142,13 @@ export function merchantReportCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/merchants/:merchantId/reports/:reportId/export', async (call) => {
-    const { rows, report_id, range } = await answerOf(call, true);
+    const { rows, report_id, range, columns } = await answerOf(call, true);
     const name = [report_id, range.from, range.to].filter(Boolean).join('_');
-    return new TextAnswer('text/csv', await reportFile(report_id, rows), `${name}.csv`);
+    return new TextAnswer(
+      'text/csv',
+      await reportFile(report_id, rows, columns),
+      `${name}.csv`,
+    );
   });
 }
 

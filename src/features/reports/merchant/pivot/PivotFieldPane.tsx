@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
+import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { showWarningToast } from '@/components/overlays/toast';
 import {
   assignPivotDim,
@@ -42,6 +43,7 @@ export function PivotFieldPane({ fields, onChange }: PivotFieldPaneProps) {
   const [dragged, setDragged] = useState<PivotDragPayload | null>(null);
   const [over, setOver] = useState<Hover>(null);
   const { rowDims, colDims, measures } = fields;
+  const { can } = useMerchantRights();
 
   const take = (next: Partial<PivotFieldArrangement> & { ok: boolean; rejected?: PivotFieldRejection }) => {
     if (next.rejected) return tellRefusal(next.rejected);
@@ -119,6 +121,7 @@ export function PivotFieldPane({ fields, onChange }: PivotFieldPaneProps) {
         {Object.entries(PIVOT_DIMS).map(([id, label]) => {
           const isInRows = rowDims.includes(id);
           const isTicked = isInRows || colDims.includes(id);
+          if (id === 'seller' && !isTicked && !can('reports', 'view_staff')) return null;
           return (
             <PivotDragSurface key={id} {...dragOf({ kind: 'dim', id, from: 'catalog' })}>
               <FieldItem
