@@ -16,7 +16,7 @@ import {
   isCancelledVisit,
   stopReasonLabel,
 } from '../../src/lib/field/ledger';
-import { type FieldTakings, fieldTakingsOf } from '../../src/lib/field/ledger-lines';
+import { broughtCentsOf, type FieldTakings, fieldTakingsOf } from '../../src/lib/field/ledger-lines';
 import { visitDwellSeconds, visitMapCoords } from '../../src/lib/field/visit-map';
 import {
   attendancePct,
@@ -195,6 +195,7 @@ export const fieldAgentRun: ReportBuilder = async (scope) => {
       productive: visit.isProductive,
       unproductive_reason_label: visit.isProductive ? null : stopReasonLabel(String(row.unproductive_reason ?? '')),
       ...moneyFields(fieldTakingsOf(visit.lines)),
+      brought_cents: broughtCentsOf(visit.lines),
     };
   });
   return { rows, summary: summaryOf(visits), agents: peopleOf(store, all) };

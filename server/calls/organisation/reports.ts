@@ -144,11 +144,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
   routes.get('/merchants/:merchantId/reports/:reportId/export', async (call) => {
     const { rows, report_id, range, columns } = await answerOf(call, true);
     const name = [report_id, range.from, range.to].filter(Boolean).join('_');
-    return new TextAnswer(
-      'text/csv',
-      await reportFile(report_id, rows, columns),
-      `${name}.csv`,
-    );
+    return new TextAnswer('text/csv', await reportFile(report_id, rows, columns), `${name}.csv`);
   });
 }
 

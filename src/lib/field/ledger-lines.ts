@@ -97,10 +97,17 @@ export interface FieldTakings {
   collectedCents: number;
 }
 
+type MoneyLine = Pick<FieldLedgerLine, 'kind' | 'saleId' | 'amountCents' | 'chequePending'>;
+
+/** Sales, orders and payments in one sum: what was paid towards one of those orders is in it already. */
+export function broughtCentsOf(lines: readonly MoneyLine[]): number {
+  const { vanSaleCents, bookedCents } = fieldTakingsOf(lines);
+  const asSold = lines.map((line): MoneyLine => (line.kind === 'booked_order' ? { ...line, kind: 'van_sale' } : line));
+  return vanSaleCents + bookedCents + fieldTakingsOf(asSold).collectedCents;
+}
+
 /** A cheque counts once it is cleared, and money for a sale that is itself in the sum isn't added again. */
-export function fieldTakingsOf(
-  lines: readonly Pick<FieldLedgerLine, 'kind' | 'saleId' | 'amountCents' | 'chequePending'>[],
-): FieldTakings {
+export function fieldTakingsOf(lines: readonly MoneyLine[]): FieldTakings {
   const sumOf = (counts: (line: (typeof lines)[number]) => boolean) =>
     lines.filter(counts).reduce((sum, { amountCents }) => sum + amountCents, 0);
   const sold = new Set(lines.filter(({ kind }) => kind === 'van_sale').map(({ saleId }) => saleId));

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { fieldReportAccess } from '@/lib/access/field-report-access';
-import { fieldTakingsOf } from './ledger-lines';
+import { broughtCentsOf, fieldTakingsOf } from './ledger-lines';
 import {
   assembleFieldOwnReport,
   type FieldOwnReportInput,
@@ -46,7 +46,7 @@ it('measures a rep against the days, stops and goals of the range', () => {
 });
 
 it('counts the money for a sale with the sale, whichever visit took it', () => {
-  const line = (kind: 'van_sale' | 'collection', saleId: string | null, chequePending = false) => ({
+  const line = (kind: 'van_sale' | 'booked_order' | 'collection', saleId: string | null, chequePending = false) => ({
     ...{ kind, saleId, chequePending },
     amountCents: 100,
   });
@@ -57,6 +57,7 @@ it('counts the money for a sale with the sale, whichever visit took it', () => {
     line('collection', 'b', true),
   ];
   expect(fieldTakingsOf(lines)).toEqual({ vanSaleCents: 100, bookedCents: 0, collectedCents: 100 });
+  expect(broughtCentsOf([...lines, line('booked_order', 'c'), line('collection', 'c')])).toBe(300);
 });
 
 it.each([

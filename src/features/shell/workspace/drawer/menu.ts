@@ -55,6 +55,7 @@ const sells: Rule = (viewer) => !viewer.isField && viewer.can('sales', 'create')
 const inField: Rule = ({ isField }) => isField;
 const leadsTill: Rule = ({ teamOps }) => teamOps.tillStaff;
 const leadsReps: Rule = ({ teamOps }) => teamOps.salesReps;
+const seesStaff = may('reports:view_staff');
 const hasPartners: Rule = ({ can }) => partnersModuleOpen({ canAccessPartners: can('partners', 'read') });
 
 // biome-ignore format: a table
@@ -123,14 +124,14 @@ const BUSINESS: MenuEntry[] = [
     place('team-ops-devices', 'Devices', 'phone-portrait-outline', '/store/team-devices', leadsReps),
   ]),
   group({ key: 'field-reports', label: 'Field reports', icon: 'navigate-outline', description: 'What the sales reps did', when: may('visits:read_all', 'agents:manage') }, [
-    place('reports-field-agent-scoreboard', 'Scoreboard', 'trophy-outline', '/field-agent-scoreboard-report'),
-    place('reports-field-agent-run', 'Runs', 'trail-sign-outline', '/field-agent-run-report'),
-    place('reports-field-agent-no-sale', 'Visits without a sale', 'close-circle-outline', '/field-agent-no-sale-report'),
-    place('reports-field-targets', 'Targets', 'flag-outline', '/field-target-report'),
-    place('reports-field-merchandising', 'Merchandising', 'storefront-outline', '/field-merchandising-report'),
+    place('reports-field-agent-scoreboard', 'Scoreboard', 'trophy-outline', '/field-agent-scoreboard-report', seesStaff),
+    place('reports-field-agent-run', 'Runs', 'trail-sign-outline', '/field-agent-run-report', seesStaff),
+    place('reports-field-agent-no-sale', 'Visits without a sale', 'close-circle-outline', '/field-agent-no-sale-report', seesStaff),
+    place('reports-field-targets', 'Targets', 'flag-outline', '/field-target-report', seesStaff),
+    place('reports-field-merchandising', 'Merchandising', 'storefront-outline', '/field-merchandising-report', seesStaff),
     place('reports-field-merchandising-gallery', 'Shelf photos', 'images-outline', '/field-merchandising-gallery'),
-    place('reports-field-stock-count', 'Stock counts', 'clipboard-outline', '/field-stock-count-report'),
-    place('reports-field-visit-collections', 'Collected on visits', 'cash-outline', '/field-visit-collections'),
+    place('reports-field-stock-count', 'Stock counts', 'clipboard-outline', '/field-stock-count-report', seesStaff),
+    place('reports-field-visit-collections', 'Collected on visits', 'cash-outline', '/field-visit-collections', seesStaff),
     place('field-plan-ledger', 'Field ledger', 'book-outline', '/store/field-ledger'),
   ]),
   group({ key: 'payouts', label: 'Payouts', icon: 'card-outline', description: 'Wallet money that is held for you', when: may('payments:view_history') }, [

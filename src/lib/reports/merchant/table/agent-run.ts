@@ -17,6 +17,8 @@ export interface RunStop {
   van_sale_cents: number;
   collected_cents: number;
   booked_cents: number;
+  /** Of the three, what was paid towards an order of the same visit once. */
+  brought_cents?: number;
 }
 
 export type RunSummary = Partial<
@@ -35,7 +37,7 @@ export const runStopMeta = (stop: RunStop): string => `${runStopTimes(stop)}${st
 
 export const runStopResult = (stop: RunStop, money: Money): string =>
   stop.productive
-    ? money(stop.van_sale_cents + stop.collected_cents + stop.booked_cents)
+    ? money(stop.brought_cents ?? stop.van_sale_cents + stop.collected_cents + stop.booked_cents)
     : stop.unproductive_reason_label || 'No sale';
 
 export const runStopMoney = (stop: RunStop, money: Money): string =>
