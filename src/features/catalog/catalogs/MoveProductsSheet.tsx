@@ -57,14 +57,18 @@ export function MoveProductsSheet({ merchantId, catalogId, productIds, onClose, 
     <Sheet
       visible
       scroll
-      title={summary ? 'Products moved' : products ? 'Move to another catalog' : 'Move a category'}
+      title={summary?.moved_count ? 'Products moved' : products ? 'Move to another catalog' : 'Move a category'}
       onClose={close}
       footer={<View style={styles.footer}>{footer}</View>}
     >
       <View style={styles.column}>
         {move.error ? <Banner tone="danger">{move.error}</Banner> : null}
         {summary ? (
-          <Label>{`${formatCatalogProductCount(summary.moved_count ?? 0)} now in ${summary.target_catalog.name}.`}</Label>
+          <Label>
+            {summary.moved_count
+              ? `${formatCatalogProductCount(summary.moved_count)} now in ${summary.target_catalog.name}.`
+              : 'These products had left this catalog already.'}
+          </Label>
         ) : preview ? (
           <Preview preview={preview} confirmsStock={move.confirmsStock} onConfirmStock={move.setConfirmsStock} />
         ) : products ? (
