@@ -136,6 +136,19 @@ it('deletes a product by its name alone, with its stock and its listings', async
   expect(server.store.ofProduct('inventory_balances', soap.id)).toMatchObject([{ quantity_base: 0 }]);
 });
 
+it('keeps a product of the shop from a manager of the kiosk alone', async () => {
+  server.store.change({}, (write) =>
+    write.put('store_members', { id: TINY.cashier.memberId, role: 'manager', store_id: kiosk.id }),
+  );
+  const manager = await signIn(server, TINY.cashier, { storeId: kiosk.id });
+  const remove = () => manager.delete(`${at}/products/${soap.id}`, { confirm_name: soap.name });
+  await expect(remove()).rejects.toMatchObject({ status: 403 });
+  expect(listedAt(storeId)).toContain(soap.id);
+  // Off the shop's list it still has stock there.
+  await owner.put(`${at}/products/${soap.id}/listings`, { listings: [{ store_id: storeId, is_active: false }] });
+  await expect(remove()).rejects.toMatchObject({ status: 403 });
+});
+
 it('moves products to another catalog, and asks first when their stock would lie idle', async () => {
   const { id: drinksId } = await owner.post(`${at}/catalogs`, { name: 'Drinks' });
   await owner.put(`${at}/outlets/${kiosk.id}/assets`, { catalog_id: drinksId });
