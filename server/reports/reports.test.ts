@@ -123,3 +123,10 @@ it('keeps the sales of somebody who left, and tells who sold what only to those 
   await expect(reader.get(`${at}/product_sales/data?agent_id=${user?.id}`)).rejects.toMatchObject({ status: 403 });
   await expect(reader.get(`${at}/product_sales/data`)).resolves.toBeDefined();
 });
+
+it('finds no fault with a day that goes on', async () => {
+  const today = new Date().toISOString().slice(0, 10);
+  const { rows } = await ask('team_activity', `from=${today}&to=${today}`);
+  expect(server.store.all('agent_duty_sessions').some(({ status }) => status === 'open')).toBe(true);
+  expect(rows.flatMap((row: Answer) => row.flags)).not.toContain('open_day');
+});

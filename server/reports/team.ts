@@ -34,6 +34,11 @@ export const teamActivity: ReportBuilder = async (scope) => {
       isVoided({ lifecycleStatus: String(row.lifecycle_status ?? '') }),
     );
     const [visits, days] = [within('agent_visits', 'started_at'), within('agent_duty_sessions', 'checkin_at')];
+    const dayOf = (time: unknown) => businessHourOf(String(time), timezoneOf(store, outlet))?.ymd ?? '';
+    const today = dayOf(store.now().toISOString());
+    // Today's goes on, and midnight ends what the rep forgot.
+    const isForgotten = (day: Row) =>
+      day.checkout_kind === 'inferred' || (day.status === 'open' && dayOf(day.checkin_at) < today);
     const counts = countsOf(store, outlet.id).filter((row) => isWithin(scope, outlet, row.period_end));
     return peopleOf(store, outlet, own).map(({ userId, role }): Row => {
       const sold = own.filter(({ sellerId }) => sellerId === userId);
@@ -47,7 +52,7 @@ export const teamActivity: ReportBuilder = async (scope) => {
         shortCents: counts
           .filter((row) => row.seller_user_id === userId)
           .reduce((sum, row) => sum + Math.max(0, -signedCents(row.cash_variance_cents)), 0),
-        hasOpenDay: days.some((row) => row.agent_user_id === userId && row.status === 'open'),
+        hasOpenDay: days.some((row) => row.agent_user_id === userId && isForgotten(row)),
       };
       return {
         person_id: userId,

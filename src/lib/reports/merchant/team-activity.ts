@@ -20,6 +20,7 @@ export interface PersonActivity {
   productiveCount: number;
   /** What counts of the drawer were missing, 0 when nothing was. */
   shortCents: number;
+  /** The person forgot to end a day. */
   hasOpenDay: boolean;
 }
 
