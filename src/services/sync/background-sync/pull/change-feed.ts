@@ -90,21 +90,29 @@ async function pullPages(run: PullRun): Promise<void> {
     await assertPullGoesOn(run);
 
     const changes = readPulledChanges(answer.changes);
-    const position = positionBehind(changes, coerceOplogCursor(answer.cursor, cursor), cursor);
+    hasMore = answer.hasMore === true;
+    const position = positionBehind(changes, coerceOplogCursor(answer.cursor, cursor), { cursor, hasMore });
     await takeIn(run, changes, position);
     cursor = position.cursor ?? cursor;
     setLastPullServerCounts(answer.server_counts, storeId);
-    hasMore = answer.hasMore === true;
   }
 }
 
 /**
  * The cursor only moves forward. The time goes with it: a pull by time that stands in for the feed would otherwise write
- * old changes over the rows again, and where it breaks off, the feed doesn't put them right.
+ * old changes over the rows again, and where it breaks off, the feed doesn't put them right. But a page may end between
+ * two changes of one moment, as in the middle of a sale. The time then stays before that moment, or the rest of it would
+ * be left out.
  */
-function positionBehind(changes: readonly PulledChange[], next: string, cursor: string): PullPosition {
+function positionBehind(
+  changes: readonly PulledChange[],
+  next: string,
+  { cursor, hasMore }: { cursor: string; hasMore: boolean },
+): PullPosition {
   if (compareOplogCursors(next, cursor) <= 0) return {};
-  return { cursor: next, time: filledText(changes.at(-1)?.server_timestamp) };
+  const times = changes.map((change) => filledText(change.server_timestamp));
+  const last = times.at(-1);
+  return { cursor: next, time: hasMore ? times.findLast((time) => time !== last) : last };
 }
 
 async function fetchPage({ deviceId, ctx }: PullRun, cursor: string): Promise<unknown> {

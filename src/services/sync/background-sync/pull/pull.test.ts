@@ -150,6 +150,17 @@ describe('the change feed', () => {
     expect(await pull()).toMatchObject({ processed: 2, ok: true });
   });
 
+  it('leaves nothing out when it fails between two changes of one moment', async () => {
+    await pull();
+    addShelves(600);
+    const { fetch } = globalThis;
+    vi.spyOn(globalThis, 'fetch')
+      .mockImplementationOnce(fetch)
+      .mockImplementationOnce(async () => Response.json({ error: 'oplog_unavailable' }, { status: 503 }));
+    expect(await pull()).toMatchObject({ ok: true });
+    expect(await shelves()).toHaveLength(600);
+  });
+
   it('has no old rows afterwards when a pull from an earlier time breaks off', async () => {
     const earlier = nowIso();
     await nextMoment();
