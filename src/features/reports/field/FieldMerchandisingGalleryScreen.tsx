@@ -64,10 +64,11 @@ export function FieldMerchandisingGalleryScreen() {
   const asked = { storeId, merchantId, userId, customerId, timezone, storeWide, rangeId };
   const reading = useLocalData(isAllowed ? JSON.stringify(asked) : null, FIELD_REPORT_TABLES, () => loadTiles(asked));
   const { galleryTitle, gallerySubtitle, ownGallerySubtitle } = FIELD_ACTIVITY_REPORT_COPY;
+  const stopName = customerId && reading.data?.tiles[0]?.customerName;
   return (
     <ReportFrame
       title={galleryTitle}
-      subtitle={storeWide ? gallerySubtitle : ownGallerySubtitle}
+      subtitle={stopName || (storeWide ? gallerySubtitle : ownGallerySubtitle)}
       onBack={goBack}
       columnPrefsId="field_merchandising_gallery"
       standardDateFilter
