@@ -86,7 +86,13 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
   await enterOutlet(other, MANAGER);
   await openAddress(other, '/orders');
   await other.getByRole('switch', { name: /^Hide settled/ }).click();
-  await expect(row(other, online, 'Delivered')).toBeVisible();
-  await expect(row(other, paid, 'Delivered')).toBeVisible();
-  await expect(row(other, unwanted, 'Cancelled')).toBeVisible();
+  // The list draws no more rows than are in sight.
+  for (const [customer, stage] of [
+    [online, 'Delivered'],
+    [paid, 'Delivered'],
+    [unwanted, 'Cancelled'],
+  ] as const) {
+    await other.getByRole('searchbox').fill(customer);
+    await expect(row(other, customer, stage)).toBeVisible();
+  }
 });

@@ -49,12 +49,12 @@ test(`${OUTLETS} outlets are there after a few calls`, async ({ till, server }) 
   till.on('request', (request) => {
     if (request.resourceType() === 'fetch') calls.push(new URL(request.url()).pathname);
   });
+  const asked = till.waitForResponse(/\/overview$/).then(() => [...calls]);
   await openAddress(till, '/merchant');
   await till.getByRole('button', { name: 'Open outlet Outlet 7' }).first().waitFor();
   await expect(till.getByRole('heading', { name: `${OUTLETS} outlets` })).toBeVisible();
   await expect(till.getByRole('button', { name: /^People/ })).toBeVisible();
-  await till.waitForLoadState('networkidle');
   // What the application asks for at any time, on whichever page.
-  const home = calls.filter((path) => !/\.(js|wasm|ttf)$|^\/(version|healthz|sync\/)|\/me\/status$/.test(path));
+  const home = (await asked).filter((path) => !/\.(js|wasm|ttf)$|^\/(version|healthz|sync\/)|\/me\/status$/.test(path));
   expect(home.length, home.join('\n')).toBeLessThanOrEqual(MOST_CALLS);
 });

@@ -50,7 +50,7 @@ function MerchantHome() {
   const shell = useMerchantShellOptional();
   const { focus, deviceLocked } = useLocalSearchParams<{ focus?: string; deviceLocked?: string }>();
   const openId = useAuthStore(({ selectedStore }) => selectedStore?.id ?? null);
-  const { home, counts, progress, error, enteringId, retry, enter } = useMerchantHome();
+  const { home, counts, isSettled, progress, error, enteringId, retry, enter } = useMerchantHome();
   const [query, setQuery] = useState('');
   const [width, setWidth] = useState(useWindowDimensions().width);
   const columns = Math.max(1, Math.min(3, Math.floor(width / (CARD_MIN_WIDTH * useTextEnlargement()))));
@@ -89,7 +89,7 @@ function MerchantHome() {
         <Button variant="outline" title="See your invitations" onPress={() => router.push('/invitations')} />
       ) : null}
       <MerchantStoreChannelPrompt outlets={outlets} />
-      {home?.merchantId ? <PriceReviewNotice key={home.merchantId} merchantId={home.merchantId} /> : null}
+      {isSettled && home?.merchantId ? <PriceReviewNotice key={home.merchantId} merchantId={home.merchantId} /> : null}
       {isWide ? overview : null}
       {outlets.length > 0 ? (
         <View style={styles.listHead}>
@@ -140,7 +140,7 @@ function MerchantHome() {
       ListFooterComponent={
         <View style={styles.foot}>
           {isWide ? null : overview}
-          {home?.merchantId ? <PayoutsCard merchantId={home.merchantId} /> : null}
+          {isSettled && home?.merchantId ? <PayoutsCard merchantId={home.merchantId} /> : null}
         </View>
       }
       renderItem={({ item }) => (

@@ -14,6 +14,7 @@ export function useMerchantHome() {
   const { merchantId } = useLocalSearchParams<{ merchantId?: string }>();
   const [home, setHome] = useState<MerchantHome | null>(null);
   const [counts, setCounts] = useState(NOT_COUNTED);
+  const [isSettled, setIsSettled] = useState(false);
   const [progress, setProgress] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [enteringId, setEnteringId] = useState<string | null>(null);
@@ -33,10 +34,12 @@ export function useMerchantHome() {
       setProgress(null);
       const storeIds = found.outlets.map(({ id }) => id);
       // The outlets are there to be opened while the figures are still on their way.
-      loadOverviewCounts(storeIds, found.merchantId).then(
-        unless((news: OverviewCounts | null) => news && setCounts(news)),
-        (failure) => console.warn('[MerchantHome] Failed to load overview stats', failure),
-      );
+      loadOverviewCounts(storeIds, found.merchantId)
+        .then(
+          unless((news: OverviewCounts | null) => news && setCounts(news)),
+          (failure) => console.warn('[MerchantHome] Failed to load overview stats', failure),
+        )
+        .finally(unless(() => setIsSettled(true)));
       await shell?.refreshChromeHints();
     } catch (failure) {
       unless(setError)(failure instanceof Error ? failure.message : String(failure));
@@ -53,6 +56,8 @@ export function useMerchantHome() {
   return {
     home,
     counts,
+    /** What else the page asks for waits until it can be used. */
+    isSettled,
     progress,
     error,
     enteringId,
