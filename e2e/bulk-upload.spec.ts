@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { balanceAt } from '../server/books/stock';
 import { TINY } from '../server/testing';
-import { DESKTOP, expect, goTo, openAddress, stepsAreDone, test } from './fixtures';
+import { DESKTOP, expect, goTo, openAddress, test } from './fixtures';
 import { button } from './selling';
 import { enterOutlet, unlock } from './sign-in';
 
@@ -96,7 +96,6 @@ test.describe('the owner', () => {
     await find();
     await expect(library.getByText('Kente malt 330 ml is already in your catalog')).toBeVisible();
     await button(library, 'Close').click();
-    await stepsAreDone(till);
     await openAddress(till, '/store');
     await till.getByRole('searchbox', { name: 'Search products' }).fill(barcode);
     await expect(button(till, 'Add Kente malt 330 ml')).toBeVisible();

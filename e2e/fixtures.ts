@@ -100,13 +100,15 @@ async function signInOnce(browser: Browser, { merchant = 'tiny', person, outlet 
 }
 
 /** As Back and Forward do it: loading the whole application anew for each route would take most of the time. */
-export const openAddress = (page: Page, path: string) =>
-  page.evaluate((address) => {
+export async function openAddress(page: Page, path: string): Promise<void> {
+  await stepsAreDone(page);
+  await page.evaluate((address) => {
     // Until a first touch the application leads back to the address at which it was opened.
     dispatchEvent(new Event('pointerdown'));
     history.pushState({}, '', address);
     dispatchEvent(new PopStateEvent('popstate'));
   }, path);
+}
 
 /** From now on this device shares its packing lists. It stands among the outlet's settings. */
 export async function packAsTeam(page: Page): Promise<void> {
