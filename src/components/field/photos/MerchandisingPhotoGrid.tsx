@@ -115,7 +115,7 @@ function Choice({ label, spoken, options, chosen, onChoose }: ChoiceProps) {
       <ScrollView
         horizontal
         showsHorizontalScrollIndicator={false}
-        role="tablist"
+        role="group"
         aria-label={spoken}
         style={styles.strip}
         contentContainerStyle={styles.chips}

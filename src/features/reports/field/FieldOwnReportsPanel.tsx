@@ -228,7 +228,7 @@ export function FieldOwnReportsPanel() {
         : { tableTitle: packLabel, columns, rows, keyExtractor: ({ key }: Line) => key, emptyTitle: EMPTY[packId] })}
       lead={
         <View style={styles.lead}>
-          <View role="tablist" aria-label="My reports" style={styles.packs}>
+          <View role="group" aria-label="My reports" style={styles.packs}>
             {PACKS.map(({ id, label }) => (
               <FilterChip key={id} label={label} selected={id === packId} onPress={() => setPackId(id)} />
             ))}
