@@ -93,6 +93,7 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
     [unwanted, 'Cancelled'],
   ] as const) {
     await other.getByRole('searchbox').fill(customer);
-    await expect(row(other, customer, stage)).toBeVisible();
+    // They may have another of the same stage.
+    await expect(row(other, customer, stage).first()).toBeVisible();
   }
 });

@@ -134,7 +134,8 @@ async function inspect(page: Page): Promise<string[]> {
     const faults = violations
       .filter(({ impact }) => impact === 'serious' || impact === 'critical')
       .map(({ id, nodes }) => `${id} at ${nodes[0]?.html.slice(0, 200)}`);
-    const isWide = () => document.documentElement.scrollWidth > window.innerWidth;
+    // A width with a fraction is rounded up to a pixel more.
+    const isWide = () => document.documentElement.scrollWidth > window.innerWidth + 1;
     // A page that still lays itself out may be wider for a moment.
     for (let frame = 0; isWide() && frame < 120; frame += 1) await new Promise((next) => requestAnimationFrame(next));
     if (isWide()) faults.push('the page scrolls sideways');

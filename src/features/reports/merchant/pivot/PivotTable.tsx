@@ -146,7 +146,11 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
             <Icon name={row.expanded ? 'chevron-down' : 'chevron-forward'} size={16} color={colors.neutral} />
           ) : null}
           {isFirst && band ? (
-            <View accessibilityLabel={band.label} style={[styles.band, { backgroundColor: colors[band.color] }]} />
+            <View
+              role="img"
+              accessibilityLabel={band.label}
+              style={[styles.band, { backgroundColor: colors[band.color] }]}
+            />
           ) : null}
           <AppText
             variant="sm"
