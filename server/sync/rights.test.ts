@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { Row } from '../data/rows';
 import { signIn, type TestClient } from '../test-client';
-import { startTestServer, type TestServer, TINY } from '../testing';
+import { openSecondOutlet, startTestServer, type TestServer, TINY } from '../testing';
 
 const { storeId, customerId, walkInId } = TINY;
 const [COCOA, SUGAR] = TINY.products;
@@ -371,4 +371,15 @@ it('lets whoever runs the sales team end a rep’s visit and day, and begin none
   expect((await cashier.get(`/stores/${storeId}/agent-visits`)).data).toHaveLength(1);
   for (const own of [day, visit])
     expect(await cashier.push({ ...own, id: randomUUID(), entity_id: randomUUID() })).toMatchObject(DENIED);
+});
+
+it('deletes a product only for whoever may do so at every outlet that has it', async () => {
+  const kiosk = openSecondOutlet(server.store);
+  put('store_members', { id: TINY.cashier.memberId, role: 'manager' });
+  put('store_products', { store_id: kiosk.id, product_id: COCOA.id, is_active: true });
+  const remove = () => row('products', 'delete', COCOA.id, { id: COCOA.id, deleted_at: new Date().toISOString() });
+  expect(await cashier.push(remove())).toMatchObject(DENIED);
+  expect(stored('products', COCOA.id)?.deleted_at).toBeFalsy();
+  expect(await owner.push(remove())).toMatchObject(OK);
+  expect(await cashier.push(remove())).toMatchObject(OK);
 });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { atMerchant, atOutlet, findOwnRow, outletsAllowing, ownRow, roleInMerchant } from '../../auth/access';
+import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { may } from '../../auth/roles';
-import { outletsOfMerchant } from '../../books/catalogs';
 import { imagesOf } from '../../books/images';
 import { isListedAt, setListed } from '../../books/listings';
 import {
@@ -123,15 +123,8 @@ export function merchantProductCalls(routes: Router, services: Services): void {
     if (requiredText(call.body, 'confirm_name') !== String(product.name).trim())
       throw conflict('Type the exact product name to confirm deletion.', { code: 'CONFIRM_NAME_MISMATCH' });
     if (product.deleted_at) return {};
-    // It goes from every outlet's list and stock, so it takes the right at each that has it.
-    const allowed = new Set(outletsAllowing(store, user.id, outlet.merchant_id, 'products:delete').map(({ id }) => id));
-    const hasIt = ({ id }: StoreRow) =>
-      isListedAt(store, id, product.id) || Number(store.get('inventory', `${id}:${product.id}`)?.quantity ?? 0) !== 0;
-    const foreign = outletsOfMerchant(store, outlet.merchant_id).find((one) => !allowed.has(one.id) && hasIt(one));
-    if (foreign)
-      throw forbidden(`${foreign.name} has this product too, and you can’t delete it there.`, {
-        permission: 'products:delete',
-      });
+    const keeper = outletKeepingProduct(store, user.id, product);
+    if (keeper) throw forbidden(keptByOutlet(keeper), { permission: 'products:delete' });
     const by = { userId: user.id, at: now().toISOString() };
     store.change({ userId: user.id }, (write) => retireProduct(write, store, String(product.id), by));
     return {};

@@ -1,6 +1,7 @@
 import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
 import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
+import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { showFirstImage } from '../../books/images';
 import { outletsListingAll } from '../../books/listings';
 import {
@@ -84,9 +85,12 @@ function refuseAboveCap(product: Row, before: Row | undefined, storeId: string, 
   });
 }
 
-const retire = ({ entityId, queuedAt, author }: Operation, { store, write }: Books) => ({
-  row: retireProduct(write, store, entityId, { userId: author.id, at: queuedAt }),
-});
+function retire({ entityId, queuedAt, author }: Operation, { store, write }: Books) {
+  const product = store.get('products', entityId);
+  const keeper = product && !product.deleted_at && outletKeepingProduct(store, author.id, product);
+  if (keeper) throw new Refused('PERMISSION_DENIED', keptByOutlet(keeper), { reason: 'permission_denied' });
+  return { row: retireProduct(write, store, entityId, { userId: author.id, at: queuedAt }) };
+}
 
 function otherOutletsAllowed({ payload, author, outlet }: Operation, { store }: Books): string[] {
   const allowed = outletsAllowing(store, author.id, outlet.merchant_id, 'products:create');
