@@ -2,7 +2,7 @@ import { CHANNELS, fieldsOf, LEAVES, SCHEMA_VERSION } from '../books/taxonomy';
 import { badRequest, notFound } from '../http/errors';
 import type { Input } from '../http/input';
 import type { Router } from '../http/router';
-import { COUNTRIES } from './countries';
+import { COUNTRIES } from './outlets/countries';
 
 const market = (country_code: string, name: string, region: string) => ({
   id: name.toLowerCase().replaceAll(/\W+/g, '-'),

@@ -1,4 +1,4 @@
-import { CAMPAIGNS, OPT_INS } from '../calls/promotions';
+import { CAMPAIGNS, OPT_INS } from '../calls/catalog/promotions';
 import { DAY, type Shop, type Trade } from './trade';
 
 const CAMPAIGN_STORIES = [

@@ -7,7 +7,7 @@ import { oneOf, requiredName, textList } from '../../http/input';
 import type { Call, Router } from '../../http/router';
 import { readLabel } from '../../photo-reading';
 import type { Services } from '../../services';
-import { addressOf } from '../pictures';
+import { addressOf } from '../catalog/pictures';
 
 const MOST_PHOTOS = 3;
 const MOST_PRODUCTS = 50;

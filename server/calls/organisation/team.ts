@@ -9,7 +9,7 @@ import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
 import { optionalFlag, optionalText, requiredText, sixDigits } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
-import { newUser } from '../staff';
+import { newUser } from '../team/staff';
 
 /** Everybody who works for the organisation, also who has no outlet yet. */
 export function teamCalls(routes: Router, services: Services): void {

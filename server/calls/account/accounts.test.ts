@@ -1,0 +1,130 @@
+import { io } from 'socket.io-client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { findDevice } from '../../books/devices';
+import { signIn, signUp, TestClient } from '../../test-client';
+import { startTestServer, type TestServer, TINY } from '../../testing';
+
+const outlet = `/stores/${TINY.storeId}`;
+let server: TestServer;
+let anybody: TestClient;
+beforeEach(async () => {
+  server = await startTestServer();
+  anybody = new TestClient(server.url);
+});
+afterEach(() => server.stop());
+
+it('keeps the passcode of somebody who is hired by phone from that merchant, until they sign in there', async () => {
+  const other = await signUp(server, '+233551234501', 'Naa');
+  const { id: storeId } = await other.post('/settings/stores', { name: 'Naa Fabrics', store_code: '111-111-GH' });
+  const staff = `/stores/${storeId}/staff`;
+  const hire = { firstName: 'A', lastName: 'O', phone: TINY.owner.phone, passcode: '112233', role: 'cashier' };
+  const hired = await other.post(`${staff}/create-member`, hire);
+  const passcode = `${staff}/${hired.member.id}/passcode`;
+  const told = [
+    hired,
+    await other.get(staff),
+    await other.get(`/stores/${storeId}/bootstrap`),
+    await other.post(`${passcode}/reminder`),
+  ];
+  expect(JSON.stringify(told)).not.toContain('passcode_hash');
+  await expect(other.patch(passcode, { passcode: '112233' })).rejects.toMatchObject({ status: 403 });
+
+  await signIn(server, TINY.owner, { storeId });
+  expect(JSON.stringify(await other.get(staff))).toContain('passcode_hash');
+});
+
+it('gives somebody who joined by code nothing of the outlet before they have a job', async () => {
+  const owner = await signIn(server, TINY.owner);
+  const joiner = await signUp(server, '+233551234502', 'Dela');
+  const { membership } = await joiner.post('/stores/join', { storeCode: TINY.storeCode, passcode: '739164' });
+  const { token } = await joiner.post('/auth/context', { store_id: TINY.storeId });
+  joiner.headers['X-Store-Id'] = TINY.storeId;
+  const socket = io(server.url, { auth: { token }, transports: ['websocket'] });
+  const heard: string[] = [];
+  socket.on('product:update', ({ changes }) => heard.push(changes.name));
+  socket.emit('device:register', { device_id: 'dela' });
+  await vi.waitUntil(() => findDevice(server.store, TINY.storeId, 'dela'));
+  const rename = (name: string) =>
+    server.store.change({}, (write) => write.put('products', { id: TINY.products[0].id, name }));
+  rename('Secret');
+
+  const snapshot = await joiner.get(`${outlet}/bootstrap`);
+  const pull = (cursor: string) => joiner.post('/sync/pull', { protocol: 'oplog', cursor });
+  const told = JSON.stringify([snapshot, await pull('0'), await pull(snapshot.oplog_watermark)]);
+  for (const secret of ['Secret', 'Adwoa', TINY.cashier.id]) expect(told).not.toContain(secret);
+  for (const path of [
+    `${outlet}/staff`,
+    `${outlet}/devices`,
+    '/sync/counts',
+    `/products?store_id=${TINY.storeId}&envelope=1`,
+  ]) {
+    await expect(joiner.get(path)).rejects.toMatchObject({ status: 403 });
+  }
+
+  await owner.patch(`${outlet}/staff/${membership.id}/role`, { role: 'cashier' });
+  await expect(pull(snapshot.oplog_watermark)).rejects.toMatchObject({ body: { bootstrap_required: true } });
+  expect((await joiner.get(`${outlet}/bootstrap`)).products).toHaveLength(3);
+  rename('News');
+  await vi.waitUntil(() => heard.length > 0);
+  expect(heard).toEqual(['News']);
+  socket.close();
+});
+
+it('sends a reset code to the account’s own number, and takes its proof once', async () => {
+  const phone = '+44 240000001';
+  await anybody.post('/auth/request-passcode-reset', { phone });
+  const { to, code } = server.messages.at(-1) ?? {};
+  expect(to).toBe(TINY.owner.phone);
+  const { verification_token } = await anybody.post('/auth/verify-passcode-reset', { phone, code });
+  const reset = () => anybody.post('/auth/reset-passcode', { phone, verification_token, new_passcode: '482915' });
+  await reset();
+  await expect(reset()).rejects.toMatchObject({ status: 403 });
+});
+
+it('counts guesses at a reset code for the account, however its number is spelled', async () => {
+  const guess = (prefix: number) =>
+    anybody.post('/auth/verify-passcode-reset', { phone: `+${prefix}240000001`, code: 'x' });
+  for (const prefix of [1, 2, 3, 4, 5]) await expect(guess(prefix)).rejects.toMatchObject({ status: 400 });
+  await expect(guess(6)).rejects.toMatchObject({ status: 429 });
+});
+
+it('replaces no passcode for a token alone', async () => {
+  const cashier = await signIn(server, TINY.cashier);
+  await expect(cashier.post('/auth/complete-onboarding', { passcode: '482915' })).rejects.toMatchObject({
+    status: 401,
+  });
+  await signIn(server, TINY.cashier);
+});
+
+it('keeps a backup from colleagues', async () => {
+  const path = `${outlet}/devices/office/pending-upload-backup`;
+  const owner = await signIn(server, TINY.owner, { deviceId: 'office' });
+  const cashier = await signIn(server, TINY.cashier, { deviceId: 'office' });
+  await owner.put(path, { pack: { token: 'secret' } });
+  expect(await cashier.get(path)).toEqual({});
+  await cashier.put(path, { pack: {} });
+  await cashier.delete(path);
+  expect(await owner.get(path)).toEqual({ pack: { token: 'secret' } });
+});
+
+it('gives a blocked device neither products nor staff, also when the call doesn’t name it', async () => {
+  const till = await signIn(server, TINY.cashier, { deviceId: 'till' });
+  await till.get(`${outlet}/bootstrap`);
+  await (await signIn(server, TINY.owner)).patch(`${outlet}/devices/till`, { status: 'blocked' });
+  delete till.headers['X-Device-Id'];
+  for (const path of [`${outlet}/staff`, `/products?store_id=${TINY.storeId}&envelope=1`]) {
+    await expect(till.get(path)).rejects.toMatchObject({ body: { reason: 'device_blocked' } });
+  }
+});
+
+it('doesn’t let the owner shut themselves out', async () => {
+  const owner = await signIn(server, TINY.owner);
+  const self = `${outlet}/staff/${TINY.owner.memberId}`;
+  for (const step of [
+    () => owner.post(`${self}/suspend`),
+    () => owner.delete(self),
+    () => owner.patch(`${self}/role`, { role: 'cashier' }),
+  ]) {
+    await expect(step()).rejects.toMatchObject({ status: 403 });
+  }
+});

@@ -1,0 +1,85 @@
+import { readCashUpRow } from '../../../src/lib/cash-up/summary';
+import { toRenderWeekday } from '../../../src/lib/settings/store-settings-payload';
+import { atNamedOutlet } from '../../auth/access';
+import { countsOf, moneyOf, recordCashUp, standingOf } from '../../books/cash-ups';
+import type { Row } from '../../data/rows';
+import { badRequest, conflict, forbidden } from '../../http/errors';
+import { type Input, pickColumns, requiredText } from '../../http/input';
+import type { Router } from '../../http/router';
+import type { Services } from '../../services';
+
+const RECENT_COUNTS = 60;
+
+function policyOf(body: Input): Row {
+  const { cash_up_enabled_for_cashiers: enabled, van_render_weekday: weekday } = body;
+  if (enabled !== undefined && typeof enabled !== 'boolean') throw badRequest('End shift is either on or off.');
+  if (weekday !== undefined && toRenderWeekday(weekday) !== weekday) throw badRequest('A weekday is 0 to 6.');
+  return pickColumns(body, ['cash_up_enabled_for_cashiers', 'van_render_weekday']);
+}
+
+export function cashUpCalls(routes: Router, services: Services): void {
+  const { store } = services;
+
+  function nameOf(userId: string): string | null {
+    const user = store.get('users', userId);
+    return [user?.first_name, user?.last_name].filter(Boolean).join(' ') || user?.username || null;
+  }
+
+  /** Of one seller, or of the whole team. */
+  function summaryOf(storeId: string, sellerId?: string) {
+    const money = moneyOf(store, storeId);
+    const sellers = sellerId ? [sellerId] : store.ofOutlet('store_members', storeId).map((member) => member.user_id);
+    const standings = sellers.map((id) => ({
+      sellerUserId: id,
+      sellerName: nameOf(id),
+      ...standingOf(store, storeId, id, money),
+    }));
+    const total = (figure: 'cashExpectedCents' | 'olderCashCents') =>
+      standings.reduce((sum, one) => sum + one[figure], 0);
+    const [since = null] = standings.map((one) => one.since).sort();
+    return {
+      cashExpectedCents: total('cashExpectedCents'),
+      olderCashCents: Math.max(0, total('olderCashCents')),
+      periodStart: since,
+      countingSince: since,
+      openingFloatCents: null,
+      notCashedUp: standings.filter((one) => one.cashExpectedCents !== 0),
+      rows: countsOf(store, storeId, sellerId)
+        .map(readCashUpRow)
+        .sort((a, b) => b.period_end.localeCompare(a.period_end))
+        .slice(0, RECENT_COUNTS)
+        .map((row) => ({ ...row, seller_name: nameOf(row.seller_user_id) })),
+    };
+  }
+
+  routes.get('/stores/:storeId/cash-ups/mine', (call) => {
+    const { store: outlet, user } = atNamedOutlet(services, call, 'sales:create');
+    return summaryOf(outlet.id, user.id);
+  });
+
+  routes.get('/stores/:storeId/cash-ups/summary', (call) =>
+    summaryOf(atNamedOutlet(services, call, 'reports:view_staff').store.id),
+  );
+
+  // The same change also waits in the device's outbox: a new version here would turn that into a conflict.
+  routes.put('/stores/:storeId/cash-ups/policy', (call) => {
+    const { store: outlet, user } = atNamedOutlet(services, call, 'settings:update');
+    const policy = policyOf(call.body);
+    const settings = store.change({ userId: user.id }, (write) =>
+      write.derive('store_settings', { ...policy, store_id: outlet.id }),
+    );
+    return pickColumns(settings, ['cash_up_enabled_for_cashiers', 'van_render_weekday']);
+  });
+
+  routes.post('/stores/:storeId/cash-ups', (call) => {
+    const { store: outlet, user } = atNamedOutlet(services, call, 'sales:create');
+    const id = requiredText(call.body, 'id');
+    const known = store.get('cash_ups', id);
+    if ([call.body.seller_user_id, known?.seller_user_id].some((seller) => seller && seller !== user.id)) {
+      throw forbidden('You can only count your own cash.', { code: 'CASH_UP_NOT_SELF' });
+    }
+    if (known && (known.store_id !== outlet.id || known.confirmed_at)) throw conflict('This count is already closed.');
+    const count = { id, storeId: outlet.id, sellerId: user.id, said: call.body };
+    return store.change({ userId: user.id }, (write) => recordCashUp(write, store, count));
+  });
+}

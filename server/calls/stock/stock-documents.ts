@@ -1,0 +1,282 @@
+import { randomUUID } from 'node:crypto';
+import { canViewCosts } from '../../../src/lib/catalog/product-permissions';
+import { type AtOutlet, atNamedOutlet, atOutlet, ownRow, requireRight } from '../../auth/access';
+import { may } from '../../auth/roles';
+import { isArchived } from '../../books/closing';
+import { unitsOf } from '../../books/products';
+import { refuseClosedPlace } from '../../books/serving';
+import { floorOf } from '../../books/stock';
+import {
+  cancelTransfer,
+  destinationOf,
+  previewReceipt,
+  receiveConsignment,
+  receiveTransfer,
+  refuseOffCatalog,
+  refuseShortSource,
+  shipTransfer,
+} from '../../books/stock-documents';
+import type { Row, StoreRow } from '../../data/rows';
+import type { Store } from '../../data/store';
+import { badRequest, forbidden, notFound } from '../../http/errors';
+import { type Input, inputList, optionalCents, optionalText, requiredNumber, requiredText } from '../../http/input';
+import type { Router } from '../../http/router';
+import type { Services } from '../../services';
+
+const MOST_OF_A_UNIT = 1e9;
+const TRANSFER_STEPS = { ship: shipTransfer, receive: receiveTransfer, cancel: cancelTransfer };
+
+const SEES_DELIVERIES = ['warehouse:read', 'warehouse:update'];
+/** Older deliveries stand in the report of received stock. */
+const DELIVERIES_LISTED = 200;
+const SEES_TRANSFERS = ['warehouse:read', 'warehouse:update', 'warehouse:transfer_in', 'warehouse:transfer_out'];
+
+/** Deliveries from suppliers, and transfers between places, also of two outlets. */
+export function stockDocumentCalls(routes: Router, services: Services): void {
+  const { store } = services;
+  const stepBy = ({ user }: AtOutlet) => ({ by: user.id, newId: randomUUID });
+
+  /** A document that comes again with its key is answered, not made. */
+  function createOnce(table: string, { store: outlet, user }: AtOutlet, body: Input, columns: () => Row): Row {
+    const key = optionalText(body, 'idempotency_key');
+    const known = key && store.ofOutlet(table, outlet.id).find((row) => row.idempotency_key === key);
+    if (known) return known;
+    const row = {
+      ...columns(),
+      id: randomUUID(),
+      store_id: outlet.id,
+      created_by: user.id,
+      idempotency_key: key ?? null,
+    };
+    return store.change({}, (write) => write.put(table, row));
+  }
+
+  routes.get('/warehouse/consignments', (call) => {
+    const { store: outlet, member } = atNamedOutlet(services, call, SEES_DELIVERIES);
+    const all = newestFirst(store.ofOutlet('consignments', outlet.id));
+    const isPosted = ({ status }: Row) => status === 'received';
+    const listed = new Set([
+      ...all.filter((row) => !isPosted(row)),
+      ...all.filter(isPosted).slice(0, DELIVERIES_LISTED),
+    ]);
+    return all.filter((row) => listed.has(row)).map((row) => withoutItems(asSeenBy(member, row)));
+  });
+
+  routes.post('/warehouse/consignments', (call) => {
+    const at = atNamedOutlet(services, call, 'warehouse:update');
+    return createOnce('consignments', at, call.body, () => readConsignment(store, at.store, call.body));
+  });
+
+  routes.post('/warehouse/consignments/:id/receive', (call) => {
+    const at = atNamedOutlet(services, call, 'warehouse:update');
+    const consignment = ownRow(store, at.store, 'consignments', call.params.id, 'delivery');
+    if (consignment.status !== 'received') refuseClosedDestination(store, at.store, consignment);
+    return asSeenBy(
+      at.member,
+      store.change({}, (write) => receiveConsignment(write, store, consignment, stepBy(at))),
+    );
+  });
+
+  routes.post('/warehouse/transfers', (call) => {
+    const { body } = call;
+    const at = atOutlet(services, call, requiredText(body, 'source_store_id'));
+    requireTransferRight(store, at, body);
+    return createOnce('stock_transfers', at, body, () => readTransfer(store, at.store, body));
+  });
+
+  /** Fails for whoever may not take the step. */
+  function atStep(open: AtOutlet, transfer: Row, isReceipt: boolean): AtOutlet {
+    const at = atEnd(store, open, isReceipt ? destinationOf(transfer) : String(transfer.store_id));
+    requireTransferRight(store, at, transfer, isReceipt ? ['warehouse:transfer_in'] : []);
+    return at;
+  }
+
+  for (const [name, take] of Object.entries(TRANSFER_STEPS)) {
+    routes.post(`/warehouse/transfers/:id/${name}`, (call) => {
+      const open = atNamedOutlet(services, call);
+      const transfer = transferOf(store, open, call.params.id);
+      const isReceipt = name === 'receive';
+      const at = atStep(open, transfer, isReceipt);
+      if (isReceipt && transfer.status === 'shipped') refuseClosedDestination(store, at.store, transfer);
+      return store.change({}, (write) => take(write, store, transfer, stepBy(at)));
+    });
+  }
+
+  routes.get('/warehouse/transfers', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, SEES_TRANSFERS);
+    const isOpen = ({ status }: Row) => status === 'pending' || status === 'shipped';
+    const touches = (row: Row) => row.store_id === outlet.id || destinationOf(row) === outlet.id;
+    const open = store.all('stock_transfers').filter((row) => isOpen(row) && touches(row));
+    return newestFirst(open).map((row) => withoutItems(withOutletNames(store, row)));
+  });
+
+  /** Where goods can be sent: each outlet of the organisation, and its floor. */
+  routes.get('/warehouse/stores', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, SEES_TRANSFERS);
+    return store
+      .all('stores')
+      .filter((row) => row.merchant_id === outlet.merchant_id && !row.deleted_at && !isArchived(store, row))
+      .map(({ id, name }) => ({ id, name, floor_location_id: floorOf(store, id) ?? null }));
+  });
+
+  routes.get('/warehouse/transfers/:id', (call) => {
+    const open = atNamedOutlet(services, call, SEES_TRANSFERS);
+    const transfer = transferOf(store, open, call.params.id);
+    const may = (isReceipt: boolean) => {
+      try {
+        return Boolean(atStep(open, transfer, isReceipt));
+      } catch {
+        return false;
+      }
+    };
+    return { ...withOutletNames(store, transfer), can_send: may(false), can_receive: may(true) };
+  });
+  routes.get('/warehouse/transfers/:id/receive-preview', (call) =>
+    previewReceipt(store, transferOf(store, atNamedOutlet(services, call, SEES_TRANSFERS), call.params.id)),
+  );
+}
+
+const newestFirst = (rows: readonly Row[]): Row[] =>
+  rows
+    .filter((row) => !row.deleted_at)
+    .sort(
+      (a, b) => String(b.created_at).localeCompare(String(a.created_at)) || String(a.id).localeCompare(String(b.id)),
+    );
+
+/** What a delivery cost is for those who may see costs. */
+function asSeenBy(member: AtOutlet['member'], delivery: Row): Row {
+  if (canViewCosts((resource, action) => may(member, `${resource}:${action}`))) return delivery;
+  return {
+    ...delivery,
+    total_cost: null,
+    items: inputList(delivery, 'items').map((item) => ({ ...item, cost_per_unit: null })),
+  };
+}
+
+const withoutItems = ({ items, ...row }: Row) => row;
+
+const withOutletNames = (store: Store, transfer: Row): Row => ({
+  ...transfer,
+  destination_store_id: destinationOf(transfer),
+  source_store_name: store.get('stores', String(transfer.store_id))?.name ?? null,
+  destination_store_name: store.get('stores', destinationOf(transfer))?.name ?? null,
+});
+
+/** A transfer that leaves the outlet or comes to it, or between two others of which the person works at one. */
+function transferOf(store: Store, { store: outlet, user }: AtOutlet, id: unknown): Row {
+  const transfer = store.get('stock_transfers', String(id));
+  const ends = transfer && !transfer.deleted_at ? [String(transfer.store_id), destinationOf(transfer)] : [];
+  const isOfMerchant = store.get('stores', ends[0] ?? '')?.merchant_id === outlet.merchant_id;
+  const isTheirs = ends.some((storeId) => storeId === outlet.id || workerAt(store, storeId, user.id));
+  if (!transfer || !isOfMerchant || !isTheirs) throw notFound('There is no such transfer.');
+  return transfer;
+}
+
+const workerAt = (store: Store, storeId: string, userId: string) =>
+  store
+    .ofOutlet('store_members', storeId)
+    .find((member) => member.user_id === userId && member.status === 'active' && member.is_active);
+
+/** Goods are sent by the outlet that they leave and received by the one that they come to, whichever is open. */
+function atEnd(store: Store, open: AtOutlet, storeId: string): AtOutlet {
+  if (storeId === open.store.id) return open;
+  const [outlet, member] = [store.get('stores', storeId), workerAt(store, storeId, open.user.id)];
+  if (!outlet || !member) throw forbidden(`Only the team of ${outlet?.name} can do this.`, { code: 'OTHER_OUTLET' });
+  return { ...open, store: outlet, member };
+}
+
+/** The place may have been closed since the document was made. */
+function refuseClosedDestination(store: Store, outlet: StoreRow, { destination_location_id }: Row): void {
+  const place = store.get('inventory_locations', String(destination_location_id));
+  if (place) refuseClosedPlace(store, outlet, place);
+}
+
+/** Who manages the sales reps may load and unload their vans. */
+function requireTransferRight(store: Store, { member }: AtOutlet, transfer: Input, more: readonly string[] = []): void {
+  const isVan = (key: string) =>
+    store.get('inventory_locations', optionalText(transfer, key) ?? '')?.location_type === 'agent_bag';
+  const involvesVan = isVan('source_location_id') || isVan('destination_location_id');
+  requireRight(member, ['warehouse:transfer_out', ...(involvesVan ? ['agents:manage'] : []), ...more]);
+}
+
+function readConsignment(store: Store, outlet: StoreRow, body: Input): Row {
+  const supplier = ownRow(store, outlet, 'suppliers', body.supplier_id, 'supplier');
+  const date = requiredText(body, 'expected_delivery_date');
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(date))
+    throw badRequest('The delivery date must be a date.', { errors: { expected_delivery_date: 'a date' } });
+  const items = itemsOf(body).map((item) => ({
+    ...readGoods(store, outlet, item, 'quantity_ordered'),
+    cost_per_unit: optionalCents(item, 'cost_per_unit') ?? null,
+  }));
+  return {
+    supplier_id: supplier.id,
+    vendor_name: supplier.name,
+    reference_number: requiredText(body, 'reference_number'),
+    expected_delivery_date: date,
+    destination_location_id: placeOf(store, outlet, body.destination_location_id).id,
+    status: 'ordered',
+    items,
+    total_cost: items.reduce((sum, item) => sum + Math.round((item.cost_per_unit ?? 0) * item.quantity_ordered), 0),
+  };
+}
+
+function readTransfer(store: Store, outlet: StoreRow, body: Input): Row {
+  const receiver = store.get('stores', requiredText(body, 'destination_store_id'));
+  if (receiver?.merchant_id !== outlet.merchant_id) throw notFound('There is no such outlet.');
+  const source = placeOf(store, outlet, body.source_location_id);
+  const destination = placeOf(store, receiver, body.destination_location_id);
+  if (source.id === destination.id) throw badRequest('Source and destination must be different.');
+  const transfer = {
+    store_id: outlet.id,
+    destination_store_id: receiver.id,
+    reference_number: `TR-${String(store.ofOutlet('stock_transfers', outlet.id).length + 1).padStart(4, '0')}`,
+    source_location_id: source.id,
+    source_location_name: source.name,
+    destination_location_id: destination.id,
+    destination_location_name: destination.name,
+    notes: optionalText(body, 'notes') ?? null,
+    status: 'pending',
+    items: itemsOf(body).map((item) => readGoods(store, outlet, item, 'quantity')),
+  };
+  refuseOffCatalog(store, transfer);
+  refuseShortSource(store, transfer);
+  return transfer;
+}
+
+/** The outlet's floor, one of its vans, or a warehouse of its merchant. */
+function placeOf(store: Store, outlet: StoreRow, id: unknown): Row {
+  const place = ownRow(store, outlet, 'inventory_locations', id, 'place');
+  const isOwn = place.store_id === outlet.id && place.location_type !== 'isolation';
+  if (!isOwn && place.location_type !== 'warehouse') throw notFound('There is no such place.');
+  refuseClosedPlace(store, outlet, place);
+  return place;
+}
+
+function itemsOf(body: Input): Input[] {
+  const items = inputList(body, 'items');
+  if (items.length === 0) throw badRequest('Name at least one product.', { code: 'NO_ITEMS' });
+  return items;
+}
+
+/** What a pack holds is the catalogue's to say. A product without units is counted in the unit "unit". */
+function readGoods(store: Store, outlet: StoreRow, item: Input, quantityKey: string) {
+  const product = ownRow(store, outlet, 'products', item.product_id, 'product');
+  const uomId = requiredText(item, 'uom_id');
+  const unit = unitsOf(store, product.id).find((row) => row.uom_id === uomId);
+  const isBase = uomId === (product.base_uom_id ?? 'unit');
+  if (!unit && !isBase) throw badRequest(`${product.name} has no such unit.`, { errors: { uom_id: 'unknown' } });
+  const quantity = requiredNumber(item, quantityKey, { min: 0.01, max: MOST_OF_A_UNIT });
+  if (!unit?.is_fractional && !Number.isInteger(quantity))
+    throw badRequest(`${product.name} moves in whole units only.`, { errors: { [quantityKey]: 'a whole number' } });
+  const factor = isBase ? 1 : Number(unit?.conversion_factor) || 1;
+  return {
+    product_id: String(product.id),
+    product_name: product.name ?? null,
+    sku: product.sku ?? null,
+    uom_id: uomId,
+    selected_uom_name: unit?.display_name ?? store.get('global_units', uomId)?.name ?? null,
+    conversion_factor: factor,
+    quantity_ordered: quantity,
+    base_quantity_ordered: Number((quantity * factor).toFixed(4)),
+  };
+}

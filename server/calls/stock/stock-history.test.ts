@@ -1,0 +1,130 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { buildStockReceivedCsv, buildStockReceivedHtml } from '../../../src/lib/reports/stock-received/files';
+import { toStockReceivedLine } from '../../../src/lib/reports/stock-received/lines';
+import { stockSnapshotLocationTabs, toStockSnapshotLine } from '../../../src/lib/reports/stock-snapshot';
+import { moveStock, type StockMovement } from '../../books/stock';
+import { type Answer, signIn, type TestClient } from '../../test-client';
+import { startTestServer, type TestServer, TINY } from '../../testing';
+
+const { storeId, floorId, cashier } = TINY;
+const [cocoa, sugar] = TINY.products;
+const OUTLET = `/stores/${storeId}`;
+
+let server: TestServer;
+let owner: TestClient;
+beforeEach(async () => {
+  server = await startTestServer();
+  owner = await signIn(server, TINY.owner, { storeId });
+});
+afterEach(() => server.stop());
+
+const move = (change: number, at: string, more: Partial<StockMovement> = {}) =>
+  server.store.change({}, (write) =>
+    moveStock(write, server.store, {
+      id: randomUUID(),
+      storeId,
+      productId: cocoa.id,
+      type: 'sale',
+      change,
+      at,
+      ...more,
+    }),
+  );
+const later = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString();
+const giveCashier = (role: string) =>
+  server.store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role }));
+
+describe('the stock history', () => {
+  const OF_COCOA = `${OUTLET}/stock-history?all_dates=1&product_id=${cocoa.id}`;
+
+  it('ends at the balance, also when a sale made offline arrives after a later movement', async () => {
+    move(-4, later(20), { type: 'damage' });
+    move(-2, later(10));
+    const { rows, balances } = await owner.get(OF_COCOA);
+    expect(rows.map((row: Answer) => [row.type, row.quantity, row.place_balances[0].quantity])).toEqual([
+      ['adjustment', -4, 18],
+      ['sale', 2, 22],
+      ['opening', 24, 24],
+    ]);
+    expect(balances.latest).toMatchObject([{ location_id: floorId, quantity: 18 }]);
+  });
+
+  it('pages without a gap or a repeat while more is sold, and exports every page', async () => {
+    const at = later(10);
+    for (let sale = 0; sale < 120; sale++) move(-0.1, at);
+    const first = await owner.get(OF_COCOA);
+    move(-1, later(20));
+    const second = await owner.get(`${OF_COCOA}&cursor=${encodeURIComponent(first.next_cursor)}`);
+    const ids = [...first.rows, ...second.rows].map(({ id }) => id);
+    expect([ids.length, new Set(ids).size, first.totals.rows, second.next_cursor]).toEqual([121, 121, 121, null]);
+    expect((await owner.get(`${OF_COCOA}&format=csv`)).csv.split('\n')).toHaveLength(123);
+  });
+
+  it('shows a cashier only their own movements, and no report', async () => {
+    move(-1, later(1), { by: cashier.id });
+    const till = await signIn(server, cashier);
+    expect((await till.get(OF_COCOA)).rows).toMatchObject([{ who: { actor: { name: 'Kofi Boateng' } } }]);
+    for (const report of ['stock-received', 'stock-snapshot'])
+      await expect(till.get(`${OUTLET}/${report}`)).rejects.toMatchObject({ status: 403 });
+  });
+
+  it.each(['stock-history?type=x', 'stock-history?from=2026-02-30&to=2026-03-01', 'stock-snapshot?date=9999-01-01'])(
+    'refuses %s',
+    (path) => expect(owner.get(`${OUTLET}/${path}`)).rejects.toMatchObject({ status: 400 }),
+  );
+});
+
+it('tells the stock at the end of a day of the outlet’s own calendar', async () => {
+  server.store.change({}, (write) => write.put('store_settings', { store_id: storeId, timezone: 'Africa/Lagos' }));
+  move(10, '2020-03-05T22:30:00.000Z', { type: 'received' });
+  move(-3, '2020-03-05T23:30:00.000Z');
+  move(-2, '2020-03-05T12:00:00.000Z', { productId: sugar.id });
+  const { rows, locations } = await owner.get(`${OUTLET}/stock-snapshot?date=2020-03-05&view=by_location`);
+  expect(rows).toMatchObject([
+    { quantity_base: 10, status: 'known' },
+    { quantity_base: -2, status: 'provisional' },
+  ]);
+  const unknown = { ...rows[0], status: 'unknown' };
+  const [tab] = stockSnapshotLocationTabs(locations, [...rows, unknown].map(toStockSnapshotLine));
+  expect(tab?.summary).toBe('3 · 8 · 1 provisional · 1 unknown');
+});
+
+it('reports what was received, with costs only for whoever may see them', async () => {
+  const supplier = await owner.post(`/merchants/${TINY.merchantId}/suppliers`, { name: '<Densu>' });
+  const deliver = (items: object[]) =>
+    owner.post('/warehouse/consignments', {
+      ...{ supplier_id: supplier.id, reference_number: 'WB-1', expected_delivery_date: '2026-03-01', items },
+      destination_location_id: floorId,
+    });
+  const pieces = (productId: string, cost: number | null) => ({
+    ...{ product_id: productId, uom_id: TINY.pieceId },
+    ...{ quantity_ordered: 3, cost_per_unit: cost },
+  });
+  await deliver([pieces(cocoa.id, 1)]);
+  await owner.post(
+    `/warehouse/consignments/${(await deliver([pieces(cocoa.id, 1250), pieces(sugar.id, null)])).id}/receive`,
+  );
+
+  const { rows, truncated } = await owner.get(`${OUTLET}/stock-received?all_dates=1`);
+  const report = {
+    ...{
+      lines: rows.map(toStockReceivedLine),
+      truncated,
+      money: (cents: number) => `${cents}c`,
+      generatedAt: new Date(),
+    },
+    ...{ storeName: 'Tiny', periodLabel: 'All time', timezone: 'Africa/Accra', generatedBy: 'ama' },
+  };
+  const [, metrics, suppliers, lines] = buildStockReceivedCsv(report).replaceAll('"', '').split('\n\n');
+  expect(metrics).toMatch(/received_at_cost,37.50\nlines,2\nreceives,1\nunits_in,6\n.*lines_without_cost,1/s);
+  expect(suppliers).toContain('<Densu>,2,6,37.50');
+  expect(lines).toMatch(/3,Piece,1,3,Piece,12.50,37.50,.*Ama Owusu.*\ngrand_total,,,,2 lines,,,,,,6,,,37.50,,,,$/s);
+  expect(buildStockReceivedHtml(report)).not.toContain('<Densu>');
+  const withoutCosts = { ...report, hidesCosts: true };
+  expect(buildStockReceivedCsv(withoutCosts)).toContain('"received_at_cost",""');
+
+  giveCashier('supervisor');
+  const blind = await (await signIn(server, cashier)).get(`${OUTLET}/stock-received`);
+  expect(blind.rows).toMatchObject(Array(2).fill({ unit_cost_cents: null, line_cost_cents: null }));
+});

@@ -1,0 +1,74 @@
+import { formatStoreDateTime } from '../../../src/lib/dates/store-instant';
+import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
+import { projectLocalMovements } from '../../../src/lib/stock/history/projection';
+import { buildStockHistoryCsv, mapApiHistoryRow } from '../../../src/lib/stock/history/rows';
+import {
+  MOVEMENT_TYPE_FILTERS,
+  PLACE_SIDES,
+  type StockHistoryApiRow,
+  type StockHistoryFilters,
+  TRANSFER_KINDS,
+} from '../../../src/lib/stock/history/types';
+import { atNamedOutlet } from '../../auth/access';
+import { foreignPlacesOf, stockDocumentsOf, stockPlacesOf } from '../../books/stock-history';
+import { vanOf } from '../../books/vans';
+import type { Store } from '../../data/store';
+import { type Input, optionalText } from '../../http/input';
+import { optionalChoice, optionalDay, queryInput } from '../../http/query';
+import type { Router } from '../../http/router';
+import type { Services } from '../../services';
+
+const PAGE_SIZE = 100;
+
+export const timezoneOf = (store: Store, storeId: string): string =>
+  resolveStoreTimezone(store.get('store_settings', storeId)?.timezone);
+
+/** Without dates, the current month. */
+export function periodOf(query: Input): StockHistoryFilters {
+  const [from, to] = [optionalDay(query, 'from'), optionalDay(query, 'to')];
+  if (query.all_dates === '1') return { dateScope: 'all' };
+  return from && to ? { dateScope: 'custom', from, to } : { dateScope: 'month' };
+}
+
+const filtersOf = (query: Input): StockHistoryFilters => ({
+  ...periodOf(query),
+  type: optionalChoice(query, 'type', MOVEMENT_TYPE_FILTERS),
+  transferKind: optionalChoice(query, 'transfer_kind', TRANSFER_KINDS),
+  placeId: optionalText(query, 'place_id'),
+  placeSide: optionalChoice(query, 'place_side', PLACE_SIDES),
+  personId: optionalText(query, 'person'),
+  productId: optionalText(query, 'product_id'),
+});
+
+/** Sorts as the rows do, so a movement that is added meanwhile moves no page. */
+const cursorOf = (row: StockHistoryApiRow) => `${row.occurred_at}|${row.id}`;
+
+/** The outlet's stock documents, by the rules by which a device lists its own. */
+export function stockHistoryCalls(routes: Router, services: Services): void {
+  const { store, now } = services;
+
+  routes.get('/stores/:storeId/stock-history', (call) => {
+    const { store: outlet, user, member } = atNamedOutlet(services, call, 'inventory:read');
+    const query = queryInput(call);
+    const timezone = timezoneOf(store, outlet.id);
+    const van = vanOf(store, outlet.id, user.id);
+    const history = projectLocalMovements({
+      filters: filtersOf(query),
+      documents: stockDocumentsOf(store, outlet),
+      places: [...stockPlacesOf(store, outlet), ...foreignPlacesOf(store, outlet)],
+      productNames: new Map(store.all('products').map(({ id, name }) => [String(id), String(name)])),
+      viewer: { role: member.role, userId: user.id, vanLocationIds: van ? [String(van.id)] : [] },
+      timezone,
+      now: now(),
+    });
+    if (query.format === 'csv')
+      return {
+        csv: buildStockHistoryCsv(history.rows.map(mapApiHistoryRow), (at) => formatStoreDateTime(at, timezone)),
+      };
+
+    const cursor = optionalText(query, 'cursor');
+    const left = cursor ? history.rows.filter((row) => cursorOf(row) < cursor) : history.rows;
+    const last = left.length > PAGE_SIZE ? left[PAGE_SIZE - 1] : undefined;
+    return { ...history, rows: left.slice(0, PAGE_SIZE), next_cursor: last ? cursorOf(last) : null };
+  });
+}

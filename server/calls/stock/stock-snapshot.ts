@@ -1,0 +1,104 @@
+import { businessDateInTimezone, storeLocalDayBounds } from '../../../src/lib/dates/store-timezone';
+import {
+  STOCK_SNAPSHOT_VIEWS,
+  type StockSnapshotAnswer,
+  type StockSnapshotRow,
+} from '../../../src/lib/reports/stock-snapshot';
+import { orderedStockLocations } from '../../../src/lib/stock/workspace/places';
+import { atNamedOutlet } from '../../auth/access';
+import { servesOutlet } from '../../books/serving';
+import { roundQuantity } from '../../books/stock';
+import { sharedLedgerOf, stockPlacesOf } from '../../books/stock-history';
+import type { Row } from '../../data/rows';
+import type { Store } from '../../data/store';
+import { badRequest, notFound } from '../../http/errors';
+import { optionalChoice, optionalDay, queryInput } from '../../http/query';
+import type { Router } from '../../http/router';
+import type { Services } from '../../services';
+import { timezoneOf } from './stock-history';
+
+const MOST_ROWS = 25_000;
+const BELOW_ZERO = 'More was sold than had been entered as received.';
+
+type Place = { id: string; name: string };
+
+/** The stock at the end of a day: the sum of the ledger up to then. */
+export function stockSnapshotCalls(routes: Router, services: Services): void {
+  const { store, now } = services;
+
+  routes.get('/stores/:storeId/stock-snapshot', (call): StockSnapshotAnswer => {
+    const { store: outlet } = atNamedOutlet(services, call, 'reports:view_inventory');
+    const query = queryInput(call);
+    const timezone = timezoneOf(store, outlet.id);
+    const today = businessDateInTimezone(now(), timezone);
+    const date = optionalDay(query, 'date') ?? today;
+    if (date > today) throw badRequest('That day is still to come.', { errors: { date: 'today or earlier' } });
+    const isCombined = optionalChoice(query, 'view', STOCK_SNAPSHOT_VIEWS) === 'combined';
+    const places = orderedStockLocations(stockPlacesOf(store, outlet)).filter(
+      ({ id, locationType }) => locationType !== 'warehouse' || servesOutlet(store, 'warehouse', id, outlet.id),
+    );
+    const asked = call.query.getAll('location_id');
+    if (asked.some((id) => !places.some((place) => place.id === id))) throw notFound('There is no such place.');
+    const selected = places.filter(({ id }) => asked.length === 0 || asked.includes(id));
+
+    const end = Date.parse(storeLocalDayBounds(date, timezone).endExclusiveIso);
+    const ledger = [...store.ofOutlet('inventory_adjustments', outlet.id), ...sharedLedgerOf(store, outlet)].filter(
+      (row) => Date.parse(String(row.created_at)) < end,
+    );
+    const movedAt = (among: readonly Place[]) => ledger.filter((row) => among.some(({ id }) => id === row.location_id));
+    const rows = isCombined
+      ? rowsOf(store, movedAt(selected), null)
+      : selected.flatMap(({ id, name }) => rowsOf(store, movedAt([{ id, name }]), { id, name }));
+    const provisionalLines = rows.filter((row) => row.status === 'provisional').length;
+    const truncated = rows.length > MOST_ROWS;
+    return {
+      rows: rows.slice(0, MOST_ROWS),
+      locations: places.map(({ id, name, locationType, row }) => ({
+        id,
+        name,
+        code: String(row.code),
+        location_type: locationType,
+      })),
+      selected_location_ids: selected.map(({ id }) => id),
+      summary: {
+        quantity_base: roundQuantity(rows.reduce((sum, row) => sum + (row.quantity_base ?? 0), 0)),
+        products: new Set(rows.map((row) => row.product.id)).size,
+        unknown_lines: 0,
+        provisional_lines: provisionalLines,
+      },
+      limitations: [
+        ...(date === today ? ['The day isn’t over, and tills may hold sales that they haven’t sent.'] : []),
+        ...(truncated ? ['Not all lines are listed. Choose fewer places to see the rest.'] : []),
+      ],
+      truncated,
+      provisional: date === today || provisionalLines > 0,
+    };
+  });
+}
+
+function rowsOf(store: Store, movements: readonly Row[], location: Place | null): StockSnapshotRow[] {
+  const held = new Map<string, number>();
+  for (const { product_id, quantity_change } of movements) {
+    held.set(String(product_id), roundQuantity((held.get(String(product_id)) ?? 0) + Number(quantity_change)));
+  }
+  const byName = new Intl.Collator().compare;
+  return [...held]
+    .map(([id, quantity]) => {
+      const product = store.get('products', id);
+      const unit = store.get('global_units', String(product?.base_uom_id));
+      const base_unit = unit ? String(unit.abbreviation ?? unit.name) : null;
+      return {
+        product: {
+          id,
+          name: String(product?.name ?? 'Product'),
+          sku: product?.sku ? String(product.sku) : null,
+          base_unit,
+        },
+        location,
+        quantity_base: quantity,
+        status: quantity < 0 ? 'provisional' : 'known',
+        reason: quantity < 0 ? BELOW_ZERO : null,
+      };
+    })
+    .sort((a, b) => byName(a.product.name, b.product.name));
+}

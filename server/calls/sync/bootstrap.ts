@@ -1,0 +1,159 @@
+import { asMember, callingDevice } from '../../auth/access';
+import { passcodeFor, shareOwnPasscode } from '../../auth/passcode-sharing';
+import { awaitsJob } from '../../auth/roles';
+import { withServedOutlets } from '../../books/serving';
+import { balancesFor } from '../../books/stock';
+import { cursorText, positionOf } from '../../data/cursor';
+import type { MemberRow, Row, StoreRow } from '../../data/rows';
+import type { Store } from '../../data/store';
+import { conflict } from '../../http/errors';
+import { asInput, pickColumns } from '../../http/input';
+import type { Call, Router } from '../../http/router';
+import type { Services } from '../../services';
+
+/** The outlet's tables that a snapshot carries as they are. */
+const OUTLET_TABLES = [
+  'store_products',
+  'store_product_sell_options',
+  'inventory',
+  'inventory_adjustments',
+  'customers',
+  'credit_transactions',
+  'payment_allocations',
+  'payment_balance_allocations',
+  'use_credit_allocations',
+  'orders',
+  'order_items',
+  'cash_ups',
+  'partner_outlets',
+  'outlet_price_books',
+  'institutions',
+  'departments',
+  'customer_service_covers',
+  'agent_duty_sessions',
+  'agent_visits',
+  'agent_visit_activities',
+  'agent_routes',
+  'agent_targets',
+  'outlet_product_sales_targets',
+  'van_settlements',
+  'van_settlement_lines',
+] as const;
+
+const OPEN_SETTINGS = ['store_id', 'currency_code', 'timezone', 'stock_authority', 'store_protocol_version'];
+/** A cursor that the feed never serves. */
+const NO_POSITION = '1';
+
+const live = (row: Row) => !row.deleted_at;
+
+/** The snapshot with which a device begins its copy of an outlet, and whether it needs a new one. */
+export function bootstrapCalls(routes: Router, services: Services): void {
+  const { store } = services;
+
+  routes.get('/stores/:storeId/bootstrap', (call) => {
+    const { store: outlet, user, member } = asMember(services, call, String(call.params.storeId));
+    callingDevice(services, call, outlet.id, user.id);
+    refuseOldApplication(services, call, outlet.id);
+    shareOwnPasscode(store, member);
+    const snapshot = snapshotOf(services, outlet);
+    return {
+      ...(awaitsJob(member) ? withoutTrade(snapshot, store, member) : snapshot),
+      outbox_author_token: services.tokens.outboxAuthor(outlet.id, user.id),
+    };
+  });
+
+  routes.get('/stores/:storeId/bootstrap/status', (call) => {
+    const { store: outlet, user, member } = asMember(services, call, String(call.params.storeId));
+    callingDevice(services, call, outlet.id, user.id);
+    const cursor = call.query.get('cursor');
+    const position = cursor ? positionOf(cursor) : undefined;
+    const isServed = position !== undefined && position >= store.feedStart && position <= store.head;
+    const known = isServed || (awaitsJob(member) && cursor === NO_POSITION);
+    return {
+      incremental_ok: known,
+      snapshot_required: !known,
+      reason: known ? null : cursor ? 'cursor_expired' : 'no_cursor',
+    };
+  });
+}
+
+/** An application that doesn't know the outlet's protocol would misread its snapshot. */
+function refuseOldApplication({ store }: Services, { request }: Call, storeId: string): void {
+  const known = request.headers['x-max-store-protocol-version'];
+  const needed = Number(store.get('store_settings', storeId)?.store_protocol_version ?? 0);
+  if (known === undefined || Number(known) >= needed) return;
+  throw conflict('This outlet needs a newer version of the application.', {
+    reason: 'store_protocol_update_required',
+    message: 'This outlet needs a newer version of the application. Update it, then try again.',
+  });
+}
+
+const memberRecord = (store: Store, member: MemberRow): Row => ({
+  ...member,
+  user: store.get('users', member.user_id),
+  passcode: passcodeFor(store, member),
+});
+
+/** Enough for somebody who waits for a job to open the outlet. Once they have one, their first pull ends in a snapshot. */
+function withoutTrade(snapshot: Row, store: Store, member: MemberRow): Row {
+  const lists = Object.keys(snapshot).filter((key) => Array.isArray(snapshot[key]));
+  return {
+    ...Object.fromEntries(lists.map((key) => [key, []])),
+    ...pickColumns(snapshot, ['store', 'generatedAt']),
+    settings: pickColumns(asInput(snapshot.settings), OPEN_SETTINGS),
+    members: [memberRecord(store, member)],
+    counts: { products: 0, customers: 0, transactions: 0 },
+    version: NO_POSITION,
+    etag: NO_POSITION,
+    oplog_watermark: NO_POSITION,
+  };
+}
+
+function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
+  const ofOutlet = (table: string) => store.ofOutlet(table, outlet.id).filter(live);
+  const ofMerchant = (table: string) =>
+    store.all(table).filter((row) => row.merchant_id === outlet.merchant_id && live(row));
+  const products = ofMerchant('products');
+  const productIds = new Set(products.map((row) => row.id));
+  const ofProducts = (table: string) => store.all(table).filter((row) => productIds.has(row.product_id) && live(row));
+  const transactions = ofOutlet('transactions');
+  const customers = ofOutlet('customers');
+  const routes = new Set(ofOutlet('agent_routes').map((row) => row.id));
+  const cursor = cursorText(store.head);
+
+  return {
+    store: outlet,
+    merchant: store.get('merchants', outlet.merchant_id),
+    settings: store.get('store_settings', outlet.id) ?? null,
+    members: store.ofOutlet('store_members', outlet.id).map((member) => memberRecord(store, member)),
+    devices: ofOutlet('store_devices'),
+    categories: ofOutlet('product_categories'),
+    products,
+    global_units: store.all('global_units'),
+    product_uom_stacks: ofProducts('product_uom_stacks'),
+    product_price_tiers: ofProducts('product_price_tiers'),
+    product_images: ofProducts('product_images'),
+    media: [],
+    price_books: ofMerchant('price_books'),
+    price_book_sell_options: ofProducts('price_book_sell_options'),
+    partners: ofMerchant('partners'),
+    partner_members: ofMerchant('partner_members'),
+    inventory_locations: ofMerchant('inventory_locations').map((place) => withServedOutlets(store, place)),
+    location_assignments: ofMerchant('location_assignments'),
+    customer_profiles: ofMerchant('customer_profiles'),
+    agent_route_stops: store.all('agent_route_stops').filter((row) => routes.has(row.route_id) && live(row)),
+    inventory_balances: balancesFor(store, outlet).filter(live),
+    ...Object.fromEntries(OUTLET_TABLES.map((table) => [table, ofOutlet(table)])),
+    transactions,
+    transaction_items: ofOutlet('transaction_items'),
+    sales: ofOutlet('sales'),
+    sale_items: ofOutlet('sale_items'),
+    syncMetadata: [],
+    syncQueue: [],
+    counts: { products: products.length, customers: customers.length, transactions: transactions.length },
+    generatedAt: now().toISOString(),
+    version: cursor,
+    etag: cursor,
+    oplog_watermark: cursor,
+  };
+}
