@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
-import { balanceAt } from '../server/books/stock';
+import { balanceAt } from '../server/books/stock/stock';
 import { type TestServer, TINY } from '../server/testing';
 import { DESKTOP, expect, PHONE, test } from './fixtures';
 import {

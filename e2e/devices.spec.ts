@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test';
-import { postCredit } from '../server/books/credit';
+import { postCredit } from '../server/books/money/credit';
 import { type TestServer, TINY } from '../server/testing';
 import { DESKTOP, expect, openAddress, test } from './fixtures';
 import { enterOutlet } from './sign-in';

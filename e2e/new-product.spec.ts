@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { balanceAt } from '../server/books/stock';
+import { balanceAt } from '../server/books/stock/stock';
 import { TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, test } from './fixtures';
 import { button } from './selling';

@@ -1,4 +1,4 @@
-import { productsAtOutlet } from '../server/books/products';
+import { productsAtOutlet } from '../server/books/catalog/products';
 import { OWNER } from '../server/demo/people';
 import { DESKTOP, expect, goTo, test } from './fixtures';
 import { button } from './selling';

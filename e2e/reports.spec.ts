@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { recordSale } from '../server/books/sales';
+import { recordSale } from '../server/books/money/sales';
 import { type TestServer, TINY } from '../server/testing';
 import { expect, goTo, test } from './fixtures';
 

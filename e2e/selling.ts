@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, type Locator, type Page } from '@playwright/test';
-import { postCredit } from '../server/books/credit';
-import { recordSale } from '../server/books/sales';
+import { postCredit } from '../server/books/money/credit';
+import { recordSale } from '../server/books/money/sales';
 import type { Row } from '../server/data/rows';
 import { type TestServer, TINY } from '../server/testing';
 

@@ -1,4 +1,4 @@
-import { balanceAt, floorOf, isolationOf } from '../server/books/stock';
+import { balanceAt, floorOf, isolationOf } from '../server/books/stock/stock';
 import { OWNER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
 import { expect, goTo, test } from './fixtures';

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { balanceAt, floorOf } from '../server/books/stock';
+import { balanceAt, floorOf } from '../server/books/stock/stock';
 import { MANAGER } from '../server/demo/people';
 import { expect, goTo, openAddress, test } from './fixtures';
 import { button } from './selling';

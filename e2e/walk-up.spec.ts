@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { recordSale } from '../server/books/sales';
+import { recordSale } from '../server/books/money/sales';
 import { type TestServer, TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, test } from './fixtures';
 import { button } from './selling';

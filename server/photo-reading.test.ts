@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readPack } from './books/pack-reading';
+import { readPack } from './books/catalog/pack-reading';
 import { labelOf } from './photo-reading';
 
 test('a label’s tallest words are its name, and the line that describes a pack is its pack', () => {

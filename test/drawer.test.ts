@@ -15,7 +15,7 @@ import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { moneyOf } from '../server/books/cash-ups';
+import { moneyOf } from '../server/books/money/cash-ups';
 import { heldItemsOf, sendPayout } from '../server/payments/payouts';
 import { PAYMENTS, takeMoney } from '../server/payments/settle';
 import { TINY } from '../server/testing';

@@ -18,8 +18,8 @@ import {
 } from '@/services/sales/online-payments/escrow';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { settleSale } from '../server/books/allocations';
-import { postCredit } from '../server/books/credit';
+import { settleSale } from '../server/books/money/allocations';
+import { postCredit } from '../server/books/money/credit';
 import { PAYMENTS, takeMoney } from '../server/payments/settle';
 import { TINY } from '../server/testing';
 import { openTill } from './tills';

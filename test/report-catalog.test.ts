@@ -4,7 +4,7 @@ import { composeTillHubEntries, TILL_HUB_DEFINITIONS } from '@/lib/reports/hub';
 import { getReportCatalog } from '@/services/reports/catalog';
 import { getAgreedPricesReport, listListingExceptions } from '@/services/reports/sale-controls';
 import { withOpenTill } from '@/services/sales/testing';
-import { recordSale } from '../server/books/sales';
+import { recordSale } from '../server/books/money/sales';
 import { TINY } from '../server/testing';
 
 const { storeId, products, owner } = TINY;

@@ -12,7 +12,7 @@ import {
 } from '@/services/stock/vans';
 import { loadVanSettleDraft } from '@/services/stock/vans/settle-draft';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { balanceAt } from '../server/books/stock';
+import { balanceAt } from '../server/books/stock/stock';
 import { signIn, type TestClient } from '../server/test-client';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { expectNoDrift } from './drift';

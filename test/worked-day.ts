@@ -13,7 +13,7 @@ import { CHEQUE, sell } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { recordSale } from '../server/books/sales';
+import { recordSale } from '../server/books/money/sales';
 import { type TestServer, TINY } from '../server/testing';
 
 /*

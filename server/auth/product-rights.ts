@@ -1,5 +1,5 @@
-import { outletsOfMerchant } from '../books/catalogs';
-import { isListedAt } from '../books/listings';
+import { outletsOfMerchant } from '../books/catalog/catalogs';
+import { isListedAt } from '../books/catalog/listings';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { outletsAllowing } from './access';

@@ -2,7 +2,7 @@ import { randomInt, randomUUID } from 'node:crypto';
 import { resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
 import type { MemberRow, MemberStatus, Row, StoreRow, UserRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
-import { FLOOR_CODE } from './stock';
+import { FLOOR_CODE } from './stock/stock';
 
 /** Devices go by the settings. */
 export const zoneOf = (store: Store, outlet: StoreRow): string =>

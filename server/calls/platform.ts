@@ -1,4 +1,4 @@
-import { CHANNELS, fieldsOf, LEAVES, SCHEMA_VERSION } from '../books/taxonomy';
+import { CHANNELS, fieldsOf, LEAVES, SCHEMA_VERSION } from '../books/catalog/taxonomy';
 import { badRequest, notFound } from '../http/errors';
 import type { Input } from '../http/input';
 import type { Router } from '../http/router';

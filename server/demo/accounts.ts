@@ -1,5 +1,5 @@
-import { settleSale } from '../books/allocations';
-import { postCredit } from '../books/credit';
+import { settleSale } from '../books/money/allocations';
+import { postCredit } from '../books/money/credit';
 import type { Row } from '../data/rows';
 import { DAY, type Shop, sell, type Trade } from './trade';
 

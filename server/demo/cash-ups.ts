@@ -1,5 +1,5 @@
 import { sellerCashCents } from '../../src/lib/cash-up/summary';
-import { moneyOf, recordCashUp } from '../books/cash-ups';
+import { moneyOf, recordCashUp } from '../books/money/cash-ups';
 import { DAY, type Shop, type Trade } from './trade';
 
 const COUNTED_AT = 21 * 60 * 60_000;

@@ -1,5 +1,5 @@
-import { addImage } from '../books/images';
-import { classifiedByName } from '../books/taxonomy';
+import { addImage } from '../books/catalog/images';
+import { classifiedByName } from '../books/catalog/taxonomy';
 import type { StoreRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { type DemoProduct, demoProducts, pictureFileOf } from './products';

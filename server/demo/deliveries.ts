@@ -1,6 +1,6 @@
-import { setServedOutlets } from '../books/serving';
-import { floorOf } from '../books/stock';
-import { receiveConsignment, shipTransfer } from '../books/stock-documents';
+import { setServedOutlets } from '../books/stock/serving';
+import { floorOf } from '../books/stock/stock';
+import { receiveConsignment, shipTransfer } from '../books/stock/stock-documents';
 import type { Row } from '../data/rows';
 import type { Writer } from '../data/store';
 import type { Stocked } from './catalog';

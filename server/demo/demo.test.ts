@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { expect, it } from 'vitest';
-import { balanceEffect, chequeStatus } from '../books/credit';
-import { daysAsked, reconcile } from '../books/reconciliation';
+import { balanceEffect, chequeStatus } from '../books/money/credit';
+import { daysAsked, reconcile } from '../books/money/reconciliation';
 import type { Row } from '../data/rows';
 import { Store } from '../data/store';
 import { asInput } from '../http/input';

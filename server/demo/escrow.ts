@@ -1,4 +1,4 @@
-import { ESCROW, holdPayment, movePayments, openPaymentsOf } from '../books/escrow';
+import { ESCROW, holdPayment, movePayments, openPaymentsOf } from '../books/money/escrow';
 import type { Row } from '../data/rows';
 import { heldItemsOf, sendPayout } from '../payments/payouts';
 import { endPayment, PAYMENTS, takeMoney } from '../payments/settle';

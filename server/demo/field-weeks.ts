@@ -4,14 +4,14 @@ import {
   buildStockCountPayload,
 } from '../../src/lib/field/activities';
 import { codBookingDebitIdForSale, codCollectCreditIdForSale } from '../../src/lib/ids/stable-ids';
-import { markPaid, settleSale } from '../books/allocations';
-import { moneyOf, recordCashUp } from '../books/cash-ups';
-import { postCredit } from '../books/credit';
-import { advanceOrder, stepOf } from '../books/orders';
-import { moveSaleStock } from '../books/sales';
-import { balanceAt, moveStock } from '../books/stock';
-import { closeCount, figuresOf, recordVanCount } from '../books/van-counts';
-import { vanOf } from '../books/vans';
+import { closeCount, figuresOf, recordVanCount } from '../books/field/van-counts';
+import { vanOf } from '../books/field/vans';
+import { markPaid, settleSale } from '../books/money/allocations';
+import { moneyOf, recordCashUp } from '../books/money/cash-ups';
+import { postCredit } from '../books/money/credit';
+import { moveSaleStock } from '../books/money/sales';
+import { advanceOrder, stepOf } from '../books/orders/orders';
+import { balanceAt, moveStock } from '../books/stock/stock';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
 import { recordCheque } from './accounts';

@@ -1,7 +1,7 @@
+import { booksMoved } from '../books/catalog/price-books';
+import { assignVan } from '../books/field/vans';
 import { openOutlet } from '../books/outlets';
-import { booksMoved } from '../books/price-books';
-import { balanceAt, floorOf, moveStock } from '../books/stock';
-import { assignVan } from '../books/vans';
+import { balanceAt, floorOf, moveStock } from '../books/stock/stock';
 import type { MerchantRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { carryOverBalances, grantStoreCredit, takeCheques } from './accounts';

@@ -1,4 +1,4 @@
-import { recipientsOf } from '../books/department-texts';
+import { recipientsOf } from '../books/customers/department-texts';
 import type { Row, StoreRow } from '../data/rows';
 import { Random } from './random';
 import { DAY, type Trade } from './trade';

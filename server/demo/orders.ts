@@ -1,9 +1,9 @@
 import { buildLocalBatchCode } from '../../src/lib/orders/batches';
 import { type FulfillmentStage, isAtOrPast } from '../../src/lib/orders/fulfillment-stages';
-import { advanceBatch, advanceOrder, openBatch, stepOf } from '../books/orders';
-import { moveSaleStock } from '../books/sales';
-import { quoteSupply, recordSupply } from '../books/short-supply';
-import { balanceAt, floorOf } from '../books/stock';
+import { moveSaleStock } from '../books/money/sales';
+import { advanceBatch, advanceOrder, openBatch, stepOf } from '../books/orders/orders';
+import { quoteSupply, recordSupply } from '../books/orders/short-supply';
+import { balanceAt, floorOf } from '../books/stock/stock';
 import type { Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { asInput } from '../http/input';

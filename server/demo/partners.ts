@@ -1,4 +1,4 @@
-import { INVITES, JOIN_REQUESTS } from '../books/partner-invites';
+import { INVITES, JOIN_REQUESTS } from '../books/customers/partner-invites';
 import type { Row, StoreRow } from '../data/rows';
 import { DEMO_COUPON } from './specials';
 import { DAY, type Shop, sell, type Trade } from './trade';

@@ -1,5 +1,5 @@
-import { noteJobException } from '../books/job-exceptions';
-import { noteListingExceptions } from '../books/listing-exceptions';
+import { noteJobException } from '../books/money/job-exceptions';
+import { noteListingExceptions } from '../books/money/listing-exceptions';
 import { DAY, type Shop, type Trade } from './trade';
 
 const AGREED_DAYS_AGO = [2, 3, 5, 9, 16, 23];

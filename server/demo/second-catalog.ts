@@ -1,4 +1,4 @@
-import { addCatalog } from '../books/catalogs';
+import { addCatalog } from '../books/catalog/catalogs';
 import type { StoreRow } from '../data/rows';
 import { addProduct } from './catalog';
 import type { Trade } from './trade';

@@ -1,4 +1,4 @@
-import { balanceAt, floorOf, isolationOf, moveStock } from '../books/stock';
+import { balanceAt, floorOf, isolationOf, moveStock } from '../books/stock/stock';
 import { ean13 } from './catalog';
 import { Random } from './random';
 import { DAY, type Shop, type Trade } from './trade';

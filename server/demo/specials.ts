@@ -1,4 +1,4 @@
-import { balanceAt, floorOf, moveStock } from '../books/stock';
+import { balanceAt, floorOf, moveStock } from '../books/stock/stock';
 import type { Stocked } from './catalog';
 import { DAY, type Shop, sell, type Trade } from './trade';
 

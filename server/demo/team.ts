@@ -1,9 +1,9 @@
 import { hire, setAdmin } from '../auth/organisation-members';
-import { handOver, openCover } from '../books/customer-owners';
-import { recommendDelete } from '../books/customers';
+import { handOver, openCover } from '../books/customers/customer-owners';
+import { recommendDelete } from '../books/customers/customers';
+import { assignVan, createVan } from '../books/field/vans';
 import { accessColumns, joinTeam } from '../books/outlets';
 import { packColumns } from '../books/role-packs';
-import { assignVan, createVan } from '../books/vans';
 import type { MemberRow, Row } from '../data/rows';
 import { ADMINISTRATOR, addCustomer, addUser, NEWLY_HIRED, REMOVED, REPS, SUSPENDED } from './people';
 import { DAY, type Shop, type Trade } from './trade';

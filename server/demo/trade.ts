@@ -1,8 +1,8 @@
-import { settleSale } from '../books/allocations';
-import { postCredit } from '../books/credit';
-import { bookCentsOf, bookPriceOf } from '../books/price-books';
-import { countPurchase, recordSale } from '../books/sales';
-import { balanceAt, floorOf, moveStock } from '../books/stock';
+import { bookCentsOf, bookPriceOf } from '../books/catalog/price-books';
+import { settleSale } from '../books/money/allocations';
+import { postCredit } from '../books/money/credit';
+import { countPurchase, recordSale } from '../books/money/sales';
+import { balanceAt, floorOf, moveStock } from '../books/stock/stock';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { abbreviationOf, baseUnitOf, type Stocked } from './catalog';

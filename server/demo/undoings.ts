@@ -1,7 +1,7 @@
-import { settleSale } from '../books/allocations';
-import { postCredit } from '../books/credit';
-import { countPurchase, moveSaleStock, recordSale } from '../books/sales';
-import { bookReturn, cancelSale } from '../books/undo';
+import { settleSale } from '../books/money/allocations';
+import { postCredit } from '../books/money/credit';
+import { countPurchase, moveSaleStock, recordSale } from '../books/money/sales';
+import { bookReturn, cancelSale } from '../books/money/undo';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
 import { type Shop, sell, type Trade } from './trade';

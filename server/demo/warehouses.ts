@@ -1,5 +1,5 @@
-import { setServedOutlets } from '../books/serving';
-import { moveStock } from '../books/stock';
+import { setServedOutlets } from '../books/stock/serving';
+import { moveStock } from '../books/stock/stock';
 import type { StoreRow } from '../data/rows';
 import type { Stocked } from './catalog';
 import type { Trade } from './trade';

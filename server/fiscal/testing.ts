@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { recordSale } from '../books/sales';
+import { recordSale } from '../books/money/sales';
 import type { Row } from '../data/rows';
 import { type TestServer, TINY } from '../testing';
 import { isInFlight } from './documents';

@@ -1,8 +1,8 @@
 import { type AtOutlet, ownRow } from '../auth/access';
-import { isApprovedPrice } from '../books/job-exceptions';
-import { isCouponClaimProven } from '../books/partner-coupons';
-import { floorOf } from '../books/stock';
-import { vanOf } from '../books/vans';
+import { isCouponClaimProven } from '../books/customers/partner-coupons';
+import { vanOf } from '../books/field/vans';
+import { isApprovedPrice } from '../books/money/job-exceptions';
+import { floorOf } from '../books/stock/stock';
 import type { Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { badRequest, conflict } from '../http/errors';

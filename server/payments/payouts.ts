@@ -1,7 +1,7 @@
 import { canPayOutPosEscrowRow } from '../../src/lib/payouts/payout-rows';
 import { groupBy } from '../../src/lib/values/group-by';
-import { ESCROW, movePayments, noteEscrow, openPaymentsOf, sumOfPayments } from '../books/escrow';
-import { maskedNumber, payoutGateOf, payoutProfileOf } from '../books/payout-profiles';
+import { ESCROW, movePayments, noteEscrow, openPaymentsOf, sumOfPayments } from '../books/money/escrow';
+import { maskedNumber, payoutGateOf, payoutProfileOf } from '../books/money/payout-profiles';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { appliedTo, owedAtCheckout, settleSale } from '../books/allocations';
-import { postCredit, spendsStoreCredit } from '../books/credit';
-import { holdPayment } from '../books/escrow';
-import { redeemCoupon } from '../books/partner-coupons';
-import { countPurchase, recordSale } from '../books/sales';
+import { redeemCoupon } from '../books/customers/partner-coupons';
+import { appliedTo, owedAtCheckout, settleSale } from '../books/money/allocations';
+import { postCredit, spendsStoreCredit } from '../books/money/credit';
+import { holdPayment } from '../books/money/escrow';
+import { countPurchase, recordSale } from '../books/money/sales';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { asInput } from '../http/input';

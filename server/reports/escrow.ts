@@ -1,7 +1,7 @@
 import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { escrowBoardStatusLabel } from '../../src/lib/reports/merchant/table/escrow-board';
 import { signedCents } from '../../src/lib/sales/cents';
-import { ESCROW } from '../books/escrow';
+import { ESCROW } from '../books/money/escrow';
 import type { Row, StoreRow } from '../data/rows';
 import { nameOfOutlet, type ReportBuilder, type ReportScope, saleFacts, timezoneOf } from './scope';
 

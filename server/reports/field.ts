@@ -27,7 +27,7 @@ import {
   visitsPct,
 } from '../../src/lib/field/workdays';
 import { isVoided } from '../../src/lib/reports/sale-rules';
-import { hasRecords } from '../books/visits';
+import { hasRecords } from '../books/field/visits';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { nameOfOutlet, personName, type ReportBuilder, type ReportScope, timezoneOf } from './scope';

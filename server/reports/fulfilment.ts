@@ -1,6 +1,6 @@
 import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { filledText } from '../../src/lib/values/server-row';
-import { BATCH_ITEMS, BATCHES } from '../books/orders';
+import { BATCH_ITEMS, BATCHES } from '../books/orders/orders';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
 import { nameOfOutlet, type ReportBuilder, saleFacts, timezoneOf } from './scope';

@@ -4,7 +4,7 @@ import { formatTenderMethod, methodIdOf } from '../../src/lib/reports/sale-rules
 import { createTaxTally } from '../../src/lib/reports/sales/tax';
 import { averageCents } from '../../src/lib/reports/sales/totals';
 import { signedCents } from '../../src/lib/sales/cents';
-import { spendsStoreCredit } from '../books/credit';
+import { spendsStoreCredit } from '../books/money/credit';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { listRows } from './row-list';

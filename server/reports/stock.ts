@@ -2,7 +2,7 @@ import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { utcMidnight } from '../../src/lib/dates/calendar-date';
 import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { type StockRow, stockRowOf } from '../../src/lib/reports/stock';
-import { outletFigures } from '../books/products';
+import { outletFigures } from '../books/catalog/products';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { inputList } from '../http/input';

@@ -2,8 +2,8 @@ import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { teamActivityFlags } from '../../src/lib/reports/merchant/team-activity';
 import { isVoided } from '../../src/lib/reports/sale-rules';
 import { signedCents } from '../../src/lib/sales/cents';
-import { countsOf } from '../books/cash-ups';
-import { hasRecords } from '../books/visits';
+import { hasRecords } from '../books/field/visits';
+import { countsOf } from '../books/money/cash-ups';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import {

@@ -1,4 +1,4 @@
-import { floorOf } from '../books/stock';
+import { floorOf } from '../books/stock/stock';
 import { cursorText } from '../data/cursor';
 import type { Json, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';

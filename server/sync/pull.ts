@@ -1,6 +1,6 @@
 import { asMember, callingDevice, openOutletId } from '../auth/access';
 import { awaitsJob } from '../auth/roles';
-import { withServedOutlets } from '../books/serving';
+import { withServedOutlets } from '../books/stock/serving';
 import { cursorText, positionOf } from '../data/cursor';
 import type { Json, Row, StoreRow } from '../data/rows';
 import type { FeedEntry, Store } from '../data/store';

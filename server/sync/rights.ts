@@ -1,5 +1,5 @@
 import { isOrgAdmin, may } from '../auth/roles';
-import { recorderOf } from '../books/sales';
+import { recorderOf } from '../books/money/sales';
 import type { Row } from '../data/rows';
 import { type Operation, Refused } from './operation';
 

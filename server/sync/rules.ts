@@ -1,5 +1,5 @@
 import { findOwnRow } from '../auth/access';
-import { floorOf } from '../books/stock';
+import { floorOf } from '../books/stock/stock';
 import { notYours } from '../data/row-checks';
 import type { Json, Row } from '../data/rows';
 import { keyOf } from '../data/tables';

@@ -1,8 +1,8 @@
 import type { SqlValue } from '@/db/driver/types';
 import { groupBy } from '@/lib/values/group-by';
-import { appliedTo, owedAtCheckout } from '../../server/books/allocations';
-import { ownBalanceAt } from '../../server/books/stock';
-import { standingReturnsOf } from '../../server/books/undo';
+import { appliedTo, owedAtCheckout } from '../../server/books/money/allocations';
+import { standingReturnsOf } from '../../server/books/money/undo';
+import { ownBalanceAt } from '../../server/books/stock/stock';
 import type { Json, Row } from '../../server/data/rows';
 import { keyOf, tableRule } from '../../server/data/tables';
 import type { Entry } from './acts';

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { postCredit } from '../../server/books/credit';
-import { recordSale } from '../../server/books/sales';
-import { moveStock } from '../../server/books/stock';
+import { postCredit } from '../../server/books/money/credit';
+import { recordSale } from '../../server/books/money/sales';
+import { moveStock } from '../../server/books/stock/stock';
 import { openCalls } from '../../server/calls';
 import { Store, type Writer } from '../../server/data/store';
 import { seedTiny, TINY } from '../../server/fixtures/tiny';

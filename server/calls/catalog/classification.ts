@@ -1,6 +1,6 @@
 import { CERTAIN_MATCH } from '../../../src/lib/catalog/taxonomy/matching';
 import { atNamedOutlet, findOwnRow } from '../../auth/access';
-import { bestLeaf } from '../../books/taxonomy';
+import { bestLeaf } from '../../books/catalog/taxonomy';
 import type { StoreRow } from '../../data/rows';
 import { badRequest } from '../../http/errors';
 import { optionalName, requiredName, textList } from '../../http/input';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { addImage } from '../../books/images';
+import { addImage } from '../../books/catalog/images';
 import { badRequest, conflict, HttpError } from '../../http/errors';
 import { optionalFlag, optionalText, requiredText, textList } from '../../http/input';
 import type { Call, Router } from '../../http/router';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, findOwnRow, ownRow } from '../../auth/access';
 import { may } from '../../auth/roles';
-import { outletsOfMerchant } from '../../books/catalogs';
+import { outletsOfMerchant } from '../../books/catalog/catalogs';
 import {
   bookCentsOf,
   bookPriceOf,
@@ -11,8 +11,8 @@ import {
   livePriceBooks,
   partnersWithBook,
   setBookPrice,
-} from '../../books/price-books';
-import { costOf, publicPriceOf, readSoldUnits, unitsSold, unitTokenOf } from '../../books/unit-prices';
+} from '../../books/catalog/price-books';
+import { costOf, publicPriceOf, readSoldUnits, unitsSold, unitTokenOf } from '../../books/catalog/unit-prices';
 import type { MerchantRow, Row, StoreRow } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { badRequest, conflict, HttpError } from '../../http/errors';

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
 import { atNamedOutlet, atOutletOfProduct, ownRow } from '../../auth/access';
-import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../../books/products';
-import { endOfSample } from '../../books/samples';
-import { isLeaf } from '../../books/taxonomy';
+import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../../books/catalog/products';
+import { endOfSample } from '../../books/catalog/samples';
+import { isLeaf } from '../../books/catalog/taxonomy';
 import type { Json, Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict, notFound } from '../../http/errors';

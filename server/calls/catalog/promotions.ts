@@ -1,7 +1,7 @@
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { isListedAt } from '../../books/listings';
-import { catalogPriceOf, outletUnitOf, unitsWithBase } from '../../books/products';
-import { balanceAt, floorOf } from '../../books/stock';
+import { isListedAt } from '../../books/catalog/listings';
+import { catalogPriceOf, outletUnitOf, unitsWithBase } from '../../books/catalog/products';
+import { balanceAt, floorOf } from '../../books/stock/stock';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict, notFound } from '../../http/errors';

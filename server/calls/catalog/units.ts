@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow, signedIn } from '../../auth/access';
-import { catalogTiersOf, LONGEST_UNIT, outletUnitOf, unitsOf, unitsWithBase } from '../../books/products';
+import { catalogTiersOf, LONGEST_UNIT, outletUnitOf, unitsOf, unitsWithBase } from '../../books/catalog/products';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest } from '../../http/errors';

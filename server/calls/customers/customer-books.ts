@@ -1,8 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow, type Right } from '../../auth/access';
-import { COVERS, endCover, handOver, OWNER_HISTORY, openCover, openCovers } from '../../books/customer-owners';
-import { isActiveCustomer } from '../../books/customers';
-import { countRecruiting } from '../../books/recruiting';
+import {
+  COVERS,
+  endCover,
+  handOver,
+  OWNER_HISTORY,
+  openCover,
+  openCovers,
+} from '../../books/customers/customer-owners';
+import { isActiveCustomer } from '../../books/customers/customers';
+import { countRecruiting } from '../../books/customers/recruiting';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
 import { optionalText, requiredText } from '../../http/input';

@@ -1,6 +1,6 @@
 import { displayNameOf } from '../../../src/lib/text/person-name';
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { DELETE_WISHES, recommendDelete } from '../../books/customers';
+import { DELETE_WISHES, recommendDelete } from '../../books/customers/customers';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict } from '../../http/errors';
 import { requiredText } from '../../http/input';

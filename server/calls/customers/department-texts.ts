@@ -1,4 +1,4 @@
-import { recipientsOf, SMS_SLOTS } from '../../books/department-texts';
+import { recipientsOf, SMS_SLOTS } from '../../books/customers/department-texts';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict, notFound } from '../../http/errors';
 import { oneOf, requiredName, textList } from '../../http/input';

@@ -3,7 +3,7 @@ import { slugifyMediaName as slugify } from '../../../src/lib/catalog/media-name
 import { sanitizeAssignedDates } from '../../../src/lib/customers/departments';
 import { type AtOutlet, atNamedOutlet, atOutlet, outletsAllowing, type Right, signedIn } from '../../auth/access';
 import { may } from '../../auth/roles';
-import { SMS_SLOTS } from '../../books/department-texts';
+import { SMS_SLOTS } from '../../books/customers/department-texts';
 import type { MemberRow, Row } from '../../data/rows';
 import { badRequest, conflict, notFound } from '../../http/errors';
 import { type Input, optionalFlag, requiredCents, requiredName } from '../../http/input';

@@ -1,5 +1,5 @@
 import { atNamedOutlet } from '../../auth/access';
-import { COVERS } from '../../books/customer-owners';
+import { COVERS } from '../../books/customers/customer-owners';
 import type { Row } from '../../data/rows';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';

@@ -3,10 +3,10 @@ import { businessDateInTimezone, storeLocalDayBounds } from '../../../src/lib/da
 import { daysInMonthKey } from '../../../src/lib/field/goal-inputs';
 import { displayNameOf } from '../../../src/lib/text/person-name';
 import { findOwnRow } from '../../auth/access';
+import { unitsWithBase } from '../../books/catalog/products';
+import { countRecruiting } from '../../books/customers/recruiting';
+import { CLOSED } from '../../books/money/sales';
 import { zoneOf } from '../../books/outlets';
-import { unitsWithBase } from '../../books/products';
-import { countRecruiting } from '../../books/recruiting';
-import { CLOSED } from '../../books/sales';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { badRequest } from '../../http/errors';

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { cashHeldAt } from '../../books/cash-ups';
-import { personName } from '../../books/stock-history';
-import { closeCount, figuresOf, isClosedCount, lastCountOf, linesOfCount } from '../../books/van-counts';
-import { refuseOtherFigures, type Settlement, settleVan } from '../../books/van-settlements';
-import { assignVan, createVan, deleteVan, freeVan, heldIn, unitsIn, vanOf, vansOf } from '../../books/vans';
+import { closeCount, figuresOf, isClosedCount, lastCountOf, linesOfCount } from '../../books/field/van-counts';
+import { refuseOtherFigures, type Settlement, settleVan } from '../../books/field/van-settlements';
+import { assignVan, createVan, deleteVan, freeVan, heldIn, unitsIn, vanOf, vansOf } from '../../books/field/vans';
+import { cashHeldAt } from '../../books/money/cash-ups';
+import { personName } from '../../books/stock/stock-history';
 import type { Row, StoreRow } from '../../data/rows';
 import { conflict, forbidden, notFound } from '../../http/errors';
 import { asInput, optionalName, optionalTime, requiredCents, requiredNumber, requiredText } from '../../http/input';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow, requireRight } from '../../auth/access';
-import { balanceAt, floorOf, moveStock } from '../../books/stock';
-import { vanOf, vansOf } from '../../books/vans';
+import { vanOf, vansOf } from '../../books/field/vans';
+import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict, notFound } from '../../http/errors';
 import { inputList, optionalText, pickColumns, requiredNumber } from '../../http/input';

@@ -4,7 +4,7 @@ import {
 } from '../../../src/lib/access/device-access';
 import { resolveStoreAudience } from '../../../src/lib/settings/store-audience';
 import { type AtOutlet, atNamedOutlet, ownRow, type Right } from '../../auth/access';
-import { FORCE_END_RIGHTS, isVisitOver, mayForceEnd } from '../../books/visits';
+import { FORCE_END_RIGHTS, isVisitOver, mayForceEnd } from '../../books/field/visits';
 import type { Row } from '../../data/rows';
 import { forbidden } from '../../http/errors';
 import { optionalNumber, optionalText, optionalTime } from '../../http/input';

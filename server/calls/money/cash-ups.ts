@@ -1,7 +1,7 @@
 import { readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { toRenderWeekday } from '../../../src/lib/settings/store-settings-payload';
 import { atNamedOutlet } from '../../auth/access';
-import { countsOf, moneyOf, recordCashUp, standingOf } from '../../books/cash-ups';
+import { countsOf, moneyOf, recordCashUp, standingOf } from '../../books/money/cash-ups';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict, forbidden } from '../../http/errors';
 import { type Input, pickColumns, requiredText } from '../../http/input';

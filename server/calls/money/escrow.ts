@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type AtOutlet, atNamedOutlet, outletsAllowing, signedIn } from '../../auth/access';
-import { ESCROW, ESCROW_EVENTS, nameOfPerson } from '../../books/escrow';
-import { maskedNumber, payoutGateOf, payoutProfileOf, profileIdOf } from '../../books/payout-profiles';
+import { ESCROW, ESCROW_EVENTS, nameOfPerson } from '../../books/money/escrow';
+import { maskedNumber, payoutGateOf, payoutProfileOf, profileIdOf } from '../../books/money/payout-profiles';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict, forbidden } from '../../http/errors';
 import { type Input, inputList, optionalNumber, optionalTime, requiredCents, requiredText } from '../../http/input';

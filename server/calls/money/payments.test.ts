@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { postCredit } from '../../books/credit';
-import { recordSale } from '../../books/sales';
-import { balanceAt } from '../../books/stock';
+import { postCredit } from '../../books/money/credit';
+import { recordSale } from '../../books/money/sales';
+import { balanceAt } from '../../books/stock/stock';
 import { signIn, TestClient } from '../../test-client';
 import { startTestServer, type TestServer, TINY } from '../../testing';
 

@@ -1,7 +1,7 @@
 import { createHmac, randomBytes, randomUUID } from 'node:crypto';
 import { type AtOutlet, atOutlet, ownRow, signedIn } from '../../auth/access';
 import { refuseClosingOutlet } from '../../books/closing';
-import { TENDER_POLICY, tendersOf } from '../../books/tenders';
+import { TENDER_POLICY, tendersOf } from '../../books/money/tenders';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict, HttpError, notFound } from '../../http/errors';

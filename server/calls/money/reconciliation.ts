@@ -1,6 +1,6 @@
 import { atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
-import { type Asked, daysAsked, type Evidence, evidenceOf, REVIEWS, reconcile } from '../../books/reconciliation';
+import { type Asked, daysAsked, type Evidence, evidenceOf, REVIEWS, reconcile } from '../../books/money/reconciliation';
 import { badRequest, notFound } from '../../http/errors';
 import { oneOf, requiredText, textList } from '../../http/input';
 import type { Call, Router } from '../../http/router';

@@ -1,5 +1,5 @@
 import { atNamedOutlet } from '../../auth/access';
-import { CLOSED, isReturn } from '../../books/sales';
+import { CLOSED, isReturn } from '../../books/money/sales';
 import { isFigure, type Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest } from '../../http/errors';

@@ -11,7 +11,7 @@ import {
   ordersOfBatch,
   pickListOf,
   standingOfOrder,
-} from '../../books/orders';
+} from '../../books/orders/orders';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict, HttpError } from '../../http/errors';
 import { optionalText, requiredText, textList } from '../../http/input';

@@ -7,10 +7,10 @@ import { COD_UNPAID_DELIVERY_CODE, COD_UNPAID_DELIVERY_MESSAGE } from '../../../
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { shortSupplyCentsOf } from '../../../src/lib/sales/sale-due';
 import { atNamedOutlet, ownRow, type Right, requireRight } from '../../auth/access';
-import { markPaid } from '../../books/allocations';
-import { postCredit, spendsStoreCredit } from '../../books/credit';
-import { advanceOrder, standingOfOrder, stepOf } from '../../books/orders';
-import { mayDecideSupply } from '../../books/short-supply';
+import { markPaid } from '../../books/money/allocations';
+import { postCredit, spendsStoreCredit } from '../../books/money/credit';
+import { advanceOrder, standingOfOrder, stepOf } from '../../books/orders/orders';
+import { mayDecideSupply } from '../../books/orders/short-supply';
 import type { Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { TextAnswer } from '../../http/api';

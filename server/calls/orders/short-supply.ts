@@ -1,7 +1,7 @@
 import { ALREADY_DECIDED_MESSAGE } from '../../../src/lib/orders/short-pick';
 import { ORDER_CANCELLED_MESSAGE } from '../../../src/lib/orders/stage-change';
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { standingOfOrder } from '../../books/orders';
+import { standingOfOrder } from '../../books/orders/orders';
 import {
   DECISIONS,
   mayDecideSupply,
@@ -9,7 +9,7 @@ import {
   recordSupply,
   requireOwnLines,
   supplyLinesIn,
-} from '../../books/short-supply';
+} from '../../books/orders/short-supply';
 import type { Row } from '../../data/rows';
 import { conflict, forbidden } from '../../http/errors';
 import { requiredText } from '../../http/input';

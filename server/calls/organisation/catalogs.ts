@@ -6,8 +6,8 @@ import {
   makeDefaultCatalog,
   outletsOfMerchant,
   outletsWithCatalog,
-} from '../../books/catalogs';
-import { isListedAt, listedAt, outletsListingAll, productsOfCatalog, setListed } from '../../books/listings';
+} from '../../books/catalog/catalogs';
+import { isListedAt, listedAt, outletsListingAll, productsOfCatalog, setListed } from '../../books/catalog/listings';
 import type { Json, Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { badRequest, conflict, forbidden } from '../../http/errors';

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { slugifyMediaName } from '../../../src/lib/catalog/media-names';
 import { atMerchant, findOwnRow, ownRow, signedIn } from '../../auth/access';
-import { addImage, imagesOf } from '../../books/images';
-import { libraryOf, placeOf, productsShowing } from '../../books/media-library';
+import { addImage, imagesOf } from '../../books/catalog/images';
+import { libraryOf, placeOf, productsShowing } from '../../books/catalog/media-library';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict, notFound } from '../../http/errors';
 import { optionalFlag, optionalText, requiredName, requiredText } from '../../http/input';

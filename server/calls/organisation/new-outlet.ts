@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { atMerchant, ownRow, roleInMerchant, signedIn } from '../../auth/access';
-import { addCatalog, catalogsOf, defaultCatalogOf, outletsWithCatalog } from '../../books/catalogs';
-import { giveCatalog, listedAt, setListed } from '../../books/listings';
+import { addCatalog, catalogsOf, defaultCatalogOf, outletsWithCatalog } from '../../books/catalog/catalogs';
+import { giveCatalog, listedAt, setListed } from '../../books/catalog/listings';
 import { freeStoreCode, joinTeam, openOutlet } from '../../books/outlets';
-import { setServedOutlets } from '../../books/serving';
+import { setServedOutlets } from '../../books/stock/serving';
 import type { StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { conflict, forbidden, notFound } from '../../http/errors';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { moveStock } from '../../books/stock';
+import { moveStock } from '../../books/stock/stock';
 import type { StoreRow } from '../../data/rows';
 import { signIn, type TestClient } from '../../test-client';
 import { openSecondOutlet, startTestServer, type TestServer, TINY } from '../../testing';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { atOutletOfMerchant, ownRow } from '../../auth/access';
-import { giveCatalog, listingsAfter } from '../../books/listings';
-import { outletsServedBy, type Server, servesOutlet, setServedOutlets } from '../../books/serving';
+import { giveCatalog, listingsAfter } from '../../books/catalog/listings';
+import { outletsServedBy, type Server, servesOutlet, setServedOutlets } from '../../books/stock/serving';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { conflict } from '../../http/errors';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { atMerchant, atOutlet, atOutletOfMerchant, outletsAllowing } from '../../auth/access';
-import { isListedAt, productsOfCatalog, setListed } from '../../books/listings';
-import { outletUnitOf, unitsWithBase } from '../../books/products';
+import { isListedAt, productsOfCatalog, setListed } from '../../books/catalog/listings';
+import { outletUnitOf, unitsWithBase } from '../../books/catalog/products';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { badRequest, notFound } from '../../http/errors';

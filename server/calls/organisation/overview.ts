@@ -1,5 +1,5 @@
 import { atMerchant } from '../../auth/access';
-import { catalogsOf, outletsOfMerchant } from '../../books/catalogs';
+import { catalogsOf, outletsOfMerchant } from '../../books/catalog/catalogs';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 

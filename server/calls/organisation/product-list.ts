@@ -1,6 +1,6 @@
 import { buildCsv } from '../../../src/lib/documents/csv';
 import { atMerchant, outletsAllowing } from '../../auth/access';
-import { outletUnitOf, unitsWithBase } from '../../books/products';
+import { outletUnitOf, unitsWithBase } from '../../books/catalog/products';
 import type { Row, StoreRow } from '../../data/rows';
 import { byName, pageOf } from '../../http/query';
 import type { Call, Router } from '../../http/router';

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { type AtOutlet, atOutletOfMerchant } from '../../auth/access';
 import { isOrgAdmin } from '../../auth/roles';
-import { addCatalog, catalogsOf, outletsWithCatalog } from '../../books/catalogs';
-import { giveCatalog, listedAt, setListed } from '../../books/listings';
+import { addCatalog, catalogsOf, outletsWithCatalog } from '../../books/catalog/catalogs';
+import { giveCatalog, listedAt, setListed } from '../../books/catalog/listings';
 import type { Row, StoreRow } from '../../data/rows';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
 import { type Input, oneOf, optionalText, requiredText, textList } from '../../http/input';

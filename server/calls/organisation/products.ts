@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { atMerchant, atOutlet, findOwnRow, outletsAllowing, ownRow, roleInMerchant } from '../../auth/access';
 import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { may } from '../../auth/roles';
-import { imagesOf } from '../../books/images';
-import { isListedAt, setListed } from '../../books/listings';
+import { imagesOf } from '../../books/catalog/images';
+import { isListedAt, setListed } from '../../books/catalog/listings';
 import {
   catalogTiersOf,
   outletUnitOf,
@@ -11,7 +11,7 @@ import {
   setOutletUnit,
   unitsOf,
   unitsWithBase,
-} from '../../books/products';
+} from '../../books/catalog/products';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';

@@ -3,7 +3,7 @@ import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { MAX_SUPPLIER_IMPORT_ROWS, type SupplierImportRow } from '../../../src/lib/stock/supplier-import/columns';
 import { describeSupplierMatch, planSupplierImport } from '../../../src/lib/stock/supplier-import/plan';
 import { atMerchant, outletsAllowing, ownRow } from '../../auth/access';
-import { outletsServedBy, setServedOutlets } from '../../books/serving';
+import { outletsServedBy, setServedOutlets } from '../../books/stock/serving';
 import type { Row } from '../../data/rows';
 import { badRequest, forbidden } from '../../http/errors';
 import {

@@ -1,5 +1,5 @@
 import { atMerchant, ownRow } from '../../auth/access';
-import { unitsOf } from '../../books/products';
+import { unitsOf } from '../../books/catalog/products';
 import type { Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { badRequest } from '../../http/errors';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { atMerchant, ownRow } from '../../auth/access';
-import { outletsServedBy, scopeTagOf } from '../../books/serving';
-import { roundQuantity } from '../../books/stock';
+import { outletsServedBy, scopeTagOf } from '../../books/stock/serving';
+import { roundQuantity } from '../../books/stock/stock';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { conflict, notFound } from '../../http/errors';

@@ -5,12 +5,12 @@ import {
 } from '../../../src/lib/organisation/online-methods';
 import { atNamedOutlet } from '../../auth/access';
 import { isOrgAdmin } from '../../auth/roles';
+import { isListedAt, listedAt } from '../../books/catalog/listings';
 import { isArchived } from '../../books/closing';
-import { isListedAt, listedAt } from '../../books/listings';
-import { maskedNumber, payoutProfileOf } from '../../books/payout-profiles';
-import { servesOutlet } from '../../books/serving';
-import { balanceAt, floorOf } from '../../books/stock';
-import { TENDER_POLICY, tendersOf } from '../../books/tenders';
+import { maskedNumber, payoutProfileOf } from '../../books/money/payout-profiles';
+import { TENDER_POLICY, tendersOf } from '../../books/money/tenders';
+import { servesOutlet } from '../../books/stock/serving';
+import { balanceAt, floorOf } from '../../books/stock/stock';
 import type { Row, StoreRow } from '../../data/rows';
 import { badRequest, forbidden, notFound } from '../../http/errors';
 import {

@@ -1,5 +1,5 @@
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { balanceAt, isolationOf, moveStock } from '../../books/stock';
+import { balanceAt, isolationOf, moveStock } from '../../books/stock/stock';
 import type { StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { conflict, notFound } from '../../http/errors';

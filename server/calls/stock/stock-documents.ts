@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { canViewCosts } from '../../../src/lib/catalog/product-permissions';
 import { type AtOutlet, atNamedOutlet, atOutlet, ownRow, requireRight } from '../../auth/access';
 import { may } from '../../auth/roles';
+import { unitsOf } from '../../books/catalog/products';
 import { isArchived } from '../../books/closing';
-import { unitsOf } from '../../books/products';
-import { refuseClosedPlace } from '../../books/serving';
-import { floorOf } from '../../books/stock';
+import { refuseClosedPlace } from '../../books/stock/serving';
+import { floorOf } from '../../books/stock/stock';
 import {
   cancelTransfer,
   destinationOf,
@@ -15,7 +15,7 @@ import {
   refuseOffCatalog,
   refuseShortSource,
   shipTransfer,
-} from '../../books/stock-documents';
+} from '../../books/stock/stock-documents';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, forbidden, notFound } from '../../http/errors';

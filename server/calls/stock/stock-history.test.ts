@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { buildStockReceivedCsv, buildStockReceivedHtml } from '../../../src/lib/reports/stock-received/files';
 import { toStockReceivedLine } from '../../../src/lib/reports/stock-received/lines';
 import { stockSnapshotLocationTabs, toStockSnapshotLine } from '../../../src/lib/reports/stock-snapshot';
-import { moveStock, type StockMovement } from '../../books/stock';
+import { moveStock, type StockMovement } from '../../books/stock/stock';
 import { type Answer, signIn, type TestClient } from '../../test-client';
 import { startTestServer, type TestServer, TINY } from '../../testing';
 

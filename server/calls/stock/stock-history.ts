@@ -10,8 +10,8 @@ import {
   TRANSFER_KINDS,
 } from '../../../src/lib/stock/history/types';
 import { atNamedOutlet } from '../../auth/access';
-import { foreignPlacesOf, stockDocumentsOf, stockPlacesOf } from '../../books/stock-history';
-import { vanOf } from '../../books/vans';
+import { vanOf } from '../../books/field/vans';
+import { foreignPlacesOf, stockDocumentsOf, stockPlacesOf } from '../../books/stock/stock-history';
 import type { Store } from '../../data/store';
 import { type Input, optionalText } from '../../http/input';
 import { optionalChoice, optionalDay, queryInput } from '../../http/query';

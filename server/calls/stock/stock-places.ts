@@ -1,7 +1,7 @@
 import { atNamedOutlet, ownRow } from '../../auth/access';
 import { may } from '../../auth/roles';
-import { scopeTagOf, servesOutlet } from '../../books/serving';
-import { balanceAt, floorOf } from '../../books/stock';
+import { scopeTagOf, servesOutlet } from '../../books/stock/serving';
+import { balanceAt, floorOf } from '../../books/stock/stock';
 import { isWarehouse } from '../../data/audience';
 import type { Store } from '../../data/store';
 import { asInput } from '../../http/input';

@@ -9,7 +9,7 @@ import { localWindow } from '../../../src/lib/stock/history/window';
 import { trimmedText } from '../../../src/lib/values/words';
 import { atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
-import { personName } from '../../books/stock-history';
+import { personName } from '../../books/stock/stock-history';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { inputList } from '../../http/input';

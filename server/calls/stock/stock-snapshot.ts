@@ -6,9 +6,9 @@ import {
 } from '../../../src/lib/reports/stock-snapshot';
 import { orderedStockLocations } from '../../../src/lib/stock/workspace/places';
 import { atNamedOutlet } from '../../auth/access';
-import { servesOutlet } from '../../books/serving';
-import { roundQuantity } from '../../books/stock';
-import { sharedLedgerOf, stockPlacesOf } from '../../books/stock-history';
+import { servesOutlet } from '../../books/stock/serving';
+import { roundQuantity } from '../../books/stock/stock';
+import { sharedLedgerOf, stockPlacesOf } from '../../books/stock/stock-history';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, notFound } from '../../http/errors';

@@ -1,6 +1,6 @@
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { refuseClosedPlace } from '../../books/serving';
-import { balanceAt, floorOf, moveStock } from '../../books/stock';
+import { refuseClosedPlace } from '../../books/stock/serving';
+import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
 import type { StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { conflict, notFound } from '../../http/errors';

@@ -1,8 +1,8 @@
 import { asMember, callingDevice } from '../../auth/access';
 import { passcodeFor, shareOwnPasscode } from '../../auth/passcode-sharing';
 import { awaitsJob } from '../../auth/roles';
-import { withServedOutlets } from '../../books/serving';
-import { balancesFor } from '../../books/stock';
+import { withServedOutlets } from '../../books/stock/serving';
+import { balancesFor } from '../../books/stock/stock';
 import { cursorText, positionOf } from '../../data/cursor';
 import type { MemberRow, Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';

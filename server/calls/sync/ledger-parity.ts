@@ -7,9 +7,9 @@ import {
   type StockParityRow,
 } from '../../../src/lib/sync/ledger-parity';
 import { atNamedOutlet } from '../../auth/access';
-import { paymentsOfSale, sumOfPayments } from '../../books/escrow';
-import { CLOSED } from '../../books/sales';
-import { floorOf } from '../../books/stock';
+import { paymentsOfSale, sumOfPayments } from '../../books/money/escrow';
+import { CLOSED } from '../../books/money/sales';
+import { floorOf } from '../../books/stock/stock';
 import { isFigure, type Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import type { Router } from '../../http/router';

@@ -1,7 +1,7 @@
 import { asMember, atNamedOutlet, atOutlet, callingDevice, openOutletId, signedIn } from '../../auth/access';
 import { phoneKey } from '../../auth/phone';
 import { awaitsJob } from '../../auth/roles';
-import { isActiveCustomer } from '../../books/customers';
+import { isActiveCustomer } from '../../books/customers/customers';
 import { healthOf } from '../../books/device-overview';
 import type { StoreRow } from '../../data/rows';
 import { badRequest, conflict, forbidden } from '../../http/errors';

@@ -2,17 +2,17 @@ import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
 import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
-import { showFirstImage } from '../../books/images';
-import { outletsListingAll } from '../../books/listings';
+import { showFirstImage } from '../../books/catalog/images';
+import { outletsListingAll } from '../../books/catalog/listings';
 import {
   LONGEST_UNIT,
   productsAtOutlet,
   productWithCode,
   receiveOpeningStock,
   retireProduct,
-} from '../../books/products';
-import { endOfSample, removeSampleStock } from '../../books/samples';
-import { isLeaf } from '../../books/taxonomy';
+} from '../../books/catalog/products';
+import { endOfSample, removeSampleStock } from '../../books/catalog/samples';
+import { isLeaf } from '../../books/catalog/taxonomy';
 import { isFigure, type Row } from '../../data/rows';
 import { type Input, optionalName, pickColumns, requiredName } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';

@@ -1,4 +1,4 @@
-import { chequeStatus } from '../../books/credit';
+import { chequeStatus } from '../../books/money/credit';
 import type { Row } from '../../data/rows';
 import { asInput, type Input, pickColumns, requiredCents } from '../../http/input';
 import { type Books, type Operation, Refused } from '../operation';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { phoneKey } from '../../auth/phone';
 import { may } from '../../auth/roles';
-import { isActiveCustomer, mergeCustomer } from '../../books/customers';
+import { isActiveCustomer, mergeCustomer } from '../../books/customers/customers';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { asInput, optionalCents, optionalNumber, pickColumns } from '../../http/input';

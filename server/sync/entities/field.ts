@@ -1,6 +1,6 @@
 import { may } from '../../auth/roles';
-import { closingSince, isClosedCount, recordVanCount } from '../../books/van-counts';
-import { vanOf } from '../../books/vans';
+import { closingSince, isClosedCount, recordVanCount } from '../../books/field/van-counts';
+import { vanOf } from '../../books/field/vans';
 import {
   closeOtherDays,
   FORCE_END_RIGHTS,
@@ -10,7 +10,7 @@ import {
   isVisitOver,
   mayForceEnd,
   takesDay,
-} from '../../books/visits';
+} from '../../books/field/visits';
 import type { Row } from '../../data/rows';
 import { asInput, optionalText, optionalTime, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';

@@ -1,10 +1,10 @@
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { may } from '../../auth/roles';
-import { setSharesAside, settleSale } from '../../books/allocations';
-import { balanceEffect, CANCEL_RESTS, chequeStatus, postCredit, spendsStoreCredit } from '../../books/credit';
-import { isOfKeptSale } from '../../books/job-exceptions';
-import { CLOSED } from '../../books/sales';
-import { isShortSupplyCredit, shortSupplyCreditCents } from '../../books/short-supply';
+import { setSharesAside, settleSale } from '../../books/money/allocations';
+import { balanceEffect, CANCEL_RESTS, chequeStatus, postCredit, spendsStoreCredit } from '../../books/money/credit';
+import { isOfKeptSale } from '../../books/money/job-exceptions';
+import { CLOSED } from '../../books/money/sales';
+import { isShortSupplyCredit, shortSupplyCreditCents } from '../../books/orders/short-supply';
 import { checkColumns } from '../../data/row-checks';
 import type { Row } from '../../data/rows';
 import { asInput, pickColumns, requiredCents, requiredText } from '../../http/input';

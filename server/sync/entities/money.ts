@@ -1,7 +1,7 @@
 import { may } from '../../auth/roles';
-import { appliedTo, owedAtCheckout, settleSale, unplacedStoreCredit } from '../../books/allocations';
-import { recordCashUp } from '../../books/cash-ups';
-import { chequeStatus } from '../../books/credit';
+import { appliedTo, owedAtCheckout, settleSale, unplacedStoreCredit } from '../../books/money/allocations';
+import { recordCashUp } from '../../books/money/cash-ups';
+import { chequeStatus } from '../../books/money/credit';
 import type { Row } from '../../data/rows';
 import { asInput, requiredCents } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';

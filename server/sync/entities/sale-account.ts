@@ -1,5 +1,5 @@
 import { canAssignOrdersToOtherStaff } from '../../../src/lib/orders/list-scope';
-import { recorderOf } from '../../books/sales';
+import { recorderOf } from '../../books/money/sales';
 import type { Json, Row } from '../../data/rows';
 import { asInput, type Input } from '../../http/input';
 import type { Books, Operation } from '../operation';

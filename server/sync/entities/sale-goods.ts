@@ -1,5 +1,5 @@
 import { may } from '../../auth/roles';
-import { floorOf } from '../../books/stock';
+import { floorOf } from '../../books/stock/stock';
 import type { Row } from '../../data/rows';
 import { type Input, inputList, requiredNumber, requiredText } from '../../http/input';
 import type { Books, Operation } from '../operation';

@@ -1,7 +1,7 @@
 import { isAtOrPast, stageRank } from '../../../src/lib/orders/fulfillment-stages';
 import { may } from '../../auth/roles';
-import { advanceOrder, standingOfOrder, stepOf } from '../../books/orders';
-import { CLOSED } from '../../books/sales';
+import { CLOSED } from '../../books/money/sales';
+import { advanceOrder, standingOfOrder, stepOf } from '../../books/orders/orders';
 import type { Row } from '../../data/rows';
 import { asInput, pickColumns } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';

@@ -1,4 +1,4 @@
-import { standingOfOrder } from '../../books/orders';
+import { standingOfOrder } from '../../books/orders/orders';
 import {
   DECISIONS,
   mayDecideSupply,
@@ -7,7 +7,7 @@ import {
   resendSupply,
   supplyLinesIn,
   wentOutInFull,
-} from '../../books/short-supply';
+} from '../../books/orders/short-supply';
 import { optionalText } from '../../http/input';
 import type { Entity } from '../operation';
 import { denied } from '../rights';

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { may } from '../../auth/roles';
-import { countThatMissed } from '../../books/late-arrivals';
-import { standingOfOrder } from '../../books/orders';
-import type { StockMovement } from '../../books/stock';
-import { balanceAt, floorOf, moveStock } from '../../books/stock';
+import { countThatMissed } from '../../books/field/late-arrivals';
+import { standingOfOrder } from '../../books/orders/orders';
+import type { StockMovement } from '../../books/stock/stock';
+import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
 import { isFigure } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, requireUndo } from '../rights';

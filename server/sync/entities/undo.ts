@@ -1,9 +1,9 @@
 import { cancelRestIdForSale } from '../../../src/lib/ids/stable-ids';
 import { cancelledAccount } from '../../../src/lib/sales/undo/cancelled-account';
 import { readUndoLegs } from '../../../src/lib/sales/undo/legs';
-import { CANCEL_RESTS } from '../../books/credit';
-import { CLOSED, returnedSaleOf } from '../../books/sales';
-import { cancelSale, returnedCentsOf, standingReturnsOf, unpackingOf } from '../../books/undo';
+import { CANCEL_RESTS } from '../../books/money/credit';
+import { CLOSED, returnedSaleOf } from '../../books/money/sales';
+import { cancelSale, returnedCentsOf, standingReturnsOf, unpackingOf } from '../../books/money/undo';
 import type { Row } from '../../data/rows';
 import { asInput, type Input, optionalCents, optionalText, optionalTime } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';

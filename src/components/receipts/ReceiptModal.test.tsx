@@ -8,7 +8,7 @@ import { withSignedInCashier } from '@/services/session/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { usePermissionDeniedStore } from '@/stores/permission-denied-store';
-import { postCredit } from '../../../server/books/credit';
+import { postCredit } from '../../../server/books/money/credit';
 import { allAnswered, sell, switchEvatOn } from '../../../server/fiscal/testing';
 import { TINY } from '../../../server/testing';
 import { ChequeSourceReceiptHost } from './ChequeSourceReceiptHost';

@@ -7,7 +7,7 @@ import { registerActionSheet, type SheetRequest } from '@/components/overlays/al
 import { ADJUSTABLE_PRODUCT_TABLES, loadProductAtPlace } from '@/services/stock/adjustable-product';
 import { sync, WAREHOUSE_ID, withWarehouse } from '@/services/stock/workspace/testing';
 import { useAuthStore } from '@/stores/auth-store';
-import { balanceAt, moveStock } from '../../../server/books/stock';
+import { balanceAt, moveStock } from '../../../server/books/stock/stock';
 import { TINY } from '../../../server/testing';
 import { renderOnDevice } from '../testing';
 import { WarehouseAdjustSheet } from './WarehouseAdjustSheet';

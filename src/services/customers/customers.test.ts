@@ -8,7 +8,7 @@ import { giveJob, sync } from '@/services/receivables/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
-import { postCredit } from '../../../server/books/credit';
+import { postCredit } from '../../../server/books/money/credit';
 import { TINY } from '../../../server/testing';
 import { customerService as customers } from '.';
 

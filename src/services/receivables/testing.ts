@@ -6,8 +6,8 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { localDataEvents } from '@/stores/local-data-events';
-import { postCredit } from '../../../server/books/credit';
-import { recordSale } from '../../../server/books/sales';
+import { postCredit } from '../../../server/books/money/credit';
+import { recordSale } from '../../../server/books/money/sales';
 import { type TestServer, TINY } from '../../../server/testing';
 import { type LedgerRowType, recordCreditTransaction } from './ledger';
 

@@ -4,7 +4,7 @@ import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { queueRow } from '@/services/sync/sync-service/testing';
-import { assignVan } from '../../../server/books/vans';
+import { assignVan } from '../../../server/books/field/vans';
 import { TINY } from '../../../server/testing';
 import {
   fetchAgentBag,

@@ -4,7 +4,7 @@ import type { FloorAdjustmentEntry } from '@/lib/stock/floor-adjustment';
 import { writeLocally } from '@/services/local-write';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { balanceAt, moveStock } from '../../../server/books/stock';
+import { balanceAt, moveStock } from '../../../server/books/stock/stock';
 import { TINY } from '../../../server/testing';
 import { expectNoDrift } from '../../../test/drift';
 import { goOffline, goOnline } from '../../../test/offline';

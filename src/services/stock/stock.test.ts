@@ -5,7 +5,7 @@ import { productService } from '@/services/catalog/product-service';
 import { writeLocally } from '@/services/local-write';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { balanceAt } from '../../../server/books/stock';
+import { balanceAt } from '../../../server/books/stock/stock';
 import { TINY } from '../../../server/testing';
 import {
   getInventoryStats,

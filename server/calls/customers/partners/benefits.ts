@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, findOwnRow, ownRow } from '../../../auth/access';
-import { isListedAt, listedAt } from '../../../books/listings';
-import { offerCoupon, usableCoupon, usesOf } from '../../../books/partner-coupons';
-import { isBookUsableAt, isLive, isOn, pricingBookAt } from '../../../books/partners';
-import { bookCentsOf, bookPriceOf } from '../../../books/price-books';
-import { publicPriceAt, tillUnitsOf } from '../../../books/till-prices';
+import { isListedAt, listedAt } from '../../../books/catalog/listings';
+import { bookCentsOf, bookPriceOf } from '../../../books/catalog/price-books';
+import { publicPriceAt, tillUnitsOf } from '../../../books/catalog/till-prices';
+import { offerCoupon, usableCoupon, usesOf } from '../../../books/customers/partner-coupons';
+import { isBookUsableAt, isLive, isOn, pricingBookAt } from '../../../books/customers/partners';
 import type { Row } from '../../../data/rows';
 import { badRequest, conflict } from '../../../http/errors';
 import {

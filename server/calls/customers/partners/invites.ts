@@ -8,8 +8,8 @@ import {
   JOIN_REQUESTS,
   joinByInvite,
   waitingOf,
-} from '../../../books/partner-invites';
-import { membershipsOf, personOfCustomer } from '../../../books/partners';
+} from '../../../books/customers/partner-invites';
+import { membershipsOf, personOfCustomer } from '../../../books/customers/partners';
 import { personOf } from '../../../books/person';
 import type { Row } from '../../../data/rows';
 import { conflict } from '../../../http/errors';

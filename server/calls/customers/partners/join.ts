@@ -8,8 +8,8 @@ import {
   JOIN_REQUESTS,
   joinByInvite,
   waitingOf,
-} from '../../../books/partner-invites';
-import { isOn, membershipsOf, personOfCustomer } from '../../../books/partners';
+} from '../../../books/customers/partner-invites';
+import { isOn, membershipsOf, personOfCustomer } from '../../../books/customers/partners';
 import { conflict, notFound } from '../../../http/errors';
 import { requiredName, requiredText } from '../../../http/input';
 import type { Call, Router } from '../../../http/router';

@@ -1,5 +1,5 @@
 import { atNamedOutlet, findOwnRow, ownRow } from '../../../auth/access';
-import { addMember, membershipsOf, membersOf, type Person, personOfCustomer } from '../../../books/partners';
+import { addMember, membershipsOf, membersOf, type Person, personOfCustomer } from '../../../books/customers/partners';
 import type { Row } from '../../../data/rows';
 import { badRequest, conflict, notFound } from '../../../http/errors';
 import { optionalFlag, optionalText } from '../../../http/input';

@@ -6,7 +6,7 @@ import {
 } from '../../../../src/lib/customers/partners/delivery';
 import { PARTNER_KINDS } from '../../../../src/lib/customers/partners/record';
 import { atNamedOutlet, ownRow, type Right } from '../../../auth/access';
-import { isOn, membersOf, partnerRecord, partnersOf, putAtOutlet, setBookAt } from '../../../books/partners';
+import { isOn, membersOf, partnerRecord, partnersOf, putAtOutlet, setBookAt } from '../../../books/customers/partners';
 import type { Row } from '../../../data/rows';
 import type { Writer } from '../../../data/store';
 import { badRequest, conflict } from '../../../http/errors';

@@ -3,7 +3,7 @@ import { act, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useToastStore } from '@/components/overlays/toast';
 import { authService } from '@/services/access/auth';
-import { holdPayment } from '../../../../server/books/escrow';
+import { holdPayment } from '../../../../server/books/money/escrow';
 import { startTestServer, type TestServer, TINY } from '../../../../server/testing';
 import { goOnline } from '../../../../test/offline';
 import { usePayoutBatchFlow } from './use-payout-batch-flow';

@@ -7,8 +7,8 @@ import { loadEditableUnits, saveUnitsDraft } from '@/services/catalog/units/edit
 import { resolveCatalogUnitId } from '@/services/catalog/units/global-units';
 import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { catalogTiersOf, unitsOf } from '../../../../server/books/products';
-import { balanceAt } from '../../../../server/books/stock';
+import { catalogTiersOf, unitsOf } from '../../../../server/books/catalog/products';
+import { balanceAt } from '../../../../server/books/stock/stock';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import { goOffline, goOnline } from '../../../../test/offline';

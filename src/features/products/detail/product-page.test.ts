@@ -20,8 +20,8 @@ import {
   type StoreProductsRequest,
 } from '@/services/stock/store-products';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { imagesOf } from '../../../../server/books/images';
-import { productsAtOutlet } from '../../../../server/books/products';
+import { imagesOf } from '../../../../server/books/catalog/images';
+import { productsAtOutlet } from '../../../../server/books/catalog/products';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import { handleUpdatePrice } from './price/save-price';

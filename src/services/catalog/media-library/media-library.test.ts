@@ -5,7 +5,7 @@ import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { createProduct } from '@/services/stock/new-product';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
-import { imagesOf } from '../../../../server/books/images';
+import { imagesOf } from '../../../../server/books/catalog/images';
 import { TINY } from '../../../../server/testing';
 import {
   attachMediaToProduct,

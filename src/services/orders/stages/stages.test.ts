@@ -8,9 +8,9 @@ import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
-import { advanceOrder } from '../../../../server/books/orders';
-import { moveSaleStock } from '../../../../server/books/sales';
-import { cancelSale } from '../../../../server/books/undo';
+import { moveSaleStock } from '../../../../server/books/money/sales';
+import { cancelSale } from '../../../../server/books/money/undo';
+import { advanceOrder } from '../../../../server/books/orders/orders';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import {

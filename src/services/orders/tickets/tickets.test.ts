@@ -14,8 +14,8 @@ import {
 } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
-import { moneyOf } from '../../../../server/books/cash-ups';
-import { quoteSupply, recordSupply } from '../../../../server/books/short-supply';
+import { moneyOf } from '../../../../server/books/money/cash-ups';
+import { quoteSupply, recordSupply } from '../../../../server/books/orders/short-supply';
 import { TINY } from '../../../../server/testing';
 import { createFulfillmentBatch, markBatchPicked } from '../batches';
 import { packOrders, shortPickOrder } from '../packing';

@@ -12,7 +12,7 @@ import { customerService } from '@/services/customers';
 import { sync } from '@/services/receivables/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { downloadAndBootstrapStore } from '@/services/sync/store/download';
-import { postCredit } from '../../../../server/books/credit';
+import { postCredit } from '../../../../server/books/money/credit';
 import { TestClient } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { clearCache } from '../online-payments';

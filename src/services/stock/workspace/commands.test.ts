@@ -3,7 +3,7 @@ import { TRANSFER_WHOLE_UNIT_MESSAGE } from '@/lib/quantities/entry';
 import { receivedAtFromDate } from '@/lib/stock/receive';
 import { qtyAt } from '@/lib/stock/workspace';
 import { cocoaFor, sell } from '@/services/sales/testing';
-import { balanceAt } from '../../../../server/books/stock';
+import { balanceAt } from '../../../../server/books/stock/stock';
 import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';

@@ -7,7 +7,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { onSettingsUpdate } from '@/services/sync/realtime/direct-writes/settings';
 import { storeService } from '@/services/sync/store';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
-import { clearStockOf, moveStock } from '../../../../server/books/stock';
+import { clearStockOf, moveStock } from '../../../../server/books/stock/stock';
 import type { Row } from '../../../../server/data/rows';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';

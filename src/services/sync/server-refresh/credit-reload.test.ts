@@ -7,7 +7,7 @@ import { importBootstrapPayload } from '@/services/sync/local-store/import-snaps
 import { getBootstrapData } from '@/services/sync/store/envelope';
 import { syncService } from '@/services/sync/sync-service';
 import { queueRow } from '@/services/sync/sync-service/testing';
-import { postCredit } from '../../../../server/books/credit';
+import { postCredit } from '../../../../server/books/money/credit';
 import { TINY } from '../../../../server/testing';
 import { refreshCreditFromServer } from './credit-reload';
 

@@ -9,7 +9,7 @@ import { storeService } from '@/services/sync/store';
 import { syncService } from '@/services/sync/sync-service';
 import { queueRow } from '@/services/sync/sync-service/testing';
 import { localDataEvents } from '@/stores/local-data-events';
-import { moveStock } from '../../../../server/books/stock';
+import { moveStock } from '../../../../server/books/stock/stock';
 import type { Row } from '../../../../server/data/rows';
 import { TINY } from '../../../../server/testing';
 import { goOffline, goOnline } from '../../../../test/offline';

@@ -1,0 +1,143 @@
+import { randomUUID } from 'node:crypto';
+import type { Row } from '../../data/rows';
+import type { Store, Writer } from '../../data/store';
+import { balanceAt, clearStockOf, floorOf, moveStock } from '../stock/stock';
+
+/** Units are in every merchant's copy. */
+export const LONGEST_UNIT = 40;
+
+/** A product's live units, in the order in which they are shown. */
+export function unitsOf(store: Store, productId: unknown): Row[] {
+  const by = (column: string, a: Row, b: Row) => Number(a[column] ?? 0) - Number(b[column] ?? 0);
+  return store
+    .ofProduct('product_uom_stacks', String(productId))
+    .filter((unit) => !unit.deleted_at)
+    .sort((a, b) => by('display_order', a, b) || by('conversion_factor', a, b));
+}
+
+/** The same with the base unit in front. It is one of the product's units also without a row of its own. */
+export function unitsWithBase(store: Store, product: Row): Row[] {
+  const units = unitsOf(store, product.id);
+  const base = units.find((row) => row.uom_id === product.base_uom_id);
+  const others = units.filter((row) => row !== base);
+  if (!product.base_uom_id) return others;
+  return [{ product_id: product.id, uom_id: product.base_uom_id, ...base, conversion_factor: 1 }, ...others];
+}
+
+/** What the catalog asks for a unit. A pack without a price goes for the base unit's. */
+export const catalogPriceOf = (product: Row, unit: Row) => unit.sell_price_cents ?? product.price_cents ?? null;
+
+export interface OutletUnit {
+  is_active: boolean;
+  pos_enabled: boolean | null;
+  marketplace_enabled: boolean | null;
+  sell_price_cents: number | null;
+}
+
+/** What an outlet says of a unit itself; undefined while it follows the catalog. */
+export function outletUnitOf(store: Store, storeId: string, productId: unknown, uomId: unknown): Row | undefined {
+  const row = store.get('store_product_sell_options', `${storeId}:${productId}:${uomId}`);
+  return row?.deleted_at ? undefined : row;
+}
+
+/** Once nothing is left that differs from the catalog, the outlet follows it again. */
+export function setOutletUnit(
+  write: Writer,
+  store: Store,
+  key: { store_id: string; product_id: string; uom_id: string },
+  changes: Partial<OutletUnit>,
+): void {
+  const before = outletUnitOf(store, key.store_id, key.product_id, key.uom_id);
+  const own = {
+    is_active: before?.is_active ?? true,
+    pos_enabled: before?.pos_enabled ?? null,
+    marketplace_enabled: before?.marketplace_enabled ?? null,
+    sell_price_cents: before?.sell_price_cents ?? null,
+    ...changes,
+  };
+  const { is_active: isActive, ...overrides } = own;
+  const followsCatalog = Boolean(isActive) && Object.values(overrides).every((value) => value === null);
+  if (followsCatalog && !before) return;
+  const deleted_at = followsCatalog ? store.now().toISOString() : null;
+  write.put('store_product_sell_options', { ...key, ...own, deleted_at });
+}
+
+/**
+ * Takes a product out of its catalog, off every outlet's list and out of every stock. Each till does the same when it
+ * hears that the product is deleted.
+ */
+export function retireProduct(write: Writer, store: Store, productId: string, by: { userId: string; at: string }): Row {
+  clearStockOf(write, store, productId, by.userId);
+  const row = write.put('products', { id: productId, is_active: false, deleted_at: by.at });
+  for (const listing of store.ofProduct('store_products', productId)) {
+    if (listing.is_active) write.put('store_products', { ...listing, is_active: false });
+  }
+  return row;
+}
+
+const plain = (code: unknown) => (typeof code === 'string' ? code.trim().toLowerCase() : '');
+
+/** Another product of the merchant that has this SKU or barcode. */
+export function productWithCode(
+  store: Store,
+  merchantId: string,
+  column: 'sku' | 'barcode',
+  code: unknown,
+  ownId: unknown,
+): Row | undefined {
+  const wanted = plain(code);
+  if (wanted === '') return undefined;
+  return store
+    .all('products')
+    .find(
+      (row) => row.id !== ownId && !row.deleted_at && row.merchant_id === merchantId && plain(row[column]) === wanted,
+    );
+}
+
+/** The live volume prices that hold for every outlet and buyer. */
+export function catalogTiersOf(store: Store, productId: unknown): Row[] {
+  return store
+    .ofProduct('product_price_tiers', String(productId))
+    .filter((tier) => !tier.deleted_at && !tier.store_id && !tier.price_book_id);
+}
+
+/** Products as the outlet sells them: with its price, its floor stock, and active only where it lists them. */
+export function productsAtOutlet(store: Store, storeId: string, products: readonly Row[]): Row[] {
+  const figuresOf = outletFigures(store, storeId);
+  return products.map((product) => ({ ...product, store_id: storeId, ...figuresOf(product) }));
+}
+
+/** What an outlet has of its own about a product: its price, what lies on the floor, and whether it is sold there. */
+export function outletFigures(store: Store, storeId: string) {
+  const floorId = floorOf(store, storeId);
+  return (product: Row) => {
+    const own = store.get('store_product_sell_options', `${storeId}:${product.id}:${product.base_uom_id}`);
+    const outletPrice = own?.deleted_at ? undefined : own?.sell_price_cents;
+    const baseUnit = store
+      .ofProduct('product_uom_stacks', String(product.id))
+      .findLast((unit) => !unit.deleted_at && unit.uom_id === product.base_uom_id);
+    const listing = store.get('store_products', `${storeId}:${product.id}`);
+    return {
+      price_cents: outletPrice ?? baseUnit?.sell_price_cents ?? product.price_cents ?? 0,
+      stock_quantity: floorId ? balanceAt(store, storeId, String(product.id), floorId) : 0,
+      is_active: Boolean(listing?.is_active && (product.is_active ?? true)),
+    };
+  };
+}
+
+export function receiveOpeningStock(
+  write: Writer,
+  store: Store,
+  opening: { storeId: string; productId: string; quantity: number; by: string; locationId?: string },
+): void {
+  const { quantity, ...rest } = opening;
+  const reference = { type: 'opening', id: opening.productId };
+  moveStock(write, store, {
+    ...rest,
+    id: randomUUID(),
+    change: quantity,
+    type: 'received',
+    reason: 'Opening stock',
+    reference,
+  });
+}

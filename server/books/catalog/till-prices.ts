@@ -1,0 +1,55 @@
+import { resolvePosUnitPriceCents } from '../../../src/lib/pricing/unit-price';
+import { isFigure, type Row, type StoreRow } from '../../data/rows';
+import type { Store } from '../../data/store';
+import { outletUnitOf, unitsWithBase } from './products';
+
+// What a till of the outlet asks for a unit, worked out here by the till's own rule.
+
+const cents = (value: unknown): number | null => (isFigure(value) ? value : null);
+const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+
+const discountOf = (row: Row | undefined) => ({
+  discount_price_cents: cents(row?.discount_price_cents),
+  discount_percentage: cents(row?.discount_percentage),
+  discount_start_date: text(row?.discount_start_date),
+  discount_end_date: text(row?.discount_end_date),
+  promo_partner_id: text(row?.promo_partner_id),
+});
+
+/** The units in which the outlet's till sells a product. */
+export const tillUnitsOf = (store: Store, outlet: StoreRow, product: Row): Row[] =>
+  unitsWithBase(store, product).filter((unit) => {
+    const own = outletUnitOf(store, outlet.id, product.id, unit.uom_id);
+    return (unit.allow_selling ?? true) && (own?.is_active ?? true) && (own?.pos_enabled ?? unit.pos_enabled ?? true);
+  });
+
+/** For everybody: with the outlet's own price, a running discount, and the volume price of that quantity. */
+export function publicPriceAt(store: Store, outlet: StoreRow, product: Row, uomId: unknown, quantity = 1): number {
+  const units = unitsWithBase(store, product);
+  const priceOf = (id: unknown) =>
+    cents(outletUnitOf(store, outlet.id, product.id, id)?.sell_price_cents) ??
+    cents(units.find((row) => row.uom_id === id)?.sell_price_cents);
+  const unit = units.find((row) => row.uom_id === uomId);
+  const tiers = store
+    .ofProduct('product_price_tiers', String(product.id))
+    .filter((tier) => !tier.deleted_at && !tier.price_book_id && (tier.store_id ?? outlet.id) === outlet.id)
+    .filter((tier) => (tier.uom_id ?? product.base_uom_id) === uomId);
+  const ofOutlet = tiers.filter((tier) => tier.store_id);
+  const now = store.now();
+  return resolvePosUnitPriceCents({
+    product: { ...discountOf(product), price_cents: priceOf(product.base_uom_id) ?? cents(product.price_cents) ?? 0 },
+    sellOption: unit && {
+      ...discountOf(unit),
+      sell_price_cents: priceOf(uomId),
+      conversion_factor: Number(unit.conversion_factor ?? 1),
+    },
+    now,
+    quantity,
+    priceTiers: (ofOutlet.length > 0 ? ofOutlet : tiers).map((tier) => ({
+      channel: tier.channel === 'b2b' || tier.channel === 'b2c' ? tier.channel : 'both',
+      min_quantity: Number(tier.min_quantity ?? 0),
+      max_quantity: cents(tier.max_quantity),
+      unit_price_cents: Number(tier.unit_price_cents ?? 0),
+    })),
+  }).unitPriceCents;
+}

@@ -1,0 +1,73 @@
+import type { Json, Row, StoreRow } from '../../data/rows';
+import type { Store } from '../../data/store';
+import { outletsWithCatalog } from './catalogs';
+import { outletUnitOf, unitsWithBase } from './products';
+
+// Catalog prices, unit by unit, as they are read and changed many at a time.
+
+/** An answer holds at most so many units. */
+const MOST_ROWS = 500;
+
+export const unitsSold = (store: Store, product: Row): Row[] =>
+  unitsWithBase(store, product).filter((unit) => unit.allow_selling ?? true);
+
+/** Only the base unit goes for the product's own price when it has none. */
+export const publicPriceOf = (product: Row, unit: Row) =>
+  unit.sell_price_cents ?? (unit.uom_id === product.base_uom_id ? (product.price_cents ?? null) : null);
+
+/** Stands for the unit as it is now. A base unit without a row of its own changes with the product. */
+export const unitTokenOf = (product: Row, unit: Row): string =>
+  unit.id ? `${unit.id}:${unit.version}` : `${product.id}:${product.version}`;
+
+export const costOf = (product: Row, unit: Row): number | null => {
+  if (typeof unit.buy_cost_cents === 'number') return unit.buy_cost_cents;
+  return typeof product.cost_cents === 'number'
+    ? Math.round(product.cost_cents * Number(unit.conversion_factor ?? 1))
+    : null;
+};
+
+export interface SoldUnit {
+  product: Row;
+  unit: Row;
+  /** What every list of prices says of a unit. */
+  facts: Row;
+}
+
+/** The units of the products that are found, and the products that an answer has no room for. */
+export function readSoldUnits(
+  store: Store,
+  ids: readonly string[],
+  find: (id: string) => Row | undefined,
+): { units: SoldUnit[]; deferred_product_ids: string[] } {
+  const outletsOf = new Map<Json | undefined, StoreRow[]>();
+  const units: SoldUnit[] = [];
+  const deferred_product_ids: string[] = [];
+  for (const id of new Set(ids)) {
+    const product = find(id);
+    if (!product || product.deleted_at) continue;
+    const sold = unitsSold(store, product);
+    // A product never comes in halves; the first one comes however many units it has.
+    if (units.length > 0 && units.length + sold.length > MOST_ROWS) {
+      deferred_product_ids.push(id);
+      continue;
+    }
+    const outlets = outletsOf.get(product.catalog_id) ?? outletsWithCatalog(store, product.catalog_id);
+    outletsOf.set(product.catalog_id, outlets);
+    for (const unit of sold) units.push({ product, unit, facts: factsOf(store, product, unit, outlets) });
+  }
+  return { units, deferred_product_ids };
+}
+
+const factsOf = (store: Store, product: Row, unit: Row, outlets: readonly StoreRow[]): Row => ({
+  product_id: product.id,
+  uom_id: unit.uom_id,
+  name: product.name,
+  sku: product.sku ?? null,
+  barcode: product.barcode ?? null,
+  unit_label: unit.display_name ?? store.get('global_units', String(unit.uom_id))?.name ?? 'Unit',
+  conversion_factor: Number(unit.conversion_factor ?? 1),
+  is_default_sell: Boolean(unit.is_default_sell ?? unit.uom_id === product.base_uom_id),
+  outlet_override_count: outlets.filter(
+    ({ id }) => outletUnitOf(store, id, product.id, unit.uom_id)?.sell_price_cents != null,
+  ).length,
+});

@@ -1,0 +1,117 @@
+import { randomUUID } from 'node:crypto';
+import type { MemberRow, Row } from '../../data/rows';
+import type { Store, Writer } from '../../data/store';
+import { conflict } from '../../http/errors';
+import { asInput } from '../../http/input';
+import { cashHeldAt } from '../money/cash-ups';
+import { roundQuantity } from '../stock/stock';
+
+/** The stock a sales rep carries. Each rep has one van at most, and each van one rep. */
+export function vanOf(store: Store, storeId: string, userId: string): Row | undefined {
+  return vansOf(store, storeId).find((van) => van.assigned_user_id === userId);
+}
+
+export const vansOf = (store: Store, storeId: string): Row[] =>
+  store
+    .ofOutlet('inventory_locations', storeId)
+    .filter((place) => place.location_type === 'agent_bag' && !place.deleted_at);
+
+/** The products that it holds, also those of which more was sold than it had. */
+export const heldIn = (store: Store, van: Row): Row[] =>
+  store
+    .having('inventory_balances', 'location_id', van.id)
+    .filter((row) => row.store_id === van.store_id && Number(row.quantity_base) !== 0);
+
+export const unitsIn = (store: Store, van: Row): number =>
+  roundQuantity(heldIn(store, van).reduce((total, row) => total + Number(row.quantity_base), 0));
+
+const inUse = (question: string, van: Row) => conflict(question, { code: 'FIELD_STOCK_IN_USE', location_id: van.id });
+
+/** Gives a rep a van: a new one, or one that exists, which may have to be taken from somebody else. */
+export function assignVan(write: Writer, store: Store, member: MemberRow, choice: unknown): Row | undefined {
+  const { action, location_id: locationId, name, confirm_in_use: isConfirmed } = asInput(choice);
+  const label = typeof name === 'string' && name.trim() ? name.trim() : undefined;
+  if (action === 'assign') {
+    const van = vansOf(store, member.store_id).find((row) => row.id === locationId);
+    if (!van) throw conflict('This Van Inventory no longer exists.', { code: 'FIELD_STOCK_NOT_FOUND' });
+    return handOver(write, store, van, { member, name: label, isConfirmed: isConfirmed === true });
+  }
+  const own = vanOf(store, member.store_id, member.user_id);
+  if (own || action !== 'create') return own;
+  return createVan(write, store, member.store_id, { name: label, userId: member.user_id });
+}
+
+/** Whoever had the van is left without one, and the rep leaves the van that they had. */
+function handOver(
+  write: Writer,
+  store: Store,
+  van: Row,
+  { member, name, isConfirmed }: { member: MemberRow; name?: string; isConfirmed: boolean },
+): Row {
+  const isTaken = van.assigned_user_id && van.assigned_user_id !== member.user_id;
+  if (isTaken && !isConfirmed) throw inUse(`${van.name} belongs to another sales rep. Give it to this person?`, van);
+  const former = vansOf(store, member.store_id).filter(
+    (other) => other.id !== van.id && other.assigned_user_id === member.user_id,
+  );
+  const loaded = former.find((other) => heldIn(store, other).length > 0);
+  if (loaded && !isConfirmed) {
+    throw inUse(`This person still has goods in ${loaded.name}. Change vans, and leave them there?`, loaded);
+  }
+  for (const { id } of former) write.put('inventory_locations', { id, assigned_user_id: null });
+  return write.put('inventory_locations', { id: van.id, assigned_user_id: member.user_id, ...(name && { name }) });
+}
+
+export function freeVan(write: Writer, store: Store, van: Row, isConfirmed: boolean): void {
+  if (heldIn(store, van).length > 0 && !isConfirmed) {
+    throw inUse(`${van.name} still holds goods. Take it from its sales rep, and leave them in the van?`, van);
+  }
+  write.put('inventory_locations', { id: van.id, assigned_user_id: null });
+}
+
+export function deleteVan(write: Writer, store: Store, van: Row): void {
+  const refuse = (why: string) => conflict(why, { code: 'FIELD_STOCK_NOT_EMPTY', location_id: van.id });
+  if (van.assigned_user_id) throw refuse(`${van.name} belongs to a sales rep. Unassign it first.`);
+  if (heldIn(store, van).length > 0) throw refuse(`${van.name} still holds goods. Return them to the floor first.`);
+  const isOnTheWay = ['source_location_id', 'destination_location_id']
+    .flatMap((end) => store.having('stock_transfers', end, van.id))
+    .some((transfer) => ['pending', 'shipped'].includes(String(transfer.status)));
+  if (isOnTheWay) throw refuse(`A transfer with ${van.name} isn't finished yet.`);
+  write.put('inventory_locations', { id: van.id, deleted_at: store.now().toISOString(), is_active: false });
+}
+
+/** Without a rep it is free. */
+export function createVan(
+  write: Writer,
+  store: Store,
+  storeId: string,
+  { name, userId }: { name?: string; userId: string | null },
+): Row {
+  const id = randomUUID();
+  return write.put('inventory_locations', {
+    id,
+    store_id: storeId,
+    merchant_id: store.get('stores', storeId)?.merchant_id,
+    code: `agent-bag-${id.slice(0, 8)}`,
+    name: name ?? 'Van Inventory',
+    location_type: 'agent_bag',
+    assigned_user_id: userId,
+    is_active: true,
+    is_default: false,
+    is_default_floor: false,
+    is_sellable: true,
+  });
+}
+
+/** Somebody who still carries goods or cash can't change jobs or leave: first the van is settled. */
+export function refuseLoadedVan(store: Store, member: MemberRow): void {
+  const van = vanOf(store, member.store_id, member.user_id);
+  if (!van) return;
+  const cash = cashHeldAt(store, member.store_id, member.user_id, store.now().toISOString());
+  if (heldIn(store, van).length === 0 && cash <= 0) return;
+  throw conflict('This person still holds stock or cash from the van. Settle the van first.', {
+    code: 'FIELD_STOCK_UNSETTLED',
+    location_id: van.id,
+    unit_count: unitsIn(store, van),
+    cash_cents: cash,
+  });
+}

@@ -1,0 +1,69 @@
+import { nextStoreLocalMidnightIso } from '../../../src/lib/field/duty-day';
+import { canForceEndVisits } from '../../../src/lib/field/visit-end';
+import { isEndedVisitStatus } from '../../../src/lib/field/visit-status';
+import { may } from '../../auth/roles';
+import type { MemberRow, Row, StoreRow } from '../../data/rows';
+import type { Store, Writer } from '../../data/store';
+
+/** They need no visits of their own to end those of other people. */
+export const FORCE_END_RIGHTS = ['visits:read_all', 'agents:manage'];
+
+/** Whoever may end the visits and days of other people. */
+export const mayForceEnd = (member: MemberRow): boolean =>
+  canForceEndVisits((resource, action) => may(member, `${resource}:${action}`));
+
+/** A forgotten visit or day ends at the outlet's midnight, whoever's device notices. */
+export function isMidnightEnd(store: Store, outlet: StoreRow, begunAt: unknown, endedAt: unknown): boolean {
+  // Devices go by the settings.
+  const zone = store.get('store_settings', outlet.id)?.timezone ?? outlet.timezone;
+  return typeof endedAt === 'string' && endedAt === nextStoreLocalMidnightIso(String(begunAt), String(zone));
+}
+
+export const isVisitOver = (visit: Row): boolean => Boolean(visit.deleted_at) || isEndedVisitStatus(visit.status);
+
+/** Midnight ended the visit, and the rep had done so before. */
+export const isGuessedEnd = (store: Store, outlet: StoreRow, known: Row, said: Row): boolean =>
+  !known.deleted_at &&
+  known.status === 'ended' &&
+  isMidnightEnd(store, outlet, known.started_at, known.ended_at) &&
+  String(said.ended_at) < String(known.ended_at);
+
+const STAMPED = [
+  ['sales', 'visit_id'],
+  ['sales', 'fulfillment_visit_id'],
+  ['credit_transactions', 'visit_id'],
+  ['agent_visit_activities', 'visit_id'],
+] as const;
+
+/** A sale, a payment or an activity stands on the visit. */
+export const hasRecords = (store: Store, visitId: string): boolean =>
+  STAMPED.some(([table, column]) => store.having(table, column, visitId).some((row) => !row.deleted_at));
+
+/** What a day that has ended still takes: a truer end than midnight's guess, and the rep's one undo. */
+export function takesDay(known: Row, said: Row): boolean {
+  if (known.deleted_at) return false;
+  if (known.status === 'open') return true;
+  if (said.status === 'open') return known.checkout_kind === 'self' && !known.undo_used;
+  return known.checkout_kind === 'inferred'
+    ? said.checkout_kind !== 'inferred'
+    : said.checkout_kind === 'self' && known.checkout_kind === 'self';
+}
+
+/** A rep has one open day: the one begun last. Gives those that end for it. */
+export function closeOtherDays(write: Writer, store: Store, outlet: StoreRow, agentUserId: string): Row[] {
+  const open = store
+    .ofOutlet('agent_duty_sessions', outlet.id)
+    .filter((day) => day.agent_user_id === agentUserId && day.status === 'open' && !day.deleted_at)
+    .sort((a, b) => String(b.checkin_at).localeCompare(String(a.checkin_at)));
+  const [newest, ...others] = open;
+  return others.map((day) =>
+    write.put('agent_duty_sessions', {
+      id: String(day.id),
+      status: 'checked_out',
+      checkout_at: newest?.checkin_at,
+      checkout_latitude: day.checkin_latitude,
+      checkout_longitude: day.checkin_longitude,
+      checkout_kind: 'inferred',
+    }),
+  );
+}

@@ -1,0 +1,39 @@
+import type { Row } from '../../data/rows';
+import type { Store, Writer } from '../../data/store';
+import { asInput } from '../../http/input';
+
+/** What each cancelled order leaves on its customer's account, under the id of that ledger row. */
+export const CANCEL_RESTS = 'cancel_rests';
+
+/** What a ledger row does to the customer's balance: a cheque counts once it is cleared. */
+export function balanceEffect(row: Row | undefined): number {
+  if (!row || row.deleted_at) return 0;
+  if (row.type === 'cheque' && chequeStatus(row) !== 'cleared') return 0;
+  return Math.round(Number(row.amount_cents ?? 0));
+}
+
+export const chequeStatus = (row: Row): string =>
+  String(asInput(row.cheque_details).status ?? '')
+    .trim()
+    .toLowerCase() || 'pending';
+
+/** A debit that pays a sale from what the customer had on the account, and leaves nothing owed. */
+export const spendsStoreCredit = (row: Row): boolean =>
+  row.type === 'debit' && /^\s*store credit applied to sale/i.test(String(row.notes));
+
+/** The only way a customer's account moves: the ledger row, and the balance that all rows now add up to. */
+export function postCredit(write: Writer, store: Store, row: Row): Row {
+  const before = store.get('credit_transactions', String(row.id));
+  const after = write.put('credit_transactions', row);
+  const moved = before?.customer_id === after.customer_id ? 0 : balanceEffect(before);
+  moveBalance(write, store, before?.customer_id, -moved);
+  moveBalance(write, store, after.customer_id, balanceEffect(after) - balanceEffect(before) + moved);
+  return after;
+}
+
+function moveBalance(write: Writer, store: Store, customerId: unknown, change: number): void {
+  const customer = change === 0 ? undefined : store.get('customers', String(customerId));
+  if (!customer) return;
+  const balance = Number(customer.credit_balance_cents ?? 0) + change;
+  write.derive('customers', { id: customer.id, credit_balance_cents: balance });
+}

@@ -1,0 +1,163 @@
+import { isWarehouse } from '../../data/audience';
+import type { Row } from '../../data/rows';
+import type { Store, Writer } from '../../data/store';
+import { conflict } from '../../http/errors';
+import { inputList } from '../../http/input';
+import { isListedAt, setListed } from '../catalog/listings';
+import { balanceAt, moveStock } from './stock';
+
+// Deliveries and transfers. Their items hold `product_id` and `base_quantity_ordered`; each step is taken once.
+
+interface Step {
+  by?: string | null;
+  newId(): string;
+}
+
+const DUST = 1e-6;
+
+function goodsOf(document: Row): Map<string, number> {
+  const goods = new Map<string, number>();
+  for (const { product_id, base_quantity_ordered } of inputList(document, 'items')) {
+    const sum = (goods.get(String(product_id)) ?? 0) + Number(base_quantity_ordered);
+    goods.set(String(product_id), Number(sum.toFixed(4)));
+  }
+  return goods;
+}
+
+/** One ledger row a product: its crates and its pieces arrive together. */
+function moveGoods(
+  write: Writer,
+  store: Store,
+  document: Row,
+  way: { type: string; locationId: unknown; sign: 1 | -1; reason: string; storeId?: string },
+  step: Step,
+) {
+  const { type, reason } = way;
+  const what = {
+    storeId: way.storeId ?? String(document.store_id),
+    locationId: String(way.locationId),
+    type,
+    reason,
+    reference: { type, id: String(document.id) },
+  };
+  for (const [productId, quantity] of goodsOf(document)) {
+    moveStock(write, store, { ...what, id: step.newId(), productId, change: way.sign * quantity, by: step.by });
+  }
+}
+
+export function receiveConsignment(write: Writer, store: Store, consignment: Row, step: Step): Row {
+  if (consignment.status === 'received') return consignment;
+  const reason = `${consignment.reference_number} from ${consignment.vendor_name}`;
+  moveGoods(
+    write,
+    store,
+    consignment,
+    { type: 'consignment', locationId: consignment.destination_location_id, sign: 1, reason },
+    step,
+  );
+  return write.put('consignments', {
+    id: consignment.id,
+    status: 'received',
+    received_by: step.by ?? null,
+    received_at: store.now().toISOString(),
+  });
+}
+
+export function refuseShortSource(store: Store, transfer: Row): void {
+  for (const [productId, quantity] of goodsOf(transfer)) {
+    const held = balanceAt(store, String(transfer.store_id), productId, String(transfer.source_location_id));
+    if (held + DUST >= quantity) continue;
+    const what = store.get('products', productId)?.name;
+    throw conflict(`${transfer.source_location_name} has only ${held} of ${what}.`, {
+      code: 'INSUFFICIENT_STOCK',
+      product_id: productId,
+    });
+  }
+}
+
+/** The outlet that receives. Older transfers stayed within one. */
+export const destinationOf = (transfer: Row): string => String(transfer.destination_store_id ?? transfer.store_id);
+
+const landsOnShelves = (store: Store, transfer: Row): boolean =>
+  destinationOf(transfer) !== transfer.store_id && !isWarehouse(store, transfer.destination_location_id);
+
+/** An outlet can sell only what is in its catalog. */
+export function refuseOffCatalog(store: Store, transfer: Row): void {
+  if (!landsOnShelves(store, transfer)) return;
+  const outlet = store.get('stores', destinationOf(transfer));
+  const missing = [...goodsOf(transfer).keys()].filter((id) => {
+    const catalogId = store.get('products', id)?.catalog_id;
+    return catalogId && catalogId !== outlet?.catalog_id;
+  });
+  if (missing.length === 0) return;
+  const names = missing.map((id) => store.get('products', id)?.name).join(', ');
+  throw conflict(`The catalog of ${outlet?.name} lacks ${names}.`, { code: 'NOT_IN_CATALOG', product_ids: missing });
+}
+
+/** What receiving will do at the other end, in base units. */
+export function previewReceipt(store: Store, transfer: Row) {
+  const [storeId, placeId] = [destinationOf(transfer), String(transfer.destination_location_id)];
+  const lines = [...goodsOf(transfer)].map(([id, incoming_quantity]) => {
+    const { name = null, sku = null } = store.get('products', id) ?? {};
+    return { id, name, sku, incoming_quantity, current_stock: balanceAt(store, storeId, id, placeId) };
+  });
+  const isNew = ({ id }: { id: string }) => landsOnShelves(store, transfer) && !isListedAt(store, storeId, id);
+  return { toCreate: lines.filter(isNew), toUpdate: lines.filter((line) => !isNew(line)) };
+}
+
+function refuseCancelled(transfer: Row): void {
+  if (transfer.status === 'cancelled') throw conflict('This transfer was cancelled.', { code: 'TRANSFER_CANCELLED' });
+}
+
+function moveTransfer(
+  write: Writer,
+  store: Store,
+  transfer: Row,
+  status: 'shipped' | 'received' | 'cancelled',
+  step: Step,
+): Row {
+  const hasArrived = status === 'received';
+  const locationId = hasArrived ? transfer.destination_location_id : transfer.source_location_id;
+  const storeId = hasArrived ? destinationOf(transfer) : String(transfer.store_id);
+  const reason = `Transfer ${transfer.reference_number}${status === 'cancelled' ? ' cancelled' : ''}`;
+  moveGoods(
+    write,
+    store,
+    transfer,
+    { type: 'transfer', storeId, locationId, sign: status === 'shipped' ? -1 : 1, reason },
+    step,
+  );
+  const column = {
+    shipped: 'base_quantity_sent',
+    received: 'base_quantity_received',
+    cancelled: 'base_quantity_returned',
+  }[status];
+  const items = inputList(transfer, 'items').map((item) => ({ ...item, [column]: item.base_quantity_ordered ?? 0 }));
+  return write.put('stock_transfers', { id: transfer.id, status, items });
+}
+
+export function shipTransfer(write: Writer, store: Store, transfer: Row, step: Step): Row {
+  refuseCancelled(transfer);
+  if (transfer.status !== 'pending') return transfer;
+  refuseShortSource(store, transfer);
+  return moveTransfer(write, store, transfer, 'shipped', step);
+}
+
+export function receiveTransfer(write: Writer, store: Store, transfer: Row, step: Step): Row {
+  refuseCancelled(transfer);
+  if (transfer.status === 'pending')
+    throw conflict('This transfer has not been shipped.', { code: 'TRANSFER_NOT_SHIPPED' });
+  if (transfer.status === 'received') return transfer;
+  refuseOffCatalog(store, transfer);
+  const received = moveTransfer(write, store, transfer, 'received', step);
+  // Goods on another outlet's shelves are there to be sold.
+  if (landsOnShelves(store, transfer))
+    setListed(write, store, { storeId: destinationOf(transfer), isListed: true }, [...goodsOf(transfer).keys()]);
+  return received;
+}
+
+export function cancelTransfer(write: Writer, store: Store, transfer: Row, step: Step): Row {
+  if (transfer.status === 'received') throw conflict('This transfer has been received.', { code: 'TRANSFER_RECEIVED' });
+  if (transfer.status === 'shipped') return moveTransfer(write, store, transfer, 'cancelled', step);
+  return write.put('stock_transfers', { id: transfer.id, status: 'cancelled' });
+}
