@@ -1,6 +1,6 @@
 import 'expo-router/entry';
 // It has to hear of a step back before the router, which listens once it is drawn.
-import './src/platform/modal-dismiss';
+import './src/platform/screen/modal-dismiss';
 // The system may start the application for one of these alone.
 import './src/services/device/os-task';
 import './src/services/device/push/os-task';

@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import type { ElectronApi, ElectronUpdateStatus } from '../src/platform/electron-api';
+import type { ElectronApi, ElectronUpdateStatus } from '../src/platform/app/electron-api';
 import { signIn } from './sign-in';
 
 /** The page inside a stand-in for the desktop shell, whose updater reports what the test tells it to. */

@@ -1,6 +1,6 @@
-// A phone's folder of pictures, in memory: vi.mock('@/platform/image-folder', () => import('…/test/image-folder'))
+// A phone's folder of pictures, in memory: vi.mock('@/platform/files/image-folder', () => import('…/test/image-folder'))
 
-import type { ImageFile, ImageFolder } from '@/platform/image-folder';
+import type { ImageFile, ImageFolder } from '@/platform/files/image-folder';
 
 export const imageFiles = new Map<string, ImageFile>();
 

@@ -4,8 +4,8 @@ import { createMemoryDriver } from '@/db/driver/node';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
 import { newId } from '@/lib/ids';
-import { textFile } from '@/platform/files';
-import { keyValueStore } from '@/platform/key-value';
+import { textFile } from '@/platform/files/files';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { runQuickFixAction } from '@/services/device/quick-fix';
 import { finishInterruptedInstall } from '@/services/device/replace-data/interrupted';
 import {

@@ -1,7 +1,7 @@
 import { setSqliteDriverForTests } from '@/db';
 import { createMemoryDriver } from '@/db/driver/node';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { storeService } from '@/services/sync/store';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { STORAGE_KEYS } from '@/constants/printing';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { createMemoryDriver, type MemoryDriver } from './driver/node';
 import type { LocalDb, SqliteDriver } from './driver/types';
 import {

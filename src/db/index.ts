@@ -1,6 +1,6 @@
 import { loggingService } from '@/lib/diagnostics/logger';
-import { keyValueStore } from '@/platform/key-value';
-import { getRuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget } from '@/platform/app/runtime';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { sqliteDriver } from './driver/open-driver';
 import type { LocalDb, ReadDb, SqliteDriver } from './driver/types';
 import { acquireExclusiveWriter, waitForExclusiveWriterIdle } from './exclusive-writer';

@@ -1,5 +1,5 @@
 import { LOCAL_SERVER_PORT } from '@/constants/deployment';
-import { isElectron, isNative } from './runtime';
+import { isElectron, isNative } from './app/runtime';
 
 const isDevelopmentBuild = typeof __DEV__ !== 'undefined' && __DEV__;
 

@@ -1,4 +1,4 @@
-import { isNative } from './runtime';
+import { isNative } from './app/runtime';
 
 export class LocationPermissionDeniedError extends Error {
   override name = 'LocationPermissionDeniedError';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { useKeyboardShortcutsStore as store } from './keyboard-shortcuts-store';
 
 it('gives a key to one action only, and keeps only what differs from the defaults', () => {

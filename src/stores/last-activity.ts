@@ -1,4 +1,4 @@
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 /** Selling and signing in count as activity; looking at screens doesn't. */
 const LAST_ACTIVITY_KEY = 'session:last_activity_v1';

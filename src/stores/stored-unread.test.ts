@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { useMessageStore } from './message-store';
 
 test('the unread count outlives a restart, never falls below zero, and survives a spoiled copy', async () => {

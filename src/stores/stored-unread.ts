@@ -1,5 +1,5 @@
 import { isRecord } from '@/lib/values/guards';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 export const writeUnread = (key: string, value: { unreadCount: number; [timeKey: string]: unknown }): Promise<void> =>
   keyValueStore.setItem(key, JSON.stringify(value));

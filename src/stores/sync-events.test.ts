@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { SyncEventEmitter, type SyncHealthState } from './sync-events';
 
 const KEY = 'sync:health_state';

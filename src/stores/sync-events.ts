@@ -1,7 +1,7 @@
 import { createTabChannel } from '@/db/driver/cross-tab';
 import { nowIso } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 export type SyncHealthStatus = 'healthy' | 'warning' | 'error' | 'syncing';
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { resolveOutletWorkspaceMode, type WorkspaceMode } from '@/lib/session/workspace-mode';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { readWorkspaceMode, resetWorkspaceMode, useWorkspaceModeStore } from './workspace-mode-store';
 
 const KEY = 'pos-workspace-mode-v1';

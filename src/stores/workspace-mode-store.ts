@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import type { WorkspaceMode } from '@/lib/session/workspace-mode';
 import { isRecord } from '@/lib/values/guards';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 export type { WorkspaceMode } from '@/lib/session/workspace-mode';
 

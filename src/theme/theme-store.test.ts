@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { darkColors, lightColors } from './palettes';
 import { useThemeStore } from './theme-store';
 

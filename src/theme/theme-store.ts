@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { isRecord } from '@/lib/values/guards';
 import { storedPreferences } from '@/lib/values/stored-preferences';
-import { paintPage } from '@/platform/page-look';
+import { paintPage } from '@/platform/screen/page-look';
 import { darkColors, lightColors, type Palette, type ThemeMode } from './palettes';
 
 interface ThemeState {

@@ -1,15 +1,15 @@
 /**
  * A phone for tests, on real files and real HTTP. It takes the place of two modules:
  *
- *   vi.mock('@/platform/android-package', () => import('…/test/android/package-device'));
- *   vi.mock('@/platform/app-state', () => import('…/test/android/package-device'));
+ *   vi.mock('@/platform/app/android-package', () => import('…/test/android/package-device'));
+ *   vi.mock('@/platform/app/app-state', () => import('…/test/android/package-device'));
  */
 import { copyFile, mkdtemp, open, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach } from 'vitest';
-import type { AndroidPackages, Intent, PackageTransfer } from '@/platform/android-package';
-import type { AppVisibility } from '@/platform/app-state';
+import type { AndroidPackages, Intent, PackageTransfer } from '@/platform/app/android-package';
+import type { AppVisibility } from '@/platform/app/app-state';
 
 let folder = '';
 let appState: AppVisibility = 'active';

@@ -1,4 +1,4 @@
-import type { ElectronApi } from '@/platform/electron-api';
+import type { ElectronApi } from '@/platform/app/electron-api';
 import type { BleCentral, BleCharacteristic } from '@/platform/printers/ble-central';
 import type { DevicePrinterModule } from '@/platform/printers/terminal';
 import type { SerialPort, SerialPortIds } from '@/platform/printers/web-serial';

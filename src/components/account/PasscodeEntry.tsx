@@ -5,7 +5,7 @@ import { PasscodeDots } from '@/components/passcode/PasscodeDots';
 import { type PasscodeKey, PasscodeKeypad } from '@/components/passcode/PasscodeKeypad';
 import { playPasscodeKeyClick } from '@/components/passcode/passcode-feedback';
 import { digitsOnlyPasscode } from '@/lib/access/passcode-rules';
-import { watchKeyPresses } from '@/platform/key-presses';
+import { watchKeyPresses } from '@/platform/screen/key-presses';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { useUiDensity } from '@/theme/use-type-scale';

@@ -6,7 +6,7 @@ import {
   type View,
   type ViewStyle,
 } from 'react-native';
-import { focusedElement, restoreDroppedFocus } from '@/platform/focus';
+import { focusedElement, restoreDroppedFocus } from '@/platform/screen/focus';
 import { HitArea } from './HitArea';
 
 export interface PressState {

@@ -2,7 +2,7 @@ import { type BarcodeType, CameraView, useCameraPermissions } from 'expo-camera'
 import { type ReactNode, useState } from 'react';
 import { Linking, Platform, StyleSheet, View } from 'react-native';
 import { Banner, Button, KIT_RADIUS } from '@/components/kit';
-import { prepareBarcodeDecoder } from '@/platform/barcode-decoder';
+import { prepareBarcodeDecoder } from '@/platform/camera/barcode-decoder';
 import { useThemeColor } from '@/theme/theme-store';
 
 prepareBarcodeDecoder();

@@ -5,7 +5,7 @@ import { renderOnDevice } from '@/components/testing';
 import { imageFiles } from '../../../test/image-folder';
 import { ProductImage } from './ProductImage';
 
-vi.mock('@/platform/image-folder', () => import('../../../test/image-folder'));
+vi.mock('@/platform/files/image-folder', () => import('../../../test/image-folder'));
 afterEach(() => void vi.unstubAllGlobals());
 
 const drawnFrom = () => screen.queryByLabelText('Milk')?.querySelector('img')?.getAttribute('src');

@@ -3,7 +3,7 @@ import { ActivityIndicator, Image, type StyleProp, StyleSheet, View, type ViewSt
 import { API_BASE_URL } from '@/constants/api';
 import { isImageKitUrl } from '@/lib/catalog/cdn-cache';
 import { appendImageKitGridThumbTransform, pendingLocalImagePath, withServerHost } from '@/lib/catalog/product-images';
-import { imageFolder } from '@/platform/image-folder';
+import { imageFolder } from '@/platform/files/image-folder';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { useLocalPhoto, usePictureSources } from './use-picture-sources';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { imageFolder } from '@/platform/image-folder';
-import { photoFiles } from '@/platform/photo-files';
+import { imageFolder } from '@/platform/files/image-folder';
+import { photoFiles } from '@/platform/files/photo-files';
 import { registerVisibleImage, resolveNativeProductImageUri } from '@/services/catalog/product-images';
 
 /**

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { throwIfAborted } from '@/lib/async/abort';
 import { breathe } from '@/lib/async/breathe';
 import { createSingleTimer } from '@/lib/async/single-timer';
-import { currentAppState, subscribeToAppState } from '@/platform/app-state';
+import { currentAppState, subscribeToAppState } from '@/platform/app/app-state';
 import { localDataEvents } from '@/stores/local-data-events';
 import { useIsInFront } from './in-front';
 import { type Reading, useReading } from './use-reading';

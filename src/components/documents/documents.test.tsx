@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
 import { useToastStore } from '@/components/overlays/toast';
 import { STORAGE_KEYS } from '@/constants/printing';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { useDocumentPrintStore } from '@/stores/document-print-store';
 import { usePrinterSetupPrompt } from '@/stores/printer-setup-prompt';
 import { buildReportExportMenuItems, type DocumentPrintJob, useDocumentPrint } from '.';

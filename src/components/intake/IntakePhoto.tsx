@@ -4,7 +4,7 @@ import { Text } from '@/components/base/Text';
 import { API_BASE_URL } from '@/constants/api';
 import { withServerHost } from '@/lib/catalog/product-images';
 import type { CapturePhoto } from '@/lib/intake/row';
-import { intakeCaptureStorage, type StoredPhoto } from '@/platform/capture-storage';
+import { intakeCaptureStorage, type StoredPhoto } from '@/platform/files/capture-storage';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 

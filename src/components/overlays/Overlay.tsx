@@ -8,7 +8,7 @@ import {
   useState,
 } from 'react';
 import { Animated, Modal, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
-import { focusedElement, holdFocus } from '@/platform/focus';
+import { focusedElement, holdFocus } from '@/platform/screen/focus';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { LayerContext } from './layer-context';

@@ -1,4 +1,4 @@
-import { afterModalHistory } from '@/platform/modal-dismiss';
+import { afterModalHistory } from '@/platform/screen/modal-dismiss';
 
 export type SheetButtonStyle = 'default' | 'cancel' | 'destructive';
 

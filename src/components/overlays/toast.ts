@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { showNativeToast } from '@/platform/native-toast';
+import { showNativeToast } from '@/platform/screen/native-toast';
 import { showAlert } from './alerts';
 
 export type ToastType = 'success' | 'error' | 'info' | 'warning';

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { holdModal } from '@/platform/modal-dismiss';
+import { holdModal } from '@/platform/screen/modal-dismiss';
 
-export { absorbVacantModalHistorySlot } from '@/platform/modal-dismiss';
+export { absorbVacantModalHistorySlot } from '@/platform/screen/modal-dismiss';
 
 export interface ModalDismissOptions {
   visible: boolean;

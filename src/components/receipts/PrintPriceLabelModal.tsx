@@ -7,7 +7,7 @@ import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { formatCurrency } from '@/lib/money';
 import { MOST_LABEL_COPIES, type PriceLabelInput, resolveLabelEncodeValue } from '@/lib/receipts/labels';
 import { messageOr } from '@/lib/values/error-message';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
 import { requestPrinterSetup } from '@/services/documents/printer-setup';
 import {
   type LabelPrintResult,

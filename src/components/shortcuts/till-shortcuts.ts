@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useOpenCashDrawerAction } from '@/components/printing/use-open-cash-drawer';
 import { eventMatchesChord } from '@/lib/shortcuts/chords';
-import { watchHeldKey } from '@/platform/shortcut-keys';
+import { watchHeldKey } from '@/platform/screen/shortcut-keys';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';
 import { useSessionLockStore } from '@/stores/session-lock-store';

@@ -3,7 +3,7 @@ import { useIsInFront } from '@/components/data/in-front';
 import { LayerContext } from '@/components/overlays/layer-context';
 import { PAYMENT_DIGIT_ACTIONS, SHORTCUT_ACTION_BY_ID, type ShortcutActionId } from '@/lib/shortcuts/actions';
 import { eventMatchesChord } from '@/lib/shortcuts/chords';
-import { bindKey } from '@/platform/shortcut-keys';
+import { bindKey } from '@/platform/screen/shortcut-keys';
 import { chordOf, useKeyboardShortcutsStore } from '@/stores/keyboard-shortcuts-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 

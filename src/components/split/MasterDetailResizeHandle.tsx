@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
-import { allowTextSelection } from '@/platform/text-selection';
+import { allowTextSelection } from '@/platform/screen/text-selection';
 import { useThemeColor } from '@/theme/theme-store';
 import { clampMasterShare, DEFAULT_MASTER_SHARE, SPLIT_RESIZE_HIT_WIDTH, usableWidth } from './split-share';
 

@@ -9,7 +9,7 @@ import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { APP_VERSION } from '@/constants/version';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';

@@ -4,7 +4,7 @@ import { printDocumentA4 } from '@/components/documents/print-document';
 import { Banner, Button, Card } from '@/components/kit';
 import { Heading, Hint, layout } from '@/components/printing/parts';
 import { type A4PrinterOption, buildA4PrinterOptions, isSavedA4PrinterMissing } from '@/lib/printing/queue-kinds';
-import { getElectronApi } from '@/platform/runtime';
+import { getElectronApi } from '@/platform/app/runtime';
 import { useAuthStore } from '@/stores/auth-store';
 import { useDocumentPrintStore } from '@/stores/document-print-store';
 import { buildA4TestPageHtml } from './a4-test-page';

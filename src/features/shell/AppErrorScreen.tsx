@@ -5,7 +5,7 @@ import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { captureObservabilityException } from '@/lib/diagnostics/error-reporting';
 import { loggingService } from '@/lib/diagnostics/logger';
-import { hideSplash } from '@/platform/splash';
+import { hideSplash } from '@/platform/app/splash';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 

@@ -15,7 +15,7 @@ import {
   type ShortcutActionId,
 } from '@/lib/shortcuts/actions';
 import { chordFromKeyboardEvent, formatChordLabel, isBindableChord } from '@/lib/shortcuts/chords';
-import { recordKeys } from '@/platform/shortcut-keys';
+import { recordKeys } from '@/platform/screen/shortcut-keys';
 import { useKeyboardShortcutsStore } from '@/stores/keyboard-shortcuts-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';

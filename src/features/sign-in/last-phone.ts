@@ -1,4 +1,4 @@
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 /** Goes with the data when the device is cleared. */
 const KEY = 'pos:sign-in-phone';

@@ -12,7 +12,7 @@ import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { timelineEventIdForPaidTender, timelineEventIdForPendingCheque } from '@/lib/orders/timeline/money';
 import type { OrderTimelineContext, OrderTimelineEvent } from '@/lib/orders/timeline/records';
 import { buildOrderTimelineStatementText, reconciliationText } from '@/lib/orders/timeline/statement';
-import { shareText } from '@/platform/share-text';
+import { shareText } from '@/platform/files/share-text';
 import { useMinWidth } from '@/theme/responsive';
 import { OrderItemsCard, OrderSummaryCard } from './OrderCards';
 import { OrderTimelineChequeSheet } from './OrderTimelineChequeSheet';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { secureKeyStore } from '@/platform/secure-key-store';
+import { secureKeyStore } from '@/platform/storage/secure-key-store';
 import {
   DeviceLabelRequiredError,
   ensureDeviceLabel,

@@ -1,8 +1,8 @@
 import { APP_VERSION } from '@/constants/version';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { newId } from '@/lib/ids';
-import { readDeviceInfo } from '@/platform/device-info';
-import { getRuntimeTarget } from '@/platform/runtime';
+import { readDeviceInfo } from '@/platform/app/device-info';
+import { getRuntimeTarget } from '@/platform/app/runtime';
 import { STORAGE_KEYS, secureStorage } from './secure-storage';
 
 /**

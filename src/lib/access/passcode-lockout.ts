@@ -1,8 +1,8 @@
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { normalizePhoneDigits } from '@/lib/countries/phone';
 import { isRecord } from '@/lib/values/guards';
-import { textFile } from '@/platform/files';
-import { keyValueStore } from '@/platform/key-value';
+import { textFile } from '@/platform/files/files';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 /**
  * Passcodes are checked on the device itself, so wrong guesses are slowed down here: every third one in a row starts

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { keyValueStore } from '@/platform/key-value';
-import { secureKeyStore } from '@/platform/secure-key-store';
+import { keyValueStore } from '@/platform/storage/key-value';
+import { secureKeyStore } from '@/platform/storage/secure-key-store';
 import { STORAGE_KEYS, secureStorage } from './secure-storage';
 
 beforeEach(async () => {

@@ -1,6 +1,6 @@
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { getQvStaffToken } from '@/lib/session/staff-embed';
-import { secureKeyStore } from '@/platform/secure-key-store';
+import { secureKeyStore } from '@/platform/storage/secure-key-store';
 
 export const STORAGE_KEYS = {
   AUTH_TOKEN: 'auth_token',

@@ -1,4 +1,4 @@
-import { letProcessEnd } from '@/platform/let-process-end';
+import { letProcessEnd } from '@/platform/app/let-process-end';
 
 /** One piece of work that waits at most once: arming it anew replaces what was armed before. */
 export interface SingleTimer {

@@ -1,4 +1,4 @@
-import type { CropRectangle, Size } from '@/platform/photo-files';
+import type { CropRectangle, Size } from '@/platform/files/photo-files';
 
 // A picture behind a frame, moved and enlarged until the frame shows what is to stay.
 

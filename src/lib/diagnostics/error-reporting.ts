@@ -1,9 +1,9 @@
 import { ERROR_REPORT_URL } from '@/constants/deployment';
 import { parseUrl } from '@/lib/api/parse-url';
 import { newId } from '@/lib/ids';
-import { readInstalledApp } from '@/platform/installed-app';
-import { getRuntimeTarget } from '@/platform/runtime';
-import { onUncaughtError } from '@/platform/uncaught-errors';
+import { readInstalledApp } from '@/platform/app/installed-app';
+import { getRuntimeTarget } from '@/platform/app/runtime';
+import { onUncaughtError } from '@/platform/app/uncaught-errors';
 import { loggingService } from './logger';
 import { redactObservabilityBreadcrumb, redactObservabilityEvent } from './redaction';
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { textFile } from '@/platform/files';
+import { textFile } from '@/platform/files/files';
 import { LOG_FILE_LIMIT_BYTES, LoggingService } from './logger';
 
 const file = textFile('documents', 'app_logs.txt');

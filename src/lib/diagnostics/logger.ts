@@ -1,6 +1,6 @@
 import { nowIso } from '@/lib/dates/time';
-import { type TextFile, textFile } from '@/platform/files';
-import { canShareFiles, shareTextFile } from '@/platform/share-file';
+import { type TextFile, textFile } from '@/platform/files/files';
+import { canShareFiles, shareTextFile } from '@/platform/files/share-file';
 import { redactSecrets, redactSecretText } from './redaction';
 import { collectSupportEnvironment, formatSupportEnvironmentBlock } from './support-environment';
 

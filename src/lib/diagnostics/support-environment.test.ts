@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { secureKeyStore } from '@/platform/secure-key-store';
+import { secureKeyStore } from '@/platform/storage/secure-key-store';
 import { collectSupportEnvironment, formatSupportEnvironmentLines } from './support-environment';
 
 it('writes one line for each known fact, in a fixed order', () => {

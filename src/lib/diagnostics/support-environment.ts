@@ -1,7 +1,7 @@
 import { getDeviceIdentity, getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { getCachedNetworkStatus } from '@/lib/network';
-import { type DeviceInfo, readDeviceInfo } from '@/platform/device-info';
-import { getElectronApi, getRuntimeTarget, isElectron } from '@/platform/runtime';
+import { type DeviceInfo, readDeviceInfo } from '@/platform/app/device-info';
+import { getElectronApi, getRuntimeTarget, isElectron } from '@/platform/app/runtime';
 import { getVersionInfo } from './version-info';
 
 /** Describes the device and the installed application to support. Null where the platform doesn't tell. */

@@ -1,6 +1,6 @@
 import { buildConfig } from '@/constants/build-config';
 import { BUILD_ENVIRONMENT } from '@/constants/deployment';
-import { readInstalledApp } from '@/platform/installed-app';
+import { readInstalledApp } from '@/platform/app/installed-app';
 
 export type UpdateChannel = 'production' | 'preview' | 'development';
 

@@ -1,8 +1,8 @@
 import { API_BASE_URL } from '@/constants/api';
 import { STAGING_DOMAIN } from '@/constants/deployment';
 import { APP_VERSION, BUILD_NUMBER } from '@/constants/version';
-import { type InstalledApp, readInstalledApp } from '@/platform/installed-app';
-import { getElectronApi, isNative } from '@/platform/runtime';
+import { type InstalledApp, readInstalledApp } from '@/platform/app/installed-app';
+import { getElectronApi, isNative } from '@/platform/app/runtime';
 
 export { APP_VERSION, BUILD_NUMBER } from '@/constants/version';
 

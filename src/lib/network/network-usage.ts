@@ -1,7 +1,7 @@
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import { isRecord } from '@/lib/values/guards';
-import { subscribeToAppState } from '@/platform/app-state';
-import { keyValueStore } from '@/platform/key-value';
+import { subscribeToAppState } from '@/platform/app/app-state';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 /**
  * Counts per local calendar day how many requests the app made and roughly how many bytes they carried. The counts

@@ -1,6 +1,6 @@
+import { getRuntimeTarget } from '@/platform/app/runtime';
 import { terminal } from '@/platform/printers/terminal';
 import { webSerial } from '@/platform/printers/web-serial';
-import { getRuntimeTarget } from '@/platform/runtime';
 
 const METHODS = {
   usb_serial: [

@@ -1,5 +1,5 @@
 import { BLE_SERVICE_UUIDS, PAPER_CONFIG, PRINTER_NAME_PATTERNS, WIFI_PRINTER_CONFIG } from '@/constants/printing';
-import type { ElectronPrinterQueue } from '@/platform/electron-api';
+import type { ElectronPrinterQueue } from '@/platform/app/electron-api';
 import type { Advertisement } from '@/platform/printers/ble-central';
 import type { ClassicDevice } from '@/platform/printers/terminal';
 import type { DevicePrinterCapability, DiscoveredPrinter, PrinterCapabilities, SignalStrength } from './printer';

@@ -1,5 +1,5 @@
 import { isRecord } from '@/lib/values/guards';
-import type { ElectronPrinterQueue } from '@/platform/electron-api';
+import type { ElectronPrinterQueue } from '@/platform/app/electron-api';
 
 /** Telling the print queues of a desktop apart, by what they are called. */
 

@@ -3,7 +3,7 @@ import { wholeCents } from '@/lib/sales/cents';
 import { paidTowardEarlierBalanceCents, paidTowardEarlierBalanceLine } from '@/lib/sales/paid-labels';
 import { resolveSaleChannel } from '@/lib/sales/transaction-metadata';
 import { readRecord } from '@/lib/values/server-row';
-import { getRuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget } from '@/platform/app/runtime';
 
 // What every receipt says alike, whoever builds it.
 

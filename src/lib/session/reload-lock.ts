@@ -1,4 +1,4 @@
-import type { RuntimeTarget } from '@/platform/runtime';
+import type { RuntimeTarget } from '@/platform/app/runtime';
 import { isPosPwaReloadPasscodeLockEnabled } from './session-policy';
 
 /** In the browser's own storage, because the lock must stand before anything else of the page has loaded. */

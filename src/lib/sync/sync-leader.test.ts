@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { resetSingleInstanceManager, SingleInstanceManager } from '@/platform/tab-leader';
+import { resetSingleInstanceManager, SingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { getSyncLeaderState, getSyncLeaderStatusSnapshot, SECONDARY_TAB_SYNC_MESSAGE } from './sync-leader';
 
 afterEach(() => {

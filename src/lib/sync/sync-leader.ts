@@ -1,6 +1,6 @@
 import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
-import { getRuntimeTarget } from '@/platform/runtime';
-import { getSingleInstanceManager, initializeSingleInstance, type TabStatus } from '@/platform/tab-leader';
+import { getRuntimeTarget } from '@/platform/app/runtime';
+import { getSingleInstanceManager, initializeSingleInstance, type TabStatus } from '@/platform/tabs/tab-leader';
 
 /** Whether this tab may run a sync cycle. Outside a browser there is one instance, which always may. */
 export interface SyncLeaderState {

@@ -1,5 +1,5 @@
 import type { PersistStorage } from 'zustand/middleware';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { isRecord } from './guards';
 
 /**

@@ -1,4 +1,4 @@
-import { printViaHiddenIframe } from '../html-printer';
+import { printViaHiddenIframe } from './html-printer';
 
 /** Where a file's location would stand: a browser makes its PDFs in the print dialog. */
 const PRINT_DIALOG = 'web:print-dialog';

@@ -2,7 +2,7 @@ import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { nowIso } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { apiClient } from '@/services/api';
 import { getStoreId } from './store-context-guard';
 

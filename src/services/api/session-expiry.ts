@@ -1,6 +1,6 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { isSessionTokenExpired } from '@/lib/session/session-token';
-import { currentAppState } from '@/platform/app-state';
+import { currentAppState } from '@/platform/app/app-state';
 import { useAuthStore } from '@/stores/auth-store';
 import { clearSessionPolicyActivity } from '@/stores/last-activity';
 import { replaceRoute } from '@/stores/navigation';

@@ -1,7 +1,7 @@
 import { ApiError } from '@/lib/api/api-error';
 import { nowIso } from '@/lib/dates/time';
 import { collectSupportEnvironment, formatSupportEnvironmentLines } from '@/lib/diagnostics/support-environment';
-import { shareText } from '@/platform/share-text';
+import { shareText } from '@/platform/files/share-text';
 import { useAuthStore } from '@/stores/auth-store';
 
 export interface Issue {

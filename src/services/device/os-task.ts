@@ -1,5 +1,5 @@
 import { BACKGROUND_SYNC_TASK_NAME } from '@/constants/background-tasks';
-import { backgroundTasks } from '@/platform/background-task';
+import { backgroundTasks } from '@/platform/app/background-task';
 import { loadHeadlessEngine } from './headless-engine';
 
 // Loaded with the entry of the application. The engine itself loads when the task runs.

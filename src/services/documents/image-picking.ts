@@ -1,4 +1,4 @@
-import { imagePicker, type PickedImages, type PickRequest } from '@/platform/image-picker';
+import { imagePicker, type PickedImages, type PickRequest } from '@/platform/camera/image-picker';
 
 export const USE_NATIVE_IMAGE_CROP = imagePicker.hasCropStep;
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { PermissionStatus } from '@/platform/image-picker';
+import type { PermissionStatus } from '@/platform/camera/image-picker';
 import { useNoticeStore } from '@/stores/notices';
 import {
   ensurePermissionWithRecovery,

@@ -1,5 +1,5 @@
-import { openAppSettingsPage } from '@/platform/app-settings-page';
-import { type ImagePermission, imagePicker, type PermissionStatus } from '@/platform/image-picker';
+import { openAppSettingsPage } from '@/platform/app/app-settings-page';
+import { type ImagePermission, imagePicker, type PermissionStatus } from '@/platform/camera/image-picker';
 import { showNotice } from '@/stores/notices';
 
 /** Asking for a permission, and the way back when the person has blocked it for good. */

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ElectronApi } from '@/platform/electron-api';
-import { isWebDocumentPrintInFlight, printViaHiddenIframe } from '@/platform/html-printer';
+import type { ElectronApi } from '@/platform/app/electron-api';
+import { isWebDocumentPrintInFlight, printViaHiddenIframe } from '@/platform/printers/html-printer';
 import { useDocumentPrintStore } from '@/stores/document-print-store';
 import { printHtmlDocument, reportExportService, saveHtmlAsPdf } from '.';
 

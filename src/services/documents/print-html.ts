@@ -3,8 +3,8 @@ import type { PageOrientation } from '@/lib/documents/kinds';
 import { A4_PT } from '@/lib/documents/report-page';
 import type { PrintResult } from '@/lib/printing/print-result';
 import { messageOr } from '@/lib/values/error-message';
-import { type HtmlPrinter, htmlPrinter, type PrintedPage } from '@/platform/html-printer';
-import { getElectronApi, isElectron } from '@/platform/runtime';
+import { getElectronApi, isElectron } from '@/platform/app/runtime';
+import { type HtmlPrinter, htmlPrinter, type PrintedPage } from '@/platform/printers/html-printer';
 
 /** Putting whole HTML pages on A4 paper, or into a PDF file. Nothing here throws: the outcome says what happened. */
 

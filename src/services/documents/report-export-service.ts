@@ -1,7 +1,7 @@
 import { csvFile } from '@/lib/documents/csv';
 import { cleanFileName, withoutPdfEnding } from '@/lib/documents/file-name';
 import type { PageOrientation } from '@/lib/documents/kinds';
-import { exportTextFile } from '@/platform/export-file';
+import { exportTextFile } from '@/platform/files/export-file';
 import { useDocumentPrintStore } from '@/stores/document-print-store';
 import { type DocumentPrintResult, printHtmlDocument, saveHtmlAsPdf } from './print-html';
 

@@ -1,5 +1,5 @@
 import { STORAGE_KEYS } from '@/constants/printing';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 /** Whether this device has a receipt printer, without starting what drives it. */
 export async function hasSavedThermalPrinter(): Promise<boolean> {

@@ -2,7 +2,7 @@ import { nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
 import { buildOfflineCoreCatalog, type Can, type ReportCatalog, readCatalog } from '@/lib/reports/catalog';
 import { readRecord } from '@/lib/values/server-row';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { apiClient } from '@/services/api';
 
 export const REPORT_CATALOG_STORAGE_PREFIX = 'report-catalog:';

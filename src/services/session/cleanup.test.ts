@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { authService, peekCachedUserStores } from '@/services/access/auth';
 import { isSyncPaused, pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { provideRealtimeChannel } from '@/services/sync/realtime/channel';

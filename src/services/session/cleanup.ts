@@ -1,6 +1,6 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import type { GateBReleaseEvent } from '@/lib/sync/gate-b-release';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { invalidateUserStoresCache } from '@/services/access/auth';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { cancelRegisteredSocketPull, getRealtimeChannel } from '@/services/sync/realtime/channel';

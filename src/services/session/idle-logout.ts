@@ -1,5 +1,5 @@
 import { getIdleLogoutReason, getPosIdleLogoutHours, getPosIdleLogoutMs } from '@/lib/session/session-policy';
-import { subscribeToAppState } from '@/platform/app-state';
+import { subscribeToAppState } from '@/platform/app/app-state';
 import { leadToSignIn, logoutOrInvalidate } from '@/services/api/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { readLastActivityMs, recordMeaningfulActivity } from '@/stores/last-activity';

@@ -2,7 +2,7 @@ import { afterAll, afterEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import {
   ensureStoreSelected,
   getStoreId,

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
 import { provideNavigation } from '@/stores/navigation';

@@ -3,7 +3,7 @@ import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { authService, invalidateUserStoresCache } from '@/services/access/auth';
 import { changePasscodeAndSyncLocal, verifyOfflinePasscode } from '@/services/access/offline-passcode';
 import { apiClient } from '@/services/api';

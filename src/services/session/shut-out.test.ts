@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { loggingService } from '@/lib/diagnostics/logger';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { authService } from '@/services/access/auth';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { useAuthStore } from '@/stores/auth-store';

@@ -1,8 +1,8 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { shouldLockPreservedPwaSession } from '@/lib/session/reload-lock';
-import { subscribeToAppState } from '@/platform/app-state';
-import { keyValueStore } from '@/platform/key-value';
-import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';
+import { subscribeToAppState } from '@/platform/app/app-state';
+import { getRuntimeTarget, type RuntimeTarget } from '@/platform/app/runtime';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { useAuthStore } from '@/stores/auth-store';

@@ -1,7 +1,7 @@
 import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
 import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
 import { delay } from '@/lib/dates/time';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/api/session-expiry';
 import { replaceRoute } from '@/stores/navigation';
 

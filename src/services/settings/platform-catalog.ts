@@ -8,8 +8,8 @@ import {
 } from '@/lib/catalog/taxonomy/tree';
 import { isRecord } from '@/lib/values/guards';
 import { numberOr, readRecord } from '@/lib/values/server-row';
-import { keyValueStore } from '@/platform/key-value';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { apiClient } from '@/services/api';
 
 /** The broad category of what an outlet sells, and the top of the marketplace's tree. */

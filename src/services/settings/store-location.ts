@@ -3,8 +3,8 @@ import { GEOCODER_URL } from '@/constants/deployment';
 import { type Pin, parseCoordinateInput, roundPin } from '@/lib/location/places';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
+import { isNative } from '@/platform/app/runtime';
 import { type Fix, readDeviceAddress, readPosition } from '@/platform/location';
-import { isNative } from '@/platform/runtime';
 
 // Pinning a place on the map: an outlet, a customer, a delivery.
 

@@ -2,7 +2,7 @@ import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { nowIso } from '@/lib/dates/time';
 import { countOfUnit, placeById, type StockloomSnapshot, uomById } from '@/lib/stock/workspace';
 import { isRecord } from '@/lib/values/guards';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { type LiveCommandResult, NO_PLACE_REASON, refusal } from './workspace/context';
 
 // Notes of goods that came back or go back. They move no stock and no money, and stay on this device.

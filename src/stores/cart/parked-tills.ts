@@ -3,8 +3,8 @@ import { createTabChannel } from '@/db/driver/cross-tab';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { PARKED_TILL_CAP, type ParkedTillSession, parseParkedTillSessions } from '@/lib/cart/parked-till';
 import { readRecord } from '@/lib/values/server-row';
-import { keyValueStore } from '@/platform/key-value';
-import { withSharedKeys } from '@/platform/shared-keys';
+import { keyValueStore } from '@/platform/storage/key-value';
+import { withSharedKeys } from '@/platform/storage/shared-keys';
 
 export const PARKED_TILLS_STORAGE_KEY = 'pos-parked-tills-v1';
 

@@ -4,7 +4,7 @@ import type { AgreedPriceApproval, CartLine, PartnerPricing } from '@/lib/cart/r
 import { bookPriceKey } from '@/lib/pricing/partner-book';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { CART_STORAGE_KEY } from '@/stores/till';
 import { buildQtyByProductId, type CartState, useCartStore } from './cart-store';
 

@@ -12,8 +12,8 @@ import { Banner, Button, KIT_RADIUS, Sheet } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { Hint } from '@/components/kit/Words';
 import { type CropPlace, cropRectangle, heldInFrame, shownSize, WHOLE } from '@/lib/catalog/crop';
-import { photoFiles, type Size } from '@/platform/photo-files';
-import { followZoom } from '@/platform/zoom-gestures';
+import { photoFiles, type Size } from '@/platform/files/photo-files';
+import { followZoom } from '@/platform/screen/zoom-gestures';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface ImageCropModalProps {

@@ -8,7 +8,7 @@ import { previewCash } from '@/lib/checkout/cash-tender';
 import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { PAYMENT_DIGIT_ACTIONS } from '@/lib/shortcuts/actions';
 import { formatChordLabel } from '@/lib/shortcuts/chords';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
 import { cashSaleOf } from '../cash/use-cash-sale';
 import { SheetError, StepTitle, wideStep } from './StepFrame';
 import { TenderTile, tenderGrid } from './TenderTile';

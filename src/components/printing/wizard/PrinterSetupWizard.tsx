@@ -11,7 +11,7 @@ import {
   type PrintMethodId,
 } from '@/lib/printing/capabilities';
 import type { PrinterRecord } from '@/lib/printing/printer';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
 import { enhancedPrinterService as service } from '@/services/printing/printers';
 import type { DiscoveryType } from '@/services/printing/printers/setup/discovery';
 import type { WithoutPrinter } from '@/stores/printer-setup-prompt';

@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { Banner, Button, TextField } from '@/components/kit';
 import { networkFind, parseNetworkAddress } from '@/lib/printing/finds';
 import type { DiscoveredPrinter, PrinterRecord } from '@/lib/printing/printer';
-import { isElectron } from '@/platform/runtime';
+import { isElectron } from '@/platform/app/runtime';
 import { type DiscoveryType, printerDiscovery } from '@/services/printing/printers/setup/discovery';
 import { Label, layout, PRINTER_ICONS } from '../parts';
 import { Choice } from './Choice';

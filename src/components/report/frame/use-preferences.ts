@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import type { Arrangement } from './layout';
 import {
   parseReportFrameArrangement,

@@ -10,7 +10,7 @@ import { textSlipLayout } from '@/lib/receipts/slip/text-slip';
 import type { UndoResult } from '@/lib/sales/undo/preview';
 import { messageOr } from '@/lib/values/error-message';
 import { groupBy } from '@/lib/values/group-by';
-import { shareText } from '@/platform/share-text';
+import { shareText } from '@/platform/files/share-text';
 import { useAuthStore } from '@/stores/auth-store';
 import { Hint, Label, layout } from '../parts';
 

@@ -9,7 +9,7 @@ import type { CustomerImportResult } from '@/lib/customers/import/outcomes';
 import { decodeBulkImportBytes } from '@/lib/documents/decode-text';
 import { newId } from '@/lib/ids';
 import { messageOr } from '@/lib/values/error-message';
-import { pickFile } from '@/platform/pick-file';
+import { pickFile } from '@/platform/files/pick-file';
 import {
   type CustomerImportProgress,
   type CustomerImportValidation,

@@ -9,7 +9,7 @@ import {
   statementFileName,
 } from '@/lib/receivables/statement/exports';
 import { messageOr } from '@/lib/values/error-message';
-import { shareText } from '@/platform/share-text';
+import { shareText } from '@/platform/files/share-text';
 import { reportExportService } from '@/services/documents';
 
 type Export = (statement: CustomerStatement, header: StatementHeader) => Promise<unknown>;

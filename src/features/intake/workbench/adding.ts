@@ -26,7 +26,7 @@ import {
 import { type BulkProductRow, isBulkRowBlank } from '@/lib/intake/row';
 import { messageOr } from '@/lib/values/error-message';
 import { sha256 } from '@/platform/digest';
-import { pickFile } from '@/platform/pick-file';
+import { pickFile } from '@/platform/files/pick-file';
 import { newIntakeRow } from '@/services/catalog/intake/draft-document';
 import { reportExportService } from '@/services/documents';
 import type { WorkbenchCore } from './core';

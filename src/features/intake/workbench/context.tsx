@@ -2,7 +2,7 @@ import { createContext, use, useDeferredValue, useEffect, useState } from 'react
 import { useStore } from 'zustand';
 import { useCaptureQueue, useDraftView } from '@/components/intake/use-intake-draft';
 import type { BulkReview } from '@/lib/intake/review';
-import { subscribeToAppState } from '@/platform/app-state';
+import { subscribeToAppState } from '@/platform/app/app-state';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import type { DraftView, KeptDraft } from '@/services/catalog/intake/kept-draft';
 import { followPhotoJobs } from '@/services/catalog/intake/photo-jobs';

@@ -10,7 +10,7 @@ import {
   SignupTwoColumnRow,
   useSignupLayout,
 } from '@/components/signup';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
 import { locationCaptureLabel } from '@/services/settings/store-location';
 import { useOnboardingStore } from '@/stores/onboarding-store';
 import { useThemeColor } from '@/theme/theme-store';

@@ -4,8 +4,8 @@ import { showAlert } from '@/components/overlays/alerts';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { nowIso } from '@/lib/dates/time';
 import { type Pin, parseCoordinateInput } from '@/lib/location/places';
+import { isNative } from '@/platform/app/runtime';
 import { LocationPermissionDeniedError } from '@/platform/location';
-import { isNative } from '@/platform/runtime';
 import {
   captureCurrentCoordinates,
   forwardGeocodeAddress,

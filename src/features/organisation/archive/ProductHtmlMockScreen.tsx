@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
+import { isNative } from '@/platform/app/runtime';
 import { links } from '@/platform/links';
-import { isNative } from '@/platform/runtime';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 

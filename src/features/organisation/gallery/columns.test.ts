@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { GALLERY_COLUMNS_STORAGE_KEY, loadGalleryColumns } from './columns';
 
 it.each([

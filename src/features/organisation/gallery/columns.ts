@@ -1,4 +1,4 @@
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 export const GALLERY_COLUMNS_STORAGE_KEY = 'product-media-gallery-columns';
 

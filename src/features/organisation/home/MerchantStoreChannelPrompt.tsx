@@ -7,7 +7,7 @@ import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import type { StoreMembershipSummary } from '@/lib/landing/post-login';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS, resolveBannerColors } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';

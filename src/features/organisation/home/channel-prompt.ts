@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import type { StoreMembershipSummary } from '@/lib/landing/post-login';
 import { resolvePlatformChannelId } from '@/lib/settings/platform-channel';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 export interface PromptTarget {
   storeId: string;

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { withDbTransaction } from '@/db/db-queue';
 import { createDbBusyError } from '@/db/db-turn';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { readPersistedActiveMerchantId } from '@/services/access/merchants/active-merchant';
 import { loadOverviewCounts } from '@/services/organisation/overview-counts';
 import { hydrateHubOutlets, loadMembershipStores } from '@/services/session/outlet-entry';

@@ -16,7 +16,7 @@ import {
   type SupplierReviewRow,
 } from '@/lib/stock/supplier-import/plan';
 import { messageOr } from '@/lib/values/error-message';
-import { pickFile } from '@/platform/pick-file';
+import { pickFile } from '@/platform/files/pick-file';
 import { importMerchantSuppliers, planMerchantSupplierImport } from '@/services/catalog/business-api-service';
 import { supplierDialCode } from '@/services/stock/suppliers';
 import { useAuthStore } from '@/stores/auth-store';

@@ -13,7 +13,7 @@ import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { INVITE_STATUS_LABELS, inviteSummary } from '@/lib/customers/partners/invites';
 import { partnerErrorMessage, sortPartnersForList } from '@/lib/customers/partners/record';
 import { copyText } from '@/platform/clipboard';
-import { shareText } from '@/platform/share-text';
+import { shareText } from '@/platform/files/share-text';
 import {
   disablePartnerInvite,
   listPartnerInvites,

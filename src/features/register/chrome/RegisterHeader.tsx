@@ -8,7 +8,7 @@ import { useShortcut } from '@/components/shortcuts';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { useDrawer } from '@/components/workspace/drawer';
 import { WorkspaceStatusGlyph } from '@/components/workspace/WorkspaceStatusGlyph';
-import { watchKeyPresses } from '@/platform/key-presses';
+import { watchKeyPresses } from '@/platform/screen/key-presses';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { TOUCH_TARGET } from '@/theme/interaction';

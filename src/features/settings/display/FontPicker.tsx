@@ -5,7 +5,7 @@ import { Text } from '@/components/base/Text';
 import { Button, Card, Sheet } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { showInfoToast, showSuccessToast } from '@/components/overlays/toast';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
 import { reloadApp } from '@/services/device/app-updates/ota-updates';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { FONT_PRESETS, type FontPreset, getFontPresetSampleFamily, loadFontPresetSamples } from '@/theme/font-presets';

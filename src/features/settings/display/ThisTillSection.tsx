@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { LinkItem, LinkSection, ScreenLink } from '@/components/kit/Links';
 import { Toggle } from '@/components/kit/Toggle';
 import { useCustomerDisplaySwitch } from '@/components/printing/use-customer-display-switch';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { getFontPresetMeta } from '@/theme/font-presets';
 import { getTextSizePresetMeta } from '@/theme/type-scale';

@@ -15,7 +15,7 @@ import {
   type NetworkUsageSummary,
   type NetworkUsageTotals,
 } from '@/lib/network/network-usage';
-import { shareText } from '@/platform/share-text';
+import { shareText } from '@/platform/files/share-text';
 import { formatBytes } from '@/services/device/device-storage/snapshot';
 import { useAuthStore } from '@/stores/auth-store';
 import { presetRange, USAGE_PRESETS } from './usage-range';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { LinkItem } from '@/components/kit/Links';
 import { APP_VERSION } from '@/constants/version';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
 import { updateService } from '@/services/device/app-updates/update-service';
 import { handleCheckForUpdates, handleDownloadUpdate } from './update-actions';
 

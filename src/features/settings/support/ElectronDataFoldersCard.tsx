@@ -7,9 +7,9 @@ import { Button } from '@/components/kit';
 import { LinkSection } from '@/components/kit/Links';
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast } from '@/components/overlays/toast';
+import type { ElectronDataFolder } from '@/platform/app/electron-api';
+import { getElectronApi } from '@/platform/app/runtime';
 import { copyText } from '@/platform/clipboard';
-import type { ElectronDataFolder } from '@/platform/electron-api';
-import { getElectronApi } from '@/platform/runtime';
 import { useThemeColor } from '@/theme/theme-store';
 
 const listFolders = async () => (await getElectronApi()?.listDataFolders?.()) ?? [];

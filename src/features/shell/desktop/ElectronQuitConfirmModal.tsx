@@ -5,7 +5,7 @@ import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { Overlay } from '@/components/overlays/Overlay';
 import type { QuitReason } from '@/lib/session/quit-confirm';
-import { getElectronApi, isElectron } from '@/platform/runtime';
+import { getElectronApi, isElectron } from '@/platform/app/runtime';
 import { useElectronQuitConfirmStore } from '@/stores/electron-quit-confirm-store';
 import { ELEVATION } from '@/theme/elevation';
 import { KIT_RADIUS } from '@/theme/kit-tokens';

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
-import { setPendingSaleGuard } from '@/platform/electron-lifecycle';
-import { isElectron } from '@/platform/runtime';
+import { setPendingSaleGuard } from '@/platform/app/electron-lifecycle';
+import { isElectron } from '@/platform/app/runtime';
 import { hasOpenSale, subscribeToTill } from '@/stores/till';
 
-export { isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
+export { isPendingSaleGuardActive } from '@/platform/app/electron-lifecycle';
 
 /** Keeps the desktop shell from closing, and from updating itself, over an open sale. */
 export function useElectronSaleGuard(): void {

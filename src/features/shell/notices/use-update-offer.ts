@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useUpdateInfo } from '@/components/status/use-app-update-status';
-import { isWebBrowser } from '@/platform/runtime';
+import { isWebBrowser } from '@/platform/app/runtime';
 import { blocksUpdate, FINISH_SALE_TITLE, getUpdateAdapter, OPEN_SALE_TEXT } from '@/services/device/app-updates';
 import { useAuthStore } from '@/stores/auth-store';
 import { hasOpenSale } from '@/stores/till';

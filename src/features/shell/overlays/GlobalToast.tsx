@@ -4,7 +4,7 @@ import { Icon, type IconName } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { globalToastBottomOffset, useFloatingTabBarClearance } from '@/components/navigation/tab-bar-clearance';
 import { type ToastType, useToastStore } from '@/components/overlays/toast';
-import { standAboveAll, watchTapsOn } from '@/platform/top-layer';
+import { standAboveAll, watchTapsOn } from '@/platform/screen/top-layer';
 import { ELEVATION } from '@/theme/elevation';
 import { ON_ANIMATION_THREAD } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Text } from '@/components/base/Text';
-import { type IconName, watchIconNames } from '@/platform/icon-names';
-import { standAboveAll } from '@/platform/top-layer';
+import { type IconName, watchIconNames } from '@/platform/screen/icon-names';
+import { standAboveAll } from '@/platform/screen/top-layer';
 import { useThemeColor } from '@/theme/theme-store';
 
 const WIDEST = 240;

@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import { getSingleInstanceManager } from '@/platform/tab-leader';
+import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { useThemeColor } from '@/theme/theme-store';
 
 const TEXT = 'Vesk POS is open in another tab. You can keep selling here — that tab is handling sync.';

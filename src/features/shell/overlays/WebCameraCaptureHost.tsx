@@ -1,5 +1,5 @@
 import { lazy, Suspense, useSyncExternalStore } from 'react';
-import { getPendingWebCameraCapture, subscribeWebCameraCapture } from '@/platform/web-camera';
+import { getPendingWebCameraCapture, subscribeWebCameraCapture } from '@/platform/camera/web-camera';
 
 const WebCameraSheet = lazy(async () => ({ default: (await import('./WebCameraSheet')).WebCameraSheet }));
 

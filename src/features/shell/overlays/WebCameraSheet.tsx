@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { Banner, KIT_RADIUS, Sheet } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
-import { cancelWebCameraCapture, completeWebCameraCapture, type WebCameraOptions } from '@/platform/web-camera';
+import { cancelWebCameraCapture, completeWebCameraCapture, type WebCameraOptions } from '@/platform/camera/web-camera';
 
 const PICTURE = { width: '100%', aspectRatio: '4 / 3', objectFit: 'contain', borderRadius: KIT_RADIUS.card } as const;
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { AppPermissions, Rationale } from '@/platform/app-permissions';
+import type { AppPermissions, Rationale } from '@/platform/app/app-permissions';
 import { requestEssentialAppPermissions } from './essential-permissions';
 
 const asked: [name: string, rationale?: string][] = [];

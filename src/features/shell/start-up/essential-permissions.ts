@@ -1,4 +1,9 @@
-import { type AppPermission, type AppPermissions, appPermissions, type Rationale } from '@/platform/app-permissions';
+import {
+  type AppPermission,
+  type AppPermissions,
+  appPermissions,
+  type Rationale,
+} from '@/platform/app/app-permissions';
 
 const NAMES = ['notifications', 'camera', 'mediaLibrary', 'bluetooth', 'location'] as const;
 

@@ -1,5 +1,5 @@
-import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';
-import { initializeSingleInstance, type TabStatus } from '@/platform/tab-leader';
+import { getRuntimeTarget, type RuntimeTarget } from '@/platform/app/runtime';
+import { initializeSingleInstance, type TabStatus } from '@/platform/tabs/tab-leader';
 
 /** How this copy of the application makes sure that only one of them talks to sync. */
 export interface InstanceAdapter {

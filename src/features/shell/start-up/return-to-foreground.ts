@@ -1,6 +1,6 @@
 import { getCachedNetworkStatus } from '@/lib/network';
 import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
-import { subscribeToAppState } from '@/platform/app-state';
+import { subscribeToAppState } from '@/platform/app/app-state';
 import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { leaveLostOutlet } from '@/services/session/leave-lost-outlet';
 import { isSyncPaused } from '@/services/sync/background-sync';

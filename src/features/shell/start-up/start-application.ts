@@ -5,7 +5,7 @@ import {
   setStartupIntegrityPass,
 } from '@/db/startup-integrity';
 import { initObservability } from '@/lib/diagnostics/error-reporting';
-import { firstScreen } from '@/platform/first-screen';
+import { firstScreen } from '@/platform/app/first-screen';
 import { getUpdateAdapter } from '@/services/device/app-updates';
 import { finishInterruptedInstall } from '@/services/device/replace-data/interrupted';
 import { startIdleLogoutChecks } from '@/services/session/idle-logout';

@@ -5,7 +5,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useAppUpdateStatus } from '@/components/status/use-app-update-status';
-import { isElectron } from '@/platform/runtime';
+import { isElectron } from '@/platform/app/runtime';
 import type { UpdateCheckResult } from '@/services/device/app-updates';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { ELEVATION } from '@/theme/elevation';

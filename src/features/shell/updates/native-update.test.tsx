@@ -17,8 +17,8 @@ import { UpdateRequiredGate } from './UpdateRequiredGate';
 import { useForceUpdateGate } from './use-force-update-gate';
 import { useNativeUpdate } from './use-native-update';
 
-vi.mock('@/platform/android-package', () => import('../../../../test/android/package-device'));
-vi.mock('@/platform/app-state', () => import('../../../../test/android/package-device'));
+vi.mock('@/platform/app/android-package', () => import('../../../../test/android/package-device'));
+vi.mock('@/platform/app/app-state', () => import('../../../../test/android/package-device'));
 
 withPhone();
 const server = withSignedInCashier();

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
-import { subscribeToAppState } from '@/platform/app-state';
+import { subscribeToAppState } from '@/platform/app/app-state';
 import { NativeUpdateModal } from './NativeUpdateModal';
 import { type CheckRules, createReinstallPrompt } from './reinstall-prompt';
 

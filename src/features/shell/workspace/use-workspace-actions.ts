@@ -5,7 +5,7 @@ import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showErrorToast } from '@/components/overlays/toast';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { useAppUpdateStatus } from '@/components/status/use-app-update-status';
-import { isElectron } from '@/platform/runtime';
+import { isElectron } from '@/platform/app/runtime';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';

@@ -7,7 +7,7 @@ import {
   parseStoredColumnKeys,
   visibleColumnDefs,
 } from '@/lib/stock/grid/columns';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { useAuthStore } from '@/stores/auth-store';
 
 /** Each person's choice of columns at an outlet. It can't be changed before it is restored, and one column always stays. */

@@ -5,7 +5,7 @@ import { Hint } from '@/components/kit/Words';
 import { showErrorToast } from '@/components/overlays/toast';
 import { SettingsPage } from '@/components/settings/SettingsPage';
 import { collectSupportEnvironment, formatSupportEnvironmentLines } from '@/lib/diagnostics/support-environment';
-import { shareText } from '@/platform/share-text';
+import { shareText } from '@/platform/files/share-text';
 import { type OwnerSyncStatusSnapshot, syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { getPendingPullUserMessage, useSyncAttentionStore } from '@/stores/sync-attention-store';

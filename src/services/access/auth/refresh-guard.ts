@@ -1,4 +1,4 @@
-import { withWebLock } from '@/platform/web-lock';
+import { withWebLock } from '@/platform/tabs/web-lock';
 import type { SessionRefreshResult } from '@/services/api/session-answers';
 
 let inFlight: Promise<SessionRefreshResult> | null = null;

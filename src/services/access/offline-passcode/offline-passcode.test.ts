@@ -3,7 +3,7 @@ import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
 import type { AuthUser } from '@/lib/access/auth-user';
 import { OfflinePasscodeError } from '@/lib/access/offline-passcode';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import {
   reinforceOfflineLoginPhone,
   seedOfflineMembershipsForUser,

@@ -2,7 +2,7 @@ import { nowIso } from '@/lib/dates/time';
 import type { PermissionGrant } from '@/lib/permissions/grant';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { apiClient } from '@/services/api';
 
 // The server's word on what a user may do at an outlet, kept in memory and on the device, so that it also serves

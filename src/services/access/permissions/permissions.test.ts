@@ -3,7 +3,7 @@ import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { isOnline } from '@/lib/network';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { authService, invalidateUserStoresCache } from '@/services/access/auth';
 import { useAuthStore } from '@/stores/auth-store';
 import { hidePermissionDenied, usePermissionDeniedStore } from '@/stores/permission-denied-store';

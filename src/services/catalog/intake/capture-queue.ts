@@ -5,7 +5,7 @@ import type { BulkProductRow, CapturePhoto, RowCapture, RowImage } from '@/lib/i
 import { messageOr } from '@/lib/values/error-message';
 import { isRecord } from '@/lib/values/guards';
 import { omit } from '@/lib/values/omit';
-import type { StoredPhoto } from '@/platform/capture-storage';
+import type { StoredPhoto } from '@/platform/files/capture-storage';
 
 // Moves photos from the device to the server, one step at a time, and asks for them to be read. Each step is on the
 // draft before the next begins, so it goes on wherever the application or the network left off.

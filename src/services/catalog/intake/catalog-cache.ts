@@ -1,4 +1,4 @@
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 // The organisation's catalogs as last listed, so that products can be collected without a connection.
 

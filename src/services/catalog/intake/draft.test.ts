@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { editIntakeRow } from '@/lib/intake/editing';
 import type { BulkProductRow } from '@/lib/intake/row';
-import { intakeCaptureStorage } from '@/platform/capture-storage';
+import { intakeCaptureStorage } from '@/platform/files/capture-storage';
 import { type IntakeDraft, openIntakeDraft } from './draft';
 import { newIntakeRow } from './draft-document';
 

@@ -1,6 +1,6 @@
 import { recoverCapturePhotos } from '@/lib/intake/capture-photos';
 import { messageOr } from '@/lib/values/error-message';
-import { type CaptureStorage, intakeCaptureStorage } from '@/platform/capture-storage';
+import { type CaptureStorage, intakeCaptureStorage } from '@/platform/files/capture-storage';
 import {
   changeText,
   type DraftSnapshot,

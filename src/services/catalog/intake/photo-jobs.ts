@@ -1,5 +1,5 @@
 import { type ExtractionJob, mergeExtraction } from '@/lib/intake/editing';
-import { currentAppState } from '@/platform/app-state';
+import { currentAppState } from '@/platform/app/app-state';
 import { readImageJobs } from './api';
 import type { KeptDraft } from './kept-draft';
 

@@ -1,6 +1,6 @@
 import { runFetchWithAbortTimeout } from '@/lib/async/abort';
 import { isRemoteImageAddress } from '@/lib/catalog/product-images';
-import { type ImageFolder, imageFolder } from '@/platform/image-folder';
+import { type ImageFolder, imageFolder } from '@/platform/files/image-folder';
 import { urlCacheFileName } from './cache-files';
 import { type DownloadPriority, enqueueImageDownload, isImageVisible } from './download-queue';
 import { scheduleImageCacheTrim } from './folder-upkeep';

@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
-import { type ImageFile, imageFolder } from '@/platform/image-folder';
-import { letProcessEnd } from '@/platform/let-process-end';
+import { letProcessEnd } from '@/platform/app/let-process-end';
+import { type ImageFile, imageFolder } from '@/platform/files/image-folder';
 import { isUrlCacheFile } from './cache-files';
 
 const MB = 1024 * 1024;

@@ -1,6 +1,6 @@
 import type { LocalDb, ReadDb } from '@/db';
 import type { ProductImageRow } from '@/db/schema/rows';
-import { photoFiles } from '@/platform/photo-files';
+import { photoFiles } from '@/platform/files/photo-files';
 import type { UploadedImage } from '@/services/documents/photos';
 
 export const IMAGE_TABLES = ['product_images', 'products'];

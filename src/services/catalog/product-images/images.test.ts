@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { keyValueStore } from '@/platform/key-value';
-import { photoFiles } from '@/platform/photo-files';
+import { photoFiles } from '@/platform/files/photo-files';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { sync } from '@/services/receivables/testing';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';

@@ -2,7 +2,7 @@ import { withLocalDb } from '@/db';
 import type { ProductImageRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
-import { photoFiles } from '@/platform/photo-files';
+import { photoFiles } from '@/platform/files/photo-files';
 import type { UploadedImage } from '@/services/documents/photos';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import {

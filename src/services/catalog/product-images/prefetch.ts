@@ -2,7 +2,7 @@ import { API_BASE_URL } from '@/constants/api';
 import { withLocalDb } from '@/db';
 import { isCatalogListingMode, LEGACY_SELLABLE_SQL, SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
 import { isRemoteImageAddress, withServerHost } from '@/lib/catalog/product-images';
-import { imageFolder } from '@/platform/image-folder';
+import { imageFolder } from '@/platform/files/image-folder';
 import { ensureCachedImage, resolveCachedImageUri } from './cache';
 import { listVisibleImages } from './download-queue';
 

@@ -13,7 +13,7 @@ import {
   resolveNativeProductImageUri,
 } from './index';
 
-vi.mock('@/platform/image-folder', () => import('../../../../test/image-folder'));
+vi.mock('@/platform/files/image-folder', () => import('../../../../test/image-folder'));
 useTestDb();
 
 let server: Server;

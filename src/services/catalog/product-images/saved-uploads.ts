@@ -1,5 +1,5 @@
-import { keyValueStore } from '@/platform/key-value';
-import { withWebLock } from '@/platform/web-lock';
+import { keyValueStore } from '@/platform/storage/key-value';
+import { withWebLock } from '@/platform/tabs/web-lock';
 import type { UploadedImage } from '@/services/documents/photos';
 
 export const UPLOAD_QUEUE_KEY = '@pos/image-upload-queue';

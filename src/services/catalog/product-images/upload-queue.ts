@@ -1,7 +1,7 @@
 import { nowIso } from '@/lib/dates/time';
 import { isOnline, subscribeToNetworkStatus } from '@/lib/network';
-import { letProcessEnd } from '@/platform/let-process-end';
-import { withWebLock } from '@/platform/web-lock';
+import { letProcessEnd } from '@/platform/app/let-process-end';
+import { withWebLock } from '@/platform/tabs/web-lock';
 import { SavedUploads, UPLOAD_QUEUE_KEY, type UploadItem, type UploadStatus } from './saved-uploads';
 import { afterFailure, registerPhoto, uploadPhoto, waitsForProduct } from './upload-step';
 

@@ -1,4 +1,4 @@
-import { readInstalledApp } from '@/platform/installed-app';
+import { readInstalledApp } from '@/platform/app/installed-app';
 import { links } from '@/platform/links';
 import { signOutBeforeAppUpdate } from './before-update';
 import { getApplicationId, getDownloadPageUrl } from './release-addresses';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { ElectronApi, ElectronUpdateStatus } from '@/platform/electron-api';
-import { setPendingSaleGuard } from '@/platform/electron-lifecycle';
+import type { ElectronApi, ElectronUpdateStatus } from '@/platform/app/electron-api';
+import { setPendingSaleGuard } from '@/platform/app/electron-lifecycle';
 import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow } from '@/services/sync/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';

@@ -1,9 +1,9 @@
 import { withTimeoutOr } from '@/db/with-timeout';
 import { getClientAppVersion, primeClientAppVersion } from '@/lib/diagnostics/version-label';
-import { subscribeToAppState } from '@/platform/app-state';
-import { isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
+import { subscribeToAppState } from '@/platform/app/app-state';
+import { isPendingSaleGuardActive } from '@/platform/app/electron-lifecycle';
+import { isElectron } from '@/platform/app/runtime';
 import { links } from '@/platform/links';
-import { isElectron } from '@/platform/runtime';
 import { backupBeforeApplyUpdate } from './before-update';
 import { getDownloadPageUrl } from './release-addresses';
 import { type AppReleasePolicy, fetchAppReleasePolicy } from './release-policy';

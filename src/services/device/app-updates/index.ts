@@ -1,4 +1,4 @@
-import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget, type RuntimeTarget } from '@/platform/app/runtime';
 import { adapterOnDemand } from './adapter-on-demand';
 import { backupBeforeApplyUpdate, signOutBeforeAppUpdate } from './before-update';
 import { nativeAdapter } from './native-adapter';

@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import * as installedApp from '@/platform/installed-app';
+import * as installedApp from '@/platform/app/installed-app';
+import { overTheAir } from '@/platform/app/ota';
 import { links } from '@/platform/links';
-import { overTheAir } from '@/platform/ota';
 import { withSignedInCashier } from '@/services/session/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
@@ -13,8 +13,8 @@ import { getApkPath, getCacheApkPath, STAGING_NAME } from './apk/package-files';
 import { NativeUpdateCoordinator } from './native-update-coordinator';
 import type { UpdateCheckResult } from './types';
 
-vi.mock('@/platform/android-package', () => import('../../../../test/android/package-device'));
-vi.mock('@/platform/app-state', () => import('../../../../test/android/package-device'));
+vi.mock('@/platform/app/android-package', () => import('../../../../test/android/package-device'));
+vi.mock('@/platform/app/app-state', () => import('../../../../test/android/package-device'));
 
 withPhone();
 const server = withSignedInCashier();

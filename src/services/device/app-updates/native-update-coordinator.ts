@@ -1,5 +1,5 @@
 import { getVersionInfo } from '@/lib/diagnostics/version-info';
-import { subscribeToAppState } from '@/platform/app-state';
+import { subscribeToAppState } from '@/platform/app/app-state';
 import { type ApkDownloadStatus, isDownloadUnderWay } from '@/stores/apk-download-store';
 import { apkUpdateService, isPackageMissing } from './apk';
 import type { AppReleasePolicy } from './release-policy';

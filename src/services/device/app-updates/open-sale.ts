@@ -1,5 +1,5 @@
-import { isPendingSaleGuardActive } from '@/platform/electron-lifecycle';
-import { isElectron, isWebBrowser } from '@/platform/runtime';
+import { isPendingSaleGuardActive } from '@/platform/app/electron-lifecycle';
+import { isElectron, isWebBrowser } from '@/platform/app/runtime';
 import { hasOpenSale } from '@/stores/till';
 
 export const FINISH_SALE_TITLE = 'Finish the sale first';

@@ -1,8 +1,8 @@
 import { getVersionInfo } from '@/lib/diagnostics/version-info';
 import { messageOr } from '@/lib/values/error-message';
-import { subscribeToAppState } from '@/platform/app-state';
-import { keyValueStore } from '@/platform/key-value';
-import { overTheAir } from '@/platform/ota';
+import { subscribeToAppState } from '@/platform/app/app-state';
+import { overTheAir } from '@/platform/app/ota';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { backupBeforeApplyUpdate, signOutBeforeAppUpdate } from './before-update';
 
 export interface OtaCheckResult {

@@ -1,5 +1,5 @@
 import { APP_VERSION } from '@/constants/version';
-import { fetchNewRelease, followReleases } from '@/platform/service-worker';
+import { fetchNewRelease, followReleases } from '@/platform/app/service-worker';
 import { blocksUpdate, FINISH_SALE_TITLE, OPEN_SALE_TEXT } from './open-sale';
 import { fetchAppReleasePolicy } from './release-policy';
 import type { UpdateCheckResult } from './types';

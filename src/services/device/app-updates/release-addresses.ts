@@ -10,7 +10,7 @@ import {
 } from '@/constants/deployment';
 import { getUpdateChannel } from '@/lib/diagnostics/version-info';
 import { isRecord } from '@/lib/values/guards';
-import { readInstalledApp } from '@/platform/installed-app';
+import { readInstalledApp } from '@/platform/app/installed-app';
 import type { AppReleasePolicy } from './release-policy';
 
 /** Releases are published twice only: for shops, and for everybody who tries them first. */

@@ -1,5 +1,5 @@
-import type { ElectronUpdateStatus } from '@/platform/electron-api';
-import { getElectronApi } from '@/platform/runtime';
+import type { ElectronUpdateStatus } from '@/platform/app/electron-api';
+import { getElectronApi } from '@/platform/app/runtime';
 import { DownloadWaiters } from './download-waiters';
 import type { ApplyUpdateOptions, UpdatePhase } from './types';
 

@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { STAGING_WEB_ORIGIN } from '@/constants/deployment';
-import * as installedApp from '@/platform/installed-app';
+import * as installedApp from '@/platform/app/installed-app';
+import { overTheAir } from '@/platform/app/ota';
 import { links } from '@/platform/links';
-import { overTheAir } from '@/platform/ota';
 import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow } from '@/services/sync/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';

@@ -1,4 +1,4 @@
-import { currentAppState, subscribeToAppState } from '@/platform/app-state';
+import { currentAppState, subscribeToAppState } from '@/platform/app/app-state';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { syncEvents } from '@/stores/sync-events';
 

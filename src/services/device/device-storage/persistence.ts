@@ -1,5 +1,5 @@
 import { nowIso } from '@/lib/dates/time';
-import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget, type RuntimeTarget } from '@/platform/app/runtime';
 
 /** Whether the browser may throw away the offline data, unsent sales among it, when space runs out. */
 export type StoragePersistence = 'persisted' | 'denied' | 'unsupported' | 'not_applicable' | 'unknown';

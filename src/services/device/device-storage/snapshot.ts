@@ -3,7 +3,7 @@ import { readAppState } from '@/db/app-state';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
-import { getElectronApi } from '@/platform/runtime';
+import { getElectronApi } from '@/platform/app/runtime';
 import { measureCdnCacheFromWindow, measureImageFolder } from '@/services/catalog/product-images';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';
 import { type QueueSummary, syncService } from '@/services/sync/sync-service';

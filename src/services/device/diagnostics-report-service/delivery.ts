@@ -3,7 +3,7 @@ import { nowIso } from '@/lib/dates/time';
 import { isOnline, subscribeToNetworkStatus } from '@/lib/network';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
-import { subscribeToAppState } from '@/platform/app-state';
+import { subscribeToAppState } from '@/platform/app/app-state';
 import { apiClient } from '@/services/api';
 import { changeDiagnosticOutbox, type DiagnosticOutboxEntry, readDiagnosticOutbox } from './outbox';
 

@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/values/guards';
-import { keyValueStore } from '@/platform/key-value';
-import { withWebLock } from '@/platform/web-lock';
+import { keyValueStore } from '@/platform/storage/key-value';
+import { withWebLock } from '@/platform/tabs/web-lock';
 
 const OUTBOX_KEY = 'support:diagnostic_outbox';
 

@@ -5,7 +5,7 @@ import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
-import { readDeviceInfo } from '@/platform/device-info';
+import { readDeviceInfo } from '@/platform/app/device-info';
 import { authService } from '@/services/access/auth';
 import type { DeadLetterRow } from '@/services/sync/background-sync/support-reports';
 import { useAuthStore } from '@/stores/auth-store';

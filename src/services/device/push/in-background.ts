@@ -1,6 +1,6 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { isForAnotherOutlet, readSyncPush } from '@/lib/messages/sync-push';
-import { type PushData, pushPlatform } from '@/platform/push';
+import { type PushData, pushPlatform } from '@/platform/app/push';
 import { installSyncEngine, triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { loadHeadlessEngine } from '../headless-engine';
 

@@ -1,5 +1,5 @@
 import { getCachedNetworkStatus, subscribeToNetworkStatus } from '@/lib/network';
-import { pushPlatform } from '@/platform/push';
+import { pushPlatform } from '@/platform/app/push';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { answerSyncPush } from './answer-push';

@@ -1,5 +1,5 @@
 import { BACKGROUND_NOTIFICATION_TASK } from '@/constants/background-tasks';
-import { pushPlatform } from '@/platform/push';
+import { pushPlatform } from '@/platform/app/push';
 
 // Loaded with the entry of the application, before any push can come.
 

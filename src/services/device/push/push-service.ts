@@ -3,7 +3,7 @@ import { DeviceLabelRequiredError, requireLabeledDeviceId } from '@/lib/access/d
 import { secureStorage } from '@/lib/access/secure-storage';
 import { isForAnotherOutlet, readSyncPush, type SyncPushData } from '@/lib/messages/sync-push';
 import { filledText } from '@/lib/values/server-row';
-import { type PushNotification, pushPlatform } from '@/platform/push';
+import { type PushNotification, pushPlatform } from '@/platform/app/push';
 import { notificationHistoryService } from '@/services/messages/notification-history';
 import { replaceRoute } from '@/stores/navigation';
 import { offerOutletSwitch } from './switch-offer';

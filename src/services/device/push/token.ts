@@ -2,7 +2,7 @@ import { BACKGROUND_NOTIFICATION_TASK } from '@/constants/background-tasks';
 import { PUSH_PROJECT_ID } from '@/constants/deployment';
 import { DeviceLabelRequiredError } from '@/lib/access/device-utils';
 import { isNotFound } from '@/lib/api/api-error';
-import { type PushChannel, pushPlatform } from '@/platform/push';
+import { type PushChannel, pushPlatform } from '@/platform/app/push';
 import { deviceService } from '@/services/access/devices';
 
 const vibrationPattern = [0, 250, 250, 250];

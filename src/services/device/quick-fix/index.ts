@@ -1,6 +1,6 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { messageOr } from '@/lib/values/error-message';
-import { getRuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget } from '@/platform/app/runtime';
 import { requireStoreId } from '@/services/access/store-context-guard';
 import { exportAndShareRescuePack } from '@/services/sync/emergency-rescue-service/pack-file';
 import { healthFromHandshakeResponse, mapRecommendedActionToQuickFixKind } from '@/services/sync/schema-handshake';

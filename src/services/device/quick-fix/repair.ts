@@ -1,5 +1,5 @@
 import { secureStorage } from '@/lib/access/secure-storage';
-import { getRuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget } from '@/platform/app/runtime';
 import { enqueueSecurityAuditEvent } from '@/services/access/security-audit-queue';
 import { asOnlyRestore, replaceDeviceData, type SavedRows } from '@/services/device/replace-data';
 import { backupPendingUploadsBeforeUpdate } from '@/services/sync/emergency-rescue-service';

@@ -1,6 +1,6 @@
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { getRuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget } from '@/platform/app/runtime';
 import { authService } from '@/services/access/auth';
 import { backupBeforeApplyUpdate } from '@/services/device/app-updates/before-update';
 import { runSchemaHandshake, type SchemaHandshakeResult } from '@/services/sync/schema-handshake';

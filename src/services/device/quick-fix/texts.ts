@@ -1,4 +1,4 @@
-import { getRuntimeTarget, type RuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget, type RuntimeTarget } from '@/platform/app/runtime';
 import type { QuickFixKind } from '@/stores/quick-fix-store';
 
 export const BACKUP_FAILED =

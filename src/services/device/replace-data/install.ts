@@ -1,9 +1,9 @@
 import { withLocalDb } from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { textFile } from '@/platform/files';
-import { keyValueStore } from '@/platform/key-value';
-import { withWebLock } from '@/platform/web-lock';
+import { textFile } from '@/platform/files/files';
+import { keyValueStore } from '@/platform/storage/key-value';
+import { withWebLock } from '@/platform/tabs/web-lock';
 import { restorePendingUploadsBackupIfNeeded } from '@/services/sync/emergency-rescue-service';
 import { localStoreService } from '@/services/sync/local-store';
 import { storeService } from '@/services/sync/store';

@@ -1,4 +1,4 @@
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { INSTALL_OWED_KEY } from './install-owed';
 
 /** At the start, before anybody asks for an outlet: a device that died after its wipe gets its data, also offline. */

@@ -1,7 +1,7 @@
 import { getVersionInfo } from '@/lib/diagnostics/version-info';
 import type { OrderTimelineContext } from '@/lib/orders/timeline/records';
 import { getReceiptPlatformLabel } from '@/lib/receipts/receipt-rules';
-import { getRuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget } from '@/platform/app/runtime';
 import { buildOrderTimelineContextLocal } from '@/services/orders/timeline';
 import { getPullStatusSnapshot } from '@/services/sync/sync-service/owner-status';
 import { useAuthStore } from '@/stores/auth-store';

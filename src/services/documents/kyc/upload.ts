@@ -3,7 +3,7 @@ import { runFetchWithAbortTimeout } from '@/lib/async/abort';
 import { messageOr } from '@/lib/values/error-message';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
-import { photoFiles } from '@/platform/photo-files';
+import { photoFiles } from '@/platform/files/photo-files';
 import { ApiError, apiClient } from '@/services/api';
 import { invalidateSessionAndPrompt } from '@/services/api/session-expiry';
 import { UPLOAD_TIMEOUT_MS } from '../photos/upload';

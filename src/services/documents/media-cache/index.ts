@@ -1,6 +1,6 @@
 import { delay, nowIso } from '@/lib/dates/time';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
-import { type MediaFolder, mediaFolderOf } from '@/platform/media-folder';
+import { type MediaFolder, mediaFolderOf } from '@/platform/files/media-folder';
 import { newFileName } from './file-names';
 import { type MediaEntries, type MediaEntry, pruneFolder, readManifest, writeManifest } from './manifest';
 

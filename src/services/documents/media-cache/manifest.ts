@@ -1,6 +1,6 @@
 import { nowIso } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
-import type { MediaFolder } from '@/platform/media-folder';
+import type { MediaFolder } from '@/platform/files/media-folder';
 import { isSafeName, MANIFEST_NAME } from './file-names';
 
 export interface MediaEntry {

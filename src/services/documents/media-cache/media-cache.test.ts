@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { MediaFolder } from '@/platform/media-folder';
+import type { MediaFolder } from '@/platform/files/media-folder';
 import { newFileName } from './file-names';
 import { cacheBootstrapMedia } from './index';
 

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { merchandisingCompressionPlan } from '@/lib/catalog/photo-compression';
-import { photoFiles } from '@/platform/photo-files';
+import { photoFiles } from '@/platform/files/photo-files';
 import { compressImageUnderCap, optimiseImageAsset } from './prepare';
 
 const photoOf = (kilobytes: number) => URL.createObjectURL(new Blob([new Uint8Array(kilobytes * 1024)]));

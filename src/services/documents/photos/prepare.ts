@@ -6,7 +6,7 @@ import {
   MERCHANDISING_UPLOAD_MAX_KB,
   merchandisingCompressionPlan,
 } from '@/lib/catalog/photo-compression';
-import { photoFiles } from '@/platform/photo-files';
+import { photoFiles } from '@/platform/files/photo-files';
 
 export interface PreparedImage {
   uri: string;

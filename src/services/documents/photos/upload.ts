@@ -1,5 +1,5 @@
 import { DEFAULT_TARGET_MAX_FILE_SIZE_KB } from '@/lib/catalog/photo-compression';
-import { photoFiles } from '@/platform/photo-files';
+import { photoFiles } from '@/platform/files/photo-files';
 import { apiClient } from '@/services/api';
 import { ensureFileUri, getImageSizeBytes, optimiseImageAsset } from './prepare';
 

@@ -1,7 +1,7 @@
 import type { PrinterRecord } from '@/lib/printing/printer';
 import { messageOr } from '@/lib/values/error-message';
-import { letProcessEnd } from '@/platform/let-process-end';
-import { getElectronApi } from '@/platform/runtime';
+import { letProcessEnd } from '@/platform/app/let-process-end';
+import { getElectronApi } from '@/platform/app/runtime';
 import { printerConnectionManager } from './connections';
 import { enhancedPrinterService as service } from './service';
 import { webSerialPrinter } from './transports/web-serial';

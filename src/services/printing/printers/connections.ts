@@ -3,7 +3,7 @@ import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { toPrinterBytes } from '@/lib/printing/code-page';
 import type { PrinterConnectionStatus, PrinterRecord } from '@/lib/printing/printer';
 import { messageOr } from '@/lib/values/error-message';
-import { letProcessEnd } from '@/platform/let-process-end';
+import { letProcessEnd } from '@/platform/app/let-process-end';
 import { usePrinterStore } from '@/stores/printer-store';
 import { recordPrinterDiag } from './diagnostics';
 import { printerEvents } from './events';

@@ -1,7 +1,7 @@
 import { buildCustomerDisplayState, type CustomerDisplayState } from '@/lib/printing/customer-display';
-import { keyValueStore } from '@/platform/key-value';
+import { getElectronApi } from '@/platform/app/runtime';
 import { terminal } from '@/platform/printers/terminal';
-import { getElectronApi } from '@/platform/runtime';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { useAuthStore } from '@/stores/auth-store';
 import { getTill, subscribeToTill } from '@/stores/till';
 

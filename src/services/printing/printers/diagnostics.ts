@@ -2,8 +2,8 @@ import { loggingService } from '@/lib/diagnostics/logger';
 import { collectSupportEnvironment, formatSupportEnvironmentLines } from '@/lib/diagnostics/support-environment';
 import { getVersionInfo } from '@/lib/diagnostics/version-info';
 import { messageOr } from '@/lib/values/error-message';
-import { readDeviceInfo } from '@/platform/device-info';
-import { getRuntimeTarget, isElectron } from '@/platform/runtime';
+import { readDeviceInfo } from '@/platform/app/device-info';
+import { getRuntimeTarget, isElectron } from '@/platform/app/runtime';
 
 /** The last steps of setting up a printer, so that a person can hand them to support with one tap. */
 

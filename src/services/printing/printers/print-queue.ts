@@ -2,10 +2,10 @@ import { QUEUE_CONFIG, STORAGE_KEYS } from '@/constants/printing';
 import { isWaitingJob, type PrintJob } from '@/lib/printing/printer';
 import { messageOr } from '@/lib/values/error-message';
 import { isRecord } from '@/lib/values/guards';
-import { keyValueStore } from '@/platform/key-value';
-import { letProcessEnd } from '@/platform/let-process-end';
-import { onKeysChangedElsewhere, withSharedKeys } from '@/platform/shared-keys';
-import { withWebLock } from '@/platform/web-lock';
+import { letProcessEnd } from '@/platform/app/let-process-end';
+import { keyValueStore } from '@/platform/storage/key-value';
+import { onKeysChangedElsewhere, withSharedKeys } from '@/platform/storage/shared-keys';
+import { withWebLock } from '@/platform/tabs/web-lock';
 import { usePrinterStore } from '@/stores/printer-store';
 import { printerEvents } from './events';
 

@@ -2,8 +2,8 @@ import type { PrintResult } from '@/lib/printing/print-result';
 import { type PaperSize, type PrinterRecord, type PrintOptions, receiptPaperOf } from '@/lib/printing/printer';
 import type { ReceiptData } from '@/lib/receipts/receipt-data';
 import { messageOr } from '@/lib/values/error-message';
+import { getElectronApi } from '@/platform/app/runtime';
 import { createPdfFile, offerAsPdf } from '@/platform/printers/pdf-file';
-import { getElectronApi } from '@/platform/runtime';
 import { type ReceiptPrintOptions, receiptLayoutOf } from '../receipts/layout';
 import { choosePrinter, NO_PRINTER, print } from './print';
 

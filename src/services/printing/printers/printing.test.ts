@@ -20,10 +20,10 @@ async function openTab() {
   vi.resetModules();
   vi.doMock('@/platform/printers/tcp', () => ({ localNetwork: nodeNetwork }));
   const own = { storage, locks };
-  vi.doMock('@/platform/web-lock', () => ({
+  vi.doMock('@/platform/tabs/web-lock', () => ({
     withWebLock: (name: string, work: () => Promise<unknown>) => whileOpen(() => own.locks(name, work)),
   }));
-  vi.doMock('@/platform/key-value', () => ({
+  vi.doMock('@/platform/storage/key-value', () => ({
     keyValueStore: {
       getItem: async (key: string) => own.storage.get(key) ?? null,
       setItem: async (key: string, value: string) => own.storage.set(key, value),

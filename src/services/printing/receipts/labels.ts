@@ -4,7 +4,7 @@ import type { PrintOptions } from '@/lib/printing/printer';
 import { prefersDigitalReceiptDelivery } from '@/lib/receipts/digital-delivery';
 import { clampLabelCopies, formatPriceLabel, formatPriceLabelsHtml, type PriceLabelInput } from '@/lib/receipts/labels';
 import { labelPrintPage, printFailureText } from '@/lib/receipts/print-pages';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
 import { enhancedPrinterService } from '../printers';
 import { openPrintPage } from './print-window';
 

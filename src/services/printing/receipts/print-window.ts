@@ -1,6 +1,6 @@
 import type { PrintPage } from '@/lib/receipts/print-pages';
+import { getElectronApi } from '@/platform/app/runtime';
 import { openPreviewWindow } from '@/platform/printers/preview-window';
-import { getElectronApi } from '@/platform/runtime';
 
 export type PrintPageOutcome = 'opened' | 'cancelled' | 'blocked' | 'failed';
 

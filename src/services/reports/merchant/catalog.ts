@@ -6,7 +6,7 @@ import {
 } from '@/lib/reports/merchant/availability';
 import { isRecord } from '@/lib/values/guards';
 import { readRecord } from '@/lib/values/server-row';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { apiClient } from '@/services/api';
 
 // The reports of all an organisation's outlets, from the server or as they were last known.

@@ -5,7 +5,7 @@ import {
   merchantReportSavedViewKey,
   parseMerchantReportSavedView,
 } from '@/lib/reports/merchant/preferences';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 interface ViewOwner {
   merchantId: string;

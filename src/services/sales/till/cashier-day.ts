@@ -1,5 +1,5 @@
 import { isCashierDayStartedStale } from '@/lib/cash-up/cashier-day';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 // When a cashier began their day. It stays on this device.
 

@@ -1,4 +1,4 @@
-import { subscribeToAppState } from '@/platform/app-state';
+import { subscribeToAppState } from '@/platform/app/app-state';
 import { cartRestored, flushTillPersist } from '@/stores/cart';
 import { dropPaidCarts } from '@/stores/cart/paid-carts';
 import { startPartnerPricingSync } from './partner-pricing-sync';

@@ -5,7 +5,7 @@ import type { PartnerPricing } from '@/lib/cart/records';
 import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { spreadTargetTotalAcrossLines } from '@/lib/pricing/agreed-price';
 import { resolveStoreTaxConfig } from '@/lib/tax';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { productService } from '@/services/catalog/product-service';
 import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
 import { paymentService } from '@/services/sales/tenders';

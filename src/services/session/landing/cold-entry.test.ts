@@ -1,7 +1,7 @@
 import { afterEach, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { clearEffectivePermissionsMemory, saveCachedPermissions } from '@/services/access/permissions';
 import { resetWorkspaceMode, useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { decideColdEntryLandingSync, resolveColdEntryTabLanding, resolveTabsInitialRouteName } from './cold-entry';

@@ -1,5 +1,5 @@
 import { secureStorage } from '@/lib/access/secure-storage';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 // Between its registration and its passcode an account has nothing that could open a lock.
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { withLocalDb } from '@/db';
 import { parseE164 } from '@/lib/countries/phone';
-import { photoFiles } from '@/platform/photo-files';
+import { photoFiles } from '@/platform/files/photo-files';
 import { authService } from '@/services/access/auth';
 import { apiClient } from '@/services/api';
 import { deleteBusinessDocument, registerBusinessDocument } from '@/services/catalog/business-api-service';
@@ -16,7 +16,7 @@ import { onboardingData, updateOnboardingData, useOnboardingStore } from '@/stor
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { TINY } from '../../../../server/testing';
 import '..';
-import * as runtime from '@/platform/runtime';
+import * as runtime from '@/platform/app/runtime';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { enforceLoginAfterUncleanShutdown, forgetUncleanShutdownCheckForTests } from '../shutdown-marks';
 import { loginAtSharedTill } from '../sign-in';

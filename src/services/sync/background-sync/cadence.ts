@@ -6,8 +6,8 @@ import {
   sanitizeConfig,
   withoutExpiredOverride,
 } from '@/lib/sync/cadence';
-import { keyValueStore } from '@/platform/key-value';
 import { netInfo } from '@/platform/net-info';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';
 import { checkCircuitBreaker } from './circuit';
 

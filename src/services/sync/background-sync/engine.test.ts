@@ -4,7 +4,7 @@ import { newId } from '@/lib/ids';
 import type { SyncCycleResult } from '@/lib/sync/cycle-result';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
 import { hasUnsettledCycleOtherThan } from '@/lib/sync/cycle-watchdog';
-import { getSingleInstanceManager } from '@/platform/tab-leader';
+import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { resetCooldownsForTests } from '@/services/api/rate-limits';
 import { CYCLE_WATCHDOG_MS, engineState } from '@/services/local-write/engine-state';
 import {

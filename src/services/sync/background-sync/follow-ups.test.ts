@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { textFile } from '@/platform/files';
+import { textFile } from '@/platform/files/files';
 import { withSignedInCashier } from '@/services/session/testing';
 import { resolveStorePosPaymentMethods } from '@/services/settings/pos-payment-policy';
 import { getLastLocalIntegrityReport } from '@/services/sync/local-data-integrity';

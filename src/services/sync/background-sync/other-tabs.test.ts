@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { resultWithoutWork } from '@/lib/sync/cycle-results';
-import { getSingleInstanceManager } from '@/platform/tab-leader';
+import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';

@@ -1,6 +1,6 @@
 import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
-import { getRuntimeTarget } from '@/platform/runtime';
-import { getSingleInstanceManager } from '@/platform/tab-leader';
+import { getRuntimeTarget } from '@/platform/app/runtime';
+import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { CYCLE_WATCHDOG_MS } from '@/services/local-write/engine-state';
 import { requestSync, triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { localDataEvents } from '@/stores/local-data-events';

@@ -3,7 +3,7 @@ import { BACKGROUND_SYNC_TASK_NAME } from '@/constants/background-tasks';
 import { withLocalDb } from '@/db';
 import { readAppState } from '@/db/app-state';
 import { SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
-import { backgroundTasks } from '@/platform/background-task';
+import { backgroundTasks } from '@/platform/app/background-task';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { withSignedInCashier } from '@/services/session/testing';
 import { syncEvents } from '@/stores/sync-events';

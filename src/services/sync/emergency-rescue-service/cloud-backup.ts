@@ -3,7 +3,7 @@ import { ApiError } from '@/lib/api/api-error';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from '@/lib/sync/outbox-row';
 import { isRecord } from '@/lib/values/guards';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { type ApiRequestOptions, apiClient } from '@/services/api';
 import { readRescuePack } from './parse-pack';
 import { buildRescuePack, type RescuePack, rowOwnerStoreId, withPackProofs } from './rescue-pack';

@@ -1,5 +1,5 @@
 import { messageOr } from '@/lib/values/error-message';
-import { exportTextFile } from '@/platform/export-file';
+import { exportTextFile } from '@/platform/files/export-file';
 import { requireStoreId } from '@/services/access/store-context-guard';
 import { listOpenQueueItems } from '@/services/local-write/open-rows';
 import { backupPendingUploadsBeforeUpdate } from './back-up';
@@ -35,7 +35,7 @@ export async function exportAndShareRescuePack(): Promise<ExportResult> {
 
 export async function pickAndImportRescuePack(): Promise<ImportResult> {
   try {
-    const { pickFile } = await import('@/platform/pick-file');
+    const { pickFile } = await import('@/platform/files/pick-file');
     const file = await pickFile();
     return file ? await importRescuePackText(new TextDecoder().decode(file.bytes)) : importRefused(NO_FILE_SELECTED);
   } catch (error) {

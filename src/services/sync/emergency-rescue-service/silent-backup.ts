@@ -1,7 +1,7 @@
-import { durableBackup } from '@/platform/durable-backup';
-import { textFile } from '@/platform/files';
-import { keyValueStore } from '@/platform/key-value';
-import { getRuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget } from '@/platform/app/runtime';
+import { durableBackup } from '@/platform/files/durable-backup';
+import { textFile } from '@/platform/files/files';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { parseRescuePackJson } from './parse-pack';
 import { type RescuePack, verifyRescuePackChecksum, withPackProofs } from './rescue-pack';
 

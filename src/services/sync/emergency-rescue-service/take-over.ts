@@ -5,7 +5,7 @@ import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { newId } from '@/lib/ids';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { withWebLock } from '@/platform/web-lock';
+import { withWebLock } from '@/platform/tabs/web-lock';
 import { downloadPendingUploadsBackupsFromCloud } from './cloud-backup';
 import { isPackOfOutlet } from './rescue-pack';
 import { readSilentPendingUploadsBackup } from './silent-backup';

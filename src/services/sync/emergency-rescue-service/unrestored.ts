@@ -1,5 +1,5 @@
-import { textFile } from '@/platform/files';
-import { keyValueStore } from '@/platform/key-value';
+import { textFile } from '@/platform/files/files';
+import { keyValueStore } from '@/platform/storage/key-value';
 import type { RescuePack } from './rescue-pack';
 import type { FoundBackup } from './silent-backup';
 

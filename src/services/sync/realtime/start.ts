@@ -1,6 +1,6 @@
 import { getCachedNetworkStatus, subscribeToNetworkStatus } from '@/lib/network';
 import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
-import { getRuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget } from '@/platform/app/runtime';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';

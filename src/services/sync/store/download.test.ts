@@ -9,7 +9,7 @@ import { createBootstrapRequiredState, getSyncRecoveryState, setSyncRecoveryStat
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import type { SyncCycleResult } from '@/lib/sync/cycle-result';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { authService } from '@/services/access/auth';
 import { isServerUnreachableError } from '@/services/api';
 import { installSyncEngine } from '@/services/local-write/sync-calls';

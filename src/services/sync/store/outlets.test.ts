@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { getLocalDb, type LocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { authService } from '@/services/access/auth';
 import { startTestServer, type TestServer, TINY } from '../../../../server/testing';
 import { goOffline, goOnline } from '../../../../test/offline';

@@ -6,7 +6,7 @@ import { isOnline } from '@/lib/network';
 import { buildSelectedOrdersCsv } from '@/lib/orders/queue/csv';
 import type { QueueOrder } from '@/lib/orders/queue/order';
 import { messageOr } from '@/lib/values/error-message';
-import { exportTextFile } from '@/platform/export-file';
+import { exportTextFile } from '@/platform/files/export-file';
 import { ApiError } from '@/services/api';
 import { daysOfPeriod } from '@/services/orders/queue';
 import { downloadSalesCsv } from '@/services/orders/sales-export';

@@ -7,7 +7,7 @@ import { capturePhotos, captureSummary } from '@/lib/intake/capture-photos';
 import { isPhotoReading } from '@/lib/intake/editing';
 import type { BulkProductRow, CapturePhoto } from '@/lib/intake/row';
 import { messageOr } from '@/lib/values/error-message';
-import { intakeCaptureStorage } from '@/platform/capture-storage';
+import { intakeCaptureStorage } from '@/platform/files/capture-storage';
 import { pickImageFromCamera, pickMultipleProductImages } from '@/services/documents/image-picking';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';

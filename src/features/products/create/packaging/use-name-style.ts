@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { NAME_STYLES, type NameStyle } from '@/lib/intake/name-styles';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 const KEY = 'product-name-style:v1';
 

@@ -5,7 +5,7 @@ import { LinkItem } from '@/components/kit/Links';
 import { openAtOutlet } from '@/components/organisation/enter-outlet';
 import { SearchField } from '@/components/report/SearchField';
 import type { MerchantReportCatalog } from '@/lib/reports/merchant/availability';
-import { afterModalHistory } from '@/platform/modal-dismiss';
+import { afterModalHistory } from '@/platform/screen/modal-dismiss';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { filterOutletOptions, type ReportOutletOption } from '../filters/filter-rules';

@@ -6,7 +6,7 @@ import {
   recordRecentReport,
   toggleFavoriteReport,
 } from '@/lib/reports/merchant/preferences';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 const NONE = parseMerchantReportLibraryPrefs(null);
 

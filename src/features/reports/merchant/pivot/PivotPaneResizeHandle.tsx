@@ -6,7 +6,7 @@ import {
   PIVOT_PANE_MAX_WIDTH,
   PIVOT_PANE_MIN_WIDTH,
 } from '@/lib/reports/merchant/pivot/fields';
-import { allowTextSelection } from '@/platform/text-selection';
+import { allowTextSelection } from '@/platform/screen/text-selection';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface PivotPaneResizeHandleProps {

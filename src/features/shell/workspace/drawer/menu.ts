@@ -10,7 +10,7 @@ import {
   PAYOUTS_ROUTES,
   partnersModuleOpen,
 } from '@/lib/navigation/route-tables';
-import { isNative } from '@/platform/runtime';
+import { isNative } from '@/platform/app/runtime';
 import type { TeamOpsVisibility } from '../chrome-rules';
 import type { DrawerOption } from './drawer-option';
 

@@ -1,7 +1,7 @@
 import { throwIfAborted } from '@/lib/async/abort';
 import { messageOr } from '@/lib/values/error-message';
-import type { AndroidPackages } from '@/platform/android-package';
-import { type AppVisibility, currentAppState, subscribeToAppState } from '@/platform/app-state';
+import type { AndroidPackages } from '@/platform/app/android-package';
+import { type AppVisibility, currentAppState, subscribeToAppState } from '@/platform/app/app-state';
 import type { ApkDownloadProgress, ApkDownloadStatus } from '@/stores/apk-download-store';
 import { resolveDirectApkUrl } from './direct-url';
 import { CORRUPT_APK_USER_MESSAGE, DOWNLOAD_CANCELLED, type Failure, failure, refusalStatus } from './failures';

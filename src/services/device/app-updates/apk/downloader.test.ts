@@ -1,6 +1,6 @@
 import { readFile, truncate, writeFile } from 'node:fs/promises';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { useApkDownloadStore } from '@/stores/apk-download-store';
 import { androidPackages, phone, withPhone } from '../../../../../test/android/package-device';
 import { makeApk, withPackageHost } from '../../../../../test/android/package-host';
@@ -11,8 +11,8 @@ import { CORRUPT_APK_USER_MESSAGE } from './failures';
 import { getApkPath, getCacheApkPath } from './package-files';
 import { clearResumeSnapshot, loadResumeSnapshot, queueResumeSnapshot } from './resume-snapshots';
 
-vi.mock('@/platform/android-package', () => import('../../../../../test/android/package-device'));
-vi.mock('@/platform/app-state', () => import('../../../../../test/android/package-device'));
+vi.mock('@/platform/app/android-package', () => import('../../../../../test/android/package-device'));
+vi.mock('@/platform/app/app-state', () => import('../../../../../test/android/package-device'));
 
 const HALF = 600_000;
 const CHANNEL = 'production';

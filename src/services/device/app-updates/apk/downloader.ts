@@ -1,4 +1,4 @@
-import { type AndroidPackages, androidPackages } from '@/platform/android-package';
+import { type AndroidPackages, androidPackages } from '@/platform/app/android-package';
 import { type ApkDownloadPhase, type ApkDownloadStatus, useApkDownloadStore } from '@/stores/apk-download-store';
 import { ApkDownload, type DownloadResult, type ProgressListener } from './download';
 import { failure } from './failures';

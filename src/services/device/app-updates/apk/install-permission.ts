@@ -1,5 +1,5 @@
-import { androidPackages } from '@/platform/android-package';
-import { openAppSettingsPage } from '@/platform/app-settings-page';
+import { androidPackages } from '@/platform/app/android-package';
+import { openAppSettingsPage } from '@/platform/app/app-settings-page';
 import { type PermissionCopy, showPermissionRecoveryAlert } from '@/services/documents/permission-recovery';
 import { getApplicationId } from '../release-addresses';
 

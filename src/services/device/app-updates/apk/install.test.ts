@@ -1,7 +1,7 @@
 import { truncate, writeFile } from 'node:fs/promises';
 import { describe, expect, it, vi } from 'vitest';
 import { STAGING_WEB_ORIGIN } from '@/constants/deployment';
-import * as installedApp from '@/platform/installed-app';
+import * as installedApp from '@/platform/app/installed-app';
 import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow } from '@/services/sync/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';
@@ -12,8 +12,8 @@ import { apkUpdateService } from '.';
 import { CORRUPT_APK_USER_MESSAGE } from './failures';
 import { findPackageUrl } from './package-address';
 
-vi.mock('@/platform/android-package', () => import('../../../../../test/android/package-device'));
-vi.mock('@/platform/app-state', () => import('../../../../../test/android/package-device'));
+vi.mock('@/platform/app/android-package', () => import('../../../../../test/android/package-device'));
+vi.mock('@/platform/app/app-state', () => import('../../../../../test/android/package-device'));
 
 withPhone();
 const server = withSignedInCashier();

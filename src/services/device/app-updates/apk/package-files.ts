@@ -1,4 +1,4 @@
-import type { AndroidPackages } from '@/platform/android-package';
+import type { AndroidPackages } from '@/platform/app/android-package';
 import { APK_HEAD_BYTES, assessDownloadedApk, ZIP_EOCD_SEARCH_MAX } from './integrity';
 import { type ActiveDownload, shouldReusePartialApk } from './resume-rules';
 import { clearResumeSnapshot, loadResumeSnapshot } from './resume-snapshots';

@@ -1,6 +1,6 @@
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { nowIso } from '@/lib/dates/time';
-import { keyValueStore } from '@/platform/key-value';
+import { keyValueStore } from '@/platform/storage/key-value';
 import {
   type ActiveDownload,
   type ApkResumeSnapshot,

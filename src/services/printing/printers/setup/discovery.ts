@@ -10,10 +10,10 @@ import {
 } from '@/lib/printing/finds';
 import type { DiscoveredPrinter } from '@/lib/printing/printer';
 import { isRecord } from '@/lib/values/guards';
-import { keyValueStore } from '@/platform/key-value';
+import { getElectronApi } from '@/platform/app/runtime';
 import { bleCentral } from '@/platform/printers/ble-central';
 import { localNetwork } from '@/platform/printers/tcp';
-import { getElectronApi } from '@/platform/runtime';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { printerEvents } from '../events';
 import { getPrinters } from '../saved-list';
 import { isBluetoothEnabled, requestBluetoothPermissions } from '../transports/bluetooth-access';

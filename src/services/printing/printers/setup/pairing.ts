@@ -1,7 +1,7 @@
 import { DEFAULT_PROFILE_ID, type PaperSize, type PrinterRecord, queueNameOf } from '@/lib/printing/printer';
 import { COMMON_USB_PROFILE_ID, paperOfProfile, takesCommonProfile, type UsbTestConfig } from '@/lib/printing/usb';
+import { getElectronApi } from '@/platform/app/runtime';
 import type { SerialPort } from '@/platform/printers/web-serial';
-import { getElectronApi } from '@/platform/runtime';
 import { printerConnectionManager as connections } from '../connections';
 import {
   addPrinterManual,

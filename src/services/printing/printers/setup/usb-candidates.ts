@@ -6,7 +6,7 @@ import {
   type UsbSource,
   usbIdOf,
 } from '@/lib/printing/usb';
-import { getElectronApi } from '@/platform/runtime';
+import { getElectronApi } from '@/platform/app/runtime';
 import { listDesktopPorts } from '../transports/serial';
 import { webSerialPrinter } from '../transports/web-serial';
 

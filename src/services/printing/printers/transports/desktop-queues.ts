@@ -1,7 +1,7 @@
 import { bytesOf } from '@/lib/printing/bytes';
 import { escposToHtml } from '@/lib/printing/escpos-html';
 import { type PrinterRecord, queueNameOf } from '@/lib/printing/printer';
-import { getElectronApi } from '@/platform/runtime';
+import { getElectronApi } from '@/platform/app/runtime';
 import { recordPrinterDiag } from '../diagnostics';
 import type { Link } from './link';
 

@@ -2,8 +2,8 @@ import { WIFI_PRINTER_CONFIG } from '@/constants/printing';
 import { withinTime } from '@/lib/async/time-limit';
 import { bytesOf } from '@/lib/printing/bytes';
 import type { PrinterRecord } from '@/lib/printing/printer';
+import { getElectronApi } from '@/platform/app/runtime';
 import { localNetwork, type TcpSocket } from '@/platform/printers/tcp';
-import { getElectronApi } from '@/platform/runtime';
 import type { Link, OnLost } from './link';
 
 const { DEFAULT_PORT, CONNECTION_TIMEOUT, PRINT_TIMEOUT } = WIFI_PRINTER_CONFIG;

@@ -2,8 +2,8 @@ import { bytesOf } from '@/lib/printing/bytes';
 import type { PrinterRecord } from '@/lib/printing/printer';
 import { usbIdOf } from '@/lib/printing/usb';
 import { messageOr } from '@/lib/values/error-message';
+import { getElectronApi } from '@/platform/app/runtime';
 import type { SerialPort } from '@/platform/printers/web-serial';
-import { getElectronApi } from '@/platform/runtime';
 import type { Link } from './link';
 import { webSerialPrinter } from './web-serial';
 

@@ -1,7 +1,7 @@
 import { addObservabilityBreadcrumb } from '@/lib/diagnostics/error-reporting';
 import type { SyncTrigger } from '@/lib/sync/cycle-result';
-import type { ElectronPowerEvent } from '@/platform/electron-api';
-import { getElectronApi } from '@/platform/runtime';
+import type { ElectronPowerEvent } from '@/platform/app/electron-api';
+import { getElectronApi } from '@/platform/app/runtime';
 import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';
 import { useSessionLockStore } from '@/stores/session-lock-store';

@@ -1,4 +1,4 @@
-import { getRuntimeTarget } from '@/platform/runtime';
+import { getRuntimeTarget } from '@/platform/app/runtime';
 import { registerBackgroundSync } from '../schedule';
 import { attachDesktopHooks, type DesktopHookActions } from './desktop-hooks';
 

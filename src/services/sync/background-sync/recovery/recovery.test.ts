@@ -7,7 +7,7 @@ import {
   type SyncRecoveryState,
   setSyncRecoveryState,
 } from '@/db/sync-recovery-state';
-import { getSingleInstanceManager } from '@/platform/tab-leader';
+import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { apiClient } from '@/services/api';
 import { withSignedInCashier } from '@/services/session/testing';
 import { storeService } from '@/services/sync/store';
@@ -27,7 +27,7 @@ import {
   runLongOfflineBootstrapRecovery,
 } from './index';
 
-vi.mock('@/platform/image-folder', () => import('../../../../../test/image-folder'));
+vi.mock('@/platform/files/image-folder', () => import('../../../../../test/image-folder'));
 
 const { storeId, cashier, customerId, products } = TINY;
 const server = withSignedInCashier();

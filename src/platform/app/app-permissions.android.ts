@@ -1,7 +1,7 @@
 import { isDevice } from 'expo-device';
 import { type Permission, PermissionsAndroid, Platform } from 'react-native';
+import { type ImagePermission, imagePicker } from '../camera/image-picker';
 import type { AppPermission, AppPermissions } from './app-permissions';
-import { type ImagePermission, imagePicker } from './image-picker';
 
 export type { AppPermission, AppPermissions, Rationale } from './app-permissions';
 

@@ -1,4 +1,4 @@
-import type { FileFolder } from './files';
+import type { FileFolder } from '../files/files';
 
 export interface PackageTransfer {
   url: string;

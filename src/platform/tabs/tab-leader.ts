@@ -1,5 +1,5 @@
-import { currentAppState, subscribeToAppState } from './app-state';
-import { letProcessEnd } from './let-process-end';
+import { currentAppState, subscribeToAppState } from '../app/app-state';
+import { letProcessEnd } from '../app/let-process-end';
 
 /**
  * All tabs of a browser profile share one local database, and exactly one of them, the primary, talks to the server's

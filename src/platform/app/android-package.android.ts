@@ -1,8 +1,8 @@
 import { DownloadTask, File, FileMode } from 'expo-file-system';
 import { startActivityAsync } from 'expo-intent-launcher';
+import { deviceFile } from '../files/files.native';
+import { nativeCauseOf } from '../native-cause';
 import type { AndroidPackages, PackageTransfer } from './android-package';
-import { deviceFile } from './files.native';
-import { nativeCauseOf } from './native-cause';
 
 export type { AndroidPackages, Intent, PackageTransfer } from './android-package';
 

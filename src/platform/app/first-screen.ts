@@ -1,5 +1,5 @@
+import { whenIdle } from '../when-idle';
 import { letProcessEnd } from './let-process-end';
-import { whenIdle } from './when-idle';
 
 /** Whatever holds the first screen up, the rest of the run is not held up with it. */
 const LONGEST_WAIT_MS = 15_000;

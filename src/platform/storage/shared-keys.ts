@@ -1,4 +1,4 @@
-import { withWebLock } from './web-lock';
+import { withWebLock } from '../tabs/web-lock';
 
 /** Browsers keep a copy of local storage for each tab, and a write reaches the others a moment after the lock would. */
 const SPREAD_MS = 100;

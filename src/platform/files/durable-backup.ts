@@ -1,4 +1,4 @@
-import { getElectronApi } from './runtime';
+import { getElectronApi } from '../app/runtime';
 
 /** One text kept outside the application's own data, where it outlives a reinstall. A browser has no such place. */
 export interface DurableBackup {

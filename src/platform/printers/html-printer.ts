@@ -1,4 +1,4 @@
-import { focusedElement, restoreDroppedFocus } from './focus';
+import { focusedElement, restoreDroppedFocus } from '../screen/focus';
 
 export interface PrintedPage {
   html: string;

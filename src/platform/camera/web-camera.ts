@@ -1,4 +1,4 @@
-import { isNative } from './runtime';
+import { isNative } from '../app/runtime';
 
 // A computer's file dialog doesn't offer its camera. Whoever wants a photo asks here, and one host shows the view.
 

@@ -1,5 +1,5 @@
-import { keyValueStore } from './key-value';
-import { withWebLock } from './web-lock';
+import { keyValueStore } from '../storage/key-value';
+import { withWebLock } from '../tabs/web-lock';
 
 /** "documents" stays until the application removes it; the system may empty "cache" when space runs out. */
 export type FileFolder = 'documents' | 'cache';
