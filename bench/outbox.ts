@@ -6,7 +6,7 @@ import { getLocalDb, setSqliteDriverForTests } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { createMemoryDriver } from '@/db/driver/node';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/row-owner';
+import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
 import { syncService } from '@/services/sync/sync-service';
 import { judge, print } from './report';
 

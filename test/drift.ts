@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { withLocalDb } from '@/db';
-import { listAnomalyCountDiffs, listAnomalyKinds } from '@/lib/sync/anomaly';
+import { listAnomalyCountDiffs, listAnomalyKinds } from '@/lib/sync/drift/anomaly';
 import { compareWithServer } from '@/services/sync/anomalies/compare';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { fetchAnomalyServerCounts } from '@/services/sync/server-counts';

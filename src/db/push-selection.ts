@@ -1,4 +1,4 @@
-import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/row-owner';
+import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
 import { MAX_PUSH_ATTEMPTS, NO_DISCARD_OUTBOX_TYPES } from './outbox-sql';
 
 /** What the order of sending reads of a queued row. */

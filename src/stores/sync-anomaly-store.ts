@@ -5,7 +5,7 @@ import {
   type AnomalySeverity,
   computeAnomalySeverity,
   listAnomalyKinds,
-} from '@/lib/sync/anomaly';
+} from '@/lib/sync/drift/anomaly';
 
 /** Half a shift: long enough to be left in peace, short enough that the next person hears of it. */
 const SNOOZE_MS = 4 * 3_600_000;

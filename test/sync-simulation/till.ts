@@ -3,7 +3,7 @@
 import { setSqliteDriverForTests } from '@/db';
 import type { SqliteDriver } from '@/db/driver/types';
 import { saysAlreadySaved } from '@/db/outbox-sql';
-import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/allocation-review';
+import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/review/allocation-review';
 import '@/services/session';
 import { requestSync, triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { openOutlet } from '@/services/session/outlet-entry';

@@ -5,7 +5,7 @@ import {
   type ParityDetail,
   type SaleParityRow,
   type StockParityRow,
-} from '../../../src/lib/sync/ledger-parity';
+} from '../../../src/lib/sync/drift/ledger-parity';
 import { atNamedOutlet } from '../../auth/access';
 import { paymentsOfSale, sumOfPayments } from '../../books/money/escrow';
 import { CLOSED } from '../../books/money/sales';

@@ -3,7 +3,7 @@ import { useInventoryAlerts } from '@/components/badges';
 import { useLocalData } from '@/components/data';
 import type { SyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
 import { useSetupTasks } from '@/components/workspace/use-setup-tasks';
-import { syncQueueHeadline } from '@/lib/sync/queue-indicator';
+import { syncQueueHeadline } from '@/lib/sync/outbox/queue-indicator';
 import { hasNoProducts } from '@/services/catalog/has-no-products';
 import { useMessageStore } from '@/stores/message-store';
 import type { AttentionCategory, AttentionReviewItem } from './alert-cards';

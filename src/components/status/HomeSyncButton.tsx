@@ -4,7 +4,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import type { SyncQueueKind } from '@/lib/sync/queue-indicator';
+import type { SyncQueueKind } from '@/lib/sync/outbox/queue-indicator';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import type { IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import type { SyncQueueKind } from '@/lib/sync/queue-indicator';
+import type { SyncQueueKind } from '@/lib/sync/outbox/queue-indicator';
 import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { OPACITY, touchSlop } from '@/theme/interaction';
 import type { ColorKey } from '@/theme/palettes';

@@ -1,5 +1,5 @@
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
-import type { SyncAnswer } from '@/lib/sync/cycle-words';
+import type { SyncAnswer } from '@/lib/sync/cycle/cycle-words';
 
 const TOASTS = { success: showSuccessToast, info: showInfoToast, error: showErrorToast } as const;
 

@@ -6,7 +6,7 @@ import {
   syncQueueDetail,
   syncQueueHeadline,
   syncQueueShowBadge,
-} from '@/lib/sync/queue-indicator';
+} from '@/lib/sync/outbox/queue-indicator';
 import { outboxBadge } from '@/services/device/badges';
 import { useAuthStore } from '@/stores/auth-store';
 import {

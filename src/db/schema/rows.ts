@@ -3,7 +3,7 @@
  * times ISO-8601 text, `_cents` whole minor units, and objects stand as JSON text.
  */
 
-export type { OutboxEntry as SyncQueueRow, OutboxOperation, OutboxStatus } from '@/lib/sync/outbox-row';
+export type { OutboxEntry as SyncQueueRow, OutboxOperation, OutboxStatus } from '@/lib/sync/outbox/outbox-row';
 
 export interface SyncMetadataRow {
   id: string;

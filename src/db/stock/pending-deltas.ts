@@ -1,4 +1,4 @@
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import type { ReadDb } from '../driver/types';

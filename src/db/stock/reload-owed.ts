@@ -1,5 +1,5 @@
 import { newId } from '@/lib/ids';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { readAppState, writeAppState } from '../app-state';

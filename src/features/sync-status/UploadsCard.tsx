@@ -5,7 +5,7 @@ import { AppText, Text } from '@/components/base/Text';
 import { Banner, Button } from '@/components/kit';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
-import { describeSyncResult, SERVER_BUSY } from '@/lib/sync/cycle-words';
+import { describeSyncResult, SERVER_BUSY } from '@/lib/sync/cycle/cycle-words';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useAuthStore } from '@/stores/auth-store';
 import type { ColorKey } from '@/theme/palettes';

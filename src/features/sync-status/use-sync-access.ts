@@ -1,6 +1,6 @@
 import { usePermission } from '@/components/access/use-permission';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
-import { syncDetailsAccess } from '@/lib/sync/queue-access';
+import { syncDetailsAccess } from '@/lib/sync/outbox/queue-access';
 import { useAuthStore } from '@/stores/auth-store';
 
 export function useSyncAccess() {

@@ -1,4 +1,4 @@
-import { computeProductChangedFields } from '@/lib/sync/product-rebase';
+import { computeProductChangedFields } from '@/lib/sync/push/product-rebase';
 import { readRecord, type ServerRow } from '@/lib/values/server-row';
 
 /** A product as it travels to the server. */

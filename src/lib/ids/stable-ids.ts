@@ -1,4 +1,4 @@
-import { md5Hex, sha1Hex, uuidFromDigest } from '@/lib/sync/sync-ids';
+import { md5Hex, sha1Hex, uuidFromDigest } from '@/lib/sync/outbox/sync-ids';
 
 /**
  * An id that every device and the server derive alike from the same facts: writing a fact twice lands on the same row.

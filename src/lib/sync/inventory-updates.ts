@@ -1,4 +1,4 @@
-import { parseQueueTimestampMs as timeMs } from './membership-loss';
+import { parseQueueTimestampMs as timeMs } from './review/membership-loss';
 
 // Which of two stock figures holds, when one arrives that may be older than what this device knows.
 

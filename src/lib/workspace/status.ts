@@ -1,4 +1,4 @@
-import { type QueueCounts, resolveSyncQueueKind, syncQueueHeadline } from '@/lib/sync/queue-indicator';
+import { type QueueCounts, resolveSyncQueueKind, syncQueueHeadline } from '@/lib/sync/outbox/queue-indicator';
 import type { SetupTask } from './setup-tasks';
 
 export type WorkspaceStatusKind =

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/status-keys';
+import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/cycle/status-keys';
 import { withSignedInCashier } from '@/services/session/testing';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { TINY } from '../../../server/testing';

@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { isSyncTooOld, OfflineReadOnlyError, type SyncFreshness } from '@/lib/session/session-policy';
-import { successfulSyncFreshnessKeys } from '@/lib/sync/status-keys';
+import { successfulSyncFreshnessKeys } from '@/lib/sync/cycle/status-keys';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 
 export { getOfflineSalesBlockMessage, OfflineReadOnlyError } from '@/lib/session/session-policy';

@@ -3,7 +3,7 @@ import { getLocalDb } from '@/db';
 import { writeStockAuthority } from '@/db/stock';
 import type { CreateProductInput } from '@/lib/catalog/new-product';
 import type { TierRecord } from '@/lib/catalog/tier-save';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { apiClient } from '@/services/api';
 import { enqueue } from '@/services/local-write';
 import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';

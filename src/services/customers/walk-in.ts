@@ -5,7 +5,7 @@ import { omitCustomerDerivedStats } from '@/lib/customers/customer';
 import { DEFAULT_CUSTOMER_NAME, rankDefaultCustomers } from '@/lib/customers/walk-in';
 import { nowIso } from '@/lib/dates/time';
 import { sumCents } from '@/lib/sales/cents';
-import { DUPLICATE_DEFAULT_MERGE_REASON } from '@/lib/sync/customer-merge';
+import { DUPLICATE_DEFAULT_MERGE_REASON } from '@/lib/sync/review/customer-merge';
 import { isOfflineMutationBlocked, OfflineReadOnlyError } from '@/services/access/offline-policy';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { getTill } from '@/stores/till';

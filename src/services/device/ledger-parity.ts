@@ -1,4 +1,4 @@
-import type { LedgerParity } from '@/lib/sync/ledger-parity';
+import type { LedgerParity } from '@/lib/sync/drift/ledger-parity';
 import { apiClient } from '@/services/api';
 
 /** Days in UTC; an empty one sets no limit. Stock is compared as it stands now. */

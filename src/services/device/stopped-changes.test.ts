@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
-import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/allocation-review';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
+import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/review/allocation-review';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { queueRow, readRow, syncAs } from '@/services/sync/sync-service/testing';
 import { listStoppedChanges, listWaitingReasons, type QueueViewer } from './stopped-changes';

@@ -1,11 +1,11 @@
+import type { SyncAnswer } from '@/lib/sync/cycle/cycle-words';
+import { canKeepDeviceCopy } from '@/lib/sync/outbox/queue-access';
 import {
   canDecideOrphanPayment,
   isOrphanPaymentReviewItem,
   type OrphanPaymentDetails,
   orphanPaymentCard,
-} from '@/lib/sync/allocation-review';
-import type { SyncAnswer } from '@/lib/sync/cycle-words';
-import { canKeepDeviceCopy } from '@/lib/sync/queue-access';
+} from '@/lib/sync/review/allocation-review';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { type OutboundStatusItem, syncService } from '@/services/sync/sync-service';
 import {

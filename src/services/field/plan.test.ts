@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { isoWeekdayOf } from '@/lib/field/goal-inputs';
-import { beginUnsettledCycle } from '@/lib/sync/cycle-watchdog';
+import { beginUnsettledCycle } from '@/lib/sync/cycle/cycle-watchdog';
 import { withSignedInCashier } from '@/services/session/testing';
 import { pullOperations } from '@/services/sync/background-sync/pull';
 import { readActiveAuthSessionContext } from '@/services/sync/background-sync/sync-session';

@@ -1,4 +1,4 @@
-import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 
 /** Long enough for the download of a whole outlet on a slow line; every single request ends much sooner. */
 export const CYCLE_WATCHDOG_MS = 10 * 60_000;

@@ -2,7 +2,7 @@ import { type LocalDb, withLocalDb } from '@/db';
 import { onTurn } from '@/db/on-turn';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { nowIso } from '@/lib/dates/time';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 
 export const OPEN_ROW_SQL = `sync_status IN ('pending', 'processing', 'failed')`;
 

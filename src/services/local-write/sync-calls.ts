@@ -1,7 +1,7 @@
 import { createSingleTimer } from '@/lib/async/single-timer';
-import type { SyncCycleResult, SyncTrigger, SyncTriggerOptions } from '@/lib/sync/cycle-result';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
-import { computeSocketWakeDelayMs, planTrailingSync } from '@/lib/sync/wake-timing';
+import type { SyncCycleResult, SyncTrigger, SyncTriggerOptions } from '@/lib/sync/cycle/cycle-result';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
+import { computeSocketWakeDelayMs, planTrailingSync } from '@/lib/sync/cycle/wake-timing';
 import { engineState } from './engine-state';
 
 /**

@@ -7,7 +7,7 @@ import { newId } from '@/lib/ids';
 import { type ChequeDetails, serializeChequeDetails } from '@/lib/receivables/cheque-details';
 import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
 import { signedCents } from '@/lib/sales/cents';
-import { BALANCE_ONLY_KEY } from '@/lib/sync/payload-keys';
+import { BALANCE_ONLY_KEY } from '@/lib/sync/outbox/payload-keys';
 import type { LocalWrite } from '@/services/local-write';
 import { assertChequeIsNew } from './cheques/identity';
 

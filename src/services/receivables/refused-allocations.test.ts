@@ -3,7 +3,7 @@ import { getLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { newId } from '@/lib/ids';
-import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/allocation-review';
+import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/review/allocation-review';
 import { insertRow, readRow } from '@/services/sync/background-sync/pull/testing';
 import { writePullPosition } from '@/services/sync/sync-apply/pull-position';
 import { syncService } from '@/services/sync/sync-service';

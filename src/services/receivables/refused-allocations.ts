@@ -2,7 +2,7 @@ import type { LocalDb } from '@/db';
 import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import { nowIso } from '@/lib/dates/time';
-import type { OutboxOperation } from '@/lib/sync/outbox-row';
+import type { OutboxOperation } from '@/lib/sync/outbox/outbox-row';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { localDataEvents } from '@/stores/local-data-events';

@@ -10,7 +10,7 @@ import type {
   StatementReturn,
   StatementSale,
 } from '@/lib/receivables/statement';
-import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/status-keys';
+import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/cycle/status-keys';
 import { groupBy } from '@/lib/values/group-by';
 import { isRecord } from '@/lib/values/guards';
 import { apiClient } from '@/services/api';

@@ -1,7 +1,7 @@
 import { isMembershipLossReason, type MembershipLossReason } from '@/lib/access/device-access';
 import { ApiError } from '@/lib/api/api-error';
 import { isSalesRepsOutletUnavailable, SALES_REPS_OUTLET_UNAVAILABLE_COPY } from '@/lib/permissions/sales-rep-outlet';
-import { extractCutoffAtFromPayload } from '@/lib/sync/membership-loss';
+import { extractCutoffAtFromPayload } from '@/lib/sync/review/membership-loss';
 import { messageOr } from '@/lib/values/error-message';
 import { invalidateSessionAndPrompt } from '@/services/api/session-expiry';
 import { showReportableError } from '@/stores/reportable-error-store';

@@ -1,5 +1,5 @@
 import { secureStorage } from '@/lib/access/secure-storage';
-import type { GateBReleaseEvent } from '@/lib/sync/gate-b-release';
+import type { GateBReleaseEvent } from '@/lib/sync/push/gate-b-release';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { invalidateUserStoresCache } from '@/services/access/auth';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';

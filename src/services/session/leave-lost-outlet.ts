@@ -1,6 +1,6 @@
 import { deviceDenialReason } from '@/lib/access/device-access';
 import { ApiError } from '@/lib/api/api-error';
-import { extractCutoffAtFromPayload } from '@/lib/sync/membership-loss';
+import { extractCutoffAtFromPayload } from '@/lib/sync/review/membership-loss';
 import { authService } from '@/services/access/auth';
 import { drainSyncThenLogout } from './membership-loss';
 import { staffService } from './staff';

@@ -15,7 +15,7 @@ import {
   parseStorePaymentOverride,
 } from '@/lib/sales/payment-policy';
 import type { TenderId } from '@/lib/sales/tenders';
-import { stableStringify } from '@/lib/sync/catalog-digests';
+import { stableStringify } from '@/lib/sync/drift/catalog-digests';
 import { isRecord } from '@/lib/values/guards';
 import { readRecord } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';

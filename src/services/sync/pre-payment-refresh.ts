@@ -1,7 +1,7 @@
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import { clockTime } from '@/lib/dates/clock-time';
 import { isOnline } from '@/lib/network';
-import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { isSyncInProgress, triggerThrottledSync } from '@/services/local-write';
 import { getLastSyncTime, waitForActiveSync } from './background-sync';
 

@@ -1,5 +1,5 @@
 import { isPosRoute } from '@/lib/cart/mid-sale';
-import { repointCartSnapshot, repointParkedSession } from '@/lib/sync/customer-merge';
+import { repointCartSnapshot, repointParkedSession } from '@/lib/sync/review/customer-merge';
 import { getObservedPathname } from '@/stores/navigation';
 import { provideTill } from '@/stores/till';
 import { useCartStore } from './cart-store';

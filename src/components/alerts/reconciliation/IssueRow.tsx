@@ -16,7 +16,7 @@ import {
   type ReconciliationReport,
   type ReviewStatus,
 } from '@/lib/reports/reconciliation';
-import { newSyncUuid } from '@/lib/sync/sync-ids';
+import { newSyncUuid } from '@/lib/sync/outbox/sync-ids';
 import { type ReconciliationQuery, saveReconciliationReview } from '@/services/reports/reconciliation';
 import { useAuthStore } from '@/stores/auth-store';
 

@@ -3,7 +3,12 @@ import { createStoreDatePresetRange } from '@/lib/dates/date-range';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { customRangeOf } from '@/lib/reports/date-range-id';
-import { MISSING_ON_NEW, MISSING_ON_OLD, type SaleParityRow, type StockParityRow } from '@/lib/sync/ledger-parity';
+import {
+  MISSING_ON_NEW,
+  MISSING_ON_OLD,
+  type SaleParityRow,
+  type StockParityRow,
+} from '@/lib/sync/drift/ledger-parity';
 import { useAuthStore } from '@/stores/auth-store';
 
 export interface BookLine {

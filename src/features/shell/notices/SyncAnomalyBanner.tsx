@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import { getAnomalyBannerMessage } from '@/lib/sync/anomaly-wording';
+import { getAnomalyBannerMessage } from '@/lib/sync/drift/anomaly-wording';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { type ResolutionState, useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';

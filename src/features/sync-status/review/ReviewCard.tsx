@@ -3,13 +3,13 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Button, Card, StatusBadge } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
+import { canKeepDeviceCopy } from '@/lib/sync/outbox/queue-access';
 import {
   canDecideOrphanPayment,
   isOrphanPaymentReviewItem,
   type OrphanPaymentDetails,
   orphanPaymentCard,
-} from '@/lib/sync/allocation-review';
-import { canKeepDeviceCopy } from '@/lib/sync/queue-access';
+} from '@/lib/sync/review/allocation-review';
 import type { ReviewItem } from '@/services/sync/sync-service';
 import { plainLanguagePushError } from '@/services/sync/sync-service/upload-copy';
 import { canRetryBlockedOutbound } from '@/services/sync/sync-service/upload-rules';

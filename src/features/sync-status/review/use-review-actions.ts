@@ -1,5 +1,5 @@
 import { confirm } from '@/components/overlays/alerts';
-import { isCustomerRemovalPayload } from '@/lib/sync/customer-merge';
+import { isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
 import { type ReviewItem, syncService } from '@/services/sync/sync-service';
 import { useRowAction } from '../use-row-action';
 import type { ReviewChoice } from './explain';

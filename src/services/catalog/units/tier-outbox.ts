@@ -1,7 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isServerFaultPushError } from '@/db/server-fault';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { OPEN_ROW_SQL } from '@/services/local-write';
 
 /** Failures that say nothing about the tiers themselves: the next try may go through. */

@@ -2,7 +2,7 @@ import { type ReadDb, withLocalDb } from '@/db';
 import { readAppState } from '@/db/app-state';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
-import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
+import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/cycle/status-keys';
 import { getElectronApi } from '@/platform/app/runtime';
 import { measureCdnCacheFromWindow, measureImageFolder } from '@/services/catalog/product-images';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';

@@ -12,7 +12,7 @@ import { redactSecrets } from '@/lib/diagnostics/redaction';
 import { collectSupportEnvironment } from '@/lib/diagnostics/support-environment';
 import { getUpdateChannel } from '@/lib/diagnostics/version-info';
 import { getCachedNetworkStatus } from '@/lib/network';
-import { getSyncLeaderStatusSnapshot } from '@/lib/sync/sync-leader';
+import { getSyncLeaderStatusSnapshot } from '@/lib/sync/cycle/sync-leader';
 import {
   getDeviceStorageSnapshot,
   getDeviceStorageWarnings,

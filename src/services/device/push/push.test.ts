@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { saveDeviceLabel } from '@/lib/access/device-utils';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { type PushData, type PushNotification, type PushPlatform, pushPlatform } from '@/platform/app/push';
 import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';

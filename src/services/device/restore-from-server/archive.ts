@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { isRecord } from '@/lib/values/guards';
 import { apiClient } from '@/services/api';
 import { type Outlet, outletName, type Progress, type SavedRows } from '@/services/device/replace-data';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, type Mock, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
-import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { invalidateUserStoresCache } from '@/services/access/auth';
 import { clearEffectivePermissionsMemory } from '@/services/access/permissions';

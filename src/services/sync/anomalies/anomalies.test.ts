@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { stampLastVerifiedAt } from '@/db/anomaly-marks';
 import { withDbTransaction } from '@/db/db-queue';
-import { listAnomalyKinds } from '@/lib/sync/anomaly';
-import { getAnomalyBannerMessage } from '@/lib/sync/anomaly-wording';
+import { listAnomalyKinds } from '@/lib/sync/drift/anomaly';
+import { getAnomalyBannerMessage } from '@/lib/sync/drift/anomaly-wording';
 import { cocoaFor, readCocoaStock, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';

@@ -2,7 +2,7 @@ import type { ReadDb } from '@/db';
 import { readCatalogReloadsOwed } from '@/db/catalog-reload-owed';
 import { DROPPED_ROW_STOCK_TYPES, MAX_PUSH_ATTEMPTS } from '@/db/outbox-sql';
 import { BALANCES_STOCK_AUTHORITY, readStockAuthority, readStockReloadOwed } from '@/db/stock';
-import type { AnomalyDetails, Mismatch } from '@/lib/sync/anomaly';
+import type { AnomalyDetails, Mismatch } from '@/lib/sync/drift/anomaly';
 import { filledText } from '@/lib/values/server-row';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import type { ServerCounts } from '@/services/sync/server-counts';

@@ -2,7 +2,7 @@ import { withLocalDb } from '@/db';
 import { stampLastVerifiedAt } from '@/db/anomaly-marks';
 import { compareOplogCursors, getOplogCursor, isOplogCursorString } from '@/db/oplog-cursor';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { type AnomalyDetails, listAnomalyCountDiffs, listAnomalyKinds } from '@/lib/sync/anomaly';
+import { type AnomalyDetails, listAnomalyCountDiffs, listAnomalyKinds } from '@/lib/sync/drift/anomaly';
 import { engineState } from '@/services/local-write/engine-state';
 import type { ServerCounts } from '@/services/sync/server-counts';
 import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
-import { getTransientCriticalConvergenceWarning } from '@/lib/sync/convergence-warning';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
+import { getTransientCriticalConvergenceWarning } from '@/lib/sync/drift/convergence-warning';
 import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
 import { queueRow, syncAs } from '@/services/sync/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';

@@ -5,7 +5,7 @@ import {
   type SyncCadence,
   sanitizeConfig,
   withoutExpiredOverride,
-} from '@/lib/sync/cadence';
+} from '@/lib/sync/cycle/cadence';
 import { netInfo } from '@/platform/net-info';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';

@@ -5,7 +5,7 @@ import {
   circuitWaitMs,
   type SyncCircuitState,
   withBelievableWait,
-} from '@/lib/sync/circuit-breaker';
+} from '@/lib/sync/cycle/circuit-breaker';
 import { getApiRateLimitWaitMs } from '@/services/api/rate-limits';
 import { notificationHistoryService } from '@/services/messages/notification-history';
 

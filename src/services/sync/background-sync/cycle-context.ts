@@ -1,5 +1,5 @@
-import type { SyncTrigger } from '@/lib/sync/cycle-result';
-import type { CycleToken } from '@/lib/sync/cycle-watchdog';
+import type { SyncTrigger } from '@/lib/sync/cycle/cycle-result';
+import type { CycleToken } from '@/lib/sync/cycle/cycle-watchdog';
 
 /** Who is signed in and which outlet syncs. Ids are in the form in which they are compared. */
 export interface ActiveSessionContext {

@@ -1,4 +1,4 @@
-import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { deviceAccessPaused } from './gates';
 import type { PullResult } from './pull/types';
 import type { PushReport } from './push/types';

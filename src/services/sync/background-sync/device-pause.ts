@@ -1,6 +1,6 @@
 // Held in memory only: after a restart the device gets one real attempt.
 
-import { isScheduledTrigger, type SyncTrigger } from '@/lib/sync/cycle-result';
+import { isScheduledTrigger, type SyncTrigger } from '@/lib/sync/cycle/cycle-result';
 
 let pauseReason: string | null = null;
 let pushQuarantined = false;

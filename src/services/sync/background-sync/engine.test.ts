@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
-import type { SyncCycleResult } from '@/lib/sync/cycle-result';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
-import { hasUnsettledCycleOtherThan } from '@/lib/sync/cycle-watchdog';
+import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
+import { hasUnsettledCycleOtherThan } from '@/lib/sync/cycle/cycle-watchdog';
 import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { resetCooldownsForTests } from '@/services/api/rate-limits';
 import { CYCLE_WATCHDOG_MS, engineState } from '@/services/local-write/engine-state';

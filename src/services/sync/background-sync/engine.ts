@@ -1,9 +1,9 @@
 import { deviceDenialReason } from '@/lib/access/device-access';
 import { loggingService } from '@/lib/diagnostics/logger';
-import { countsAsRecentSync, shouldFollowUpUserPull } from '@/lib/sync/cycle-plan';
-import { isScheduledTrigger, type SyncCycleResult, type SyncTrigger } from '@/lib/sync/cycle-result';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
-import { CycleWatchdogError, withCycleWatchdog } from '@/lib/sync/cycle-watchdog';
+import { countsAsRecentSync, shouldFollowUpUserPull } from '@/lib/sync/cycle/cycle-plan';
+import { isScheduledTrigger, type SyncCycleResult, type SyncTrigger } from '@/lib/sync/cycle/cycle-result';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
+import { CycleWatchdogError, withCycleWatchdog } from '@/lib/sync/cycle/cycle-watchdog';
 import { getApiRateLimitWaitMs } from '@/services/api/rate-limits';
 import { CYCLE_WATCHDOG_MS, engineState } from '@/services/local-write/engine-state';
 import { notificationHistoryService } from '@/services/messages/notification-history';

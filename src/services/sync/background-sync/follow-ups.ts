@@ -1,6 +1,6 @@
 import { serverClockOffsetMs } from '@/lib/api/server-clock';
-import { listAnomalyKinds } from '@/lib/sync/anomaly';
-import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
+import { listAnomalyKinds } from '@/lib/sync/drift/anomaly';
 import { learnPosPaymentMethods } from '@/services/settings/pos-payment-policy';
 import { anomalyDetectionService } from '@/services/sync/anomalies';
 import {

@@ -1,5 +1,5 @@
-import { isScheduledTrigger, type SyncTrigger } from '@/lib/sync/cycle-result';
-import { getSyncLeaderState } from '@/lib/sync/sync-leader';
+import { isScheduledTrigger, type SyncTrigger } from '@/lib/sync/cycle/cycle-result';
+import { getSyncLeaderState } from '@/lib/sync/cycle/sync-leader';
 import { getApiRateLimitWaitMs } from '@/services/api/rate-limits';
 import { engineState } from '@/services/local-write/engine-state';
 import { checkCircuitBreaker, inSeconds, recordRateLimitBackoff } from './circuit';

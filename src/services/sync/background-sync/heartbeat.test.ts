@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow, secondsAgo } from '@/services/sync/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';

@@ -4,7 +4,7 @@ import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { getTill, isMidSale } from '@/stores/till';
 import { checkCircuitBreaker, getCircuitState } from './circuit';
 
-export type * from '@/lib/sync/cycle-result';
+export type * from '@/lib/sync/cycle/cycle-result';
 
 const REST_BETWEEN_CYCLES_MS = 3000;
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';

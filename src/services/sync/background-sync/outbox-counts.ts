@@ -1,4 +1,4 @@
-import { canRunSyncCycle } from '@/lib/sync/sync-leader';
+import { canRunSyncCycle } from '@/lib/sync/cycle/sync-leader';
 import { syncService } from '@/services/sync/sync-service';
 import { localDataEvents } from '@/stores/local-data-events';
 

@@ -1,4 +1,4 @@
-import { hasUnsettledCycleOtherThan } from '@/lib/sync/cycle-watchdog';
+import { hasUnsettledCycleOtherThan } from '@/lib/sync/cycle/cycle-watchdog';
 import { syncService } from '@/services/sync/sync-service';
 import type { CycleGuard } from './cycle-context';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { useAuthStore } from '@/stores/auth-store';
 import { recordRateLimitBackoff, recordSyncSuccess } from './circuit';

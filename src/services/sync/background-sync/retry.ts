@@ -1,5 +1,5 @@
 import { createSingleTimer } from '@/lib/async/single-timer';
-import { computeSocketWakeDelayMs } from '@/lib/sync/wake-timing';
+import { computeSocketWakeDelayMs } from '@/lib/sync/cycle/wake-timing';
 import { getApiRateLimitWaitMs } from '@/services/api/rate-limits';
 import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { useAuthStore } from '@/stores/auth-store';

@@ -1,7 +1,7 @@
 import { BACKGROUND_SYNC_TASK_NAME } from '@/constants/background-tasks';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { nowIso } from '@/lib/dates/time';
-import { type BackgroundSyncConfig, type SyncCadence, withOverride } from '@/lib/sync/cadence';
+import { type BackgroundSyncConfig, type SyncCadence, withOverride } from '@/lib/sync/cycle/cadence';
 import { backgroundTasks } from '@/platform/app/background-task';
 import { syncService } from '@/services/sync/sync-service';
 import { determineCadence, loadConfig, saveConfig } from './cadence';

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
-import { beginUnsettledCycle } from '@/lib/sync/cycle-watchdog';
+import { beginUnsettledCycle } from '@/lib/sync/cycle/cycle-watchdog';
 import { queueRow, readRow, secondsAgo } from '@/services/sync/sync-service/testing';
 import { settleReviews } from './settle-reviews';
 

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { BACKGROUND_SYNC_TASK_NAME } from '@/constants/background-tasks';
 import { withLocalDb } from '@/db';
 import { readAppState } from '@/db/app-state';
-import { SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
+import { SYNC_STATUS_KEYS } from '@/lib/sync/cycle/status-keys';
 import { backgroundTasks } from '@/platform/app/background-task';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { withSignedInCashier } from '@/services/session/testing';

@@ -1,5 +1,5 @@
 import { ApiError } from '@/lib/api/api-error';
-import { describeSyncResult, type SyncAnswer } from '@/lib/sync/cycle-words';
+import { describeSyncResult, type SyncAnswer } from '@/lib/sync/cycle/cycle-words';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { useAuthStore } from '@/stores/auth-store';
 import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';

@@ -1,5 +1,5 @@
-import type { SyncCycleResult } from '@/lib/sync/cycle-result';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { messageOr } from '@/lib/values/error-message';
 import { getStoreId } from '@/services/access/store-context-guard';
 import { listOpenQueueItems } from '@/services/local-write/open-rows';

@@ -2,7 +2,7 @@ import { bytesToHex } from '@noble/hashes/utils.js';
 import { withLocalDb } from '@/db';
 import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { readRecord } from '@/lib/values/server-row';
 import { sha256 } from '@/platform/digest';
 

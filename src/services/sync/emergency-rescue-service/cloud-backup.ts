@@ -1,7 +1,7 @@
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { ApiError } from '@/lib/api/api-error';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { isRecord } from '@/lib/values/guards';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { type ApiRequestOptions, apiClient } from '@/services/api';

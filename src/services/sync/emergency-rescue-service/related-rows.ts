@@ -1,8 +1,8 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { columnsOf, readJsonRows } from '@/db/json-rows';
 import { queryInChunks } from '@/db/sql-helpers';
-import { type OutboxEntry, queueRecordId } from '@/lib/sync/outbox-row';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { type OutboxEntry, queueRecordId } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 
 /** A sale and its till transaction share one id. */

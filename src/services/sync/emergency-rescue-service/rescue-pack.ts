@@ -4,10 +4,10 @@ import { APP_VERSION, BUILD_NUMBER } from '@/constants/version';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { nowIso } from '@/lib/dates/time';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
-import { decodeOutboxAuthorTokenClaims } from '@/lib/sync/row-author';
-import { queuedRowOwnerStoreId, queuedRowOwnerUserId } from '@/lib/sync/row-owner';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { decodeOutboxAuthorTokenClaims } from '@/lib/sync/outbox/row-author';
+import { queuedRowOwnerStoreId, queuedRowOwnerUserId } from '@/lib/sync/outbox/row-owner';
 import { type RelatedRows, readRelatedRows } from './related-rows';
 
 export const FORMAT = 'vesk-pos-pending-uploads';

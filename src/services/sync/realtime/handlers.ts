@@ -1,4 +1,4 @@
-import { getSyncLeaderState, type SyncLeaderState } from '@/lib/sync/sync-leader';
+import { getSyncLeaderState, type SyncLeaderState } from '@/lib/sync/cycle/sync-leader';
 import { registerSocketPullCanceller } from './channel';
 import { onBootstrapRequired, onCatchUp } from './direct-writes/catch-up';
 import { onCreditUpdate, onCustomerUpdate } from './direct-writes/customers';

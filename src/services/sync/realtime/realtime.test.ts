@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/status-keys';
+import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/cycle/status-keys';
 import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { withSignedInCashier } from '@/services/session/testing';

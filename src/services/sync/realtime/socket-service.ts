@@ -6,7 +6,7 @@ import { jitteredBackoffMs } from '@/lib/async/jittered-backoff';
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { addObservabilityBreadcrumb } from '@/lib/diagnostics/error-reporting';
 import { reportSocketReachability } from '@/lib/network';
-import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/status-keys';
+import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/cycle/status-keys';
 import { isRecord } from '@/lib/values/guards';
 import { authService } from '@/services/access/auth';
 import { triggerThrottledSync } from '@/services/local-write/sync-calls';

@@ -9,7 +9,7 @@ import {
   projectCatalogValueLines,
   projectStoreSettingsLine,
   STORE_SETTINGS_DIGEST_FIELDS,
-} from '@/lib/sync/catalog-digests';
+} from '@/lib/sync/drift/catalog-digests';
 import { groupBy } from '@/lib/values/group-by';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { sha256 } from '@/platform/digest';

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
-import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { goOffline } from '../../../../test/offline';
 import { getCriticalConvergenceWarning } from './convergence';

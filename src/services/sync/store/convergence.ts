@@ -4,7 +4,7 @@ import { withDbTransaction } from '@/db/db-queue';
 import { errorText } from '@/db/sql-helpers';
 import { delay, nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
-import { getTransientCriticalConvergenceWarning } from '@/lib/sync/convergence-warning';
+import { getTransientCriticalConvergenceWarning } from '@/lib/sync/drift/convergence-warning';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/sync-service';
 

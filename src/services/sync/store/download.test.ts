@@ -8,7 +8,7 @@ import { getOplogCursor } from '@/db/oplog-cursor';
 import { createBootstrapRequiredState, getSyncRecoveryState, setSyncRecoveryState } from '@/db/sync-recovery-state';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
-import type { SyncCycleResult } from '@/lib/sync/cycle-result';
+import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { authService } from '@/services/access/auth';
 import { isServerUnreachableError } from '@/services/api';

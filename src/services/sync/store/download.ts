@@ -1,7 +1,7 @@
 import { isAbortError, throwIfAborted } from '@/lib/async/abort';
 import { loggingService } from '@/lib/diagnostics/logger';
 import { isOnline } from '@/lib/network';
-import { decideCatchUpAction } from '@/lib/sync/cycle-plan';
+import { decideCatchUpAction } from '@/lib/sync/cycle/cycle-plan';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/sync-service';
 import { fetchBootstrapStatus } from './freshness';

@@ -3,7 +3,7 @@ import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
-import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
+import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/cycle/status-keys';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import type { BootstrapCounts } from './bootstrap-payload';

@@ -2,7 +2,7 @@ import { readAppState, writeAppState } from '@/db/app-state';
 import type { LocalDb, ReadDb } from '@/db/driver/types';
 import { isOplogCursorString, oplogCursorKeyForStore } from '@/db/oplog-cursor';
 import { newId } from '@/lib/ids';
-import { lastPullAtKeyForStore } from '@/lib/sync/status-keys';
+import { lastPullAtKeyForStore } from '@/lib/sync/cycle/status-keys';
 
 /** How far an outlet's changes are here, for both ways of pulling. What isn't given stays as it is. */
 export interface PullPosition {

@@ -2,9 +2,9 @@ import { withLocalDb } from '@/db';
 import { NO_DISCARD_OUTBOX_TYPES } from '@/db/outbox-sql';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { parseQueueTimestampMs } from '@/lib/sync/membership-loss';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { HOUR_MS } from '@/lib/sync/review-rules';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { parseQueueTimestampMs } from '@/lib/sync/review/membership-loss';
+import { HOUR_MS } from '@/lib/sync/review/review-rules';
 import { BLAMELESS_ERROR_SQL } from './needs-review';
 import { legacyPaymentStoreId, resolveQueueStoreId } from './owner';
 

@@ -3,11 +3,11 @@ import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/allocation-review';
-import { ALLOCATION_PARENT_WAIT_REASON, type OutboxEntry } from '@/lib/sync/outbox-row';
-import { ALLOCATION_PARENT_MISSING_SINCE_KEY, STORE_MISMATCH_REFUSED_BY_KEY } from '@/lib/sync/payload-keys';
-import { AUTO_RESOLVABLE_PARKED_ALLOCATION_MESSAGES } from '@/lib/sync/push-rejection';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
+import { ALLOCATION_PARENT_WAIT_REASON, type OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { ALLOCATION_PARENT_MISSING_SINCE_KEY, STORE_MISMATCH_REFUSED_BY_KEY } from '@/lib/sync/outbox/payload-keys';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { AUTO_RESOLVABLE_PARKED_ALLOCATION_MESSAGES } from '@/lib/sync/push/push-rejection';
+import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/review/allocation-review';
 import { reconcilePaymentAllocationAfterPushReject } from '@/services/receivables/refused-allocations';
 import { markSynced } from './marks';
 

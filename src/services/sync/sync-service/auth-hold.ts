@@ -1,7 +1,7 @@
 import { onTurn } from '@/db/on-turn';
 import { nowIso } from '@/lib/dates/time';
-import { AUTH_REQUIRED_RETRY_REASON, GATE_B_WAITING_REASON } from '@/lib/sync/gate-b';
-import { ALLOCATION_PARENT_WAIT_REASON } from '@/lib/sync/outbox-row';
+import { ALLOCATION_PARENT_WAIT_REASON } from '@/lib/sync/outbox/outbox-row';
+import { AUTH_REQUIRED_RETRY_REASON, GATE_B_WAITING_REASON } from '@/lib/sync/push/gate-b';
 
 export const AUTH_REQUIRED_MESSAGE = 'Waiting for an active staff sign-in on this till to sync this change.';
 

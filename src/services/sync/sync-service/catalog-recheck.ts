@@ -1,9 +1,9 @@
 import { withDbTransaction } from '@/db/db-queue';
 import { DROPPED_ROW_CATALOG_TYPES } from '@/db/outbox-sql';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { CATALOG_PERMISSION_RECHECK_KEY } from '@/lib/sync/payload-keys';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { CATALOG_PERMISSION_RECHECK_KEY } from '@/lib/sync/outbox/payload-keys';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 import { resolveQueueStoreId } from './owner';
 

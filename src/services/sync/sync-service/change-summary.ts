@@ -1,7 +1,7 @@
 import { formatCurrency } from '@/lib/money';
 import { type FulfillmentStage, parseStage } from '@/lib/orders/fulfillment-stages';
-import type { QueuePayload } from '@/lib/sync/queue-payload';
-import { isSyncUuid } from '@/lib/sync/sync-ids';
+import type { QueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { isSyncUuid } from '@/lib/sync/outbox/sync-ids';
 import { isRecord } from '@/lib/values/guards';
 
 const STAGE_LABELS: Readonly<Record<FulfillmentStage, string>> = {

@@ -4,7 +4,7 @@ import { normalizeId } from '@/lib/ids/normalize-id';
 import { codShortSupplyCreditIdForSale } from '@/lib/ids/stable-ids';
 import { chequeBalanceDelta, type LedgerAmount } from '@/lib/receivables/credit-balance';
 import { isCancelRestNote } from '@/lib/sales/undo/cancelled-account';
-import { COD_SHORT_SUPPLY_SALE_MISSING_REVIEW_MESSAGE } from '@/lib/sync/push-rejection';
+import { COD_SHORT_SUPPLY_SALE_MISSING_REVIEW_MESSAGE } from '@/lib/sync/push/push-rejection';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { hasPending } from '@/services/local-write/open-rows';

@@ -2,16 +2,16 @@ import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { nowIso } from '@/lib/dates/time';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { withoutLocalQueueKeys } from '@/lib/sync/payload-keys';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
 import {
   type CompactPlan,
   type CompactRow,
   planCustomerQueueCompact,
   planOrderQueueCompact,
   saysNoMoreThan,
-} from '@/lib/sync/queue-compact';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+} from '@/lib/sync/outbox/queue-compact';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { CATALOG_PERMISSION_DENIED_MESSAGE } from './catalog-recheck';
 import { resolveQueueStoreId } from './owner';
 

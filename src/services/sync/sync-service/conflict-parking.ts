@@ -4,9 +4,9 @@ import { onTurn } from '@/db/on-turn';
 import { UNCONFIRMED_SAVED_ROW_MESSAGE } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox-row';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
-import { conflictRowStore } from '@/lib/sync/review-rules';
+import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { conflictRowStore } from '@/lib/sync/review/review-rules';
 import type { ServerRow } from '@/lib/values/server-row';
 import { acknowledgeReviewConflict, moneyConflictMatches, noteAcknowledged } from './review-settlement';
 

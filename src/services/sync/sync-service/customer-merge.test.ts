@@ -6,7 +6,7 @@ import {
   isDuplicateDefaultMergePayload,
   repointCartSnapshot,
   repointParkedSession,
-} from '@/lib/sync/customer-merge';
+} from '@/lib/sync/review/customer-merge';
 import { adoptMergedCustomerInDb } from './customer-merge';
 
 useTestDb();

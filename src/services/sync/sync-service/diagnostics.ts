@@ -7,8 +7,8 @@ import {
   SCHEMA_LAST_HEAL_AT_KEY,
   sqlLastErrorLooksLikeLocalSchemaFault,
 } from '@/db/schema-fault';
-import { unsentQueueDepth } from '@/lib/sync/cycle-plan';
-import { SYNC_STATUS_KEYS as KEYS } from '@/lib/sync/status-keys';
+import { unsentQueueDepth } from '@/lib/sync/cycle/cycle-plan';
+import { SYNC_STATUS_KEYS as KEYS } from '@/lib/sync/cycle/status-keys';
 import { getSummary, type QueueSummary } from './counts';
 import { schemaFaultDiagnostics } from './schema-faults';
 import { getAppStateValues } from './status';

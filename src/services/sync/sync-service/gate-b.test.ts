@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
-import { extractGateBWaitingMeta } from '@/lib/sync/gate-b';
+import { extractGateBWaitingMeta } from '@/lib/sync/push/gate-b';
 import { syncService } from './index';
 import { queueRow, readRow, secondsAgo, syncAs } from './testing';
 

@@ -1,5 +1,8 @@
 import { withDbTransaction } from '@/db/db-queue';
 import { normalizeId } from '@/lib/ids/normalize-id';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { type AuthoredRow, resolveWaitingAuthorUserId } from '@/lib/sync/outbox/row-author';
 import {
   AUTHOR_SIGN_IN,
   extractGateBWaitingMeta,
@@ -9,11 +12,8 @@ import {
   normalizeReleaseBy,
   withGateBWaitingMeta,
   withoutGateBWaitingMeta,
-} from '@/lib/sync/gate-b';
-import { type GateBReleaseEvent, matchesGateBReleaseEvent } from '@/lib/sync/gate-b-release';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
-import { type AuthoredRow, resolveWaitingAuthorUserId } from '@/lib/sync/row-author';
+} from '@/lib/sync/push/gate-b';
+import { type GateBReleaseEvent, matchesGateBReleaseEvent } from '@/lib/sync/push/gate-b-release';
 import { resolveQueueStoreId } from './owner';
 
 /** What the server said of a row that it lets wait, and who was signed in here at that moment. */

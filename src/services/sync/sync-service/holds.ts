@@ -1,6 +1,6 @@
-import { GATE_B_BACKOFF_SECONDS_SQL, GATE_B_WAITING_REASON } from '@/lib/sync/gate-b';
-import { type HoldSeries, holdSecondsSql } from '@/lib/sync/hold-series';
-import { ALLOCATION_PARENT_WAIT_REASON } from '@/lib/sync/outbox-row';
+import { type HoldSeries, holdSecondsSql } from '@/lib/sync/outbox/hold-series';
+import { ALLOCATION_PARENT_WAIT_REASON } from '@/lib/sync/outbox/outbox-row';
+import { GATE_B_BACKOFF_SECONDS_SQL, GATE_B_WAITING_REASON } from '@/lib/sync/push/gate-b';
 
 // A held row is passed over until its time has run out, counted from its last refusal.
 

@@ -64,8 +64,8 @@ import { getPending, heldRowsForSyncStore } from './selection';
 import { getAppStateValues, logSyncAudit, setAppStateEntries, updateScheduleState } from './status';
 import { discardOutboundUpload, retryOutboundUpload } from './user-choices';
 
-export type { OutboxEntry, OutboxOperation, OutboxRetryReason, OutboxStatus } from '@/lib/sync/outbox-row';
-export { queuedRowOwnerStoreId, queuedRowOwnerUserId } from '@/lib/sync/row-owner';
+export type { OutboxEntry, OutboxOperation, OutboxRetryReason, OutboxStatus } from '@/lib/sync/outbox/outbox-row';
+export { queuedRowOwnerStoreId, queuedRowOwnerUserId } from '@/lib/sync/outbox/row-owner';
 export type { EnqueueOptions, OutboxItem } from '@/services/local-write/enqueue';
 export { AUTH_REQUIRED_MESSAGE } from './auth-hold';
 export { CATALOG_PERMISSION_DENIED_MESSAGE } from './catalog-recheck';

@@ -1,7 +1,7 @@
 import type { ReadDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { sqliteOrderableTimestampSql } from '@/db/timestamps';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 
 const SHORT_ID_LENGTH = 8;

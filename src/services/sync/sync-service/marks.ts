@@ -3,8 +3,8 @@ import { withDbTransaction } from '@/db/db-queue';
 import { onTurn } from '@/db/on-turn';
 import { LOCAL_SCHEMA_FAULT_RETRY_REASON } from '@/db/schema-fault';
 import { nowIso } from '@/lib/dates/time';
-import type { OutboxEntry, OutboxRetryReason } from '@/lib/sync/outbox-row';
-import { isNeedsReviewPushRejection } from '@/lib/sync/push-rejection';
+import type { OutboxEntry, OutboxRetryReason } from '@/lib/sync/outbox/outbox-row';
+import { isNeedsReviewPushRejection } from '@/lib/sync/push/push-rejection';
 import { markLocalRecordsSynced, type SavedRow } from './synced-sales';
 
 // What became of the rows that were taken for sending. Only the sync engine calls these.

@@ -1,8 +1,8 @@
 import { withDbTransaction } from '@/db/db-queue';
 import { nowIso } from '@/lib/dates/time';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { classifyMembershipLossRow, type MembershipLoss } from '@/lib/sync/membership-loss';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { classifyMembershipLossRow, type MembershipLoss } from '@/lib/sync/review/membership-loss';
 import { AUTH_REQUIRED_MESSAGE, HOLD_FOR_AUTH_SQL } from './auth-hold';
 import { resolveQueueStoreId } from './owner';
 

@@ -4,6 +4,8 @@ import { onTurn } from '@/db/on-turn';
 import { getOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
 import {
   ALLOCATION_DECIDER_NEEDED_MESSAGE,
   ALLOCATION_MANUAL_RETRY_REASON,
@@ -13,9 +15,7 @@ import {
   isOrphanPaymentReviewItem,
   type OrphanPaymentChoice,
   type OrphanPaymentDetails,
-} from '@/lib/sync/allocation-review';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
+} from '@/lib/sync/review/allocation-review';
 import { filledText } from '@/lib/values/server-row';
 import { keepLocalAllocationAsCustomerCredit } from '@/services/receivables/refused-allocations';
 import { localDataEvents } from '@/stores/local-data-events';

@@ -1,6 +1,6 @@
 import type { ReadDb, SqlValue } from '@/db';
-import { queueRecordId } from '@/lib/sync/outbox-row';
-import type { QueuePayload } from '@/lib/sync/queue-payload';
+import { queueRecordId } from '@/lib/sync/outbox/outbox-row';
+import type { QueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import type { LookedUpFacts } from './change-summary';

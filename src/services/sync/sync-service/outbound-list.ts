@@ -1,19 +1,19 @@
 import { withLocalDb } from '@/db';
 import { BLOCKED_ROW_SQL, HELD_FOR_OUTLET_SQL } from '@/db/push-selection';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { isCustomerRemovalPayload } from '@/lib/sync/customer-merge';
-import { AUTH_REQUIRED_RETRY_REASON, GATE_B_WAITING_REASON } from '@/lib/sync/gate-b';
-import { type HomeOutboundView, homeOutboundVisible } from '@/lib/sync/home-outbound';
+import { type HomeOutboundView, homeOutboundVisible } from '@/lib/sync/outbox/home-outbound';
 import {
   ALLOCATION_PARENT_WAIT_REASON,
   type OutboxEntry,
   type OutboxOperation,
   type OutboxRetryReason,
   type OutboxStatus,
-} from '@/lib/sync/outbox-row';
-import { STORE_MISMATCH_REFUSED_BY_KEY } from '@/lib/sync/payload-keys';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
-import { queuedRowOwnerStoreId } from '@/lib/sync/row-owner';
+} from '@/lib/sync/outbox/outbox-row';
+import { STORE_MISMATCH_REFUSED_BY_KEY } from '@/lib/sync/outbox/payload-keys';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { queuedRowOwnerStoreId } from '@/lib/sync/outbox/row-owner';
+import { AUTH_REQUIRED_RETRY_REASON, GATE_B_WAITING_REASON } from '@/lib/sync/push/gate-b';
+import { isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import { summarizeQueuedChange } from './change-summary';
 import { lookupOutboundFacts, type OutboundFacts } from './outbound-facts';

@@ -1,6 +1,6 @@
 import type { ReadDb } from '@/db';
 import { BLOCKED_ROW_SQL, HELD_FOR_OUTLET_SQL, SENDABLE_ROW_SQL } from '@/db/push-selection';
-import { type OwnedRow, QUEUE_OWNER_STORE_SQL } from '@/lib/sync/row-owner';
+import { type OwnedRow, QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
 import { compareText } from '@/lib/text/compare-text';
 import { NEEDS_REVIEW_SQL } from './needs-review';
 import { legacyPaymentStoreId, resolveQueueStoreId } from './owner';

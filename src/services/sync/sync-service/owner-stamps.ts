@@ -1,11 +1,11 @@
 import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { HELD_FOR_OUTLET_SQL, SENDABLE_ROW_SQL } from '@/db/push-selection';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { OUTBOX_STORE_KEY } from '@/lib/sync/payload-keys';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
-import { decodeOutboxAuthorTokenClaims } from '@/lib/sync/row-author';
-import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/row-owner';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { OUTBOX_STORE_KEY } from '@/lib/sync/outbox/payload-keys';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { decodeOutboxAuthorTokenClaims } from '@/lib/sync/outbox/row-author';
+import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
 import { resolveQueueStoreId } from './owner';
 
 export const OWNER_STORE_UNKNOWN_MESSAGE = 'Needs review: the store that this change belongs to was not found.';

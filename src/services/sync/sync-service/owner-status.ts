@@ -6,7 +6,7 @@ import {
   lastPullAtKeyForStore,
   lastSuccessfulPullAtKeyForStore,
   lastSuccessfulSyncAtKeyForStore,
-} from '@/lib/sync/status-keys';
+} from '@/lib/sync/cycle/status-keys';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { getSummary, type QueueSummary } from './counts';
 import { listOutboundStatusItems, type OutboundStatusItem } from './outbound-list';

@@ -3,9 +3,9 @@ import { SCHEMA_TABLES } from '@/db/schema/columns';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { getSessionTokenStoreId } from '@/lib/session/session-token';
-import { queueRecordId } from '@/lib/sync/outbox-row';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
-import { type OwnedRow, queuedRowOwnerStoreId } from '@/lib/sync/row-owner';
+import { queueRecordId } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { type OwnedRow, queuedRowOwnerStoreId } from '@/lib/sync/outbox/row-owner';
 
 /**
  * The outlet that this device syncs now. The session's token and the open outlet must agree: between two outlets

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { getLocalDb, type LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { useTestDb } from '@/db/testing';
-import { uuidForLocalPlaceholder } from '@/lib/sync/sync-ids';
+import { uuidForLocalPlaceholder } from '@/lib/sync/outbox/sync-ids';
 import { healLocalPlaceholderIds } from './placeholder-heal';
 import { queueRow, readRow } from './testing';
 

@@ -4,8 +4,8 @@ import { NO_DISCARD_OUTBOX_TYPES } from '@/db/outbox-sql';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { nowIso } from '@/lib/dates/time';
 import { EARLIER_BALANCE_LINE_ID } from '@/lib/receivables/earlier-balance';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { isLocalPlaceholderId, uuidForLocalPlaceholder } from '@/lib/sync/sync-ids';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { isLocalPlaceholderId, uuidForLocalPlaceholder } from '@/lib/sync/outbox/sync-ids';
 import { isRecord } from '@/lib/values/guards';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 

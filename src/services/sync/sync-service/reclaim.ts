@@ -10,8 +10,8 @@ import {
 } from '@/db/server-fault';
 import { nowIso } from '@/lib/dates/time';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 import { BLAMELESS_ERROR_SQL } from './needs-review';
 

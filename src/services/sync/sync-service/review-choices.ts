@@ -4,15 +4,15 @@ import { withDbTransaction } from '@/db/db-queue';
 import { updateOneRow } from '@/db/one-row';
 import { isRefusedMoneyCreate, REFUSED_MONEY_KEEP_SERVER_MESSAGE } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
-import { institutionLinkFromConflictHint } from '@/lib/sync/conflict-hint';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { BALANCE_ONLY_KEY } from '@/lib/sync/outbox/payload-keys';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { institutionLinkFromConflictHint } from '@/lib/sync/review/conflict-hint';
 import {
   isCustomerMergedReview,
   isCustomerRemovalPayload,
   isDuplicateDefaultMergePayload,
-} from '@/lib/sync/customer-merge';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { BALANCE_ONLY_KEY } from '@/lib/sync/payload-keys';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
+} from '@/lib/sync/review/customer-merge';
 import { isRecord } from '@/lib/values/guards';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';

@@ -1,9 +1,9 @@
 import { withLocalDb } from '@/db';
-import { isOrphanPaymentReviewItem, type OrphanPaymentDetails } from '@/lib/sync/allocation-review';
-import { institutionLinkFromConflictHint } from '@/lib/sync/conflict-hint';
-import { type HomeOutboundView, homeOutboundVisible } from '@/lib/sync/home-outbound';
-import type { OutboxEntry, OutboxOperation, OutboxRetryReason } from '@/lib/sync/outbox-row';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
+import { type HomeOutboundView, homeOutboundVisible } from '@/lib/sync/outbox/home-outbound';
+import type { OutboxEntry, OutboxOperation, OutboxRetryReason } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { isOrphanPaymentReviewItem, type OrphanPaymentDetails } from '@/lib/sync/review/allocation-review';
+import { institutionLinkFromConflictHint } from '@/lib/sync/review/conflict-hint';
 import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
 import { friendlyEntityLabel } from './labels';

@@ -4,10 +4,10 @@ import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { nowIso } from '@/lib/dates/time';
 import { shouldApplyIncomingVisit } from '@/lib/field/visit-status';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { institutionLinkFromConflictHint } from '@/lib/sync/conflict-hint';
-import { parseQueueTimestampMs } from '@/lib/sync/membership-loss';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { institutionLinkFromConflictHint } from '@/lib/sync/review/conflict-hint';
+import { parseQueueTimestampMs } from '@/lib/sync/review/membership-loss';
 import {
   type CustomerContacts,
   conflictRowStore,
@@ -19,7 +19,7 @@ import {
   type StaleReviewTable,
   savedCustomerContacts,
   staleReviewTable,
-} from '@/lib/sync/review-rules';
+} from '@/lib/sync/review/review-rules';
 import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
 import { localDataEvents } from '@/stores/local-data-events';

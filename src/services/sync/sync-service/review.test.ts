@@ -2,7 +2,10 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb, type SqlValue } from '@/db';
 import { useTestDb } from '@/db/testing';
 import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
-import { ALLOCATION_DECIDER_NEEDED_MESSAGE, ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/allocation-review';
+import {
+  ALLOCATION_DECIDER_NEEDED_MESSAGE,
+  ALLOCATION_PARENT_REVIEW_MESSAGE,
+} from '@/lib/sync/review/allocation-review';
 import { syncService } from './index';
 import { queueRow, readRow, secondsAgo, syncAs } from './testing';
 

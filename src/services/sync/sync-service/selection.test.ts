@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
-import { ALLOCATION_PARENT_WAIT_REASON } from '@/lib/sync/outbox-row';
+import { ALLOCATION_PARENT_WAIT_REASON } from '@/lib/sync/outbox/outbox-row';
 import { syncService } from './index';
 import { queueRow, readRow, secondsAgo, syncAs } from './testing';
 

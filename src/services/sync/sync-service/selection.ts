@@ -9,9 +9,9 @@ import {
 } from '@/db/push-selection';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import type { OutboxEntry, OutboxStatus } from '@/lib/sync/outbox-row';
-import { STORE_MISMATCH_REFUSED_BY_KEY } from '@/lib/sync/payload-keys';
-import { QUEUE_OWNER_STORE_SQL, queuedRowOwnerStoreId } from '@/lib/sync/row-owner';
+import type { OutboxEntry, OutboxStatus } from '@/lib/sync/outbox/outbox-row';
+import { STORE_MISMATCH_REFUSED_BY_KEY } from '@/lib/sync/outbox/payload-keys';
+import { QUEUE_OWNER_STORE_SQL, queuedRowOwnerStoreId } from '@/lib/sync/outbox/row-owner';
 import { compareText } from '@/lib/text/compare-text';
 import { WAITS_AFTER_OWN_REFUSAL_SQL, WAITS_AT_GATE_B_SQL, WAITS_FOR_PARENT_SQL } from './holds';
 import { currentSyncStoreId, resolveQueueStoreId } from './owner';

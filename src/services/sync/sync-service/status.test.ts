@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { getLocalDb, type LocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
-import { SYNC_STATUS_KEYS } from '@/lib/sync/status-keys';
+import { SYNC_STATUS_KEYS } from '@/lib/sync/cycle/status-keys';
 import { syncService } from './index';
 import type { SyncAuditEntry } from './status';
 import { queueRow } from './testing';

@@ -4,7 +4,7 @@ import { onTurn } from '@/db/on-turn';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { sqliteExactTimestampSql } from '@/db/timestamps';
 import { newId } from '@/lib/ids';
-import { SYNC_STATUS_KEYS as KEYS } from '@/lib/sync/status-keys';
+import { SYNC_STATUS_KEYS as KEYS } from '@/lib/sync/cycle/status-keys';
 
 /** One finished sync cycle. */
 export interface SyncAuditEntry {

@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 
 export interface SavedRow {
   row: Pick<OutboxEntry, 'id' | 'entity_type' | 'entity_id'>;

@@ -3,7 +3,7 @@ import type { SqlValue } from '@/db/driver/types';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 
 type RowFields = Partial<Omit<OutboxEntry, 'payload'>> & { payload?: object | string | null };
 

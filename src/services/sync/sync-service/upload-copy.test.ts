@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { queueRecordId } from '@/lib/sync/outbox-row';
+import { queueRecordId } from '@/lib/sync/outbox/outbox-row';
 import { describeOrderQueuePayload, summarizeQueuedChange } from './change-summary';
 import {
   blockedUploadCopy,

@@ -1,8 +1,8 @@
 import { withDbTransaction } from '@/db/db-queue';
-import { withoutGateBWaitingMeta } from '@/lib/sync/gate-b';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { withoutAllocationParentMissingSince } from '@/lib/sync/payload-keys';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { withoutAllocationParentMissingSince } from '@/lib/sync/outbox/payload-keys';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { withoutGateBWaitingMeta } from '@/lib/sync/push/gate-b';
 import { noteDroppedChange } from '@/services/sync/server-refresh';
 import { resolveQueueStoreId } from './owner';
 import { reloadAfterDroppedRow } from './reload-dropped';

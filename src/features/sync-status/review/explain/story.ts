@@ -1,5 +1,5 @@
 import { isRefusedMoneyCreate, saysAlreadySaved } from '@/db/outbox-sql';
-import { isCustomerMergedReview, isCustomerRemovalPayload } from '@/lib/sync/customer-merge';
+import { isCustomerMergedReview, isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
 import type { ReviewItem } from '@/services/sync/sync-service';
 import { isNeverDiscarded } from '@/services/sync/sync-service/upload-rules';
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { resultWithoutWork } from '@/lib/sync/cycle-results';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import type { ElectronPowerEvent } from '@/platform/app/electron-api';
 import { engineState } from '@/services/local-write/engine-state';
 import { cancelTrailingSync, installSyncEngine } from '@/services/local-write/sync-calls';

@@ -1,5 +1,5 @@
 import { addObservabilityBreadcrumb } from '@/lib/diagnostics/error-reporting';
-import type { SyncTrigger } from '@/lib/sync/cycle-result';
+import type { SyncTrigger } from '@/lib/sync/cycle/cycle-result';
 import type { ElectronPowerEvent } from '@/platform/app/electron-api';
 import { getElectronApi } from '@/platform/app/runtime';
 import { triggerThrottledSync } from '@/services/local-write/sync-calls';

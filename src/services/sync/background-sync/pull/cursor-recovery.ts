@@ -9,7 +9,7 @@ import {
   hoursSince,
   safetyWindowCursorIso,
   shouldAttemptLongOfflineBootstrap,
-} from '@/lib/sync/cycle-plan';
+} from '@/lib/sync/cycle/cycle-plan';
 import type { CycleGuard } from '../cycle-context';
 import { runLongOfflineBootstrapRecovery } from '../recovery';
 import { getLastSuccessfulSyncAtMs, setLastPullAt } from './times';

@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { isOplogChangefeedCapable } from '@/db/oplog-cursor';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
-import { decideManualPull } from '@/lib/sync/cycle-plan';
+import { decideManualPull } from '@/lib/sync/cycle/cycle-plan';
 import { clearLastPullServerCounts } from '@/services/sync/server-counts';
 import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
 import type { SyncCycleContext } from '../cycle-context';

@@ -1,7 +1,7 @@
 import type { LocalDb } from '@/db';
 import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { getRowMappingTable } from '@/db/mapped-row';
-import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
+import { parseQueueTimestampMs as timeMs } from '@/lib/sync/review/membership-loss';
 import { groupBy } from '@/lib/values/group-by';
 import { numberOr } from '@/lib/values/server-row';
 import { existingIds } from '@/services/local-write/unsent-work';

@@ -4,7 +4,7 @@ import { getOplogCursor, setOplogChangefeedCapability, setOplogCursor } from '@/
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
-import { beginUnsettledCycle } from '@/lib/sync/cycle-watchdog';
+import { beginUnsettledCycle } from '@/lib/sync/cycle/cycle-watchdog';
 import { withSignedInCashier } from '@/services/session/testing';
 import { localStoreService } from '@/services/sync/local-store';
 import { getLastPullServerCounts } from '@/services/sync/server-counts';

@@ -8,7 +8,7 @@ import {
   lastSuccessfulPullAtKeyForStore,
   lastSuccessfulSyncAtKeyForStore,
   SYNC_STATUS_KEYS,
-} from '@/lib/sync/status-keys';
+} from '@/lib/sync/cycle/status-keys';
 
 /**
  * Times of the pull, kept per outlet. The keys without an outlet serve only while none is open; older versions had

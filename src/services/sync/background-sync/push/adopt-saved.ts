@@ -1,4 +1,4 @@
-import { splitCorrectionNotice } from '@/lib/sync/push-result';
+import { splitCorrectionNotice } from '@/lib/sync/push/push-result';
 import type { ServerRow } from '@/lib/values/server-row';
 import { adoptServerDutySessions, dutyRowsFromPushResult } from '@/services/field/duty-days';
 import { adoptPushedVisits } from '@/services/field/visit-status';

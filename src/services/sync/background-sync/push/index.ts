@@ -1,4 +1,4 @@
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { syncService } from '@/services/sync/sync-service';
 import type { SyncCycleContext } from '../cycle-context';
 import { reclaimStuckProcessingSafely } from '../reclaim';

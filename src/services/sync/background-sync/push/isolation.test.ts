@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { ApiError } from '@/lib/api/api-error';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { pushBatchesIsolatingFailures } from './isolation';
 
 const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});

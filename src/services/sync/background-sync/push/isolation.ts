@@ -1,7 +1,7 @@
 import { isTerminalDeviceSyncDenial } from '@/lib/access/device-access';
 import { ApiError } from '@/lib/api/api-error';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import type { PushResult } from '@/lib/sync/push-result';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import type { PushResult } from '@/lib/sync/push/push-result';
 
 /** What a list of requests brought. */
 export interface BatchOutcome {

@@ -1,7 +1,7 @@
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { isStoreCreditRefusalCode } from '@/lib/sync/push-rejection';
-import type { PushResult } from '@/lib/sync/push-result';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { isStoreCreditRefusalCode } from '@/lib/sync/push/push-rejection';
+import type { PushResult } from '@/lib/sync/push/push-result';
 import { syncService } from '@/services/sync/sync-service';
 import { showNotice } from '@/stores/notices';
 import { adoptServerChequeAfterRejectedCancel, adoptServerChequeLifecycle } from './refused-cheque';

@@ -1,6 +1,6 @@
 import { withDbTransaction } from '@/db/db-queue';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { pushResultStoredOnServer } from '@/lib/sync/push-result';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { pushResultStoredOnServer } from '@/lib/sync/push/push-result';
 import { healLocalPlaceholderIds, syncService } from '@/services/sync/sync-service';
 import { readActiveAuthSessionContext } from '../sync-session';
 import { adoptMergedCustomerFromPush, announceMergedCustomers } from './adopt-customer';

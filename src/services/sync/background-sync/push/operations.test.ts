@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { buildPushOperations } from './operations';
 
 useTestDb();

@@ -1,11 +1,11 @@
 import { withLocalDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
-import { institutionLinkFromConflictHint } from '@/lib/sync/conflict-hint';
-import { type PartyLink, withInstitutionPartyLink } from '@/lib/sync/institution-link';
-import { parseQueueTimestampMs } from '@/lib/sync/membership-loss';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { withoutLocalQueueKeys } from '@/lib/sync/payload-keys';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/queue-payload';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
+import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { institutionLinkFromConflictHint } from '@/lib/sync/review/conflict-hint';
+import { type PartyLink, withInstitutionPartyLink } from '@/lib/sync/review/institution-link';
+import { parseQueueTimestampMs } from '@/lib/sync/review/membership-loss';
 import type { PushOperation } from './types';
 
 /** A clock that is this far off would put changes before or after somebody's access, or in another day. */

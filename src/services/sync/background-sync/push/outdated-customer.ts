@@ -1,9 +1,9 @@
 import { withDbTransaction } from '@/db/db-queue';
 import { updateOneRow } from '@/db/one-row';
 import { nowIso } from '@/lib/dates/time';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { BALANCE_ONLY_KEY } from '@/lib/sync/payload-keys';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { BALANCE_ONLY_KEY } from '@/lib/sync/outbox/payload-keys';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import type { ServerRow } from '@/lib/values/server-row';
 import { OPEN_ROW_SQL } from '@/services/local-write';
 import { acknowledgeReviewConflict } from '@/services/sync/sync-service/review-settlement';

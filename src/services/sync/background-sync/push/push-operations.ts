@@ -2,9 +2,9 @@ import { getDeviceMetadata, getOrCreateDeviceId } from '@/lib/access/device-util
 import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import { throwIfAborted } from '@/lib/async/abort';
 import { withDatasetLabel } from '@/lib/sync/dataset-label';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { chunkPushQueue, sortPushQueue } from '@/lib/sync/push-order';
-import { type PushResult, readPushResult } from '@/lib/sync/push-result';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { chunkPushQueue, sortPushQueue } from '@/lib/sync/push/push-order';
+import { type PushResult, readPushResult } from '@/lib/sync/push/push-result';
 import { STOCK_AUTHORITY_CAPABILITY } from '@/lib/sync/store-protocol';
 import { isRecord } from '@/lib/values/guards';
 import { apiClient } from '@/services/api';

@@ -3,13 +3,13 @@ import { getLocalDb, type SqlValue } from '@/db';
 import { readStockReloadOwed } from '@/db/stock';
 import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { newId } from '@/lib/ids';
+import { beginUnsettledCycle, endUnsettledCycle } from '@/lib/sync/cycle/cycle-watchdog';
+import { uuidForLocalPlaceholder } from '@/lib/sync/outbox/sync-ids';
 import {
   ALLOCATION_DECIDER_NEEDED_MESSAGE,
   ALLOCATION_MANUAL_RETRY_REASON,
   ALLOCATION_PARENT_REVIEW_MESSAGE,
-} from '@/lib/sync/allocation-review';
-import { beginUnsettledCycle, endUnsettledCycle } from '@/lib/sync/cycle-watchdog';
-import { uuidForLocalPlaceholder } from '@/lib/sync/sync-ids';
+} from '@/lib/sync/review/allocation-review';
 import { authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
 import '@/services/session';

@@ -2,9 +2,8 @@ import { DROPPED_ROW_CATALOG_TYPES } from '@/db/outbox-sql';
 import { isServerFaultPushError } from '@/db/server-fault';
 import { isTerminalReturnRejection } from '@/lib/sales/return-codes';
 import { isVoidStatus } from '@/lib/sales/void-rules';
-import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/allocation-review';
-import { DEFAULT_CUSTOMER_CODE, isCustomerRemovalPayload } from '@/lib/sync/customer-merge';
-import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox-row';
+import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox/outbox-row';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import {
   classifyPaymentAllocationPushFailure,
   creditLimitPushNotice,
@@ -13,9 +12,10 @@ import {
   isInvalidLocalIdPushResult,
   isNeedsReviewPushRejection,
   isNonRetriablePushRejection,
-} from '@/lib/sync/push-rejection';
-import type { PushResult } from '@/lib/sync/push-result';
-import { parseQueuePayload } from '@/lib/sync/queue-payload';
+} from '@/lib/sync/push/push-rejection';
+import type { PushResult } from '@/lib/sync/push/push-result';
+import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/review/allocation-review';
+import { DEFAULT_CUSTOMER_CODE, isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
 import { isRecord } from '@/lib/values/guards';
 import { readRecord } from '@/lib/values/server-row';
 import {

@@ -1,8 +1,8 @@
-import { classifyGateBWaitingResult } from '@/lib/sync/gate-b';
-import { classifyMembershipLossRow } from '@/lib/sync/membership-loss';
-import type { OutboxEntry } from '@/lib/sync/outbox-row';
-import { isStoreSessionMismatchResult, mainPushHandlesRefusal } from '@/lib/sync/push-rejection';
-import type { PushResult } from '@/lib/sync/push-result';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { classifyGateBWaitingResult } from '@/lib/sync/push/gate-b';
+import { isStoreSessionMismatchResult, mainPushHandlesRefusal } from '@/lib/sync/push/push-rejection';
+import type { PushResult } from '@/lib/sync/push/push-result';
+import { classifyMembershipLossRow } from '@/lib/sync/review/membership-loss';
 import { AUTH_REQUIRED_MESSAGE, deferStoreSessionMismatch, syncService } from '@/services/sync/sync-service';
 import type { ActiveSessionContext } from '../cycle-context';
 import { markRefused, settleRefusal, waitForPaymentOrOrder } from './refusals';

@@ -1,5 +1,5 @@
-import type { OutboxEntry, OutboxOperation } from '@/lib/sync/outbox-row';
-import type { PushResult } from '@/lib/sync/push-result';
+import type { OutboxEntry, OutboxOperation } from '@/lib/sync/outbox/outbox-row';
+import type { PushResult } from '@/lib/sync/push/push-result';
 
 /** One outbox row on the wire. */
 export interface PushOperation {

@@ -1,6 +1,6 @@
 import { throwIfAborted } from '@/lib/async/abort';
-import { beginUnsettledCycle, endUnsettledCycle } from '@/lib/sync/cycle-watchdog';
-import { canRunSyncCycle } from '@/lib/sync/sync-leader';
+import { beginUnsettledCycle, endUnsettledCycle } from '@/lib/sync/cycle/cycle-watchdog';
+import { canRunSyncCycle } from '@/lib/sync/cycle/sync-leader';
 import { currentSyncStoreId, syncService } from '@/services/sync/sync-service';
 import type { CycleGuard } from '../cycle-context';
 import { markPushedRows } from '../push/mark-results';

@@ -1,5 +1,5 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
-import type { GateBReleaseEvent } from '@/lib/sync/gate-b-release';
+import type { GateBReleaseEvent } from '@/lib/sync/push/gate-b-release';
 import { currentSyncStoreId, syncService } from '@/services/sync/sync-service';
 import { type AuthStore, useAuthStore } from '@/stores/auth-store';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';

@@ -1,5 +1,5 @@
 import { mapRows } from '@/db/mapped-row';
-import { customerInstitutionFieldsForUpsert } from '@/lib/sync/institution-link';
+import { customerInstitutionFieldsForUpsert } from '@/lib/sync/review/institution-link';
 import type { ServerRow } from '@/lib/values/server-row';
 import { upsertDepartments, upsertInstitutions } from '@/services/customers/institution-rows';
 import { applyCustomerProfileRow } from '@/services/sync/sync-apply/customer-profiles';

@@ -3,7 +3,7 @@ import type { CustomerRow } from '@/db/schema/rows';
 import { writeRows } from '@/db/write-rows';
 import { chequeBalanceDelta, type LedgerAmount } from '@/lib/receivables/credit-balance';
 import { resolveCreditTransactionScope } from '@/lib/receivables/credit-scope';
-import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
+import { parseQueueTimestampMs as timeMs } from '@/lib/sync/review/membership-loss';
 import { filledText } from '@/lib/values/server-row';
 import { existingIds } from '@/services/local-write/unsent-work';
 import {

@@ -1,7 +1,7 @@
 import type { LocalDb } from '@/db';
 import { deleteAppState } from '@/db/app-state';
 import { mapRows } from '@/db/mapped-row';
-import { parseQueueTimestampMs as timeMs } from '@/lib/sync/membership-loss';
+import { parseQueueTimestampMs as timeMs } from '@/lib/sync/review/membership-loss';
 import { numberOr, type ServerRow } from '@/lib/values/server-row';
 import { phoneToStore } from '@/services/access/offline-passcode/people-rows';
 import { applyStoreSettingsRow } from '@/services/catalog/catalog-rows';

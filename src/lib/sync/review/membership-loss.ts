@@ -1,7 +1,7 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
-import type { OutboxEntry } from './outbox-row';
-import { parseQueuePayload } from './queue-payload';
-import { type AuthoredRow, confirmQueueRowAuthor, type RowAuthor } from './row-author';
+import type { OutboxEntry } from '../outbox/outbox-row';
+import { parseQueuePayload } from '../outbox/queue-payload';
+import { type AuthoredRow, confirmQueueRowAuthor, type RowAuthor } from '../outbox/row-author';
 
 // Somebody lost access to the outlet. What they wrote from then on is refused for good; everything else is still owed.
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { OutboxEntry } from './outbox-row';
+import type { OutboxEntry } from '../outbox/outbox-row';
 import { chunkPushQueue, PUSH_CHUNK_MAX_BYTES, sortPushQueue } from './push-order';
 
 const row = (id: string, entity_type: string, fields: Partial<OutboxEntry> = {}) =>

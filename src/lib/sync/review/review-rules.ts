@@ -1,8 +1,8 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
-import { withoutLocalQueueKeys } from './payload-keys';
-import type { QueuePayload } from './queue-payload';
+import { withoutLocalQueueKeys } from '../outbox/payload-keys';
+import type { QueuePayload } from '../outbox/queue-payload';
 
 // Many conflicts need no person: money that the server holds field for field, and older edits of the shop's own records
 // that nobody settled. These rules say which.

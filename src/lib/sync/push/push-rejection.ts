@@ -1,6 +1,6 @@
 import { isTerminalReturnRejection } from '@/lib/sales/return-codes';
-import { ALLOCATION_DECIDER_UNVERIFIED_REASON } from './allocation-review';
-import { DEFAULT_CUSTOMER_CODE } from './customer-merge';
+import { ALLOCATION_DECIDER_UNVERIFIED_REASON } from '../review/allocation-review';
+import { DEFAULT_CUSTOMER_CODE } from '../review/customer-merge';
 import { isGateBWaitingPushResult } from './gate-b';
 import type { PushResult } from './push-result';
 

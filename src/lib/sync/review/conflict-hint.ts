@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
-import type { QueuePayload } from './queue-payload';
+import type { QueuePayload } from '../outbox/queue-payload';
 
 /** The server's copy of the record that a version conflict left in the payload. */
 export function institutionLinkFromConflictHint(payload: QueuePayload | null): ServerRow | null {

@@ -1,4 +1,4 @@
-import type { ALLOCATION_MANUAL_RETRY_REASON, ALLOCATION_REVIEW_DECISION_REASON } from './allocation-review';
+import type { ALLOCATION_MANUAL_RETRY_REASON, ALLOCATION_REVIEW_DECISION_REASON } from '../review/allocation-review';
 
 /** A row is open, that is unsent, until it is "synced". */
 export type OutboxStatus = 'pending' | 'processing' | 'failed' | 'synced';

@@ -1,9 +1,9 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { isRecord } from '@/lib/values/guards';
-import { type HoldSeries, holdSeconds, holdSecondsSql } from './hold-series';
-import { GATE_B_WAITING_KEY } from './payload-keys';
+import { type HoldSeries, holdSeconds, holdSecondsSql } from '../outbox/hold-series';
+import { GATE_B_WAITING_KEY } from '../outbox/payload-keys';
+import { parseQueuePayload, type QueuePayload } from '../outbox/queue-payload';
 import type { PushResult } from './push-result';
-import { parseQueuePayload, type QueuePayload } from './queue-payload';
 
 // The server lets a change wait, neither saved nor refused, while it doesn't know its author or its parent record.
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { customerInstitutionFieldsForUpsert, withInstitutionPartyLink } from './institution-link';
+import { customerInstitutionFieldsForUpsert, withInstitutionPartyLink } from '../review/institution-link';
 import {
   classifyPaymentAllocationPushFailure,
   creditLimitPushNotice,

@@ -1,7 +1,7 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
+import { parseQueuePayload, type QueuePayload } from '../outbox/queue-payload';
+import { type AuthoredRow, resolveWaitingAuthorUserId } from '../outbox/row-author';
 import { AUTHOR_SIGN_IN, extractGateBWaitingMeta, type GateBWaitingMeta } from './gate-b';
-import { parseQueuePayload, type QueuePayload } from './queue-payload';
-import { type AuthoredRow, resolveWaitingAuthorUserId } from './row-author';
 
 /** Something happened on this device that rows may have waited for. */
 export type GateBReleaseEvent = {

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import { confirmQueueRowAuthor, decodeOutboxAuthorTokenClaims } from '../outbox/row-author';
+import { classifyMembershipLossRow } from '../review/membership-loss';
 import { classifyGateBWaitingResult, type GateBWaitingMeta, gateBBackoffSeconds, withGateBWaitingMeta } from './gate-b';
 import { type GateBReleaseEvent, matchesGateBReleaseEvent } from './gate-b-release';
-import { classifyMembershipLossRow } from './membership-loss';
 import type { PushResult } from './push-result';
-import { confirmQueueRowAuthor, decodeOutboxAuthorTokenClaims } from './row-author';
 
 const refusal = (fields: Partial<PushResult>): PushResult => ({ id: 'q', success: false, ...fields });
 

@@ -1,7 +1,7 @@
 import { parseStage, stageRank } from '@/lib/orders/fulfillment-stages';
 import { compareText } from '@/lib/text/compare-text';
+import { unionChangedFieldsForSupersede } from '../push/product-rebase';
 import { BALANCE_ONLY_KEY, withoutLocalQueueKeys } from './payload-keys';
-import { unionChangedFieldsForSupersede } from './product-rebase';
 import { parseQueuePayload, type QueuePayload } from './queue-payload';
 
 /** What the planners see of a queued change. */

@@ -1,8 +1,8 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { compareText } from '@/lib/text/compare-text';
-import { type OutboxEntry, queueRecordId } from './outbox-row';
-import { parseQueuePayload } from './queue-payload';
+import { type OutboxEntry, queueRecordId } from '../outbox/outbox-row';
+import { parseQueuePayload } from '../outbox/queue-payload';
 
 /** What one request may hold. A single row may be larger: it then goes alone. */
 export const PUSH_CHUNK_MAX_ROWS = 50;

@@ -1,4 +1,4 @@
-import { parseQueuePayload } from './queue-payload';
+import { parseQueuePayload } from '../outbox/queue-payload';
 
 /**
  * A product update travels as a patch: the product's fields, and in `changed_fields` the names of those the person

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { decideDatasetLabel, setCurrentDatasetLabel, withDatasetLabel } from '../dataset-label';
 import {
   BOOTSTRAP_SKIP_PULL_REASON,
   countsAsRecentSync,
@@ -12,7 +13,6 @@ import {
   shouldAttemptLongOfflineBootstrap,
   shouldFollowUpUserPull,
 } from './cycle-plan';
-import { decideDatasetLabel, setCurrentDatasetLabel, withDatasetLabel } from './dataset-label';
 
 const now = Date.parse('2026-03-15T00:00:00.000Z');
 const MINUTE = 60_000;

@@ -1,9 +1,9 @@
 import { isEndedVisitStatus } from '@/lib/field/visit-status';
 import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
+import type { QueuePayload } from '../outbox/queue-payload';
+import type { PushConflict } from '../push/push-result';
 import { parseQueueTimestampMs } from './membership-loss';
-import type { PushConflict } from './push-result';
-import type { QueuePayload } from './queue-payload';
 
 // Version conflicts that settle themselves, because what the person did still makes sense on the newer record.
 

@@ -1,4 +1,4 @@
-import { parseQueuePayload } from './queue-payload';
+import { parseQueuePayload } from '../outbox/queue-payload';
 
 /** Push refusals of a customer row. */
 export const DEFAULT_CUSTOMER_CODE = 'DEFAULT_CUSTOMER';
