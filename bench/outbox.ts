@@ -7,7 +7,7 @@ import { withDbTransaction } from '@/db/db-queue';
 import { createMemoryDriver } from '@/db/driver/node';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { judge, print } from './report';
 
 const QUEUE_SIZES = [100, 5000, 50_000];

@@ -3,7 +3,7 @@ import { ownDates, upwardImports } from './floors';
 
 test.each([
   ['services/sales/a.ts', "import { x } from '@/services/stock';", false],
-  ['services/sales/a.ts', "import { x } from '@/services/sync/sync-service';", true],
+  ['services/sales/a.ts', "import { x } from '@/services/sync/outbox';", true],
   ['services/stock/a.ts', "import type { X } from '../sales/b';", true],
   ['services/stock/a.ts', "const later = () => import('@/services/sales');", true],
   ['services/stray/a.ts', "import '@/services/api';", true],

@@ -4,7 +4,7 @@ import { deleteProductPermanently } from '@/services/catalog/product-service/ret
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { openSecondOutlet, TINY } from '../server/testing';
 
 const server = withOpenTill();

@@ -23,8 +23,8 @@ import {
 } from '@/services/sync/emergency-rescue-service';
 import { importRescuePackText } from '@/services/sync/emergency-rescue-service/pack-file';
 import { localStoreService } from '@/services/sync/local-store';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { storeService } from '@/services/sync/store';
-import { queueRow } from '@/services/sync/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';

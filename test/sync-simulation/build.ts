@@ -8,7 +8,7 @@ const SMALL_SIZES: Record<string, [constant: string, size: number]> = {
   'server/sync/pull.ts': ['PAGE_SIZE', 25],
   'src/lib/sync/push/push-order.ts': ['PUSH_CHUNK_MAX_ROWS', 4],
   'push/select-round.ts': ['PUSH_ROUND_LIMIT', 10],
-  'sync-service/selection.ts': ['PAGE_SIZE', 4],
+  'outbox/selection.ts': ['PAGE_SIZE', 4],
   'pull/apply-page.ts': ['CHANGES_A_TRANSACTION', 10],
 };
 

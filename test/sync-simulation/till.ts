@@ -8,7 +8,7 @@ import '@/services/session';
 import { requestSync, triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { openOutlet } from '@/services/session/outlet-entry';
 import { startSyncEngine } from '@/services/sync/background-sync/start';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 
 export * from './till-writes';

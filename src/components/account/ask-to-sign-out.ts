@@ -1,7 +1,7 @@
 import { type SheetButton, showAlert, showError } from '@/components/overlays/alerts';
 import { triggerForegroundSync } from '@/services/local-write';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { hasOpenSale } from '@/stores/till';
 
 const countUnsent = async (storeId?: string) => (storeId ? syncService.countUnsentForStore(storeId).catch(() => 0) : 0);

@@ -3,7 +3,7 @@ import { showErrorToast } from '@/components/overlays/toast';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { messageOr } from '@/lib/values/error-message';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 
 /** Settles one outbox row at a time. The counts follow, and with them every list of the outbox. */
 export function useRowAction() {

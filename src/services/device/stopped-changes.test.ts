@@ -4,7 +4,7 @@ import { useTestDb } from '@/db/testing';
 import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/review/allocation-review';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
-import { queueRow, readRow, syncAs } from '@/services/sync/sync-service/testing';
+import { queueRow, readRow, syncAs } from '@/services/sync/outbox/testing';
 import { listStoppedChanges, listWaitingReasons, type QueueViewer } from './stopped-changes';
 
 const cashier: QueueViewer = { userId: 'u', role: 'cashier', canManageQueue: false };

@@ -7,7 +7,7 @@ import {
   orphanPaymentCard,
 } from '@/lib/sync/review/allocation-review';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
-import { type OutboundStatusItem, syncService } from '@/services/sync/sync-service';
+import { type OutboundStatusItem, syncService } from '@/services/sync/outbox';
 import {
   competesWithOnlineCopy,
   discardUploadConfirmBody,
@@ -18,12 +18,12 @@ import {
   SEND_AGAIN,
   type StoppedUpload,
   type StoppedUploadAction,
-} from '@/services/sync/sync-service/upload-copy';
+} from '@/services/sync/outbox/wording/upload-copy';
 import {
   canDiscardBlockedOutbound,
   canRetryBlockedOutbound,
   isHeldForOtherOutlet,
-} from '@/services/sync/sync-service/upload-rules';
+} from '@/services/sync/outbox/wording/upload-rules';
 
 /** A change that sync no longer sends by itself, with what a person may do about it. */
 export interface StoppedChange {

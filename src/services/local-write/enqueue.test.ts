@@ -5,8 +5,8 @@ import { withDbTransaction } from '@/db/db-queue';
 import { useTestDb } from '@/db/testing';
 import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { OfflineReadOnlyError } from '@/lib/session/session-policy';
-import { syncService } from '@/services/sync/sync-service/index';
-import { queueRow, readRow, syncAs } from '@/services/sync/sync-service/testing';
+import { syncService } from '@/services/sync/outbox/index';
+import { queueRow, readRow, syncAs } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { syncEvents } from '@/stores/sync-events';
 

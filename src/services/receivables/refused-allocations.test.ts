@@ -5,9 +5,9 @@ import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage'
 import { newId } from '@/lib/ids';
 import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/review/allocation-review';
 import { insertRow, readRow } from '@/services/sync/background-sync/pull/testing';
+import { syncService } from '@/services/sync/outbox';
+import { queueRow, readRow as readQueued } from '@/services/sync/outbox/testing';
 import { writePullPosition } from '@/services/sync/sync-apply/pull-position';
-import { syncService } from '@/services/sync/sync-service';
-import { queueRow, readRow as readQueued } from '@/services/sync/sync-service/testing';
 import { cursorText } from '../../../server/data/cursor';
 import { signIn } from '../../../server/test-client';
 import { TINY } from '../../../server/testing';

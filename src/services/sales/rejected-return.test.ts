@@ -4,7 +4,7 @@ import { newId } from '@/lib/ids';
 import { returnDebtReductionIdForReturn } from '@/lib/ids/stable-ids';
 import { credit, OWED_SALE, readBalance, readOwedSale, sync, withOwedSale } from '@/services/receivables/testing';
 import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pull/testing';
-import { queueRow, readRow as readQueued } from '@/services/sync/sync-service/testing';
+import { queueRow, readRow as readQueued } from '@/services/sync/outbox/testing';
 import { useNoticeStore } from '@/stores/notices';
 import { TINY } from '../../../server/testing';
 import { updateLocalOriginalRefundStatus } from './refund-status';

@@ -1,8 +1,8 @@
 import { afterAll, beforeEach, expect, it, vi } from 'vitest';
 import { ApiError } from '@/lib/api/api-error';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
-import { syncService } from '@/services/sync/sync-service';
-import { queueRow, readRow } from '@/services/sync/sync-service/testing';
+import { syncService } from '@/services/sync/outbox';
+import { queueRow, readRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
 import { answerNotice, useNoticeStore } from '@/stores/notices';

@@ -133,7 +133,7 @@ async function clearEphemeralUiState(): Promise<void> {
 /** Changes that waited for this person or outlet go with the next sync; otherwise when their wait runs out. */
 async function releaseHeldChanges(event: GateBReleaseEvent): Promise<void> {
   try {
-    const { syncService } = await import('@/services/sync/sync-service');
+    const { syncService } = await import('@/services/sync/outbox');
     await syncService.releaseGateBWaitingRows(event);
   } catch {
     // They still go when their wait runs out.

@@ -5,7 +5,7 @@ import { getSessionTokenUserId } from '@/lib/session/session-token';
 import { recordMembershipLoss } from '@/services/access/membership';
 import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/api/session-expiry';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
-import { currentSyncStoreId, syncService } from '@/services/sync/sync-service';
+import { currentSyncStoreId, syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
 import { showNotice } from '@/stores/notices';

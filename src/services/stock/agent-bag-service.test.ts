@@ -3,7 +3,7 @@ import { newId } from '@/lib/ids';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRows } from '@/services/sync/background-sync/pull/testing';
-import { queueRow } from '@/services/sync/sync-service/testing';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { assignVan } from '../../../server/books/field/vans';
 import { TINY } from '../../../server/testing';
 import {

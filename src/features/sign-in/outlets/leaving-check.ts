@@ -1,7 +1,7 @@
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { isOnline } from '@/lib/network';
 import { outletLeftFor, sendChangesOf } from '@/services/session/outlet-entry';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 
 /** Whether the open outlet may be left: what it sold has to reach the server while this device still belongs to it. */
 export async function checkPendingSyncBeforeSwitch(targetId: string): Promise<boolean> {

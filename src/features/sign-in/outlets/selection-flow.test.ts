@@ -4,8 +4,8 @@ import { readPendingStoreLogin, rememberPendingStoreLogin } from '@/lib/session/
 import { invalidateUserStoresCache } from '@/services/access/auth';
 import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { signInOffline, signInOnline } from '@/services/session/passcode-sign-in';
+import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
-import { syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
 import { TINY } from '../../../../server/testing';

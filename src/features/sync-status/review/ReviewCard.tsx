@@ -10,9 +10,9 @@ import {
   type OrphanPaymentDetails,
   orphanPaymentCard,
 } from '@/lib/sync/review/allocation-review';
-import type { ReviewItem } from '@/services/sync/sync-service';
-import { plainLanguagePushError } from '@/services/sync/sync-service/upload-copy';
-import { canRetryBlockedOutbound } from '@/services/sync/sync-service/upload-rules';
+import type { ReviewItem } from '@/services/sync/outbox';
+import { plainLanguagePushError } from '@/services/sync/outbox/wording/upload-copy';
+import { canRetryBlockedOutbound } from '@/services/sync/outbox/wording/upload-rules';
 import { useThemeColor } from '@/theme/theme-store';
 import { ChoiceButton } from './ChoiceButton';
 import { explainSyncReviewItem } from './explain';

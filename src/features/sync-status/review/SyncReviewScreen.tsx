@@ -2,7 +2,7 @@ import { Loaded } from '@/components/data';
 import { EmptyState } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { SettingsPage } from '@/components/settings/SettingsPage';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { useOutboxData } from '../use-outbox-data';
 import { useSyncAccess } from '../use-sync-access';
 import { SYNC_REVIEW_INTRO } from './explain';

@@ -1,6 +1,6 @@
 import { confirm } from '@/components/overlays/alerts';
 import { isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
-import { type ReviewItem, syncService } from '@/services/sync/sync-service';
+import { type ReviewItem, syncService } from '@/services/sync/outbox';
 import { useRowAction } from '../use-row-action';
 import type { ReviewChoice } from './explain';
 

@@ -2,7 +2,7 @@ import { Banner } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { formatMismatchAreasForDisplay, getAnomalyBannerMessage } from '@/lib/sync/drift/anomaly-wording';
-import type { OwnerSyncStatusSnapshot } from '@/services/sync/sync-service';
+import type { OwnerSyncStatusSnapshot } from '@/services/sync/outbox';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { FactList } from '../FactList';
 import { SectionCard } from '../SectionCard';

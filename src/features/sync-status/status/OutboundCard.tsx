@@ -1,7 +1,7 @@
 import { Hint } from '@/components/kit/Words';
 import { confirm } from '@/components/overlays/alerts';
-import { type OutboundStatusItem, type OwnerSyncStatusSnapshot, syncService } from '@/services/sync/sync-service';
-import { discardUploadConfirmBody } from '@/services/sync/sync-service/upload-copy';
+import { type OutboundStatusItem, type OwnerSyncStatusSnapshot, syncService } from '@/services/sync/outbox';
+import { discardUploadConfirmBody } from '@/services/sync/outbox/wording/upload-copy';
 import { SectionCard } from '../SectionCard';
 import { useRowAction } from '../use-row-action';
 import { FewAtFirst } from './FewAtFirst';

@@ -6,7 +6,7 @@ import { showErrorToast } from '@/components/overlays/toast';
 import { SettingsPage } from '@/components/settings/SettingsPage';
 import { collectSupportEnvironment, formatSupportEnvironmentLines } from '@/lib/diagnostics/support-environment';
 import { shareText } from '@/platform/files/share-text';
-import { type OwnerSyncStatusSnapshot, syncService } from '@/services/sync/sync-service';
+import { type OwnerSyncStatusSnapshot, syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 import { getPendingPullUserMessage, useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { HelpCard } from '../HelpCard';

@@ -4,14 +4,14 @@ import { AppText } from '@/components/base/Text';
 import { type BadgeTone, Button, StatusBadge } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
-import type { OutboundStatusItem, SyncActivityEntry } from '@/services/sync/sync-service';
-import { HELD_FOR_OTHER_OUTLET_COPY, plainLanguagePushError } from '@/services/sync/sync-service/upload-copy';
+import type { OutboundStatusItem, SyncActivityEntry } from '@/services/sync/outbox';
+import { HELD_FOR_OTHER_OUTLET_COPY, plainLanguagePushError } from '@/services/sync/outbox/wording/upload-copy';
 import {
   canDiscardBlockedOutbound,
   canDropBlockedCustomerDelete,
   canRetryBlockedOutbound,
   isHeldForOtherOutlet,
-} from '@/services/sync/sync-service/upload-rules';
+} from '@/services/sync/outbox/wording/upload-rules';
 import { useThemeColor } from '@/theme/theme-store';
 
 const TONES: Partial<Record<string, BadgeTone>> = {

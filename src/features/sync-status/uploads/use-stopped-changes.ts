@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { getApiRateLimitWaitMs } from '@/services/api';
 import { listStoppedChanges, listWaitingReasons, type StoppedChangeList } from '@/services/device/stopped-changes';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { syncEvents } from '@/stores/sync-events';
 import { useSyncAccess } from '../use-sync-access';
 

@@ -5,7 +5,7 @@ import { sync } from '@/services/receivables/testing';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRow } from '@/services/sync/background-sync/pull/testing';
-import { queueRow } from '@/services/sync/sync-service/testing';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { imagesOf } from '../../../../server/books/catalog/images';
 import { TINY } from '../../../../server/testing';
 import { goOffline, goOnline } from '../../../../test/offline';

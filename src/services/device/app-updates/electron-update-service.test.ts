@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ElectronApi, ElectronUpdateStatus } from '@/platform/app/electron-api';
 import { setPendingSaleGuard } from '@/platform/app/electron-lifecycle';
 import { withSignedInCashier } from '@/services/session/testing';
-import { queueRow } from '@/services/sync/sync-service/testing';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { desktopAdapter } from './desktop-adapter';
 import { ElectronUpdateService } from './electron-update-service';

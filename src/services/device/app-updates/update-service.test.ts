@@ -4,7 +4,7 @@ import * as installedApp from '@/platform/app/installed-app';
 import { overTheAir } from '@/platform/app/ota';
 import { links } from '@/platform/links';
 import { withSignedInCashier } from '@/services/session/testing';
-import { queueRow } from '@/services/sync/sync-service/testing';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { decideReinstall } from './reinstall-check';
 import { evaluateAppReleasePolicy } from './release-policy';

@@ -5,7 +5,7 @@ import { queryStoreOutstandingCredit } from '@/services/customers/directory';
 import { checkUnreadMessages } from '@/services/messages/unread-messages';
 import { countOpenChequesForStore } from '@/services/receivables/cheques/list';
 import { countFulfilmentPipeline } from '@/services/sales/records/summaries';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { defineBadge, inTables } from './loader';
 import { countStockAlerts } from './stock-alerts';
 

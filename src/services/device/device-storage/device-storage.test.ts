@@ -4,7 +4,7 @@ import { writeAppState } from '@/db/app-state';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/cycle/status-keys';
-import { queueRow, readRow } from '@/services/sync/sync-service/testing';
+import { queueRow, readRow } from '@/services/sync/outbox/testing';
 import { provideTill } from '@/stores/till';
 import { IDLE_TILL } from '../../../../test/till';
 import {

@@ -5,7 +5,7 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { cleanupOrphanedFiles, enforceImageCacheLru } from '@/services/catalog/product-images';
 import { isSyncInProgress } from '@/services/local-write/sync-calls';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 import { getTill } from '@/stores/till';
 import { getDeviceStorageSnapshot } from './snapshot';

@@ -5,8 +5,8 @@ import { nowIso } from '@/lib/dates/time';
 import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/cycle/status-keys';
 import { getElectronApi } from '@/platform/app/runtime';
 import { measureCdnCacheFromWindow, measureImageFolder } from '@/services/catalog/product-images';
+import { type QueueSummary, syncService } from '@/services/sync/outbox';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';
-import { type QueueSummary, syncService } from '@/services/sync/sync-service';
 
 /** How much the device holds. The counts are those of the open outlet, or of all while none is open. */
 export interface DeviceStorageSnapshot {

@@ -20,8 +20,8 @@ import {
 } from '@/services/device/device-storage';
 import { getSyncRuntimeSnapshot } from '@/services/sync/background-sync';
 import { getLastLocalIntegrityReport } from '@/services/sync/local-data-integrity';
+import { syncService } from '@/services/sync/outbox';
 import { getLastSchemaHandshakeSnapshot } from '@/services/sync/schema-handshake';
-import { syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { syncEvents } from '@/stores/sync-events';

@@ -3,13 +3,13 @@ import { messageOr } from '@/lib/values/error-message';
 import { getRuntimeTarget } from '@/platform/app/runtime';
 import { requireStoreId } from '@/services/access/store-context-guard';
 import { exportAndShareRescuePack } from '@/services/sync/emergency-rescue-service/pack-file';
+import { syncService } from '@/services/sync/outbox';
 import { healthFromHandshakeResponse, mapRecommendedActionToQuickFixKind } from '@/services/sync/schema-handshake';
 import {
   type ProtocolResult,
   refreshOutletAfterProtocolChange,
   upgradeOutletProtocol,
 } from '@/services/sync/store-protocol';
-import { syncService } from '@/services/sync/sync-service';
 import type { QuickFixKind } from '@/stores/quick-fix-store';
 import { rebuildOutlet, repairDevice } from './repair';
 import { endEpisode, type FixEnd, type Report, refreshWebAppFiles, shakeHands, updateApp } from './steps';

@@ -6,8 +6,8 @@ import { backupPendingUploadsBeforeUpdate } from '@/services/sync/emergency-resc
 import { readSilentPendingUploadsBackup } from '@/services/sync/emergency-rescue-service/silent-backup';
 import { readDatabaseId } from '@/services/sync/emergency-rescue-service/take-over';
 import { listUnrestoredBackups, retireBackups } from '@/services/sync/emergency-rescue-service/unrestored';
+import { syncService } from '@/services/sync/outbox';
 import type { SchemaHandshakeResult } from '@/services/sync/schema-handshake';
-import { syncService } from '@/services/sync/sync-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { getTill } from '@/stores/till';
 import { type FixEnd, type Report, shakeHands, updateApp } from './steps';

@@ -1,6 +1,6 @@
 import { pauseSync, resumeSync, waitForActiveSync } from '@/services/sync/background-sync';
-import { sweepOrphanedLocalWrites } from '@/services/sync/background-sync/outbox-sweep';
-import { syncService } from '@/services/sync/sync-service';
+import { sweepOrphanedLocalWrites } from '@/services/sync/background-sync/upkeep/outbox-sweep';
+import { syncService } from '@/services/sync/outbox';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { dropKeptSnapshots, installSnapshots, isDatabaseNew, keepSnapshots, withInstallToItself } from './install';
 import { downloadSnapshot, type Outlet, type Progress, type Snapshot, shopProgress } from './snapshots';

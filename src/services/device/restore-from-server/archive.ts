@@ -13,7 +13,7 @@ import {
 } from '@/services/sync/emergency-rescue-service/rescue-pack';
 import { getUnreadableDeviceResetPack } from '@/services/sync/emergency-rescue-service/reset-pack';
 import { readDatabaseId } from '@/services/sync/emergency-rescue-service/take-over';
-import { resolveQueueStoreId } from '@/services/sync/sync-service';
+import { resolveQueueStoreId } from '@/services/sync/outbox';
 
 const MOST_PACK_BYTES = 4 * 1024 * 1024;
 

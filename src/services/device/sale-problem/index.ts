@@ -3,7 +3,7 @@ import type { OrderTimelineContext } from '@/lib/orders/timeline/records';
 import { getReceiptPlatformLabel } from '@/lib/receipts/receipt-rules';
 import { getRuntimeTarget } from '@/platform/app/runtime';
 import { buildOrderTimelineContextLocal } from '@/services/orders/timeline';
-import { getPullStatusSnapshot } from '@/services/sync/sync-service/owner-status';
+import { getPullStatusSnapshot } from '@/services/sync/outbox/owner-status';
 import { useAuthStore } from '@/stores/auth-store';
 import { type DiagnosticSubmitResult, submitDiagnosticReport } from '../diagnostics-report-service';
 import { type CapturedRows, captureLocalRows } from './capture';

@@ -1,6 +1,6 @@
 import { isOnline } from '@/lib/network';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 

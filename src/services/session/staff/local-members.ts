@@ -2,7 +2,7 @@ import { type ReadDb, withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import type { StoreMemberRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 import { mapRowToStaff, type StaffApiEntry, type StaffMember, type StaffRow } from './staff-member';
 

@@ -5,7 +5,7 @@ import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { authService } from '@/services/access/auth';
 import { apiClient } from '@/services/api';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 import { startTestServer, type TestServer, TINY } from '../../../../server/testing';
 import { goOffline, goOnline } from '../../../../test/offline';

@@ -1,7 +1,7 @@
 import { throwIfAborted } from '@/lib/async/abort';
 import { backupPendingUploadsBeforeUpdate } from '@/services/sync/emergency-rescue-service';
+import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
-import { syncService } from '@/services/sync/sync-service';
 import { isMidSale } from '@/stores/till';
 
 export type HeadlessRefusal = 'no_store' | 'deferred_selling' | 'pushable_outbox' | 'backup_failed' | 'import_failed';

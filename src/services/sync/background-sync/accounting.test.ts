@@ -3,7 +3,7 @@ import { useTestDb } from '@/db/testing';
 import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { getTransientCriticalConvergenceWarning } from '@/lib/sync/drift/convergence-warning';
 import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
-import { queueRow, syncAs } from '@/services/sync/sync-service/testing';
+import { queueRow, syncAs } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { type SyncAttentionReason, useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';

@@ -2,7 +2,7 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { catchUpCycleOutcome } from '@/lib/session/session-policy';
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { isTransientCriticalConvergenceWarning } from '@/lib/sync/drift/convergence-warning';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
 import {

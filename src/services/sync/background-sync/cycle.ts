@@ -8,7 +8,7 @@ import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { beginUnsettledCycle, endUnsettledCycle } from '@/lib/sync/cycle/cycle-watchdog';
 import { authService } from '@/services/access/auth';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { getPendingPullUserMessage } from '@/stores/sync-attention-store';
 import { applyDeviceAccessPause } from './accounting';
 import { determineCadence } from './cadence';
@@ -16,15 +16,15 @@ import { CYCLE_ABORTED_MESSAGE, type SyncCycleContext } from './cycle-context';
 import { type CycleVerdict, summarizeCycle } from './cycle-summary';
 import { refreshDatasetLabel } from './dataset-label';
 import { runFollowUps } from './follow-ups';
-import { tidyOutbox } from './outbox-upkeep';
 import { pullOperations } from './pull';
 import { readOutletPullFreshnessAt } from './pull/times';
 import type { PullResult } from './pull/types';
 import { pushOutbox } from './push';
 import type { PushReport } from './push/types';
-import { reclaimStuckProcessingSafely } from './reclaim';
 import { findContractObstacle } from './sync-contract';
 import { readActiveAuthSessionContext, SESSION_EXPIRED_MESSAGE, updateAuthModeAfterSessionCheck } from './sync-session';
+import { tidyOutbox } from './upkeep/outbox-upkeep';
+import { reclaimStuckProcessingSafely } from './upkeep/reclaim';
 
 export type CycleRequest = Pick<SyncCycleContext, 'trigger' | 'userRequested'>;
 

@@ -14,9 +14,9 @@ import {
   triggerThrottledSync,
 } from '@/services/local-write/sync-calls';
 import { withSignedInCashier } from '@/services/session/testing';
+import { syncService } from '@/services/sync/outbox';
+import { readRow } from '@/services/sync/outbox/testing';
 import { storeService } from '@/services/sync/store';
-import { syncService } from '@/services/sync/sync-service';
-import { readRow } from '@/services/sync/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
 import { syncEvents } from '@/stores/sync-events';

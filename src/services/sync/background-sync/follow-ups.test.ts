@@ -3,7 +3,7 @@ import { textFile } from '@/platform/files/files';
 import { withSignedInCashier } from '@/services/session/testing';
 import { resolveStorePosPaymentMethods } from '@/services/settings/pos-payment-policy';
 import { getLastLocalIntegrityReport } from '@/services/sync/local-data-integrity';
-import { queueRow } from '@/services/sync/sync-service/testing';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { TINY } from '../../../../server/testing';
 import { goOffline } from '../../../../test/offline';
 import { runSyncCycle } from './engine';

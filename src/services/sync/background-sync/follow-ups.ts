@@ -8,19 +8,19 @@ import {
   restorePendingUploadsBackupIfNeeded,
 } from '@/services/sync/emergency-rescue-service';
 import { runIntegrityAfterSyncCycle } from '@/services/sync/local-data-integrity';
+import { syncService } from '@/services/sync/outbox';
 import { getLastPullServerCounts, isServerCounts } from '@/services/sync/server-counts';
 import { runOwedReloads } from '@/services/sync/server-refresh';
-import { syncService } from '@/services/sync/sync-service';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { isMidSale } from '@/stores/till';
 import { requestFollowUpSync } from '.';
 import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';
 import type { SyncCycleContext } from './cycle-context';
-import { maybePurgeSyncedQueueDaily } from './daily-purge';
 import { reportSyncHealthHeartbeat } from './heartbeat';
-import { runOutletPriceBooksOplogCatchupIfNeeded, runOutletPriceBooksRepullIfNeeded } from './price-book-repull';
-import { settleReviews } from './settle-reviews';
 import { getSupportReports } from './support-reports';
+import { maybePurgeSyncedQueueDaily } from './upkeep/daily-purge';
+import { runOutletPriceBooksOplogCatchupIfNeeded, runOutletPriceBooksRepullIfNeeded } from './upkeep/price-book-repull';
+import { settleReviews } from './upkeep/settle-reviews';
 
 type FollowUp = (result: SyncCycleResult, ctx: SyncCycleContext) => unknown;
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { withSignedInCashier } from '@/services/session/testing';
-import { queueRow, secondsAgo } from '@/services/sync/sync-service/testing';
+import { queueRow, secondsAgo } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../server/testing';
 import { runSyncCycle } from './engine';

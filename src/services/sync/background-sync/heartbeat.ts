@@ -5,7 +5,7 @@ import { normalizeId } from '@/lib/ids/normalize-id';
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { anomalyValuesPayload, listAnomalyKinds } from '@/lib/sync/drift/anomaly';
 import { type ApiRequestOptions, apiClient } from '@/services/api';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 
 /** Nobody asked for this call: a refusal of it neither ends the session nor shows a notice. */

@@ -3,7 +3,7 @@ import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { nowIso } from '@/lib/dates/time';
 import { type BackgroundSyncConfig, type SyncCadence, withOverride } from '@/lib/sync/cycle/cadence';
 import { backgroundTasks } from '@/platform/app/background-task';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { determineCadence, loadConfig, saveConfig } from './cadence';
 
 const FIRST_INTERVAL_SECONDS = 900;

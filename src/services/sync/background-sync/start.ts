@@ -2,8 +2,8 @@ import { cancelTrailingSync, installSyncEngine, type RunSyncCycle } from '@/serv
 import { getSyncAdapter } from './adapters';
 import type { DesktopHookActions } from './adapters/desktop-hooks';
 import { syncForAllTabs } from './other-tabs';
-import { countLocalWrites } from './outbox-counts';
 import { ensureGateBReleaseListeners } from './recovery';
+import { countLocalWrites } from './upkeep/outbox-counts';
 
 /** The engine loads with the first cycle: the first screen doesn't wait for its code. */
 const runSyncCycle: RunSyncCycle = async (trigger, options) => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { isOplogChangefeedCapable } from '@/db/oplog-cursor';
 import { withSignedInCashier } from '@/services/session/testing';
-import { queueRow, readRow } from '@/services/sync/sync-service/testing';
+import { queueRow, readRow } from '@/services/sync/outbox/testing';
 import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { TINY } from '../../../../server/testing';

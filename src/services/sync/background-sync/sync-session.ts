@@ -4,7 +4,7 @@ import { throwIfAborted } from '@/lib/async/abort';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { getSessionTokenIssuedAtMs, getSessionTokenUserId } from '@/lib/session/session-token';
 import { authService } from '@/services/access/auth';
-import { currentSyncStoreId } from '@/services/sync/sync-service';
+import { currentSyncStoreId } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 import type { ActiveSessionContext } from './cycle-context';
 

@@ -6,7 +6,7 @@ import { newId } from '@/lib/ids';
 import { textFile } from '@/platform/files/files';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { withSignedInCashier } from '@/services/session/testing';
-import { queueRow } from '@/services/sync/sync-service/testing';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../server/testing';
 import { backupPendingUploadsAfterSyncCycle, backupPendingUploadsBeforeUpdate } from '.';

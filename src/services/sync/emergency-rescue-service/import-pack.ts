@@ -4,7 +4,7 @@ import { nowIso } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, numberOr } from '@/lib/values/server-row';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 import { insertRelatedRows, RESTORED_TABLES } from './insert-related';
 import { isPackOfOutlet, type RescuePack, type RescueQueueRow, verifyRescuePackChecksum } from './rescue-pack';

@@ -10,7 +10,7 @@ import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/cycle/status-keys';
 import { isRecord } from '@/lib/values/guards';
 import { authService } from '@/services/access/auth';
 import { triggerThrottledSync } from '@/services/local-write/sync-calls';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { provideRealtimeChannel, type RealtimeChannel } from './channel';
 import { EventEmitter } from './event-emitter';
 import { schedulePullFromSocket } from './pull-wake';

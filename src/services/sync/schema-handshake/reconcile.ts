@@ -4,7 +4,7 @@ import { withDbTurn } from '@/db/db-turn';
 import { runLocalMigrations } from '@/db/migrations';
 import { errorText } from '@/db/sql-helpers';
 import { isSyncPaused } from '@/services/sync/background-sync';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import type { HandshakeDrift } from './answer';
 import { findMissingLocalRequiredColumns, type LocalSchemaIntrospection } from './fingerprint';
 

@@ -7,6 +7,7 @@ import { ApiError } from '@/lib/api/api-error';
 import { buildStoreProtocolHeaders } from '@/lib/sync/store-protocol';
 import { filledText } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
+import { syncService } from '@/services/sync/outbox';
 import { setCommerceSalesAggregatePhase, setSalesNativeOplogCapability } from '@/services/sync/sales-healer-gate';
 import { storeService } from '@/services/sync/store';
 import {
@@ -15,7 +16,6 @@ import {
   persistStoreProtocolVersion,
   promptProtocolQuickFixIfNeeded,
 } from '@/services/sync/store-protocol';
-import { syncService } from '@/services/sync/sync-service';
 import { type HandshakeAnswer, readHandshakeAnswer } from './answer';
 import {
   checkLocalCapability,

@@ -4,9 +4,9 @@ import { credit, readBalance, sync, withOwedSale } from '@/services/receivables/
 import { applyPullChangeBatch } from '@/services/sync/background-sync/pull/apply-page';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { importBootstrapPayload } from '@/services/sync/local-store/import-snapshot';
+import { syncService } from '@/services/sync/outbox';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { getBootstrapData } from '@/services/sync/store/envelope';
-import { syncService } from '@/services/sync/sync-service';
-import { queueRow } from '@/services/sync/sync-service/testing';
 import { postCredit } from '../../../../server/books/money/credit';
 import { TINY } from '../../../../server/testing';
 import { refreshCreditFromServer } from './credit-reload';

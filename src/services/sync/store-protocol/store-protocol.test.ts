@@ -3,8 +3,8 @@ import { getLocalDb } from '@/db';
 import { createDeferredRecoveryState, getSyncRecoveryState, setSyncRecoveryState } from '@/db/sync-recovery-state';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { storeService } from '@/services/sync/store';
-import { queueRow } from '@/services/sync/sync-service/testing';
 import { TINY } from '../../../../server/testing';
 import {
   getLocalStoreProtocolVersion,

@@ -6,7 +6,7 @@ import { delay, nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
 import { getTransientCriticalConvergenceWarning } from '@/lib/sync/drift/convergence-warning';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 
 const BUDGET_MS = 8000;
 const LEAST_BUDGET_MS = 1000;

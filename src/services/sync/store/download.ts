@@ -3,7 +3,7 @@ import { loggingService } from '@/lib/diagnostics/logger';
 import { isOnline } from '@/lib/network';
 import { decideCatchUpAction } from '@/lib/sync/cycle/cycle-plan';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { fetchBootstrapStatus } from './freshness';
 import {
   type BootstrapDownloadOptions,

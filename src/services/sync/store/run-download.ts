@@ -11,7 +11,7 @@ import { authService } from '@/services/access/auth';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { localStoreService, type OutletRecord } from '@/services/sync/local-store';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 import type { SelectedStore } from '@/stores/session-state';
 import type { BootstrapPayload } from './bootstrap-payload';

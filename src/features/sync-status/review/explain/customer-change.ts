@@ -1,5 +1,5 @@
 import type { ServerRow } from '@/lib/values/server-row';
-import type { ReviewItem } from '@/services/sync/sync-service';
+import type { ReviewItem } from '@/services/sync/outbox';
 import { asNumber, clean, firstClean, formatPrice, named, recordOr, type Side } from './values';
 
 interface Sides {

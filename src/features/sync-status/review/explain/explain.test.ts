@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { ReviewItem } from '@/services/sync/sync-service';
+import type { ReviewItem } from '@/services/sync/outbox';
 import { explainSyncReviewItem } from '.';
 
 const explain = (item: Partial<ReviewItem>) =>

@@ -1,4 +1,4 @@
-import type { ReviewItem } from '@/services/sync/sync-service';
+import type { ReviewItem } from '@/services/sync/outbox';
 import { describeCustomerChange } from './customer-change';
 import { type Story, storyOf } from './story';
 import { entityTypeLabel, subtitleOf, titleOf } from './title';

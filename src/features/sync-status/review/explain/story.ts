@@ -1,7 +1,7 @@
 import { isRefusedMoneyCreate, saysAlreadySaved } from '@/db/outbox-sql';
 import { isCustomerMergedReview, isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
-import type { ReviewItem } from '@/services/sync/sync-service';
-import { isNeverDiscarded } from '@/services/sync/sync-service/upload-rules';
+import type { ReviewItem } from '@/services/sync/outbox';
+import { isNeverDiscarded } from '@/services/sync/outbox/wording/upload-rules';
 
 export interface ReviewChoice {
   label: string;

@@ -1,6 +1,6 @@
 import { MONTHS } from '@/lib/dates/date-only';
-import type { ReviewItem } from '@/services/sync/sync-service';
-import { isNeverDiscarded } from '@/services/sync/sync-service/upload-rules';
+import type { ReviewItem } from '@/services/sync/outbox';
+import { isNeverDiscarded } from '@/services/sync/outbox/wording/upload-rules';
 import { customerSides } from './customer-change';
 import { asName, asTime, clean, firstClean, formatPrice, moneyRecord, named, type Side } from './values';
 

@@ -3,7 +3,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { STAGING_WEB_ORIGIN } from '@/constants/deployment';
 import * as installedApp from '@/platform/app/installed-app';
 import { withSignedInCashier } from '@/services/session/testing';
-import { queueRow } from '@/services/sync/sync-service/testing';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { androidPackages, currentAppState, phone, withPhone } from '../../../../../test/android/package-device';

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { readCreditReloadOwed } from '@/db/credit-reload-owed';
-import { queueRow } from '@/services/sync/sync-service/testing';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { applyPullChangeBatch, nothingApplied } from './apply-page';
 import { runSilentDeadLetterReplay } from './replay';
 import { readPulledChanges } from './row-change';

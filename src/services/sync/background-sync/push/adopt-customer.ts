@@ -3,7 +3,7 @@ import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import { hasOpenCreditOutboxForCustomerIn } from '@/db/outbox-sql';
 import type { ServerRow } from '@/lib/values/server-row';
 import { existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
-import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync/sync-service';
+import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 import type { AnsweredRow } from './types';
 

@@ -4,7 +4,7 @@ import { adoptServerDutySessions, dutyRowsFromPushResult } from '@/services/fiel
 import { adoptPushedVisits } from '@/services/field/visit-status';
 import { notificationHistoryService } from '@/services/messages/notification-history';
 import { adoptPushedVanSettlement } from '@/services/stock/vans';
-import { adoptServerCodShortSupplyRow } from '@/services/sync/sync-service';
+import { adoptServerCodShortSupplyRow } from '@/services/sync/outbox';
 import { showNotice } from '@/stores/notices';
 import { adoptCustomerVersionFromPush } from './adopt-customer';
 import { adoptServerStock } from './adopt-stock';

@@ -1,7 +1,7 @@
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import type { SyncCycleContext } from '../cycle-context';
-import { reclaimStuckProcessingSafely } from '../reclaim';
+import { reclaimStuckProcessingSafely } from '../upkeep/reclaim';
 import { markPushedRows } from './mark-results';
 import { pushOperations } from './push-operations';
 import { selectPushRound } from './select-round';

@@ -2,7 +2,7 @@ import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isStoreCreditRefusalCode } from '@/lib/sync/push/push-rejection';
 import type { PushResult } from '@/lib/sync/push/push-result';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { showNotice } from '@/stores/notices';
 import { adoptServerChequeAfterRejectedCancel, adoptServerChequeLifecycle } from './refused-cheque';
 import { refusedStoreCreditAlert, reopenRefusedStoreCreditSpend } from './refused-store-credit';

@@ -1,7 +1,7 @@
 import { withDbTransaction } from '@/db/db-queue';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { pushResultStoredOnServer } from '@/lib/sync/push/push-result';
-import { healLocalPlaceholderIds, syncService } from '@/services/sync/sync-service';
+import { healLocalPlaceholderIds, syncService } from '@/services/sync/outbox';
 import { readActiveAuthSessionContext } from '../sync-session';
 import { adoptMergedCustomerFromPush, announceMergedCustomers } from './adopt-customer';
 import { adoptSavedResults } from './adopt-saved';

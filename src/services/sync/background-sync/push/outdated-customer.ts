@@ -6,7 +6,7 @@ import { BALANCE_ONLY_KEY } from '@/lib/sync/outbox/payload-keys';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import type { ServerRow } from '@/lib/values/server-row';
 import { OPEN_ROW_SQL } from '@/services/local-write';
-import { acknowledgeReviewConflict } from '@/services/sync/sync-service/review-settlement';
+import { acknowledgeReviewConflict } from '@/services/sync/outbox/review/review-settlement';
 import { localDataEvents } from '@/stores/local-data-events';
 
 /** What people edit of a customer. The balance follows the ledger, of which some rows may still be on their way. */

@@ -9,7 +9,7 @@ import { STOCK_AUTHORITY_CAPABILITY } from '@/lib/sync/store-protocol';
 import { isRecord } from '@/lib/values/guards';
 import { apiClient } from '@/services/api';
 import { notificationHistoryService } from '@/services/messages/notification-history';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { notePushQuarantine } from '../device-pause';
 import { runSyncRequestWithAuthRefresh } from '../sync-session';
 import { pushBatchesIsolatingFailures } from './isolation';

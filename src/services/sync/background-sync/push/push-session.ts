@@ -2,7 +2,7 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { getSessionTokenStoreId, getSessionTokenUserId } from '@/lib/session/session-token';
-import { currentSyncStoreId } from '@/services/sync/sync-service';
+import { currentSyncStoreId } from '@/services/sync/outbox';
 
 export const storeSessionChanged = () =>
   new ApiError('Store session changed; waiting for the correct session before uploading.');

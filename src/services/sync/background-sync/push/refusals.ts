@@ -26,11 +26,7 @@ import {
 } from '@/services/receivables/refused-allocations';
 import { compensateRejectedReturn } from '@/services/sales/rejected-return';
 import { compensateRejectedVoid } from '@/services/sales/rejected-void';
-import {
-  CATALOG_PERMISSION_DENIED_MESSAGE,
-  deferCodShortSupplySaleMissing,
-  syncService,
-} from '@/services/sync/sync-service';
+import { CATALOG_PERMISSION_DENIED_MESSAGE, deferCodShortSupplySaleMissing, syncService } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 import { showNotice } from '@/stores/notices';
 import { settleLedgerRefusal } from './ledger-refusals';

@@ -11,7 +11,7 @@ import { buyerPaymentStatus, type SaleSource, stampedCredit } from '@/lib/sales/
 import { readRecord } from '@/lib/values/server-row';
 import { joinAsWrite, type LocalWrite } from '@/services/local-write';
 import { recordCreditTransaction } from '@/services/receivables/ledger';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 
 const REFUSED_STORE_CREDIT_CODES: readonly string[] = [

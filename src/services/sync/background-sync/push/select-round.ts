@@ -1,5 +1,5 @@
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
-import { currentSyncStoreId, syncService } from '@/services/sync/sync-service';
+import { currentSyncStoreId, syncService } from '@/services/sync/outbox';
 import type { SyncCycleContext } from '../cycle-context';
 import { isPushQuarantined } from '../device-pause';
 

@@ -3,7 +3,7 @@ import { classifyGateBWaitingResult } from '@/lib/sync/push/gate-b';
 import { isStoreSessionMismatchResult, mainPushHandlesRefusal } from '@/lib/sync/push/push-rejection';
 import type { PushResult } from '@/lib/sync/push/push-result';
 import { classifyMembershipLossRow } from '@/lib/sync/review/membership-loss';
-import { AUTH_REQUIRED_MESSAGE, deferStoreSessionMismatch, syncService } from '@/services/sync/sync-service';
+import { AUTH_REQUIRED_MESSAGE, deferStoreSessionMismatch, syncService } from '@/services/sync/outbox';
 import type { ActiveSessionContext } from '../cycle-context';
 import { markRefused, settleRefusal, waitForPaymentOrOrder } from './refusals';
 import type { PushOutcome, Settlement } from './types';

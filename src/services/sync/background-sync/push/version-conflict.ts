@@ -9,7 +9,7 @@ import { rebaseProductPatchOnServer } from '@/lib/sync/push/product-rebase';
 import { type PushConflict, readPushConflicts } from '@/lib/sync/push/push-result';
 import { localVisitEndWins, mergeAgentVisitConflict, mergeInventoryConflict } from '@/lib/sync/review/conflict-merge';
 import { applyProductRow } from '@/services/catalog/catalog-rows';
-import { syncService } from '@/services/sync/sync-service';
+import { syncService } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 import { carriesOnlyBalance, giveWayToServersCustomer } from './outdated-customer';
 

@@ -1,12 +1,12 @@
 import { throwIfAborted } from '@/lib/async/abort';
 import { beginUnsettledCycle, endUnsettledCycle } from '@/lib/sync/cycle/cycle-watchdog';
 import { canRunSyncCycle } from '@/lib/sync/cycle/sync-leader';
-import { currentSyncStoreId, syncService } from '@/services/sync/sync-service';
+import { currentSyncStoreId, syncService } from '@/services/sync/outbox';
 import type { CycleGuard } from '../cycle-context';
 import { markPushedRows } from '../push/mark-results';
 import { pushOperations } from '../push/push-operations';
 import { PUSH_ROUND_LIMIT } from '../push/select-round';
-import { reclaimStuckProcessingSafely } from '../reclaim';
+import { reclaimStuckProcessingSafely } from '../upkeep/reclaim';
 
 export interface OutboundFlush {
   /** Changes of the outlet that a download must not run over, and that are still here. */

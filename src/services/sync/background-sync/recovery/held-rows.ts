@@ -1,6 +1,6 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { GateBReleaseEvent } from '@/lib/sync/push/gate-b-release';
-import { currentSyncStoreId, syncService } from '@/services/sync/sync-service';
+import { currentSyncStoreId, syncService } from '@/services/sync/outbox';
 import { type AuthStore, useAuthStore } from '@/stores/auth-store';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { requestFollowUpSync } from '../index';

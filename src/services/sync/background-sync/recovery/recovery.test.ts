@@ -10,9 +10,9 @@ import {
 import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { apiClient } from '@/services/api';
 import { withSignedInCashier } from '@/services/session/testing';
+import { syncService } from '@/services/sync/outbox';
+import { queueRow, readRow } from '@/services/sync/outbox/testing';
 import { storeService } from '@/services/sync/store';
-import { syncService } from '@/services/sync/sync-service';
-import { queueRow, readRow } from '@/services/sync/sync-service/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { localDataEvents } from '@/stores/local-data-events';
 import { provideTill } from '@/stores/till';
