@@ -1,22 +1,61 @@
 // The cells of a product list, undoing what spreadsheets do to them.
 
-/** Quotes may open and close anywhere in a cell; one that never closes takes the rest of the line. */
-export function splitDelimitedLine(line: string, delimiter: string): string[] {
+/** The cells of a line, and where a quote opened that never closed, inside a text that had begun. */
+function scanLine(line: string, delimiter: string, literal: number): { cells: string[]; strayQuote: number } {
   const cells: string[] = [];
   let cell = '';
   let quoted = false;
+  let strayQuote = -1;
   for (let at = 0; at < line.length; at += 1) {
     const sign = line[at];
     if (sign === '"' && quoted && line[at + 1] === '"') {
       cell += '"';
       at += 1;
-    } else if (sign === '"') quoted = !quoted;
-    else if (sign === delimiter && !quoted) {
+    } else if (sign === '"' && at !== literal) {
+      quoted = !quoted;
+      strayQuote = quoted && cell.trim() ? at : -1;
+    } else if (sign === delimiter && !quoted) {
       cells.push(cell.trim());
       cell = '';
     } else cell += sign;
   }
-  return [...cells, cell.trim()];
+  return { cells: [...cells, cell.trim()], strayQuote };
+}
+
+/**
+ * Quotes may open and close anywhere in a cell. One that never closes takes the rest of the line, unless it stands
+ * behind a number of inches: `TV 32" LED`.
+ */
+export function splitDelimitedLine(line: string, delimiter: string): string[] {
+  const { cells, strayQuote } = scanLine(line, delimiter, -1);
+  return strayQuote < 0 ? cells : scanLine(line, delimiter, strayQuote).cells;
+}
+
+const WHOLE_CELLS = /^(?:(?:"(?:[^"]|"")*"|[^",;\t|][^,;\t|]*|)(?:[,;\t|]|$))*$/;
+const OPEN_CELL = /(?:^|[,;\t|])"(?:[^"]|"")*$/;
+const MOST_LINES_IN_CELL = 12;
+
+/**
+ * Spreadsheets write a cell of several lines in quotes, which makes one line of the list several. They are joined only
+ * where the quotes add up: a stray one must not swallow the products below it.
+ */
+export function joinWrappedCells(lines: readonly string[]): string[] {
+  const joined: string[] = [];
+  for (let at = 0; at < lines.length; at += 1) {
+    let line = lines[at] ?? '';
+    if (OPEN_CELL.test(line) && !WHOLE_CELLS.test(line)) {
+      let whole = line;
+      for (let next = at + 1; next < lines.length && next <= at + MOST_LINES_IN_CELL; next += 1) {
+        whole += ` ${lines[next]}`;
+        if (!WHOLE_CELLS.test(whole)) continue;
+        line = whole;
+        at = next;
+        break;
+      }
+    }
+    joined.push(line);
+  }
+  return joined;
 }
 
 /** A barcode exported as `="0012"`, `=0012` or `'0012` is 0012 again. A real formula stays as it is. */
@@ -32,7 +71,13 @@ export function unwrapExcelCell(cell: string | null | undefined): string {
   return value.trim();
 }
 
-const CURRENCY_WORDS = /gh[s¢₵]|usd|cedis?/gi;
+/** Saved in an encoding without the cedi sign, "GH₵" is "GH?". */
+const CURRENCY_WORDS = /gh[sc¢₵?]|usd|cedis?/gi;
+
+const withoutCurrency = (cell: string) => cell.replace(CURRENCY_WORDS, '').replace(/[₵¢$€£¥\s]/g, '');
+
+/** Empty, or the dash that spreadsheets show for no amount: "GH₵ -". */
+export const isNoAmount = (cell: string): boolean => /^[-–—]*$/.test(withoutCurrency(cell));
 
 /** "1.234,56" and "1,234.56" alike: which sign comes last tells the decimals from the thousands. */
 function withDecimalPoint(digits: string): string {
@@ -46,9 +91,7 @@ function withDecimalPoint(digits: string): string {
 
 /** An amount as people and spreadsheets write it, or null. "(12)" is a negative one. */
 export function parseNumericCell(cell: string | null | undefined): number | null {
-  const written = unwrapExcelCell(cell)
-    .replace(CURRENCY_WORDS, '')
-    .replace(/[₵¢$€£¥\s]/g, '');
+  const written = withoutCurrency(unwrapExcelCell(cell));
   const negative = /^\(.*\)$/.test(written);
   const digits = written.replace(/[()']/g, '');
   if (!/^[\d.,\-+e]+$/i.test(digits)) return null;

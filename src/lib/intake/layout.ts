@@ -23,6 +23,10 @@ const FIELDS = [
       'product_description',
       'item_description',
       'description',
+      'products',
+      'items',
+      'particulars',
+      'description_of_goods',
       'goods',
       'title',
     ],
@@ -41,8 +45,8 @@ const FIELDS = [
       'selling',
       'new_price',
       'list_price',
+      'rate',
       'sp',
-      'unit_price',
     ],
   },
   {
@@ -58,7 +62,6 @@ const FIELDS = [
       'wholesale_cost',
       'landed_cost',
       'cp',
-      'unit_cost',
     ],
   },
   {
@@ -93,6 +96,9 @@ const FIELDS = [
       'stock_qty',
       'opening_qty',
       'qty_on_hand',
+      'qty_in_stock',
+      'stock_on_hand',
+      'closing_stock',
       'on_hand',
       'in_stock',
       'stock',
@@ -121,7 +127,25 @@ const FIELDS = [
   {
     field: 'packaging',
     label: 'Packaging',
-    names: ['packaging', 'packaging_stack', 'contents', 'content', 'stack', 'pack_size', 'packing', 'pack'],
+    names: [
+      'packaging',
+      'packaging_stack',
+      'contents',
+      'content',
+      'stack',
+      'pack_size',
+      'packing',
+      'pack',
+      'carton_size',
+      'case_size',
+      'pcs_per_carton',
+      'pcs_per_ctn',
+      'pcs_ctn',
+      'pieces_per_carton',
+      'qty_per_carton',
+      'qty_per_ctn',
+      'units_per_carton',
+    ],
   },
   {
     field: 'unit_price',
@@ -198,6 +222,8 @@ export interface BulkCsvLayout {
   headerless: boolean;
   /** The first line that may hold data. */
   dataStartIndex: number;
+  /** As printed lists repeat them on each page. */
+  headingLines: string[];
   headers: string[];
   /** As people see the columns. */
   rawHeaders: string[];
@@ -235,6 +261,88 @@ export function looksLikeHeaderlessData(cells: readonly string[]): boolean {
   );
 }
 
+const PACK_WORDS = ['carton', 'ctn', 'case', 'box', 'pack', 'bale', 'outer', 'bulk'];
+const ONE_WORDS = ['unit', 'each', 'single', 'piece', 'pc', 'pcs', 'pce', 'bottle', 'btl'];
+
+interface PerUnit {
+  field: 'price' | 'cost';
+  of: 'pack' | 'one';
+}
+
+/** "ctn_price" is the price of a pack, "selling_price_per_piece" that of one unit. */
+function perUnit(header: string): PerUnit | null {
+  const words = header.split('_').filter((word) => word !== 'per');
+  const of = [...PACK_WORDS, ...ONE_WORDS].find((word) => words.includes(word));
+  const amount = words.filter((word) => word !== of).join('_');
+  const field = (['price', 'cost'] as const).find((each) => namesOf(each).includes(amount));
+  return of && field ? { field, of: PACK_WORDS.includes(of) ? 'pack' : 'one' } : null;
+}
+
+const isNamed = (header: string) =>
+  FIELDS.some(({ field, names }) => !field.startsWith('unit_') && (names as readonly string[]).includes(header));
+
+/** Beside a price for the carton, a plain price is that of one unit. */
+function withPricesPerUnit(headers: readonly string[]): string[] {
+  const next = [...headers];
+  for (const field of ['price', 'cost'] as const) {
+    const at = (of: PerUnit['of']) =>
+      headers.findIndex((header) => {
+        const found = isNamed(header) ? null : perUnit(header);
+        return found?.field === field && found.of === of;
+      });
+    const [pack, one, plain] = [at('pack'), at('one'), headerIndex(headers, namesOf(field))];
+    if (one >= 0) next[one] = `unit_${field}`;
+    if (pack < 0 || (plain >= 0 && one >= 0)) continue;
+    next[pack] = field;
+    if (plain >= 0) next[plain] = `unit_${field}`;
+  }
+  return next;
+}
+
+interface Headings {
+  /** As people see the columns. */
+  shown: string[];
+  headers: string[];
+  /** How many lines they take from the heading line on. */
+  lines: number;
+}
+
+/** A cell merged over several columns comes with its text in the first of them. */
+const spread = (cells: readonly string[]) => {
+  let last = '';
+  return cells.map((cell) => {
+    last = cell || last;
+    return last;
+  });
+};
+
+/**
+ * The headings of a line, with what a line above or below it adds: "Price" over "Carton" and "Piece". Only prices and
+ * costs are told by two lines; any other text there is a title.
+ */
+function headingsOf(lines: readonly string[], index: number, delimiter: string): Headings {
+  const cellsAt = (at: number) => splitDelimitedLine(lines[at] ?? '', delimiter);
+  const own = cellsAt(index);
+  const plain = own.map(normalizeHeader);
+  const below = cellsAt(index + 1);
+  const isUnitWord = (cell: string) => [...PACK_WORDS, ...ONE_WORDS, ''].includes(normalizeHeader(cell));
+  const isProduct = Boolean(below[headerIndex(plain, namesOf('name'))]);
+  const hasLineBelow = !isProduct && below.some((cell) => normalizeHeader(cell)) && below.every(isUnitWord);
+  const above = index > 0 ? cellsAt(index - 1) : [];
+  const [upper, lower] = hasLineBelow ? [spread(own), below] : [above.length > 1 ? spread(above) : [], own];
+  const told = own.map((cell, at) => {
+    const both = `${upper[at] ?? ''} ${lower[at] ?? ''}`.trim();
+    const amount = upper[at] && lower[at] ? perUnit(normalizeHeader(both)) : null;
+    if (!amount) return { shown: cell, header: plain[at] ?? '' };
+    return { shown: both, header: `${amount.of === 'one' ? 'unit' : 'carton'}_${amount.field}` };
+  });
+  return {
+    shown: told.map(({ shown }) => shown),
+    headers: withPricesPerUnit(told.map(({ header }) => header)),
+    lines: hasLineBelow ? 2 : 1,
+  };
+}
+
 const NOWHERE = Object.fromEntries(ALL.map((field) => [field, -1])) as Record<ImportField, number>;
 
 export function layoutFromHeaderRow(
@@ -244,19 +352,21 @@ export function layoutFromHeaderRow(
   plain: Partial<Record<ImportField, number>>,
   headerless: boolean,
 ): BulkCsvLayout {
-  const cells = splitDelimitedLine(lines[lineIndex] ?? '', delimiter);
-  const count = headerless ? Math.max(cells.length, BULK_CSV_HEADERS.length) : cells.length;
-  const headers = Array.from({ length: count }, (_, index) => normalizeHeader(cells[index] ?? ''));
+  const found = headingsOf(lines, lineIndex, delimiter);
+  const count = headerless ? Math.max(found.headers.length, BULK_CSV_HEADERS.length) : found.headers.length;
+  const headers = Array.from({ length: count }, (_, index) => found.headers[index] ?? '');
   const positions = { ...NOWHERE, ...plain };
   for (const field of ALL.slice(9)) positions[field] = headerIndex(headers, STRICT[field] ?? namesOf(field));
   if (positions.unit_price === positions.price) positions.unit_price = -1;
   if (positions.unit_cost === positions.cost) positions.unit_cost = -1;
+  const dataStartIndex = headerless ? lineIndex : lineIndex + found.lines;
   return {
     delimiter,
     headerless,
-    dataStartIndex: headerless ? lineIndex : lineIndex + 1,
+    dataStartIndex,
+    headingLines: lines.slice(lineIndex, dataStartIndex),
     headers,
-    rawHeaders: headers.map((_, index) => (headerless ? '' : cells[index]?.trim()) || `Column ${index + 1}`),
+    rawHeaders: headers.map((_, index) => (headerless ? '' : found.shown[index]) || `Column ${index + 1}`),
     positions,
   };
 }
@@ -277,7 +387,7 @@ function bestHeading(lines: readonly string[]): Heading | null {
   for (const [index, line] of lines.slice(0, HEADING_LINES).entries()) {
     if (!isData(line)) continue;
     for (const delimiter of DELIMITERS) {
-      const headers = splitDelimitedLine(line, delimiter).map(normalizeHeader);
+      const { headers } = headingsOf(lines, index, delimiter);
       const { score, hasName } = recognizedScore(headers);
       const rank = score + (delimiter === ',' ? 0.2 : 0);
       if (hasName && rank > (best?.rank ?? 0)) best = { index, delimiter, headers, rank };
@@ -389,8 +499,13 @@ export function suggestSimilarHeaders(columns: readonly BulkCsvColumn[]): BulkCs
 }
 
 const AMOUNT_SAMPLE = 200;
+const AMOUNT_OF_UNIT: Partial<Record<ColumnField, 'unit_price' | 'unit_cost'>> = {
+  selling_unit: 'unit_price',
+  cost_unit: 'unit_cost',
+  uom: 'unit_price',
+};
 
-/** A "selling unit" column full of amounts is the price of one unit. */
+/** A "selling unit" column full of amounts is the price of one unit. So is one for the unit, where no other has prices. */
 export function readNumericUnitColumns(
   lines: readonly string[],
   layout: BulkCsvLayout,
@@ -398,7 +513,7 @@ export function readNumericUnitColumns(
 ): BulkCsvColumn[] {
   const read = [...columns];
   for (const [at, column] of columns.entries()) {
-    const target = column.field === 'selling_unit' ? 'unit_price' : column.field === 'cost_unit' ? 'unit_cost' : null;
+    const target = AMOUNT_OF_UNIT[column.field];
     if (!target || read.some(({ field }) => field === target)) continue;
     const cells: string[] = [];
     for (const line of lines.slice(layout.dataStartIndex)) {
@@ -407,7 +522,12 @@ export function readNumericUnitColumns(
       if (cell) cells.push(cell);
     }
     const amounts = cells.filter((cell) => parseNumericCell(cell) !== null).length;
-    if (cells.length >= 2 && amounts >= cells.length * 0.8) read[at] = { ...column, field: target, match: 'numeric' };
+    if (cells.length < 2 || amounts < cells.length * 0.8) continue;
+    const isPriced = column.field === 'uom' && read.some(({ field }) => field === 'price');
+    // "12" is no name for a unit, whatever else the column holds.
+    read[at] = isPriced
+      ? { index: column.index, header: column.header, samples: column.samples, field: 'skip' }
+      : { ...column, field: target, match: 'numeric' };
   }
   return read;
 }

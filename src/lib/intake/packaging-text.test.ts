@@ -53,6 +53,17 @@ test.each([
   ['Rice 24x12', 'nothing', 'Rice 24x12'],
   ['Sugar 1kg, 2kg', 'nothing', 'Sugar 1kg, 2kg'],
   ['7 Up', 'nothing', '7 Up'],
+  ['Milo 400g x 24', '24x400g', 'Milo'],
+  ['Peak Milk 170g 48x170g', '48x170g', 'Peak Milk 170g'],
+  ['Ideal Milk 48/170g', '48x170g', 'Ideal Milk'],
+  ['Coke 500ml 24 bottles', '24 BOTTLES', 'Coke 500ml'],
+  ['Omo 30g 12x10', '12x10', 'Omo 30g'],
+  ['Malt ctn/24', 'ctn/24', 'Malt'],
+  ['Milo (1 x 48)', '48 PIECES', 'Milo'],
+  ['Rice 1/2 kg', 'nothing', 'Rice 1/2 kg'],
+  ['Rice bag of 5 kg', 'one of 5kg', 'Rice bag of'],
+  ['Kettle 1pc', 'nothing', 'Kettle 1pc'],
+  ['Soap 200g 12x150g', 'nothing', 'Soap 200g 12x150g'],
 ])('the name "%s" holds the pack %s, and is "%s" without it', (name, pack, rest) => {
   expect(told(readNamePackaging(name))).toBe(pack);
   expect(nameWithoutPackaging(name)).toBe(rest);

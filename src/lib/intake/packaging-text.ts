@@ -106,6 +106,16 @@ function readTokens(segment: string): Token[] | null {
 
 type Count = Exclude<Token, { kind: 'size' }>;
 
+/** "400g x 24" is 24 of 400 g, written from the inside. */
+const outermostFirst = (tokens: Token[]) =>
+  tokens.length > 1 && tokens[0]?.kind === 'size' ? tokens.toReversed() : tokens;
+
+/** The first count of "1 x 48" says nothing. */
+function withoutLeadingOne(tokens: Token[]): Token[] {
+  const [first, ...rest] = tokens;
+  return first?.kind === 'count' && first.value === 1 && rest.length ? withoutLeadingOne(rest) : tokens;
+}
+
 /** A noun names what is counted: the level below the one that holds it. */
 const structureOf = (counts: readonly Count[], content: string | null): PackStructure => ({
   levels: [null, ...counts].map((above, index) => ({
@@ -116,7 +126,8 @@ const structureOf = (counts: readonly Count[], content: string | null): PackStru
 });
 
 /** The packs that a segment may describe, best first; null where it describes none. */
-function readStructures(tokens: Token[]): { structures: PackStructure[]; single?: string; unsized?: number } | null {
+function readStructures(written: Token[]): { structures: PackStructure[]; single?: string; unsized?: number } | null {
+  const tokens = withoutLeadingOne(outermostFirst(written));
   const last = tokens.at(-1);
   const content = last?.kind === 'size' ? last.value : null;
   const counts = tokens.filter((token) => token.kind !== 'size');
@@ -126,7 +137,7 @@ function readStructures(tokens: Token[]): { structures: PackStructure[]; single?
   const lastCount = counts.at(-1)?.value ?? 0;
   if (!content && bare && counts.length >= 2 && lastCount >= SIZE_WITHOUT_UNIT)
     return { structures: [structureOf(counts.slice(0, -1), null)], unsized: lastCount };
-  if (!content && bare && counts.length === 1) return null;
+  if (!content && bare && counts.length === 1 && tokens.length === written.length) return null;
   if (counts.length >= 2 && counts.every(({ kind }) => kind === 'noun')) {
     const byRank = counts.toSorted((a, b) => rankOf(b.unit) - rankOf(a.unit));
     return { structures: [structureOf(byRank, content)] };
@@ -207,14 +218,68 @@ export function readPackagingText(text: string, options: PackagingTextOptions = 
   return besides ?? { ...nothing(), notes: [`“${rest}” does not describe a pack size.`], ignored: true };
 }
 
-/** A number with its letters, and all that an "x" ties to it. */
+/** A number with its letters, and all that an "x" or a "/" ties to it. */
 const CHUNK =
-  /(?<=^|\s)(?:\d+(?:\.\d+)?|\.\d+)\s*(?:(?!x\s*[\d.])[a-z])*(?:\s*x\s*(?:\d+(?:\.\d+)?|\.\d+)\s*(?:(?!x\s*[\d.])[a-z])*)*(?=$|[\s,;])/gi;
+  /(?<=^|\s)(?:\d+(?:\.\d+)?|\.\d+)\s*(?:(?!x\s*[\d.])[a-z])*(?:\s*[x/]\s*(?:\d+(?:\.\d+)?|\.\d+)\s*(?:(?!x\s*[\d.])[a-z])*)*(?=$|[\s,;])/gi;
 
-const chunksOf = (name: string): string[] =>
-  [...name.matchAll(CHUNK)].map(([chunk]) => chunk).filter((chunk) => /[a-wyz]/i.test(chunk));
+const WRAPPER_WORDS = words(Object.fromEntries(Object.entries(COUNT_NOUNS).filter(([unit]) => rankOf(unit) >= 3)));
+/** "ctn/24", "pack of 12", "24pcs/ctn"; not the weight in "bag of 5 kg". */
+const PHRASE = new RegExp(
+  `(?<=^|\\s)(?:(?:${WRAPPER_WORDS})\\s*(?:/|of\\s)\\s*\\d+(?![\\d.])(?:\\s*(?:${words(COUNT_NOUNS)})(?![a-z]))?(?!\\s*(?:${words(SIZE_UNITS)})(?![a-z]))` +
+    `|\\d+\\s*(?:${words(COUNT_NOUNS)})?\\s*(?:/|per\\s)\\s*(?:${WRAPPER_WORDS}))(?=$|[\\s,;])`,
+  'gi',
+);
 
-/** Reads a pack from a product's name. Two packs, or none, say nothing. */
+interface NamedPack {
+  /** As it stands in the name. */
+  chunk: string;
+  reading: PackagingTextReading;
+}
+
+/** "48/170g" is a pack, "1/2 kg" is a weight. */
+function readChunk(chunk: string, options: PackagingTextOptions): PackagingTextReading | null {
+  if (!chunk.includes('/')) return readSegment(chunk, options, false);
+  const reading = /^[1-3]\s*\//.test(chunk) ? null : readSegment(chunk.replaceAll('/', 'x'), options, false);
+  return reading?.candidates[0]?.structure.content ? reading : null;
+}
+
+/** A pack of one is no pack: "Kettle 1pc". */
+const holdsSeveral = ({ candidates: [best] }: PackagingTextReading) =>
+  !best || (parsePackaging(best).levels[0]?.factor ?? 0) > 1;
+
+/** What a name without its brackets says of a pack or a size. Two packs, or two sizes, say nothing. */
+function packInWords(name: string, options: PackagingTextOptions): NamedPack | null {
+  const read = (chunks: string[], reader: typeof readChunk) =>
+    chunks.flatMap((chunk): NamedPack[] => {
+      const reading = reader(chunk, options);
+      return reading && holdsSeveral(reading) ? [{ chunk, reading }] : [];
+    });
+  const phrases = read(name.match(PHRASE) ?? [], readSegment);
+  const chunks = phrases.reduce((rest, { chunk }) => rest.replace(chunk, () => ' '), name).match(CHUNK) ?? [];
+  const found = [
+    ...phrases,
+    ...read(
+      chunks.filter((chunk) => /[a-wyz]/i.test(chunk)),
+      readChunk,
+    ),
+  ];
+  const sizes = new Set(found.flatMap(({ reading }) => reading.single ?? []));
+  if (sizes.size > 1) return null;
+  // Beside a size, "12x10" counts packets. Alone it may be anything.
+  const isBare = sizes.size === 1 && found.every(({ reading }) => reading.single);
+  const packs = isBare
+    ? read(
+        chunks.filter((chunk) => !/[a-wyz]/i.test(chunk)),
+        readChunk,
+      )
+    : found.filter(({ reading }) => !reading.single);
+  const [pack = found[0], another] = packs;
+  if (!pack || another || (pack.reading.single && found.length > 1)) return null;
+  const content = pack.reading.candidates[0]?.structure.content;
+  return content && sizes.size && !sizes.has(content) ? null : pack;
+}
+
+/** Reads a pack from a product's name. */
 export function readNamePackaging(name: string, options: PackagingTextOptions = {}): PackagingTextReading {
   const clean = cleanPackagingText(name);
   if (!clean || clean.length > LONGEST_NAME) return nothing();
@@ -223,8 +288,7 @@ export function readNamePackaging(name: string, options: PackagingTextOptions = 
     const reading = readSegment(segment, options);
     if (reading) return reading;
   }
-  const readings = chunksOf(without(clean, groups)).flatMap((chunk) => readSegment(chunk, options, false) ?? []);
-  return readings.length === 1 && readings[0] ? readings[0] : nothing();
+  return packInWords(without(clean, groups), options)?.reading ?? nothing();
 }
 
 const tidy = (name: string): string =>
@@ -241,8 +305,8 @@ export function nameWithoutPackaging(name: string): string {
   const groups = bracketed(clean);
   const pack = groups.find(({ segment }) => readSegment(segment, {}));
   if (pack) return tidy(without(clean, [pack]));
-  const chunks = chunksOf(without(clean, groups)).filter((chunk) => readSegment(chunk, {}, false));
-  return tidy(chunks.length === 1 && chunks[0] ? clean.replace(chunks[0], () => ' ') : clean);
+  const named = packInWords(without(clean, groups), {});
+  return tidy(named ? clean.replace(named.chunk, () => ' ') : clean);
 }
 
 /** The unit that somebody typed, as a suggestion for a level's name. */

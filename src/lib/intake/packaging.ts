@@ -149,6 +149,8 @@ export function parsePackaging(packaging: Omit<BulkRowPackaging, 'confirmed'>): 
   const loneNumber = read.length === 1 && !content && !read[0]?.unit;
   if (read.length < counts.length || read.length > MOST_COUNTS || loneNumber) return unreadable(typed);
 
+  // "1 x 48": a level that holds one of the next is none.
+  while (read.length > 1 && read[0]?.count === 1 && !read[0].unit) read.shift();
   const factors = [1];
   for (const { count } of read.toReversed()) factors.unshift(count * (factors[0] ?? 1));
   if (!Number.isSafeInteger(factors[0])) return unreadable(typed);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { decodeBulkImportBytes } from '@/lib/documents/decode-text';
 import { parseNumericCell, splitDelimitedLine, unwrapExcelCell } from './cells';
 import {
   analyzeBulkProductsCsv,
@@ -76,6 +77,59 @@ test('reads a list as shops have it: each line is right or asks its one question
     ['Tomato paste', '60', 'Check the pack size, then apply the units.'],
   ]);
   expect(rowPackaging(rows[0] as never).levels).toMatchObject([{ factor: 24 }, { factor: 1 }]);
+});
+
+const SAVED = `ADOM WHOLESALE LTD;;;;;;;
+;;;;;;;
+S/N;ITEM DESCRIPTION;;PACK SIZE;CTN PRICE;UNIT PRICE;QTY;BARCODE
+1;Malt 330ml;;ctn/24;GH₵ 1,234.56;GH₵ 51.44; -   ;6001234567890
+2;Juice 1L;;12x1L;GH₵ 240.00;GH₵ 20.00;3;6.00123E+12
+3;Milo 400g x 24;;;GH₵ 1,200.00;GH₵ 50.00;;
+4;Peak Milk 170g 48x170g;;;GH₵ 480.00;GH₵ -   ;;
+5;TV 32” LED;;;GH₵ 900.00;;1;
+;TOTAL;;;GH₵ 4,054.56;;;
+`.replaceAll('\n', '\r\n');
+
+/** Spreadsheets save plain CSV files without the signs that Windows lacks. */
+const inWindows1252 = (text: string) => Buffer.from(text.replaceAll('₵', '?').replaceAll('”', '\x94'), 'latin1');
+
+test.each([
+  ['semicolons in UTF-8', Buffer.from(`\ufeff${SAVED}`)],
+  ['semicolons in the encoding of Windows', inWindows1252(SAVED)],
+  ['tabs in UTF-16', Buffer.from(`\ufeff${SAVED.replaceAll(';', '\t')}`, 'utf16le')],
+])('reads a list that a spreadsheet saved with %s', (_, file) => {
+  const { rows, errors } = read(decodeBulkImportBytes(new Uint8Array(file)));
+  expect(rows.map((row) => [row.name, row.price, row.barcode, packagingRowError(row)])).toEqual([
+    ['Malt 330ml', '1234.56', '6001234567890', null],
+    ['Juice 1L', '240', '', 'Choose the unit for opening stock.'],
+    ['Milo 400g x 24', '1200', '', null],
+    ['Peak Milk 170g 48x170g', '480', '', null],
+    ['TV 32" LED', '900', '', null],
+  ]);
+  expect(rows.slice(0, 3).map((row) => rowPackaging(row).levels.map(({ factor }) => factor))).toEqual([
+    [24, 1],
+    [12, 1],
+    [24, 1],
+  ]);
+  expect(errors).toEqual([expect.stringContaining('1 barcode was shortened')]);
+});
+
+test.each([
+  ['two lines', 'ITEM;PACKING;PRICE;;COST;\n;;CARTON;UNIT;CARTON;UNIT\nJuice;12x1L;240;20;180;15'],
+  ['a merged line above', ';;SELLING PRICE;;\nITEM;PACK;CTN;PCS;CTN COST\nJuice;12x1L;240;20;180'],
+  ['lines broken inside a cell', '"ITEM\nNAME";PACK;"PRICE PER\nCARTON";"CTN\nCOST"\nJuice;12x1L;240;180'],
+  ['the price of one unit', 'ITEM;PACK;UNIT PRICE;UNIT COST\nJuice;12x1L;20;15'],
+  ['a plain price beside that of the carton', 'ITEM;PACK;PRICE;CTN PRICE;COST PER CTN\nJuice;12x1L;20;240;180'],
+  ['the unit that the figures are for', 'ITEM;PACK;UOM;PRICE;COST\nJuice;12x1L;Bottle;20;15'],
+  ['the pack that the figures are for', 'ITEM;PACK;UOM;PRICE;COST\nJuice;12x1L;CTN;240;180'],
+])('a list whose headings have %s sells a bottle at 20 and a carton at 240', (_, text) => {
+  const { rows } = read(text);
+  expect(rows.map((row) => rowPackaging(row).levels.map((level) => levelAmounts(row, level)))).toMatchObject([
+    [
+      { sell: 240, cost: 180 },
+      { sell: 20, cost: 15 },
+    ],
+  ]);
 });
 
 test.each([

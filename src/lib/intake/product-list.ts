@@ -2,7 +2,14 @@ import { throwIfAborted } from '@/lib/async/abort';
 import { breathe } from '@/lib/async/breathe';
 import { csvText } from '@/lib/documents/csv';
 import { decodeBulkImportBytes, prepareBulkCsv } from '@/lib/documents/decode-text';
-import { isSepDirective, parseNumericCell, splitDelimitedLine, unwrapExcelCell } from './cells';
+import {
+  isNoAmount,
+  isSepDirective,
+  joinWrappedCells,
+  parseNumericCell,
+  splitDelimitedLine,
+  unwrapExcelCell,
+} from './cells';
 import { cyrb53 } from './cyrb53';
 import { planSignature } from './evidence';
 import {
@@ -89,10 +96,20 @@ const NO_NAME_COLUMN = 'CSV must include a name column (and a price column if yo
 const NO_PRICE_COLUMN = 'No price column found. Selling prices were left blank — fill them before you publish.';
 const TOO_MANY_ROWS = `Only the first ${MOST_ROWS} products were read. Add the rest from a second file.`;
 
+const shortenedBarcodes = (count: number) =>
+  `${count} ${count === 1 ? 'barcode was' : 'barcodes were'} shortened by the spreadsheet (like 6.00123E+12) and left out. Scan them, or save the list with that column as text.`;
+
+/** As lines, each with whole cells. */
+function linesOf(text: string): ReturnType<typeof prepareBulkCsv> {
+  const { rawLines, error } = prepareBulkCsv(text);
+  return error ? { rawLines, error } : { rawLines: joinWrappedCells(rawLines) };
+}
+
 const plainNumber = (value: number) => String(Number(value.toFixed(6)));
 
 /** An amount as digits and a point. What is no amount stays as it was written, for the review to point at. */
 function amountText(cell: string): string {
+  if (isNoAmount(cell)) return '';
   const amount = parseNumericCell(cell);
   return amount === null || amount < 0 ? cell : plainNumber(amount);
 }
@@ -104,23 +121,37 @@ function levelOfCell(cell: string, plan: PackagingPlan | undefined): string | un
   if (!word) return undefined;
   if (word === 'outer' && levels[0]) return levels[0].key;
   if (['each', 'single', 'smallest'].includes(word) && levels.length) return levels.at(-1)?.key;
-  const named = levels.find(({ name }) => unitName(name) === unitName(cell));
-  return named?.key ?? 'unmatched-unit';
+  return levelNamed(cell, levels) ?? 'unmatched-unit';
 }
 
+const levelNamed = (word: string, levels: PackagingPlan['levels']) =>
+  levels.find(({ name }) => unitName(name) === unitName(word))?.key;
+
 type Cells = (field: ImportField) => string;
+
+/** The digits that a spreadsheet dropped are nowhere in the list, and all such codes look alike. */
+const isShortened = (barcode: string) => /^\d([.,]\d+)?e\+\d+$/i.test(barcode);
+
+/** The line that adds a list up is no product. */
+const isTotal = (cells: readonly string[]) =>
+  /^(grand |sub[ -]?)?totals?\b[ :]*$/i.test(cells.find((cell) => cell !== '') ?? '');
 
 /** Which level cost, price and stock are for. A pack of one unit has nothing to choose. */
 function withUnits(packaging: BulkRowPackaging, cells: Cells, options: BulkParseOptions): BulkRowPackaging {
   const plan = plannedPackaging(packaging);
   if (plan.levels.length < 2) return packaging;
   const [outer, each] = [plan.levels[0]?.key, plan.levels.at(-1)?.key];
-  const perUnit = (plain: ImportField, single: ImportField) => !cells(plain) && Boolean(cells(single));
+  // "Bottle, 20.00, 24 in stock": without further columns the unit is what the line's figures are for.
+  const ofLine = cells('uom') ? levelNamed(cells('uom'), plan.levels) : undefined;
+  const basis = (plain: ImportField, single: ImportField) => {
+    if (!cells(single)) return ofLine;
+    return cells(plain) ? undefined : each;
+  };
   const answered = options.stockUnit && (options.stockUnit === 'outer' ? outer : each);
   const keys = {
-    costUnitKey: levelOfCell(cells('cost_unit'), plan) ?? (perUnit('cost', 'unit_cost') ? each : undefined),
-    priceUnitKey: levelOfCell(cells('selling_unit'), plan) ?? (perUnit('price', 'unit_price') ? each : undefined),
-    stockUnitKey: levelOfCell(cells('stock_unit'), plan) ?? answered,
+    costUnitKey: levelOfCell(cells('cost_unit'), plan) ?? basis('cost', 'unit_cost'),
+    priceUnitKey: levelOfCell(cells('selling_unit'), plan) ?? basis('price', 'unit_price'),
+    stockUnitKey: levelOfCell(cells('stock_unit'), plan) ?? answered ?? ofLine,
   };
   return { ...packaging, ...Object.fromEntries(Object.entries(keys).filter(([, key]) => key)) };
 }
@@ -135,7 +166,7 @@ function rowOfCells(cells: Cells, options: BulkParseOptions): BulkProductRow {
     price,
     cost: amountText(cells('cost') || cells('unit_cost')),
     sku: cells('sku'),
-    barcode: cells('barcode'),
+    barcode: isShortened(cells('barcode')) ? '' : cells('barcode'),
     stockQty: options.ignoreQuantity ? empty.stockQty : amountText(cells('quantity')) || empty.stockQty,
     lowStockThreshold: amountText(cells('low_stock_threshold')) || empty.lowStockThreshold,
     uom: cells('uom') || empty.uom,
@@ -157,15 +188,19 @@ interface Reader {
   layout: BulkCsvLayout;
   lines: string[];
   options: BulkParseOptions;
+  /** Counted while the rows are read. */
+  shortened?: number;
 }
 
 /** The rows of some lines. Headings that a printed list repeats on each page are no products. */
-function readRows({ layout, options }: Reader, lines: readonly string[]): BulkProductRow[] {
-  const headings = layout.headerless ? null : layout.rawHeaders.join('\n').toLowerCase();
+function readRows(reader: Reader, lines: readonly string[]): BulkProductRow[] {
+  const { layout, options } = reader;
   return lines.flatMap((line) => {
+    if (layout.headingLines.includes(line)) return [];
     const found = splitDelimitedLine(line, layout.delimiter).map(unwrapExcelCell);
-    if (found.join('\n').toLowerCase() === headings) return [];
+    if (isTotal(found)) return [];
     const cells: Cells = (field) => found[layout.positions[field]] ?? '';
+    if (isShortened(cells('barcode'))) reader.shortened = (reader.shortened ?? 0) + 1;
     const row = rowOfCells(cells, options);
     if (isBulkRowBlank(row) || (!options.keepInvalidRows && !isBulkRowValid(row))) return [];
     const { id: _, ...content } = row;
@@ -183,8 +218,12 @@ function pushSkuDuplicateNotices(rows: readonly BulkProductRow[], errors: string
 const missingPrice = ({ headerless, positions }: BulkCsvLayout) =>
   !headerless && positions.price < 0 && positions.unit_price < 0 ? [NO_PRICE_COLUMN] : [];
 
-function finished(rows: BulkProductRow[], layout: BulkCsvLayout): BulkParseResult {
-  const errors = [...missingPrice(layout), ...(rows.length > MOST_ROWS ? [TOO_MANY_ROWS] : [])];
+function finished(rows: BulkProductRow[], { layout, shortened }: Reader): BulkParseResult {
+  const errors = [
+    ...missingPrice(layout),
+    ...(rows.length > MOST_ROWS ? [TOO_MANY_ROWS] : []),
+    ...(shortened ? [shortenedBarcodes(shortened)] : []),
+  ];
   const kept = rows.slice(0, MOST_ROWS);
   pushSkuDuplicateNotices(kept, errors);
   return { rows: kept, errors };
@@ -192,12 +231,12 @@ function finished(rows: BulkProductRow[], layout: BulkCsvLayout): BulkParseResul
 
 /** Reads a list by the layout that it tells itself. */
 export function parseBulkProductsCsv(text: string): BulkParseResult {
-  const { rawLines, error } = prepareBulkCsv(text);
+  const { rawLines, error } = linesOf(text);
   if (error) return { rows: [], errors: [error] };
   const layout = resolveLayout(rawLines);
   if (!layout) return { rows: [], errors: [NO_NAME_COLUMN] };
-  const lines = dataLines(rawLines, layout);
-  return finished(readRows({ layout, lines, options: {} }, lines), layout);
+  const reader = { layout, lines: dataLines(rawLines, layout), options: {} };
+  return finished(readRows(reader, reader.lines), reader);
 }
 
 /** Throws what is wrong with the file. */
@@ -216,7 +255,7 @@ export function bulkMappingIssues(fields: readonly ColumnField[]): string[] {
 function readerFor(text: string, fields: readonly ColumnField[], options: BulkParseOptions): Reader | BulkParseResult {
   const issues = bulkMappingIssues(fields);
   if (issues.length) return { rows: [], errors: issues };
-  const { rawLines, error } = prepareBulkCsv(text);
+  const { rawLines, error } = linesOf(text);
   if (error) return { rows: [], errors: [error] };
   const found = layoutForMapping(rawLines, options.headerMode);
   if (!found) return { rows: [], errors: [NO_COLUMNS] };
@@ -230,7 +269,7 @@ export function parseBulkProductsWithMapping(
   options: BulkParseOptions = {},
 ): BulkParseResult {
   const reader = readerFor(text, fields, options);
-  return 'errors' in reader ? reader : finished(readRows(reader, reader.lines), reader.layout);
+  return 'errors' in reader ? reader : finished(readRows(reader, reader.lines), reader);
 }
 
 /** Lets the screen breathe. */
@@ -256,7 +295,7 @@ export async function parseBulkProductsWithMappingAsync(
     rows.push(...readRows(reader, reader.lines.slice(done, done + BULK_PARSE_CHUNK_ROWS)));
     onProgress?.({ dataRowsDone: Math.min(done + BULK_PARSE_CHUNK_ROWS, totalDataRows), totalDataRows });
   }
-  return finished(rows, reader.layout);
+  return finished(rows, reader);
 }
 
 export const estimateBulkCsvDataRows = (text: string): number =>
@@ -274,7 +313,7 @@ function samplesOf(lines: readonly string[], delimiter: string, index: number): 
 /** The columns of a list with what they seem to hold, for a person to confirm. */
 export function sniffBulkProductsCsv(text: string, options: { headerMode?: HeaderMode } = {}): BulkCsvSniff {
   const refused = (error: string) => ({ delimiter: ',', headerless: false, columns: [], dataRowCount: 0, error });
-  const { rawLines, error } = prepareBulkCsv(text);
+  const { rawLines, error } = linesOf(text);
   if (error) return refused(error);
   const layout = layoutForMapping(rawLines, options.headerMode);
   if (!layout) return refused(NO_COLUMNS);
@@ -305,7 +344,7 @@ export function analyzeBulkProductsCsv(
   fields: readonly ColumnField[],
   headerMode?: HeaderMode,
 ): BulkCsvAnalysis {
-  const { rawLines, error } = prepareBulkCsv(text);
+  const { rawLines, error } = linesOf(text);
   const found = error ? null : layoutForMapping(rawLines, headerMode);
   if (!found) return {};
   const { positions, delimiter } = applyAssignments(found, fields);
@@ -353,16 +392,22 @@ function levelCell(plan: PackagingPlan, wanted: string | undefined): string {
   return index === 0 ? 'outer' : index === plan.levels.length - 1 ? 'each' : (plan.levels[index]?.name ?? '');
 }
 
-function packCells({ packaging }: BulkProductRow): string[] {
+function packCells({ packaging, stockQty }: BulkProductRow): string[] {
   const plan = packaging && plannedPackaging(packaging);
   if (!packaging || !plan) return PACK_HEADERS.map(() => '');
-  const { costUnitKey, priceUnitKey, stockUnitKey } = packaging;
-  return [
-    packaging.text || packaging.singleContent || '',
-    ...(plan.levels.length > 1 ? [costUnitKey, priceUnitKey, stockUnitKey] : ['', '', '']).map((key) =>
-      levelCell(plan, key),
-    ),
-  ];
+  // Said in words: read back, an empty cell would leave it to the unit.
+  const { costUnitKey = plan.levels[0]?.key, priceUnitKey = plan.levels[0]?.key, stockUnitKey } = packaging;
+  const pack = packaging.text || packaging.singleContent || '';
+  if (plan.levels.length < 2) return [pack, '', '', ''];
+  const counted = levelCell(plan, stockUnitKey) || (Number(stockQty) > 0 ? '?' : '');
+  return [pack, levelCell(plan, costUnitKey), levelCell(plan, priceUnitKey), counted];
+}
+
+/** The smallest unit as somebody named it, which a pack size alone doesn't tell. */
+function unitCell(row: BulkProductRow): string {
+  const levels = row.packaging && !row.packaging.singleUnit ? plannedPackaging(row.packaging).levels : [];
+  const base = levels.length > 1 ? levels.at(-1)?.name : undefined;
+  return row.packaging?.singleUnit || (base && !/^Level \d+$/.test(base) ? base : normalizeBulkUom(row.uom));
 }
 
 const oneLine = (cell: string) => cell.replace(/\s*[\r\n]+\s*/g, ' ').trim();
@@ -380,7 +425,7 @@ export const serializeBulkProductsCsv = (rows: readonly BulkProductRow[]): strin
         row.barcode,
         row.stockQty,
         row.lowStockThreshold,
-        row.packaging?.singleUnit || normalizeBulkUom(row.uom),
+        unitCell(row),
         row.openingStockLocation,
         ...packCells(row),
       ].map(oneLine),

@@ -9,6 +9,7 @@ import {
 } from './packaging';
 import {
   formatSize,
+  isPackagingWrapperUnit,
   type PackagingTextReading,
   readNamePackaging,
   readPackagingText,
@@ -37,7 +38,13 @@ interface PackagingReadingCandidate {
 const MOST_ALTERNATIVES = 2;
 
 const candidatesOf = (source: PackagingSource, reading: PackagingTextReading | null): PackagingReadingCandidate[] =>
-  (reading?.candidates ?? []).map(({ structure: _, ...draft }) => ({ source, draft, plan: parsePackaging(draft) }));
+  (reading?.candidates ?? [])
+    .map(({ structure: _, ...draft }) => ({ source, draft, plan: parsePackaging(draft) }))
+    // A pack of one is the product itself.
+    .filter(({ plan }) => (plan.levels[0]?.factor ?? 0) > 1);
+
+/** "24" in a packaging column counts pieces; a large number there is more likely a size without its unit. */
+const spelledOut = (cell: string) => (/^([1-9]|[1-4]\d)$/.test(cell) ? `${cell} pcs` : cell);
 
 /** The prices alone tell how many there are in a pack, but not of what. */
 function candidateOfPrices(ratio: number | null, unit: string): PackagingReadingCandidate[] {
@@ -48,7 +55,8 @@ function candidateOfPrices(ratio: number | null, unit: string): PackagingReading
 /** A packaging column that holds a size, or only the name of a unit: the product is sold one by one. */
 function singleOf(cell: string, reading: PackagingTextReading, unit: string | undefined) {
   const noun = countNounName(cell);
-  if (!reading.single && !noun) return null;
+  const isOne = reading.candidates.length > 0;
+  if (!reading.single && !noun && !isOne) return null;
   return {
     text: '',
     outerUnit: 'Carton',
@@ -69,11 +77,12 @@ function singleOf(cell: string, reading: PackagingTextReading, unit: string | un
 export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | undefined {
   const { cell = '', price, unitPrice } = clues;
   const hint = unitHint(clues.uom);
-  const options = { unit: hint ?? 'Piece' };
+  // A list that counts in cartons names the pack, not what is in it.
+  const options = hint && isPackagingWrapperUnit(hint) ? { outerUnit: hint, unit: 'Piece' } : { unit: hint ?? 'Piece' };
   const evidence =
     cell || unitPrice ? { evidence: { ...(cell && { cell }), ...(unitPrice && { unitPrice }) } } : undefined;
   const ratio = priceRatio(price, unitPrice);
-  const inCell = cell ? readPackagingText(cell, options) : null;
+  const inCell = cell ? readPackagingText(spelledOut(cell), options) : null;
   const column = candidatesOf('column', inCell);
   const name = candidatesOf('name', readNamePackaging(clues.name, options));
   const all = clues.columnTrust === 'suspect' ? [...name, ...column] : [...column, ...name];
