@@ -1,4 +1,4 @@
-import type { PulledChange } from '@/db/oplog-cursor';
+import type { PulledChange } from '@/db/marks/oplog-cursor';
 
 export const OUTLET_ID = '5f0c2f1e-0000-4000-8000-000000000001';
 const START = Date.parse('2026-03-05T08:00:00.000Z');

@@ -4,12 +4,12 @@ import { keyValueStore } from '@/platform/storage/key-value';
 import { sqliteDriver } from './driver/open-driver';
 import type { LocalDb, ReadDb, SqliteDriver } from './driver/types';
 import { acquireExclusiveWriter, waitForExclusiveWriterIdle } from './exclusive-writer';
+import { cancelStartupIntegrityScan, scheduleStartupIntegrityScan } from './faults/startup-integrity';
 import {
   canAutoHealBaselineBreach,
   evaluateLocalSchemaBaseline,
   resetLocalSchemaBaselineState,
 } from './migrations/baseline';
-import { cancelStartupIntegrityScan, scheduleStartupIntegrityScan } from './startup-integrity';
 import { isWriteInFlight, waitForWritesToEnd } from './turn-queue';
 import { withTimeoutOr } from './with-timeout';
 
@@ -26,7 +26,7 @@ export {
   STARTUP_INTEGRITY_DELAY_MS,
   scheduleStartupIntegrityScan,
   setStartupIntegrityPass,
-} from './startup-integrity';
+} from './faults/startup-integrity';
 
 const DB_FILE = 'qivo_pos.db';
 const RECOVER_CLOSE_WAIT_MS = 2000;

@@ -1,5 +1,10 @@
 import { create } from 'zustand';
-import { type AnomalySnooze, clearAnomalySnooze, readAnomalySnooze, writeAnomalySnooze } from '@/db/anomaly-marks';
+import {
+  type AnomalySnooze,
+  clearAnomalySnooze,
+  readAnomalySnooze,
+  writeAnomalySnooze,
+} from '@/db/marks/anomaly-marks';
 import {
   type AnomalyDetails,
   type AnomalySeverity,

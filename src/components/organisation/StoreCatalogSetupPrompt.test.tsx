@@ -2,7 +2,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { withLocalDb } from '@/db';
-import { readCatalogReloadsOwed } from '@/db/catalog-reload-owed';
+import { readCatalogReloadsOwed } from '@/db/marks/catalog-reload-owed';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { authService } from '@/services/access/auth';
 import { readOutletCatalog } from '@/services/catalog/product-service/identifiers';

@@ -1,5 +1,5 @@
 import { showAlert } from '@/components/overlays/alerts';
-import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
+import { unbrickLocalSqlite } from '@/db/faults/unbrick-local-sqlite';
 import { REGISTER_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
 import { workspaceModeForMemberRole } from '@/lib/session/workspace-mode';
 import {

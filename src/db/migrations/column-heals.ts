@@ -1,6 +1,6 @@
 import { CREATE_APP_STATE_SQL, writeAppState } from '../app-state';
 import type { LocalDb } from '../driver/types';
-import { SCHEMA_LAST_HEAL_AT_KEY } from '../schema-fault';
+import { SCHEMA_LAST_HEAL_AT_KEY } from '../faults/schema-fault';
 import {
   type ColumnEnsure,
   INSTITUTION_COLUMN_ENSURES,

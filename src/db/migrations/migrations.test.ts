@@ -2,8 +2,8 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { readAppState } from '../app-state';
 import { createMemoryDriver } from '../driver/node';
 import type { LocalDb } from '../driver/types';
+import { SCHEMA_LAST_HEAL_AT_KEY } from '../faults/schema-fault';
 import { SCHEMA_TABLES } from '../schema/columns';
-import { SCHEMA_LAST_HEAL_AT_KEY } from '../schema-fault';
 import {
   computeLocalSchemaRevision,
   isLocalSchemaRevisionCurrent,

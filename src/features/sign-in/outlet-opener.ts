@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { isSqliteBusyError } from '@/db/db-turn';
-import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
+import { unbrickLocalSqlite } from '@/db/faults/unbrick-local-sqlite';
 import { isAbortError } from '@/lib/async/abort';
 import { type OutletOpening, openOutlet } from '@/services/session/outlet-entry';
 import { BOOTSTRAP_STAGE_MESSAGES } from '@/services/sync/store';

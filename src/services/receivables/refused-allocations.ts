@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db';
-import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
+import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { nowIso } from '@/lib/dates/time';
 import type { OutboxOperation } from '@/lib/sync/outbox/outbox-row';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';

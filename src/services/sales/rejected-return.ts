@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db';
-import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
+import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { REJECTED_RETURN_MARKER } from '@/db/sale-sql';
 import type { CreditTransactionRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';

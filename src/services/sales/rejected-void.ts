@@ -1,6 +1,6 @@
 import type { LocalDb, ReadDb } from '@/db';
-import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
+import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import type { CreditTransactionRow, SaleRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';

@@ -1,6 +1,6 @@
 import { createDbBusyError, isSqliteBusyError, waitForDbTurnSlot, waitForLocalWriteIdle } from '@/db/db-turn';
 import { exclusiveHeldMs, forceReleaseExclusiveWriter, isExclusiveDbAccessActive } from '@/db/exclusive-writer';
-import type { SyncControl } from '@/db/unbrick-local-sqlite';
+import type { SyncControl } from '@/db/faults/unbrick-local-sqlite';
 import { authService } from '@/services/access/auth';
 import { OfflinePasscodeError, verifyOfflinePasscode } from '@/services/access/offline-passcode';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';

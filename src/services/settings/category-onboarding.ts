@@ -1,7 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isCatalogListingMode, SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
+import { getOplogCursor, OPLOG_START } from '@/db/marks/oplog-cursor';
 import { onTurn } from '@/db/on-turn';
-import { getOplogCursor, OPLOG_START } from '@/db/oplog-cursor';
 import { nowIso } from '@/lib/dates/time';
 import {
   type CategorySetupState,

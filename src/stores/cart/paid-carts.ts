@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
 import { createTabChannel } from '@/db/driver/cross-tab';
-import { readPaidCarts } from '@/db/paid-carts';
+import { readPaidCarts } from '@/db/marks/paid-carts';
 import { useCartStore } from './cart-store';
 import { changeParkedTills, useParkedTillStore } from './parked-tills';
 import { cartRestored, flushCart } from './stored-cart';

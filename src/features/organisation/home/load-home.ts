@@ -1,5 +1,5 @@
 import { isSqliteBusyError } from '@/db/db-turn';
-import { unbrickLocalSqlite } from '@/db/unbrick-local-sqlite';
+import { unbrickLocalSqlite } from '@/db/faults/unbrick-local-sqlite';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { delay } from '@/lib/dates/time';
 import {

@@ -3,7 +3,7 @@ import {
   cancelStartupIntegrityScan,
   scheduleStartupIntegrityScan,
   setStartupIntegrityPass,
-} from '@/db/startup-integrity';
+} from '@/db/faults/startup-integrity';
 import { initObservability } from '@/lib/diagnostics/error-reporting';
 import { firstScreen } from '@/platform/app/first-screen';
 import { getUpdateAdapter } from '@/services/device/app-updates';

@@ -1,5 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { withUnbrickRetryBudget } from '@/db/unbrick-local-sqlite';
+import { withUnbrickRetryBudget } from '@/db/faults/unbrick-local-sqlite';
 import {
   mapRowToResult,
   OfflinePasscodeError,

@@ -1,5 +1,5 @@
 import { getLocalDb, type LocalDb } from '@/db';
-import { type RetryBudget, withUnbrickRetryBudget } from '@/db/unbrick-local-sqlite';
+import { type RetryBudget, withUnbrickRetryBudget } from '@/db/faults/unbrick-local-sqlite';
 import { roleFromCachedUserStores } from '@/lib/permissions/roles';
 import { peekCachedUserStores } from '@/services/access/auth';
 import { activeMemberSql } from '@/services/access/membership';

@@ -1,5 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { isServerFaultPushError } from '@/db/server-fault';
+import { isServerFaultPushError } from '@/db/faults/server-fault';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { OPEN_ROW_SQL } from '@/services/local-write';

@@ -1,8 +1,8 @@
 import { API_BASE_URL } from '@/constants/api';
 import { BUILD_ENVIRONMENT } from '@/constants/deployment';
 import { withLocalDb } from '@/db';
+import { getOplogCursor } from '@/db/marks/oplog-cursor';
 import { getStoredLocalSchemaVersion, LOCAL_SCHEMA_VERSION, readSqliteSchemaVersion } from '@/db/migrations/revision';
-import { getOplogCursor } from '@/db/oplog-cursor';
 import { errorText } from '@/db/sql-helpers';
 import { withTimeoutOr } from '@/db/with-timeout';
 import { parseUrl } from '@/lib/api/parse-url';

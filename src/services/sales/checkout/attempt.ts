@@ -1,5 +1,5 @@
 import { withLocalDb } from '@/db';
-import { readPaidCarts } from '@/db/paid-carts';
+import { readPaidCarts } from '@/db/marks/paid-carts';
 import { CART_PAID_DETAIL } from '@/lib/cart/paid-lines';
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { DELIVERY_CUSTOMER_MESSAGE } from '@/lib/checkout/checkout-customer';

@@ -1,8 +1,8 @@
 import { withLocalDb } from '@/db';
 import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
+import { notePaidCart } from '@/db/marks/paid-carts';
 import { onTurn } from '@/db/on-turn';
-import { notePaidCart } from '@/db/paid-carts';
 import type { CheckoutSale } from '@/lib/checkout/checkout-sale';
 import { newId } from '@/lib/ids';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';

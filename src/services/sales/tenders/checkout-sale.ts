@@ -1,6 +1,6 @@
 import type { ReadDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
-import { notePaidCart } from '@/db/paid-carts';
+import { notePaidCart } from '@/db/marks/paid-carts';
 import type { CustomerRow } from '@/db/schema/rows';
 import { CART_PAID_MESSAGE } from '@/lib/cart/paid-lines';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
-import { notePaidCart } from '@/db/paid-carts';
+import { notePaidCart } from '@/db/marks/paid-carts';
 import type { PartnerPricing } from '@/lib/cart/records';
 import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { spreadTargetTotalAcrossLines } from '@/lib/pricing/agreed-price';

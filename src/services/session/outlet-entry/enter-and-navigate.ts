@@ -1,4 +1,4 @@
-import { withUnbrickRetry } from '@/db/unbrick-local-sqlite';
+import { withUnbrickRetry } from '@/db/faults/unbrick-local-sqlite';
 import { canEnterFieldWorkspaceFromPermissions } from '@/lib/access/field-ops-grants';
 import { deviceWallHref } from '@/lib/landing/routes';
 import { resolveOutletWorkspaceMode, type WorkspaceMode } from '@/lib/session/workspace-mode';

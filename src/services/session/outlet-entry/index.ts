@@ -1,4 +1,4 @@
-export { withUnbrickRetry as openOutletSnapshotWithVfsRecovery } from '@/db/unbrick-local-sqlite';
+export { withUnbrickRetry as openOutletSnapshotWithVfsRecovery } from '@/db/faults/unbrick-local-sqlite';
 export { catchUpAfterOutletLaunch } from './catch-up';
 export { type EntryRequest, type EntryRouter, enterOutletAndNavigate } from './enter-and-navigate';
 export {

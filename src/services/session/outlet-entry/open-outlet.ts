@@ -1,4 +1,4 @@
-import { withUnbrickRetry } from '@/db/unbrick-local-sqlite';
+import { withUnbrickRetry } from '@/db/faults/unbrick-local-sqlite';
 import { deviceAuthRequiresWall, deviceDenialReason } from '@/lib/access/device-access';
 import { ApiError } from '@/lib/api/api-error';
 import { isAbortError, throwIfAborted } from '@/lib/async/abort';

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { stampLastVerifiedAt } from '@/db/anomaly-marks';
 import { withDbTransaction } from '@/db/db-queue';
+import { stampLastVerifiedAt } from '@/db/marks/anomaly-marks';
 import { listAnomalyKinds } from '@/lib/sync/drift/anomaly';
 import { getAnomalyBannerMessage } from '@/lib/sync/drift/anomaly-wording';
 import { cocoaFor, readCocoaStock, sell, withOpenTill } from '@/services/sales/testing';

@@ -1,5 +1,5 @@
 import type { ReadDb } from '@/db';
-import { readCatalogReloadsOwed } from '@/db/catalog-reload-owed';
+import { readCatalogReloadsOwed } from '@/db/marks/catalog-reload-owed';
 import { DROPPED_ROW_STOCK_TYPES, MAX_PUSH_ATTEMPTS } from '@/db/outbox-sql';
 import { BALANCES_STOCK_AUTHORITY, readStockAuthority, readStockReloadOwed } from '@/db/stock';
 import type { AnomalyDetails, Mismatch } from '@/lib/sync/drift/anomaly';

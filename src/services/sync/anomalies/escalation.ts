@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { deleteAppState, readAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
-import { getSyncRecoveryBackoffMs } from '@/db/sync-recovery-state';
+import { getSyncRecoveryBackoffMs } from '@/db/marks/sync-recovery-state';
 import { type AnomalyDetails, hasEscalatableMismatch, listAnomalyKinds } from '@/lib/sync/drift/anomaly';
 import { isServerOnlySyncTable } from '@/lib/sync/server-only-tables';
 import { scheduleSyncResumeAfterSale } from '@/services/sync/background-sync';

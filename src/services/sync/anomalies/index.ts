@@ -1,4 +1,4 @@
-import { markUnverifiedAttempt, readFirstUnverifiedAtMs, readLastVerifiedAtMs } from '@/db/anomaly-marks';
+import { markUnverifiedAttempt, readFirstUnverifiedAtMs, readLastVerifiedAtMs } from '@/db/marks/anomaly-marks';
 import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { fetchAnomalyServerCounts, type ServerCounts } from '@/services/sync/server-counts';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';

@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
-import { stampLastVerifiedAt } from '@/db/anomaly-marks';
-import { compareOplogCursors, getOplogCursor, isOplogCursorString } from '@/db/oplog-cursor';
+import { stampLastVerifiedAt } from '@/db/marks/anomaly-marks';
+import { compareOplogCursors, getOplogCursor, isOplogCursorString } from '@/db/marks/oplog-cursor';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { type AnomalyDetails, listAnomalyCountDiffs, listAnomalyKinds } from '@/lib/sync/drift/anomaly';
 import { engineState } from '@/services/local-write/engine-state';

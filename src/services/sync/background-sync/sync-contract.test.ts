@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { isOplogChangefeedCapable } from '@/db/oplog-cursor';
+import { isOplogChangefeedCapable } from '@/db/marks/oplog-cursor';
 import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow, readRow } from '@/services/sync/outbox/testing';
 import { useQuickFixStore } from '@/stores/quick-fix-store';

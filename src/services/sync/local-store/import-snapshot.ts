@@ -1,6 +1,6 @@
-import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
+import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { errorText } from '@/db/sql-helpers';
 import { hasStockOutboxStillSending, markStockReloadOwed } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';

@@ -6,7 +6,7 @@ import {
   SCHEMA_FAULT_STUCK_KEY,
   SCHEMA_LAST_HEAL_AT_KEY,
   sqlLastErrorLooksLikeLocalSchemaFault,
-} from '@/db/schema-fault';
+} from '@/db/faults/schema-fault';
 import { unsentQueueDepth } from '@/lib/sync/cycle/cycle-plan';
 import { SYNC_STATUS_KEYS as KEYS } from '@/lib/sync/cycle/status-keys';
 import { getSummary, type QueueSummary } from './counts';

@@ -1,7 +1,7 @@
 import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
+import { LOCAL_SCHEMA_FAULT_RETRY_REASON } from '@/db/faults/schema-fault';
 import { onTurn } from '@/db/on-turn';
-import { LOCAL_SCHEMA_FAULT_RETRY_REASON } from '@/db/schema-fault';
 import { nowIso } from '@/lib/dates/time';
 import type { OutboxEntry, OutboxRetryReason } from '@/lib/sync/outbox/outbox-row';
 import { isNeedsReviewPushRejection } from '@/lib/sync/push/push-rejection';

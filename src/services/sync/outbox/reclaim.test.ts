@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
-import { SCHEMA_LAST_HEAL_AT_KEY } from '@/db/schema-fault';
+import { SCHEMA_LAST_HEAL_AT_KEY } from '@/db/faults/schema-fault';
 import { useTestDb } from '@/db/testing';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { syncService } from './index';

@@ -1,13 +1,13 @@
 import { type LocalDb, withLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
-import { onTurn } from '@/db/on-turn';
-import { MAX_PUSH_ATTEMPTS } from '@/db/outbox-sql';
 import {
   SERVER_FAULT_COOLDOWN_MS,
   SERVER_FAULT_RETRY_REASON,
   sqlLastErrorLooksLikeServerFault,
-} from '@/db/server-fault';
+} from '@/db/faults/server-fault';
+import { onTurn } from '@/db/on-turn';
+import { MAX_PUSH_ATTEMPTS } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';

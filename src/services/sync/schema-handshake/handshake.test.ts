@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { withDbTurn } from '@/db/db-turn';
 import { acquireExclusiveWriter } from '@/db/exclusive-writer';
-import { isOplogChangefeedCapable, setOplogChangefeedCapability } from '@/db/oplog-cursor';
+import { isOplogChangefeedCapable, setOplogChangefeedCapability } from '@/db/marks/oplog-cursor';
 import { getOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { withSignedInCashier } from '@/services/session/testing';

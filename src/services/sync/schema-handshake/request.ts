@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
+import { setOplogChangefeedCapability } from '@/db/marks/oplog-cursor';
 import { LOCAL_SCHEMA_VERSION, MIRRORED_ENSURES_SHAPE_VERSION } from '@/db/migrations';
-import { setOplogChangefeedCapability } from '@/db/oplog-cursor';
 import { rememberOutboxAuthorFromHandshake } from '@/lib/access/outbox-author-token-storage';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';

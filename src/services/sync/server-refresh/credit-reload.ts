@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db';
-import { clearCreditReloadOwed, markCreditReloadOwed, readCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
+import { clearCreditReloadOwed, markCreditReloadOwed, readCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-paid-state';
 import { readOpenCustomerCreditIds } from '@/services/sync/local-store/customers';
 import { applyServerCreditSnapshot } from '@/services/sync/local-store/server-snapshots';

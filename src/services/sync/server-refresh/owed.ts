@@ -1,7 +1,7 @@
 import { type LocalDb, withLocalDb } from '@/db';
-import { clearCatalogReloadsOwed, markCatalogReloadOwed, readCatalogReloadsOwed } from '@/db/catalog-reload-owed';
-import { markCreditReloadOwed, readCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
+import { clearCatalogReloadsOwed, markCatalogReloadOwed, readCatalogReloadsOwed } from '@/db/marks/catalog-reload-owed';
+import { markCreditReloadOwed, readCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { DROPPED_ROW_CATALOG_TYPES, DROPPED_ROW_CREDIT_TYPES, DROPPED_ROW_STOCK_TYPES } from '@/db/outbox-sql';
 import type { SyncQueueRow } from '@/db/schema/rows';
 import { markStockReloadOwed, readStockReloadOwed } from '@/db/stock';

@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
-import { createDeferredRecoveryState, getSyncRecoveryState, setSyncRecoveryState } from '@/db/sync-recovery-state';
+import {
+  createDeferredRecoveryState,
+  getSyncRecoveryState,
+  setSyncRecoveryState,
+} from '@/db/marks/sync-recovery-state';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { queueRow } from '@/services/sync/outbox/testing';

@@ -1,4 +1,8 @@
-import { createUpgradeRefreshPendingState, getSyncRecoveryState, setSyncRecoveryState } from '@/db/sync-recovery-state';
+import {
+  createUpgradeRefreshPendingState,
+  getSyncRecoveryState,
+  setSyncRecoveryState,
+} from '@/db/marks/sync-recovery-state';
 import { buildStoreProtocolHeaders, CURRENT_MAX_STORE_PROTOCOL_VERSION } from '@/lib/sync/store-protocol';
 import { apiClient } from '@/services/api';
 import { flushCriticalOutboundBeforeUpgrade } from '@/services/sync/background-sync/recovery';

@@ -4,8 +4,12 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { setApiBaseUrlForTests } from '@/constants/api';
 import { getLocalDb, type LocalDb } from '@/db';
 import { createDbBusyError } from '@/db/db-turn';
-import { getOplogCursor } from '@/db/oplog-cursor';
-import { createBootstrapRequiredState, getSyncRecoveryState, setSyncRecoveryState } from '@/db/sync-recovery-state';
+import { getOplogCursor } from '@/db/marks/oplog-cursor';
+import {
+  createBootstrapRequiredState,
+  getSyncRecoveryState,
+  setSyncRecoveryState,
+} from '@/db/marks/sync-recovery-state';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';

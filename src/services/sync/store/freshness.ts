@@ -1,6 +1,6 @@
 import { API_BASE_URL } from '@/constants/api';
 import { withLocalDb } from '@/db';
-import { getOplogCursor } from '@/db/oplog-cursor';
+import { getOplogCursor } from '@/db/marks/oplog-cursor';
 import { ApiError } from '@/lib/api/api-error';
 import { runFetchWithAbortTimeout, throwIfAborted } from '@/lib/async/abort';
 import { filledText, readRecord } from '@/lib/values/server-row';

@@ -1,6 +1,6 @@
-import { isOplogCursorString } from '@/db/oplog-cursor';
-import { clearSyncRecoveryState } from '@/db/sync-recovery-state';
-import { withPausedSyncUnbrickRetry } from '@/db/unbrick-local-sqlite';
+import { withPausedSyncUnbrickRetry } from '@/db/faults/unbrick-local-sqlite';
+import { isOplogCursorString } from '@/db/marks/oplog-cursor';
+import { clearSyncRecoveryState } from '@/db/marks/sync-recovery-state';
 import type { AuthUser } from '@/lib/access/auth-user';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';

@@ -1,6 +1,6 @@
 import { readAppState, writeAppState } from '@/db/app-state';
 import type { LocalDb, ReadDb } from '@/db/driver/types';
-import { isOplogCursorString, oplogCursorKeyForStore } from '@/db/oplog-cursor';
+import { isOplogCursorString, oplogCursorKeyForStore } from '@/db/marks/oplog-cursor';
 import { newId } from '@/lib/ids';
 import { lastPullAtKeyForStore } from '@/lib/sync/cycle/status-keys';
 

@@ -1,7 +1,7 @@
 import { deleteAppState, writeAppState } from '@/db/app-state';
 import { storeCatalogNameKey } from '@/db/catalog-listings';
-import { markCatalogReloadOwed } from '@/db/catalog-reload-owed';
 import type { LocalDb } from '@/db/driver/types';
+import { markCatalogReloadOwed } from '@/db/marks/catalog-reload-owed';
 import { isRecord } from '@/lib/values/guards';
 
 /** "1" after the outlet has changed to another catalog. */

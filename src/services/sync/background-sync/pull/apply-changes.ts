@@ -1,7 +1,7 @@
 import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
-import type { PulledChange } from '@/db/oplog-cursor';
-import { isLocalSchemaFaultError } from '@/db/schema-fault';
+import { isLocalSchemaFaultError } from '@/db/faults/schema-fault';
+import type { PulledChange } from '@/db/marks/oplog-cursor';
 import { errorText } from '@/db/sql-helpers';
 import { groupBy } from '@/lib/values/group-by';
 import { applyTable } from './apply-table';

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
-import { readCreditReloadOwed } from '@/db/credit-reload-owed';
+import { readCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { queueRow } from '@/services/sync/outbox/testing';
 import { applyPullChangeBatch, nothingApplied } from './apply-page';
 import { runSilentDeadLetterReplay } from './replay';

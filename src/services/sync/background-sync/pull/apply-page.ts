@@ -1,5 +1,5 @@
 import type { LocalDb } from '@/db';
-import type { PulledChange } from '@/db/oplog-cursor';
+import type { PulledChange } from '@/db/marks/oplog-cursor';
 import { chunkList } from '@/db/sql-helpers';
 import { inPageTransaction, sortChangesByDependencyHierarchy } from './apply-changes';
 import { recordDeferredPullChange } from './dead-letters';

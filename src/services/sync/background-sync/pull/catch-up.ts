@@ -1,5 +1,5 @@
 import type { LocalDb } from '@/db';
-import type { PulledChange } from '@/db/oplog-cursor';
+import type { PulledChange } from '@/db/marks/oplog-cursor';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 

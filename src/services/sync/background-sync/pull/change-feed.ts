@@ -6,14 +6,14 @@ import {
   isBootstrapRequiredResponse,
   isOplogPullResponse,
   type PulledChange,
-} from '@/db/oplog-cursor';
+} from '@/db/marks/oplog-cursor';
 import {
   createBootstrapRequiredState,
   getSyncRecoveryState,
   isSyncRecoveryPending,
   type SyncRecoveryState,
   setSyncRecoveryState,
-} from '@/db/sync-recovery-state';
+} from '@/db/marks/sync-recovery-state';
 import { ApiError } from '@/lib/api/api-error';
 import { LONG_OFFLINE_BOOTSTRAP_THRESHOLD_HOURS } from '@/lib/session/session-policy';
 import { withDatasetLabel } from '@/lib/sync/dataset-label';

@@ -1,5 +1,5 @@
-import { clearOplogCursor } from '@/db/oplog-cursor';
-import { clearSyncRecoveryState } from '@/db/sync-recovery-state';
+import { clearOplogCursor } from '@/db/marks/oplog-cursor';
+import { clearSyncRecoveryState } from '@/db/marks/sync-recovery-state';
 import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import { throwIfAborted } from '@/lib/async/abort';
 import { LONG_OFFLINE_BOOTSTRAP_THRESHOLD_HOURS } from '@/lib/session/session-policy';

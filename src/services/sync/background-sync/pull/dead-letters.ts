@@ -1,5 +1,5 @@
 import type { LocalDb } from '@/db';
-import type { PulledChange } from '@/db/oplog-cursor';
+import type { PulledChange } from '@/db/marks/oplog-cursor';
 import type { SyncDeadLetterRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';

@@ -1,5 +1,5 @@
 import { withLocalDb } from '@/db';
-import { isOplogChangefeedCapable } from '@/db/oplog-cursor';
+import { isOplogChangefeedCapable } from '@/db/marks/oplog-cursor';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { decideManualPull } from '@/lib/sync/cycle/cycle-plan';
 import { clearLastPullServerCounts } from '@/services/sync/server-counts';

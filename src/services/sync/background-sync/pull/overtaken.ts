@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db';
-import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { getRowMappingTable } from '@/db/mapped-row';
+import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { parseQueueTimestampMs as timeMs } from '@/lib/sync/review/membership-loss';
 import { groupBy } from '@/lib/values/group-by';
 import { numberOr } from '@/lib/values/server-row';

@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
-import type { PulledChange } from '@/db/oplog-cursor';
+import type { PulledChange } from '@/db/marks/oplog-cursor';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { filledText } from '@/lib/values/server-row';

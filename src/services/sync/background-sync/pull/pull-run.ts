@@ -1,6 +1,6 @@
 import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
-import type { PulledChange } from '@/db/oplog-cursor';
+import type { PulledChange } from '@/db/marks/oplog-cursor';
 import { errorText } from '@/db/sql-helpers';
 import { deviceDenialReason } from '@/lib/access/device-access';
 import { currentSyncStoreId, syncService } from '@/services/sync/outbox';

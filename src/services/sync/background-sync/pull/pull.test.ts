@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
-import { getOplogCursor, setOplogChangefeedCapability, setOplogCursor } from '@/db/oplog-cursor';
+import { getOplogCursor, setOplogChangefeedCapability, setOplogCursor } from '@/db/marks/oplog-cursor';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';

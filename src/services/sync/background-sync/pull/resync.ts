@@ -1,7 +1,7 @@
 import { deleteAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
-import { clearOplogCursor } from '@/db/oplog-cursor';
-import { clearSyncRecoveryState } from '@/db/sync-recovery-state';
+import { clearOplogCursor } from '@/db/marks/oplog-cursor';
+import { clearSyncRecoveryState } from '@/db/marks/sync-recovery-state';
 import { lastPullAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/cycle/status-keys';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { resolvePullCursorStoreId, setLastPullAt } from './times';

@@ -1,5 +1,5 @@
 import type { LocalDb } from '@/db';
-import { normalizeOplogChange, type PulledChange } from '@/db/oplog-cursor';
+import { normalizeOplogChange, type PulledChange } from '@/db/marks/oplog-cursor';
 import type { PendingStockCache } from '@/db/stock';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, type ServerRow } from '@/lib/values/server-row';

@@ -1,5 +1,5 @@
+import { isServerFaultPushError } from '@/db/faults/server-fault';
 import { DROPPED_ROW_CATALOG_TYPES } from '@/db/outbox-sql';
-import { isServerFaultPushError } from '@/db/server-fault';
 import { isTerminalReturnRejection } from '@/lib/sales/return-codes';
 import { isVoidStatus } from '@/lib/sales/void-rules';
 import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox/outbox-row';

@@ -1,7 +1,6 @@
 import { withLocalDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
-import { errorText } from '@/db/sql-helpers';
 import {
   clearSyncRecoveryState,
   createDeferredRecoveryState,
@@ -12,7 +11,8 @@ import {
   type SyncRecoveryState,
   setSyncRecoveryState,
   shouldAttemptSyncRecovery,
-} from '@/db/sync-recovery-state';
+} from '@/db/marks/sync-recovery-state';
+import { errorText } from '@/db/sql-helpers';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { isAbortError } from '@/lib/async/abort';
 import { nowIso } from '@/lib/dates/time';

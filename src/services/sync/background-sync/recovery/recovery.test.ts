@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
-import { getOplogCursor, setOplogCursor } from '@/db/oplog-cursor';
+import { getOplogCursor, setOplogCursor } from '@/db/marks/oplog-cursor';
 import {
   createBootstrapRequiredState,
   getSyncRecoveryState,
   type SyncRecoveryState,
   setSyncRecoveryState,
-} from '@/db/sync-recovery-state';
+} from '@/db/marks/sync-recovery-state';
 import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { apiClient } from '@/services/api';
 import { withSignedInCashier } from '@/services/session/testing';

@@ -2,7 +2,7 @@ import { getLocalDb, withLocalDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { withDbTurn } from '@/db/db-turn';
-import { forgetOldPaidCarts } from '@/db/paid-carts';
+import { forgetOldPaidCarts } from '@/db/marks/paid-carts';
 import { addObservabilityBreadcrumb } from '@/lib/diagnostics/error-reporting';
 import { syncService } from '@/services/sync/outbox';
 import { hasOpenSale } from '@/stores/till';

@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
-import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
+import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { ALLOCATION_PARENT_WAIT_REASON, type OutboxEntry } from '@/lib/sync/outbox/outbox-row';

@@ -1,8 +1,6 @@
 import { type LocalDb, withLocalDb } from '@/db';
 import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
-import { onTurn } from '@/db/on-turn';
-import { MAX_PUSH_ATTEMPTS } from '@/db/outbox-sql';
 import {
   LOCAL_SCHEMA_FAULT_RETRY_REASON,
   SCHEMA_FAULT_ATTENTION_RAISED_KEY,
@@ -16,7 +14,9 @@ import {
   SCHEMA_LAST_HEAL_AT_KEY,
   sqlHealAppliedSinceRowFailed,
   sqlLastErrorLooksLikeLocalSchemaFault,
-} from '@/db/schema-fault';
+} from '@/db/faults/schema-fault';
+import { onTurn } from '@/db/on-turn';
+import { MAX_PUSH_ATTEMPTS } from '@/db/outbox-sql';
 import { isDeviceUpdateAttention, useSyncAttentionStore } from '@/stores/sync-attention-store';
 
 /**

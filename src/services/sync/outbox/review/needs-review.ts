@@ -1,5 +1,5 @@
-import { LOCAL_SCHEMA_FAULT_RETRY_REASON, sqlLastErrorLooksLikeLocalSchemaFault } from '@/db/schema-fault';
-import { SERVER_FAULT_RETRY_REASON, sqlLastErrorLooksLikeServerFault } from '@/db/server-fault';
+import { LOCAL_SCHEMA_FAULT_RETRY_REASON, sqlLastErrorLooksLikeLocalSchemaFault } from '@/db/faults/schema-fault';
+import { SERVER_FAULT_RETRY_REASON, sqlLastErrorLooksLikeServerFault } from '@/db/faults/server-fault';
 
 /** True for a refusal that is neither the server's nor this database's fault. A row without error text blames nobody. */
 export const BLAMELESS_ERROR_SQL = `(last_error IS NULL

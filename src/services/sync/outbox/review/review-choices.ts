@@ -1,6 +1,6 @@
 import type { LocalDb, ReadDb } from '@/db';
-import { markCreditReloadOwed } from '@/db/credit-reload-owed';
 import { withDbTransaction } from '@/db/db-queue';
+import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { updateOneRow } from '@/db/one-row';
 import { isRefusedMoneyCreate, REFUSED_MONEY_KEEP_SERVER_MESSAGE } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';

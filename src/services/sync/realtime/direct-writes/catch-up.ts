@@ -1,6 +1,10 @@
 import { withDbTransaction } from '@/db/db-queue';
+import {
+  createBootstrapRequiredState,
+  getSyncRecoveryState,
+  setSyncRecoveryState,
+} from '@/db/marks/sync-recovery-state';
 import { chunkList } from '@/db/sql-helpers';
-import { createBootstrapRequiredState, getSyncRecoveryState, setSyncRecoveryState } from '@/db/sync-recovery-state';
 import { delay } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';

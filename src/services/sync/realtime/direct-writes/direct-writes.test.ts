@@ -3,7 +3,7 @@ import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { setSqliteDriverForTests } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { createMemoryDriver } from '@/db/driver/node';
-import { getSyncRecoveryState } from '@/db/sync-recovery-state';
+import { getSyncRecoveryState } from '@/db/marks/sync-recovery-state';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { updateCustomer } from '@/services/customers/update';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';

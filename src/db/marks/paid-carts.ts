@@ -1,6 +1,6 @@
 import { nowIso } from '@/lib/dates/time';
-import type { LocalDb, ReadDb } from './driver/types';
-import { sqliteInPlaceholders } from './sql-helpers';
+import type { LocalDb, ReadDb } from '../driver/types';
+import { sqliteInPlaceholders } from '../sql-helpers';
 
 /** `app_state`: when a cart was paid, under its mark. */
 const PREFIX = 'cart_paid:';

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest';
-import { getLocalDb } from './index';
+import { getLocalDb } from '../index';
+import { useTestDb } from '../testing';
+import { sqliteOrderableTimestamp } from '../timestamps';
 import {
   isLocalSchemaFaultError,
   SCHEMA_LAST_HEAL_AT_KEY,
   sqlHealAppliedSinceRowFailed,
   sqlLastErrorLooksLikeLocalSchemaFault,
 } from './schema-fault';
-import { useTestDb } from './testing';
-import { sqliteOrderableTimestamp } from './timestamps';
 
 useTestDb();
 

@@ -2,9 +2,9 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { STOCK_AUTHORITY_CAPABILITY } from '@/lib/sync/store-protocol';
 import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
-import { deleteAppState, readAppState, writeAppState } from './app-state';
-import { withDbTransaction } from './db-queue';
-import { withLocalDb } from './index';
+import { deleteAppState, readAppState, writeAppState } from '../app-state';
+import { withDbTransaction } from '../db-queue';
+import { withLocalDb } from '../index';
 
 /**
  * The server numbers its changes with growing decimal positions. The cursor is the position up to which this device has

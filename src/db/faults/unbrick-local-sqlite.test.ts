@@ -1,9 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
-import { withDbTransaction } from './db-queue';
-import { createDbBusyError } from './db-turn';
-import { acquireExclusiveWriter, isExclusiveDbAccessActive } from './exclusive-writer';
-import { getLocalDb } from './index';
-import { useTestDb } from './testing';
+import { withDbTransaction } from '../db-queue';
+import { createDbBusyError } from '../db-turn';
+import { acquireExclusiveWriter, isExclusiveDbAccessActive } from '../exclusive-writer';
+import { getLocalDb } from '../index';
+import { useTestDb } from '../testing';
 import {
   unbrickLocalSqlite,
   withPausedSyncUnbrickRetry,

@@ -1,6 +1,6 @@
 import { newId } from '@/lib/ids';
-import { writeAppState } from './app-state';
-import type { LocalDb, ReadDb } from './driver/types';
+import { writeAppState } from '../app-state';
+import type { LocalDb, ReadDb } from '../driver/types';
 
 /** While a mark is set, that table of the outlet's catalogue must be loaded from the server again. */
 export interface CatalogReloadMark {

@@ -1,6 +1,6 @@
 import { newId } from '@/lib/ids';
-import { readAppState, writeAppState } from './app-state';
-import type { LocalDb, ReadDb } from './driver/types';
+import { readAppState, writeAppState } from '../app-state';
+import type { LocalDb, ReadDb } from '../driver/types';
 
 /** While the mark is set, the outlet's customer accounts must be loaded from the server again. */
 const keyOf = (storeId: string): string => `credit_reload_owed:${storeId}`;

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { writeAppState } from './app-state';
-import { withDbTransaction } from './db-queue';
+import { writeAppState } from '../app-state';
+import { withDbTransaction } from '../db-queue';
+import { useTestDb } from '../testing';
 import {
   createBootstrapRequiredState,
   createDeferredRecoveryState,
@@ -12,7 +13,6 @@ import {
   shouldAttemptSyncRecovery,
   syncRecoveryStateKeyForStore,
 } from './sync-recovery-state';
-import { useTestDb } from './testing';
 
 describe('the recovery state', () => {
   useTestDb();

@@ -1,6 +1,6 @@
 import { beforeAll, expect, it } from 'vitest';
-import { createMemoryDriver } from './driver/node';
-import type { LocalDb } from './driver/types';
+import { createMemoryDriver } from '../driver/node';
+import type { LocalDb } from '../driver/types';
 import { isServerFaultPushError, sqlLastErrorLooksLikeServerFault } from './server-fault';
 
 let db: LocalDb;

@@ -1,6 +1,6 @@
 import { delay } from '@/lib/dates/time';
-import { isLocalWriteInFlight, isSqliteBusyError } from './db-turn';
-import { forceReleaseExclusiveWriter, recoverWebSqliteConnection } from './index';
+import { isLocalWriteInFlight, isSqliteBusyError } from '../db-turn';
+import { forceReleaseExclusiveWriter, recoverWebSqliteConnection } from '../index';
 
 /**
  * Gets a stuck database going again: an exclusive writer that never let go, a statement that hangs, a connection whose

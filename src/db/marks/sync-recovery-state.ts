@@ -1,7 +1,7 @@
 import { filledText, readRecord } from '@/lib/values/server-row';
-import { deleteAppState, readAppState, writeAppState } from './app-state';
-import { withDbTransaction } from './db-queue';
-import { withLocalDb } from './index';
+import { deleteAppState, readAppState, writeAppState } from '../app-state';
+import { withDbTransaction } from '../db-queue';
+import { withLocalDb } from '../index';
 
 /**
  * Remembers that an outlet must be downloaded again because the change feed can't go on, how often that was tried, and

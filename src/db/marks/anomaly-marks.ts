@@ -1,7 +1,7 @@
 import { filledText, readRecord } from '@/lib/values/server-row';
-import { deleteAppState, readAppState, writeAppState } from './app-state';
-import { withDbTransaction } from './db-queue';
-import { withLocalDb } from './index';
+import { deleteAppState, readAppState, writeAppState } from '../app-state';
+import { withDbTransaction } from '../db-queue';
+import { withLocalDb } from '../index';
 
 // What the checks for drift remember of an outlet over a restart. A mark that can't be read counts as absent.
 

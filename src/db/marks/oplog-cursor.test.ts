@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { writeAppState } from './app-state';
-import { withDbTransaction } from './db-queue';
+import { writeAppState } from '../app-state';
+import { withDbTransaction } from '../db-queue';
+import { useTestDb } from '../testing';
 import {
   buildOplogPullBody,
   compareOplogCursors,
@@ -10,7 +11,6 @@ import {
   oplogCursorKeyForStore,
   setOplogCursor,
 } from './oplog-cursor';
-import { useTestDb } from './testing';
 
 describe('the change-feed cursor', () => {
   useTestDb();
