@@ -1,10 +1,11 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Button, TextField } from '@/components/kit';
 import { formatItemQuantity } from '@/lib/orders/order-texts';
 import { isShort, withinOrdered } from '@/lib/orders/short-pick';
+import { typedQuantity } from '@/lib/quantities/typed';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { OrderText } from './OrderText';
@@ -90,9 +91,11 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
           <OrderText as="note">{note}</OrderText>
         </View>
         {step('−', 'Decrease', -1)}
-        <OrderText as="title" style={styles.quantity}>
-          {formatItemQuantity(quantity)}
-        </OrderText>
+        <TypedSupply
+          name={name}
+          quantity={quantity}
+          onChange={(typed) => onChange({ reason, quantity: withinOrdered(typed, ordered) })}
+        />
         {step('+', 'Increase', 1)}
       </View>
       {isShort(quantity, ordered) ? (
@@ -108,6 +111,28 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
   );
 }
 
+/** Nobody steps from 200 down to 80. */
+function TypedSupply({ name, quantity, onChange }: { name: string; quantity: number; onChange(typed: number): void }) {
+  const [text, setText] = useState<string | null>(null);
+  return (
+    <TextField
+      accessibilityLabel={`Supplied ${name}`}
+      inputMode="decimal"
+      selectTextOnFocus
+      maxLength={9}
+      value={text ?? formatItemQuantity(quantity)}
+      onChangeText={(typed) => {
+        setText(typed);
+        const read = typedQuantity(typed);
+        if (read !== null) onChange(read);
+      }}
+      onBlur={() => setText(null)}
+      containerStyle={styles.quantity}
+      inputStyle={styles.figure}
+    />
+  );
+}
+
 const WHY_SHORT = "Why can't you supply this?";
 
 const styles = StyleSheet.create({
@@ -117,5 +142,6 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   end: { alignItems: 'flex-end' },
   step: { width: TOUCH_TARGET, paddingHorizontal: 0 },
-  quantity: { minWidth: 36, textAlign: 'center' },
+  quantity: { width: 88 },
+  figure: { textAlign: 'center', fontWeight: '600', fontVariant: ['tabular-nums'] },
 });

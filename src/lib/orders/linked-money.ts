@@ -1,4 +1,5 @@
 import { wholeCents } from '@/lib/sales/cents';
+import { codNotSuppliedCents } from '@/lib/sales/cod';
 import { creditAppliedCentsFromMetadata, PART_PAID_MONEY_LABEL, saleBalanceDueCents } from '@/lib/sales/part-paid';
 import { paymentFollowUpDueCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import { wordOf } from '@/lib/values/words';
@@ -20,6 +21,8 @@ export interface LinkedOrder {
   amountReceivedCents?: Cents;
   amountPaidCents?: Cents;
   creditAppliedCents?: Cents;
+  /** Of what was ordered and not supplied, what nobody paid. */
+  unpaidShortSupplyCents?: Cents;
   metadata?: Readonly<Record<string, unknown>> | null;
   moneyStatusLabel?: Text;
   saleChannel?: Text;
@@ -63,7 +66,9 @@ const moneyOf = (order: LinkedOrder) => ({
 
 function correctionOf(order: LinkedOrder, ledgers: Ledgers) {
   const linkedDueCents = paymentFollowUpDueCents({ id: order.id ?? '', ...moneyOf(order) }, ledgers);
-  const label = moneyLabelWithLinkedPayments(order.moneyStatusLabel ?? '', order.totalCents, linkedDueCents);
+  const unpaidShortSupplyCents = ledgers.get(order.id ?? '')?.shortSupplyCents;
+  const askedCents = wholeCents(order.totalCents) - codNotSuppliedCents({ ...order, unpaidShortSupplyCents });
+  const label = moneyLabelWithLinkedPayments(order.moneyStatusLabel ?? '', askedCents, linkedDueCents);
   return { linkedDueCents, moneyStatusLabel: label };
 }
 
@@ -93,7 +98,7 @@ export function applyLinkedPaymentMoney<Order extends LinkedOrder>(
 }
 
 export function orderMoneyFigures(order: LinkedOrder, { settled = false }: { settled?: boolean } = {}) {
-  const total = wholeCents(order.totalCents);
+  const total = wholeCents(wholeCents(order.totalCents) - codNotSuppliedCents(order));
   const received = wholeCents(receivedOf(order));
   const balance = saleBalanceDueCents(total, received, creditOf(order));
   const due = Number.isFinite(order.linkedDueCents) ? Math.min(balance, wholeCents(order.linkedDueCents)) : balance;

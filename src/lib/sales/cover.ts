@@ -9,6 +9,7 @@ import {
 import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
 import { sumCents, wholeCents } from './cents';
+import { codNotSuppliedCents } from './cod';
 import { isOnAccountPaymentMethod } from './payment-methods';
 import { storeCreditLinkedCents } from './sale-charge';
 import { openChequeCents, paymentFollowUpDueCents, type SaleLedgerSnapshot } from './sale-due';
@@ -22,6 +23,8 @@ export interface SalesCoverTicket {
   totalCents: number;
   amountPaidCents: number;
   creditAppliedCents: number;
+  /** Of what was ordered and not supplied, what nobody paid. */
+  unpaidShortSupplyCents?: number;
   paymentMethod: string | null;
   paymentStatus?: string | null;
   orderStatus?: string | null;
@@ -101,7 +104,9 @@ export function salesTicketClearedReceivedCents(ticket: Ticket, ledgers: Ledgers
   const net = salesNetOfPartialReturn(ticket, ledgers);
   if (isSaleExcludedFromOutstanding(net)) return 0;
   const ledger = ledgers.get(net.id);
-  const payable = wholeCents(wholeCents(net.totalCents) - salesTicketVerifiedCreditCents(net, ledgers));
+  const payable = wholeCents(
+    wholeCents(net.totalCents) - codNotSuppliedCents(net) - salesTicketVerifiedCreditCents(net, ledgers),
+  );
   const cheques = isCheque(net.paymentMethod) ? (ledger?.rows ?? []).filter((row) => isCheque(row.type)) : [];
   const faceValue = sumCents(cheques, (row) => Math.abs(Number(row.amount_cents)));
   const atTill = Math.min(wholeCents(net.amountPaidCents), wholeCents(payable - faceValue));
@@ -168,6 +173,7 @@ const NO_PARTS = {
   noAccountDebitCents: 0,
   cancelledCents: 0,
   returnedCents: 0,
+  notSuppliedCents: 0,
   needsReviewCents: 0,
 };
 
@@ -183,6 +189,7 @@ export function salesTicketParts(ticket: Ticket, ledgers: Ledgers, covers?: Cove
   const cover = hasOpenCheque(net, ledgers) ? undefined : covers?.get(net.id);
   const explained = {
     returnedCents: totalCents - wholeCents(net.totalCents),
+    notSuppliedCents: codNotSuppliedCents(net),
     receivedCents: salesTicketClearedReceivedCents(net, ledgers),
     creditUsedCents: salesTicketVerifiedCreditCents(net, ledgers),
     stillDueCents: salesTicketStillDueCents(net, ledgers, covers),
@@ -222,6 +229,7 @@ export function salesReconcileTickets(tickets: readonly Ticket[], ledgers: Ledge
     ticketCents: sumOf('totalCents'),
     cancelledCents: sumOf('cancelledCents'),
     returnedCents: sumOf('returnedCents'),
+    notSuppliedCents: sumOf('notSuppliedCents'),
     receivedCents: sumOf('receivedCents'),
     creditUsedCents: sumOf('creditUsedCents'),
     outstandingCents: sumOf('stillDueCents'),
@@ -235,6 +243,7 @@ export function salesReconcileTickets(tickets: readonly Ticket[], ledgers: Ledge
 const TERMS = [
   ['cancelledCents', 'cancelled'],
   ['returnedCents', 'returned'],
+  ['notSuppliedCents', 'not supplied'],
   ['receivedCents', 'received'],
   ['creditUsedCents', 'credit used'],
   ['outstandingCents', 'outstanding'],

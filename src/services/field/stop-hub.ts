@@ -23,6 +23,7 @@ export const STOP_HUB_TABLES = [
 
 export interface OpenTicket {
   id: string;
+  /** Of what is handed over: less what wasn't supplied. */
   total_cents: number;
   fulfillment_status: string;
   placed_at: string | null;
@@ -36,7 +37,8 @@ export interface OpenTicket {
 export const listCustomerOpenTickets = (storeId: string, customerId: string): Promise<OpenTicket[]> =>
   withLocalDb((db) =>
     db.getAllAsync(
-      `SELECT s.id, COALESCE(s.total_cents, 0) AS total_cents, s.fulfillment_status, s.placed_at, s.visit_id,
+      `SELECT s.id, COALESCE(s.total_cents, 0) - COALESCE(s.short_supply_goods_cents, 0)
+           - COALESCE(s.short_supply_shipping_cents, 0) AS total_cents, s.fulfillment_status, s.placed_at, s.visit_id,
          (SELECT COUNT(*) FROM sale_items i WHERE i.sale_id = s.id AND i.deleted_at IS NULL) AS item_count,
          (SELECT i.product_name FROM sale_items i WHERE i.sale_id = s.id AND i.deleted_at IS NULL
           ORDER BY i.created_at LIMIT 1) AS first_item_name

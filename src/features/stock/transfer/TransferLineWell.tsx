@@ -137,7 +137,7 @@ function TransferGlanceLine({ product, preview, fromName, toName }: GlanceProps 
   return (
     <View
       role="group"
-      accessibilityLabel={`Now to after ${spoken(fromCurrent, fromAfter)}, then ${spoken(toCurrent, toAfter)}.`}
+      accessibilityLabel={`Now to after ${spoken(fromCurrent, fromAfter)}${toName ? `, then ${spoken(toCurrent, toAfter)}` : ''}.`}
       style={[styles.glance, isWide && shared.row, { backgroundColor: colors.surfaceMuted }]}
     >
       <View style={isWide && shared.fill}>

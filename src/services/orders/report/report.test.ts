@@ -9,12 +9,15 @@ import {
   salesReconcileTickets,
   salesTicketOwedByBuyerCents,
 } from '@/lib/sales/cover';
+import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, expectServerToAgree, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../../server/testing';
 import { confirmDeliveryDate, saveDeliveryFee, saveDeliverySettlement } from '../delivery';
+import { commitShortPick } from '../short-pick';
 import { type OrderReportQuery, orderReportsService } from '.';
 import { loadSalesMoney } from './money';
 
@@ -59,6 +62,26 @@ it('takes returned goods off what an unpaid sale still owes, and off what was so
       needsReviewTicketCount: 0,
     });
     expect(aggregateLineItemsByProduct(buildLineItemRows(orders))).toMatchObject([{ quantity: 1, salesCents: 5000 }]);
+  }
+});
+
+it('asks and counts only what a short order brought', async () => {
+  const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+  const saleId = await sell(cocoaFor(10_000, 'cod', 10_000, later));
+  const [item] = await readRows(`SELECT id FROM sale_items WHERE sale_id = '${saleId}'`);
+  const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+  const money = async () => {
+    const orders = await withLinkedPaymentMoney((await read()).orders, { includePaid: true });
+    const { ledgers, covers } = await loadSalesMoney(storeId, orders);
+    return [orders[0]?.moneyStatusLabel, salesReconcileTickets(orders, ledgers, covers)];
+  };
+  const short = { ticketCents: 10_000, notSuppliedCents: 5000, needsReviewTicketCount: 0 };
+  expect(await money()).toMatchObject(['Unpaid', { ...short, outstandingCents: 5000, receivedCents: 0 }]);
+  await settleOutstandingSalePayment({ saleId, storeId, recordedBy: TINY.cashier.id });
+  for (const step of [async () => {}, () => expectServerToAgree(server())]) {
+    await step();
+    expect(await money()).toMatchObject(['Paid', { ...short, outstandingCents: 0, receivedCents: 5000 }]);
   }
 });
 
